@@ -1,0 +1,541 @@
+// What the web-view host offers to the client. One implementation exists: an installed Chromium, driven over a pipe.
+// Objects are usable as soon as they are made; what the browser cannot do yet is queued in order.
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+export interface Rect extends Size {
+  x: number;
+  y: number;
+}
+
+export type Unsubscribe = () => void;
+
+/** Typed events: listeners run at once, in order of registration. */
+export interface Events<Map extends Record<keyof Map, unknown[]>> {
+  on<Name extends keyof Map>(name: Name, listener: (...args: Map[Name]) => void): Unsubscribe;
+  once<Name extends keyof Map>(name: Name, listener: (...args: Map[Name]) => void): Unsubscribe;
+}
+
+// --- application -----------------------------------------------------------------------------------------------------
+
+export interface HostSettings {
+  /** Every folder of the client lies below it, when given. */
+  dataDir?: string;
+  headless: boolean;
+  /** Path of the browser; found on the PATH when absent. */
+  browser?: string;
+  /** Names that are looked up elsewhere, "*.school.test" to "127.0.0.1:8443". */
+  resolve?: Record<string, string>;
+  /** Files with certificates (PEM) of servers that are trusted besides the system's. */
+  trust?: string[];
+  userAgent?: string;
+}
+
+export type FolderName =
+  | 'home'
+  | 'appData'
+  | 'userData'
+  | 'temp'
+  | 'desktop'
+  | 'documents'
+  | 'downloads'
+  | 'exe'
+  | 'resources';
+
+export interface ProcessGone {
+  reason: 'crashed' | 'killed' | 'oom' | 'clean-exit' | 'abnormal-exit';
+  exitCode: number;
+}
+
+/** An event whose default outcome a listener may refuse. */
+export interface Refusable {
+  preventDefault(): void;
+}
+
+export interface AppEvents {
+  ready: [];
+  activate: [];
+  'before-quit': [Refusable];
+  'will-quit': [];
+  quit: [exitCode: number];
+  'window-all-closed': [];
+  'second-instance': [argv: string[], workingFolder: string];
+  'page-gone': [page: HostPage, details: ProcessGone];
+  'child-gone': [details: ProcessGone & { type: string; name: string }];
+  'certificate-error': [page: HostPage | null, url: string, error: string, answer: (accept: boolean) => void];
+}
+
+export interface HostApp extends Events<AppEvents> {
+  readonly settings: Readonly<HostSettings>;
+  /** True for an installed client, false when it runs from its source tree. */
+  readonly packaged: boolean;
+  /** Version of the browser engine, "156.0.8078.73". */
+  readonly engineVersion: string;
+  path(name: FolderName): string;
+  isReady(): boolean;
+  whenReady(): Promise<void>;
+  /** Whether this process is the one instance of its data folder. The first question is asked when the host starts. */
+  hasLock(): boolean;
+  /** Engine settings as the client made them, in order; the layer decides what the browser gets. */
+  addSwitch(name: string, value?: string): void;
+  readonly switches: readonly { name: string; value?: string }[];
+  /** Asks every window to close, then ends the process; a refused close keeps it alive. */
+  quit(exitCode?: number): void;
+  /** Ends the process at once: no notifications, no questions. */
+  exit(exitCode?: number): void;
+  /** Starts the client again with the same arguments once this process has ended. */
+  relaunch(args?: string[]): void;
+}
+
+// --- pages -----------------------------------------------------------------------------------------------------------
+
+/** A script that runs in a page before the page's own scripts. */
+export interface PageScript {
+  /** Name for logs and errors. */
+  name: string;
+  /** Plain browser code. It finds the page's messenger as the constant `client` (see PageMessenger). */
+  source: string;
+  /** Also in the frames inside the page. */
+  subFrames?: boolean;
+}
+
+export interface PageOptions {
+  scripts?: PageScript[];
+  /**
+   * Hosts whose documents get the scripts and may send messages: "school.test", "*.school.test", "client.invalid".
+   * Documents of all other hosts in the same page get nothing and are not heard.
+   */
+  hosts?: string[];
+  userAgent?: string;
+  /** Values for the scripts, found as `client.values`. */
+  values?: Record<string, unknown>;
+}
+
+/** The client's end inside a page, visible to the bootstrap scripts only. */
+export interface PageMessenger {
+  readonly values: Readonly<Record<string, unknown>>;
+  /** One way; sent in order. Throws when the arguments hold a function. */
+  send(channel: string, ...args: unknown[]): void;
+  /** Rejects when nobody handles the channel or the handler fails. */
+  invoke(channel: string, ...args: unknown[]): Promise<unknown>;
+  /** Answered before it returns, after everything that the page sent before. */
+  callSync(channel: string, ...args: unknown[]): unknown;
+  on(channel: string, listener: (...args: unknown[]) => void): () => void;
+}
+
+export interface LoadFailure {
+  code: number;
+  text: string;
+  url: string;
+  isMainFrame: boolean;
+}
+
+export interface ConsoleLine {
+  level: 'debug' | 'info' | 'warning' | 'error';
+  message: string;
+  source: string;
+  line: number;
+}
+
+/** Order for each page: load-started, dom-ready, load-finished or load-failed, load-stopped. */
+export interface PageEvents {
+  'load-started': [];
+  'dom-ready': [];
+  'load-finished': [];
+  'load-failed': [LoadFailure];
+  'load-stopped': [];
+  navigated: [url: string];
+  title: [title: string];
+  console: [ConsoleLine];
+  'script-error': [script: string, error: Error];
+  gone: [ProcessGone];
+  'plugin-crashed': [name: string, version: string];
+  unresponsive: [];
+  responsive: [];
+  'enter-fullscreen': [];
+  'leave-fullscreen': [];
+  /** A pop-up that the page asked for; it is always refused. */
+  'popup-refused': [url: string];
+  destroyed: [];
+}
+
+export interface CaptureOptions {
+  rect?: Rect;
+  type?: 'png' | 'jpeg';
+  /** 0 to 100, for JPEG. */
+  quality?: number;
+}
+
+/** A document with its own process: the ground of a window, or the content of a view. */
+export interface HostPage extends Events<PageEvents> {
+  readonly id: number;
+  readonly window: HostWindow;
+  url(): string;
+  title(): string;
+  isLoading(): boolean;
+  isDestroyed(): boolean;
+  /** Process id of the page's renderer, 0 when it has none. */
+  pid(): Promise<number>;
+  /** Ends when the load has ended; rejects when it failed. Never rejects because another load took its place. */
+  load(url: string, options?: { headers?: Record<string, string> }): Promise<void>;
+  loadFile(path: string, options?: { search?: string }): Promise<void>;
+  reload(): void;
+  stop(): void;
+  /** During a load the code waits for its end and runs in the new document. Answers what the code gives. */
+  run(code: string, options?: { userGesture?: boolean }): Promise<unknown>;
+  insertStyle(css: string): Promise<string>;
+  removeStyle(key: string): Promise<void>;
+  capture(options?: CaptureOptions): Promise<Buffer>;
+  setUserAgent(userAgent: string): void;
+  userAgent(): string;
+  setZoom(factor: number): void;
+  zoom(): number;
+  setPinchLimits(min: number, max: number): void;
+  setMuted(muted: boolean): void;
+  openTools(options?: { detached?: boolean }): void;
+  closeTools(): void;
+  toolsOpen(): boolean;
+  /** One way, to the page's top frame. Dropped when the page is gone. */
+  send(channel: string, ...args: unknown[]): void;
+}
+
+// --- windows and views -----------------------------------------------------------------------------------------------
+
+export interface WindowOptions extends Partial<Rect> {
+  title?: string;
+  icon?: string;
+  minWidth?: number;
+  minHeight?: number;
+  maxWidth?: number;
+  maxHeight?: number;
+  /** The window's ground shows what lies below it, as far as the system can. */
+  transparent?: boolean;
+  backgroundColor?: string;
+  /** Shown at once; true when absent. */
+  show?: boolean;
+  fullscreen?: boolean;
+  resizable?: boolean;
+  movable?: boolean;
+  minimizable?: boolean;
+  maximizable?: boolean;
+  alwaysOnTop?: boolean;
+  skipTaskbar?: boolean;
+  page?: PageOptions;
+}
+
+export interface WindowEvents {
+  show: [];
+  hide: [];
+  focus: [];
+  blur: [];
+  /** About to close: by the client, by the page or by the window's own cross. */
+  close: [Refusable];
+  closed: [];
+  maximize: [];
+  unmaximize: [];
+  minimize: [];
+  /** Back from minimised. */
+  restore: [];
+  resize: [];
+  /** The first picture of the window's page is there. Once. */
+  'ready-to-show': [];
+  unresponsive: [];
+  responsive: [];
+}
+
+export interface HostWindow extends Events<WindowEvents> {
+  readonly id: number;
+  readonly page: HostPage;
+  /** Attached views, the lowest first. */
+  views(): HostView[];
+  /** A view of this window for its whole life; it is not attached yet, but its page runs. */
+  createView(options?: PageOptions & { bounds?: Rect }): HostView;
+  /** Lays the view over all others; one that is attached already is raised. */
+  attach(view: HostView): void;
+  /** Takes the view out of sight; its page goes on running. */
+  detach(view: HostView): void;
+  /** Gives the attached views this order, the lowest first. No view is shown or hidden by it. */
+  setOrder(views: HostView[]): void;
+
+  show(): void;
+  hide(): void;
+  isVisible(): boolean;
+  focus(): void;
+  isFocused(): boolean;
+  /** Asks the "close" listeners and the page; nothing happens when one refuses. */
+  close(): void;
+  /** Closes without asking. */
+  destroy(): void;
+  isDestroyed(): boolean;
+  bounds(): Rect;
+  setBounds(bounds: Partial<Rect>): void;
+  /** Width and height of the page's area. */
+  contentSize(): [width: number, height: number];
+  center(): void;
+  maximize(): void;
+  unmaximize(): void;
+  isMaximized(): boolean;
+  minimize(): void;
+  isMinimized(): boolean;
+  restore(): void;
+  setFullScreen(on: boolean): void;
+  isFullScreen(): boolean;
+  setMinimumSize(width: number, height: number): void;
+  setMaximumSize(width: number, height: number): void;
+  setResizable(on: boolean): void;
+  setMovable(on: boolean): void;
+  setSkipTaskbar(on: boolean): void;
+  setAlwaysOnTop(on: boolean): void;
+  setTitle(title: string): void;
+  title(): string;
+  setIcon(file: string): void;
+  setBackgroundColor(color: string): void;
+  /** What was asked for, for callers and tests; a system without the feature only keeps it here. */
+  state(): Readonly<WindowOptions>;
+  /** Four bytes that name the window to native parts. */
+  nativeHandle(): Buffer;
+}
+
+export interface HostView {
+  readonly page: HostPage;
+  readonly window: HostWindow;
+  isAttached(): boolean;
+  bounds(): Rect;
+  setBounds(bounds: Rect): void;
+  /** Which sides grow and shrink with the window. */
+  follow(sides: { width?: boolean; height?: boolean }): void;
+  /** Ends the view's page. */
+  destroy(): void;
+}
+
+export interface HostWindows {
+  create(options?: WindowOptions): HostWindow;
+  /** Every window that is not closed, hidden ones included, the oldest first. */
+  all(): HostWindow[];
+  byId(id: number): HostWindow | undefined;
+  focused(): HostWindow | null;
+  ofPage(page: HostPage): HostWindow;
+  pageById(id: number): HostPage | undefined;
+}
+
+// --- messages --------------------------------------------------------------------------------------------------------
+
+/** Who sent a message: taken from the browser, never from the message. */
+export interface Sender {
+  readonly page: HostPage;
+  readonly window: HostWindow;
+  readonly frame: {
+    readonly id: string;
+    /** Address of the frame's document. */
+    readonly url: string;
+    /** Origin that the browser gives the document; "null" for a document without one. */
+    readonly origin: string;
+    readonly isTop: boolean;
+  };
+  /** To the frame that asked; dropped when its document is gone. */
+  reply(channel: string, ...args: unknown[]): void;
+}
+
+export interface HostMessages {
+  /** One-way messages. Several listeners may share a channel. */
+  on(channel: string, listener: (sender: Sender, ...args: unknown[]) => void): Unsubscribe;
+  /** Requests; one handler for each channel, a second one throws. */
+  handle(channel: string, handler: (sender: Sender, ...args: unknown[]) => unknown): Unsubscribe;
+  /** Requests for which the page waits. Keep them short: the page stands still meanwhile. */
+  handleSync(channel: string, handler: (sender: Sender, ...args: unknown[]) => unknown): Unsubscribe;
+}
+
+// --- session ---------------------------------------------------------------------------------------------------------
+
+export type ResourceType =
+  | 'mainFrame'
+  | 'subFrame'
+  | 'stylesheet'
+  | 'script'
+  | 'image'
+  | 'font'
+  | 'object'
+  | 'xhr'
+  | 'ping'
+  | 'media'
+  | 'webSocket'
+  | 'other';
+
+export interface PageRequest {
+  readonly id: string;
+  readonly url: string;
+  readonly method: string;
+  readonly headers: Readonly<Record<string, string>>;
+  readonly type: ResourceType;
+  /** Body of a request that has one. */
+  readonly body?: Buffer;
+  /** The asking frame; null for workers and the browser's own requests. */
+  readonly frameId: string | null;
+  readonly page: HostPage | null;
+}
+
+export interface PageResponse {
+  status: number;
+  headers?: Record<string, string>;
+  body?: Buffer | string;
+}
+
+/** What the request hook wants: nothing (go on), another address, an answer, changed headers, or a failure. */
+export type RequestDecision =
+  | void
+  | { redirect: string }
+  | { respond: PageResponse }
+  | { headers: Record<string, string> }
+  | { fail: string };
+
+export interface SessionEvents {
+  /** A server's redirect of a page's request. */
+  redirected: [request: { url: string; redirectUrl: string; status: number; type: ResourceType }];
+  completed: [request: { url: string; status: number; fromCache: boolean; type: ResourceType }];
+  failed: [request: { url: string; error: string; fromCache: boolean; type: ResourceType }];
+}
+
+export interface Cookie {
+  name: string;
+  value: string;
+  domain: string;
+  path: string;
+  secure: boolean;
+  httpOnly: boolean;
+  /** Seconds since 1970; absent for a cookie of the session. */
+  expires?: number;
+}
+
+export interface CookieToSet {
+  url: string;
+  name: string;
+  value: string;
+  domain?: string;
+  path?: string;
+  secure?: boolean;
+  httpOnly?: boolean;
+  expires?: number;
+}
+
+export interface HostCookies {
+  /** All cookies, or those that a request to the address would carry. */
+  get(filter?: { url?: string; name?: string }): Promise<Cookie[]>;
+  set(cookie: CookieToSet): Promise<void>;
+  remove(url: string, name: string): Promise<void>;
+  clear(): Promise<void>;
+}
+
+/** Answers requests of a scheme of our own; `url` is the scheme's own address, "ashvane://host/path". */
+export type SchemeHandler = (request: PageRequest) => Promise<PageResponse> | PageResponse;
+
+export interface HostSession extends Events<SessionEvents> {
+  readonly cookies: HostCookies;
+  /** The one hook that every request of every page, frame and worker passes. Another call takes its place. */
+  onRequest(hook: (request: PageRequest) => Promise<RequestDecision> | RequestDecision): void;
+  handleScheme(scheme: string, handler: SchemeHandler): void;
+  /** Makes a folder's files readable to pages as local pages. */
+  serveFolder(folder: string): void;
+  /** The address under which pages reach a local file; the file must lie in a served folder. */
+  fileUrl(path: string, search?: string): string;
+  /** The file behind a local page's address, or null for every other address. */
+  filePath(url: string): string | null;
+  /** Whether the address is a page loaded from disk. */
+  isLocal(url: string): boolean;
+  clearCache(): Promise<void>;
+  clearStorage(what?: { cookies?: boolean; localStorage?: boolean; caches?: boolean }): Promise<void>;
+}
+
+// --- system ----------------------------------------------------------------------------------------------------------
+
+export interface MessageBox {
+  type: 'info' | 'warning' | 'error' | 'question';
+  title: string;
+  message: string;
+  buttons?: string[];
+}
+
+export interface HostDialogs {
+  /** Answers the index of the chosen button. */
+  message(box: MessageBox): Promise<number>;
+  error(title: string, message: string): Promise<void>;
+  /** Answers the chosen folder, or null when the pupil cancelled. */
+  pickFolder(options?: { title?: string; start?: string }): Promise<string | null>;
+}
+
+/** What the client asked the system for; answered true when the system could do it. Everything asked is recorded. */
+export interface HostSystem {
+  openPath(path: string): Promise<boolean>;
+  openAddress(url: string): Promise<boolean>;
+  showInFolder(path: string): Promise<boolean>;
+  /** Makes the client the default handler of a URL scheme. */
+  registerScheme(scheme: string): Promise<boolean>;
+  readonly asked: readonly { what: 'path' | 'address' | 'folder' | 'scheme'; value: string }[];
+}
+
+export interface PowerEvents {
+  'lock-screen': [];
+  'unlock-screen': [];
+  suspend: [];
+  resume: [];
+}
+
+export interface HostPower extends Events<PowerEvents> {
+  /** Keeps the display awake until `allowSleep` is called with the answer. */
+  preventSleep(): number;
+  allowSleep(id: number): void;
+  /** Ids that are held now. */
+  held(): number[];
+}
+
+export interface Display {
+  id: number;
+  size: Size;
+  workArea: Rect;
+  scaleFactor: number;
+}
+
+export interface HostDisplays {
+  primary(): Display;
+  all(): Display[];
+}
+
+export interface HostShortcuts {
+  /**
+   * Keys held together, "Ctrl+Shift+I" or "Ctrl+J+K+L". Heard while a window of the client has the focus.
+   * A second registration of the same keys takes the place of the first.
+   */
+  register(keys: string, action: () => void): Unsubscribe;
+}
+
+export interface ProcessFigures {
+  pid: number;
+  type: 'browser' | 'page' | 'gpu' | 'utility';
+  /** Percent of one core since the last question. */
+  cpu: number;
+  /** In kB. */
+  workingSet: number;
+  peakWorkingSet: number;
+  privateBytes: number;
+}
+
+export interface HostNetwork {
+  /** Whether the machine has a network at all. */
+  isOnline(): boolean;
+}
+
+export interface Host {
+  readonly app: HostApp;
+  readonly windows: HostWindows;
+  readonly messages: HostMessages;
+  readonly session: HostSession;
+  readonly dialogs: HostDialogs;
+  readonly system: HostSystem;
+  readonly power: HostPower;
+  readonly displays: HostDisplays;
+  readonly shortcuts: HostShortcuts;
+  readonly network: HostNetwork;
+  processes(): Promise<ProcessFigures[]>;
+}

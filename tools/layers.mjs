@@ -1,0 +1,73 @@
+// Who may import whom. A file may import from its own line and from the lines above it.
+// Pages and their bootstrap scripts are browser code: of the client they see the contract and the enumerations only.
+import path from 'node:path';
+
+const lines = [
+  ['src/host/shell'],
+  ['src/utils', 'src/enum', 'src/common/interface'],
+  ['src/config', 'src/logger', 'src/data', 'src/apis', 'src/addons'],
+  ['src/common', 'src/service'],
+  ['src/lifecycle', 'src/host', 'src/business'],
+  ['src/hybrid'],
+  ['src/index'],
+];
+
+/** What browser code may import besides its own folder. */
+const forPages = ['src/hybrid/sharedIPC', 'src/enum'];
+const pageFolders = ['src/hybrid/preloadEntry', 'app'];
+
+/** Exceptions, each with its reason: [importing folder or file, imported folder or file]. */
+const exceptions = [];
+
+const isIn = (file, folder) => file === folder || file.startsWith(`${folder}/`) || file.startsWith(`${folder}.`);
+
+/** The line of a file: the most exact folder that names it. */
+function lineOf(file) {
+  let best = { line: -1, length: 0 };
+  lines.forEach((folders, line) => {
+    for (const folder of folders) if (isIn(file, folder) && folder.length > best.length) best = { line, length: folder.length };
+  });
+  return best.line;
+}
+
+function complaint(from, to) {
+  if (exceptions.some(([a, b]) => isIn(from, a) && isIn(to, b))) return null;
+  if (isIn(to, 'school') && !isIn(from, 'school')) return 'the client never imports the demo school';
+  const page = pageFolders.find((folder) => isIn(from, folder));
+  if (page) {
+    return isIn(to, page) || forPages.some((folder) => isIn(to, folder))
+      ? null
+      : `browser code imports only its own folder, ${forPages.join(' and ')}`;
+  }
+  if (isIn(from, 'school')) return isIn(to, 'school') || isIn(to, 'src/enum') ? null : 'the demo school stands alone';
+  const [importer, imported] = [lineOf(from), lineOf(to)];
+  if (importer < 0 || imported < 0) return null;
+  if (importer === 0 && imported !== 0) return 'the web-view host imports nothing of the client';
+  return imported > importer ? `${lines[importer].join(', ')} may not import from ${lines[imported].join(', ')}` : null;
+}
+
+export const layers = {
+  meta: { type: 'problem', schema: [], messages: { wrong: 'Import against the layers: {{why}}.' } },
+  create(context) {
+    const root = context.cwd;
+    const from = path.relative(root, context.filename).split(path.sep).join('/');
+    if (from.endsWith('.test.ts')) return {};
+    const check = (node) => {
+      const name = node.source?.value;
+      if (typeof name !== 'string') return;
+      let to;
+      if (name.startsWith('.')) to = path.relative(root, path.resolve(path.dirname(context.filename), name));
+      else if (name.startsWith('@/')) to = `src/${name.slice(2)}`;
+      else if (name.startsWith('@school/')) to = `school/${name.slice(8)}`;
+      else return;
+      const why = complaint(from, to.split(path.sep).join('/'));
+      if (why) context.report({ node, messageId: 'wrong', data: { why } });
+    };
+    return {
+      ImportDeclaration: check,
+      ExportNamedDeclaration: check,
+      ExportAllDeclaration: check,
+      ImportExpression: check,
+    };
+  },
+};
