@@ -32,6 +32,8 @@ export interface HostSettings {
   /** Files with certificates (PEM) of servers that are trusted besides the system's. */
   trust?: string[];
   userAgent?: string;
+  /** An installed client, as against one that runs from its source tree. */
+  packaged?: boolean;
 }
 
 export type FolderName =
