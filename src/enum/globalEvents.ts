@@ -1,0 +1,69 @@
+import type { AppEvents } from '@/host/shell';
+
+/** Events of the application-wide hub of the main process. */
+export const IAppGlobalEventEnum = {
+  ACTIVATE: 'ACTIVATE',
+  APP_READY: 'APP_READY',
+  APP_WINDOW_ALL_CLOSED: 'APP_WINDOW_ALL_CLOSED',
+  APP_BEFORE_QUIT: 'APP_BEFORE_QUIT',
+  APP_WILL_QUIT: 'APP_WILL_QUIT',
+  APP_QUIT: 'APP_QUIT',
+  CHILD_PROCESS_GONE: 'CHILD_PROCESS_GONE',
+  RENDER_PROCESS_GONE: 'RENDER_PROCESS_GONE',
+  APP_CERTIFICATE_ERROR: 'APP_CERTIFICATE_ERROR',
+  APP_LOCK_SCREEN: 'APP_LOCK_SCREEN',
+  APP_UNLOCK_SCREEN: 'APP_UNLOCK_SCREEN',
+  APP_SUSPEND: 'APP_SUSPEND',
+  APP_RESUME: 'APP_RESUME',
+  APP_FLOW_CHANGE_CHANNEL: 'APP_FLOW_CHANGE_CHANNEL',
+  APP_START_UP: 'APP_START_UP',
+  APP_INDEXED_LAUNCHED: 'APP_INDEXED_LAUNCHED',
+  APP_USER_LOGGED_IN: 'APP_USER_LOGGED_IN',
+  APP_BEFORE_CLASS_ENTER: 'APP_BEFORE_CLASS_ENTER',
+  APP_CLASS_ENTERED: 'APP_CLASS_ENTERED',
+  APP_BEFORE_CLASS_EXIT: 'APP_BEFORE_CLASS_EXIT',
+  APP_CLASS_EXITED: 'APP_CLASS_EXITED',
+  APP_REENTER_ROOM: 'APP_REENTER_ROOM',
+  APP_EXIT_APP: 'APP_EXIT_APP',
+  APP_RESTART: 'APP_RESTART',
+  APP_UPDATE: 'APP_UPDATE',
+  APP_ONLINE: 'APP_ONLINE',
+  APP_OFFLINE: 'APP_OFFLINE',
+  APP_RENDER_CHANNEL: 'APP_RENDER_CHANNEL',
+  STAGE_CHANGED: 'STAGE_CHANGED',
+} as const;
+export type IAppGlobalEventEnum = (typeof IAppGlobalEventEnum)[keyof typeof IAppGlobalEventEnum];
+
+/** What each event carries. Events of the host pass on what the host tells. */
+export interface AppGlobalEventArguments {
+  ACTIVATE: AppEvents['activate'];
+  APP_READY: AppEvents['ready'];
+  APP_WINDOW_ALL_CLOSED: AppEvents['window-all-closed'];
+  APP_BEFORE_QUIT: AppEvents['before-quit'];
+  APP_WILL_QUIT: AppEvents['will-quit'];
+  APP_QUIT: AppEvents['quit'];
+  CHILD_PROCESS_GONE: AppEvents['child-gone'];
+  RENDER_PROCESS_GONE: AppEvents['page-gone'];
+  APP_CERTIFICATE_ERROR: AppEvents['certificate-error'];
+  APP_LOCK_SCREEN: [true];
+  APP_UNLOCK_SCREEN: [true];
+  APP_SUSPEND: [true];
+  APP_RESUME: [true];
+  APP_FLOW_CHANGE_CHANNEL: [];
+  APP_START_UP: [];
+  APP_INDEXED_LAUNCHED: [Record<string, never>];
+  APP_USER_LOGGED_IN: [{ uid: string | number }];
+  APP_BEFORE_CLASS_ENTER: [];
+  APP_CLASS_ENTERED: [Record<string, never>];
+  APP_BEFORE_CLASS_EXIT: [];
+  APP_CLASS_EXITED: [Record<string, never>];
+  APP_REENTER_ROOM: [{ doClose: boolean }];
+  APP_EXIT_APP: [];
+  APP_RESTART: [];
+  APP_UPDATE: [{ type: 'openUpgradeWindow' | 'FINISH' | 'ignore' | 'downloading' }];
+  APP_ONLINE: [];
+  APP_OFFLINE: [];
+  APP_RENDER_CHANNEL: [];
+  /** The new stage. */
+  STAGE_CHANGED: [string];
+}
