@@ -40,7 +40,8 @@ const page = { ...shared, platform: 'browser', format: 'iife', target: 'chrome12
 
 /** The kinds of bundles; each is one run of the bundler. */
 function kinds(src, app, school) {
-  const scripts = /^src\/(hybrid\/preloadEntry\/v[12]|host\/shell\/page)\/[^/]+$/;
+  const scripts = /^src\/hybrid\/preloadEntry\/v[12]\/[^/]+$/;
+  const hostPages = /^src\/host\/shell\/page\/(messenger|shell)\.ts$/;
   return [
     {
       entryPoints: src.filter((file) => file === 'src/index/main.ts'),
@@ -59,6 +60,14 @@ function kinds(src, app, school) {
       ...node,
     },
     { entryPoints: src.filter((file) => scripts.test(file)), outbase: 'src', outdir: 'dist/client/src', ...page },
+    {
+      // The host pastes the messenger into a function, where its exports are found under this name.
+      entryPoints: src.filter((file) => hostPages.test(file)),
+      outbase: 'src',
+      outdir: 'dist/client/src',
+      ...page,
+      globalName: 'hostPage',
+    },
     { entryPoints: app.filter(isSource), outbase: 'app/static', outdir: 'dist/client/static', ...page },
     {
       entryPoints: school.filter((file) => file === 'school/main.ts'),

@@ -1,0 +1,104 @@
+import type { Readable, Writable } from 'node:stream';
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping';
+
+type Commands = ProtocolMapping.Commands;
+type ProtocolEvents = ProtocolMapping.Events;
+export type Params<Name extends keyof Commands> = Commands[Name]['paramsType'][0];
+export type Result<Name extends keyof Commands> = Commands[Name]['returnType'];
+export type Notice<Name extends keyof ProtocolEvents> = ProtocolEvents[Name][0];
+
+interface Answer {
+  id?: number;
+  method?: string;
+  params?: unknown;
+  result?: unknown;
+  error?: { message: string };
+  sessionId?: string;
+}
+
+/** The browser is gone, or the part of it that was asked. */
+export class BrowserGone extends Error {}
+
+/** Commands to the browser and its notices, as JSON texts that end with a zero byte. */
+export class Pipe {
+  private lastId = 0;
+  private pieces: string[] = [];
+  private closed = false;
+  private readonly waiting = new Map<
+    number,
+    { method: string; session: string | undefined; done: (result: unknown) => void; fail: (error: Error) => void }
+  >();
+  private readonly listeners = new Map<string, ((params: never, session: string) => void)[]>();
+
+  constructor(
+    private readonly output: Writable,
+    input: Readable,
+  ) {
+    input.setEncoding('utf8');
+    input.on('data', (chunk: string) => this.receive(chunk));
+    input.on('error', () => this.close());
+    output.on('error', () => this.close());
+  }
+
+  send<Name extends keyof Commands>(method: Name, params?: Params<Name>, session?: string): Promise<Result<Name>> {
+    return new Promise<unknown>((done, fail) => {
+      if (this.closed) return fail(new BrowserGone(`${method}: the browser is gone`));
+      const id = ++this.lastId;
+      this.waiting.set(id, { method, session, done, fail });
+      this.output.write(JSON.stringify({ id, method, params: params ?? {}, sessionId: session }) + '\0');
+    }) as Promise<Result<Name>>;
+  }
+
+  /** For commands whose failure only says that the page has gone meanwhile. */
+  tell<Name extends keyof Commands>(method: Name, params?: Params<Name>, session?: string): void {
+    this.send(method, params, session).catch(() => {});
+  }
+
+  on<Name extends keyof ProtocolEvents>(
+    method: Name,
+    listener: (params: Notice<Name>, session: string) => void,
+  ): void {
+    this.listeners.set(method, [...(this.listeners.get(method) ?? []), listener]);
+  }
+
+  close(): void {
+    if (this.closed) return;
+    this.closed = true;
+    for (const { method, fail } of this.waiting.values()) fail(new BrowserGone(`${method}: the browser is gone`));
+    this.waiting.clear();
+  }
+
+  /** Commands to a session that has ended are never answered: end their waiting here. */
+  endSession(session: string): void {
+    for (const [id, entry] of this.waiting) {
+      if (entry.session !== session) continue;
+      this.waiting.delete(id);
+      entry.fail(new BrowserGone(`${entry.method}: the page is gone`));
+    }
+  }
+
+  private receive(chunk: string): void {
+    let from = 0;
+    for (let end = chunk.indexOf('\0'); end >= 0; end = chunk.indexOf('\0', from)) {
+      this.pieces.push(chunk.slice(from, end));
+      const text = this.pieces.length === 1 ? this.pieces[0]! : this.pieces.join('');
+      this.pieces = [];
+      from = end + 1;
+      this.take(JSON.parse(text) as Answer);
+    }
+    if (from < chunk.length) this.pieces.push(chunk.slice(from));
+  }
+
+  private take(answer: Answer): void {
+    if (answer.id !== undefined) {
+      const entry = this.waiting.get(answer.id);
+      if (!entry) return;
+      this.waiting.delete(answer.id);
+      if (answer.error) entry.fail(new Error(`${entry.method}: ${answer.error.message}`));
+      else entry.done(answer.result);
+      return;
+    }
+    for (const listener of this.listeners.get(answer.method ?? '') ?? [])
+      listener(answer.params as never, answer.sessionId ?? '');
+  }
+}

@@ -1,0 +1,42 @@
+import type { Events, Unsubscribe } from './types';
+
+type Listener = (...args: never[]) => void;
+
+/** Typed events. Each emission goes to the listeners that were there when it began, in their order. */
+export class Emitter<Map extends Record<keyof Map, unknown[]>> implements Events<Map> {
+  private readonly listeners = new globalThis.Map<keyof Map, Listener[]>();
+
+  on<Name extends keyof Map>(name: Name, listener: (...args: Map[Name]) => void): Unsubscribe {
+    const entry = listener as Listener;
+    this.listeners.set(name, [...(this.listeners.get(name) ?? []), entry]);
+    return () => this.drop(name, entry);
+  }
+
+  once<Name extends keyof Map>(name: Name, listener: (...args: Map[Name]) => void): Unsubscribe {
+    const off = this.on(name, (...args) => {
+      off();
+      listener(...args);
+    });
+    return off;
+  }
+
+  emit<Name extends keyof Map>(name: Name, ...args: Map[Name]): boolean {
+    const now = this.listeners.get(name);
+    if (!now?.length) return false;
+    for (const listener of now) (listener as (...args: Map[Name]) => void)(...args);
+    return true;
+  }
+
+  /** Ends with the next event of that name. */
+  next<Name extends keyof Map>(name: Name): Promise<Map[Name]> {
+    return new Promise((done) => this.once(name, (...args) => done(args)));
+  }
+
+  private drop(name: keyof Map, listener: Listener): void {
+    const left = (this.listeners.get(name) ?? []).slice();
+    const index = left.indexOf(listener);
+    if (index < 0) return;
+    left.splice(index, 1);
+    this.listeners.set(name, left);
+  }
+}

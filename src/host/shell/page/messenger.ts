@@ -1,0 +1,99 @@
+// The client's end inside a page. It runs before the page's own scripts and keeps what it needs of the browser for
+// itself, since pages may replace any of it.
+import type { PageMessenger } from '../types';
+import { watchDragRegions } from './dragRegions';
+import { ANSWERS, BINDING, RECEIVER, isEntitled } from './protocol';
+import type { FromPage, MessengerSettings, ToPage } from './protocol';
+import { pack, unpack } from './wire';
+
+type Listener = (...args: unknown[]) => void;
+
+let toHost: (text: string) => void;
+
+const { open, send } = XMLHttpRequest.prototype;
+
+function waitForAnswer(id: string): unknown {
+  const request = new XMLHttpRequest();
+  open.call(request, 'GET', ANSWERS + id, false);
+  send.call(request);
+  const [ok, value] = unpack(request.responseText) as [boolean, unknown];
+  if (!ok) throw value;
+  return value;
+}
+
+const tell = (message: FromPage): void => toHost(pack(message));
+
+function makeMessenger(values: Record<string, unknown>): PageMessenger {
+  const listeners = new Map<string, Listener[]>();
+  const waiting = new Map<number, { done: (value: unknown) => void; fail: (error: unknown) => void }>();
+  const token = Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('');
+  let lastId = 0;
+
+  const receive = (text: string): void => {
+    const message = unpack(text) as ToPage;
+    if (message[0] === 'answer') {
+      const [, id, ok, value] = message;
+      const entry = waiting.get(id);
+      waiting.delete(id);
+      if (ok) entry?.done(value);
+      else entry?.fail(value);
+      return;
+    }
+    const [, channel, args] = message;
+    // A failing listener keeps the message from nobody; its error shows in the page's console.
+    for (const listener of [...(listeners.get(channel) ?? [])]) {
+      try {
+        listener(...args);
+      } catch (error) {
+        reportError(error);
+      }
+    }
+  };
+  Object.defineProperty(globalThis, RECEIVER, { value: receive, enumerable: false });
+
+  return Object.freeze({
+    values,
+    send: (channel: string, ...args: unknown[]) => tell(['send', channel, args]),
+    invoke: (channel: string, ...args: unknown[]) =>
+      new Promise<unknown>((done, fail) => {
+        const id = ++lastId;
+        tell(['invoke', id, channel, args]);
+        waiting.set(id, { done, fail });
+      }),
+    callSync: (channel: string, ...args: unknown[]) => {
+      const id = `${token}-${++lastId}`;
+      tell(['sync', id, channel, args]);
+      return waitForAnswer(id);
+    },
+    on: (channel: string, listener: Listener) => {
+      listeners.set(channel, [...(listeners.get(channel) ?? []), listener]);
+      return () => {
+        const left = (listeners.get(channel) ?? []).slice();
+        const index = left.indexOf(listener);
+        if (index >= 0) left.splice(index, 1);
+        listeners.set(channel, left);
+      };
+    },
+  });
+}
+
+/** Null in a document that may not speak to the client. */
+export function start(settings: MessengerSettings): PageMessenger | null {
+  const scope = globalThis as unknown as Record<string, (text: string) => void>;
+  toHost = scope[BINDING]!;
+  delete scope[BINDING];
+  if (!toHost || !isEntitled(self.origin, settings.hosts)) return null;
+  if (settings.drag && window.top === window) watchDragRegions((regions) => tell(['drag', regions]));
+  return makeMessenger(settings.values);
+}
+
+/** Runs one bootstrap script; a failing one is reported and keeps neither the others nor the page from running. */
+export function runScript(name: string, subFrames: boolean, script: () => void): void {
+  if (!subFrames && window.top !== window) return;
+  try {
+    script();
+  } catch (error) {
+    console.error(error);
+    tell(['script-error', name, error instanceof Error ? error : new Error(String(error))]);
+  }
+}

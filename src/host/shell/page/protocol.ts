@@ -1,0 +1,50 @@
+// What a page and the client say to each other. The page's side is the bootstrap script's messenger.
+
+/** Global function of a page that reaches the client; the messenger takes it away before the page's scripts run. */
+export const BINDING = 'clientToHost';
+/** Global function of a page through which the client reaches the messenger. */
+export const RECEIVER = '__fromHost';
+
+/** Host of the client's own pages; never a real one. */
+export const LOCAL_HOST = 'client.invalid';
+/** Below it a page that stands still picks up the answer it waits for. */
+export const ANSWERS = `https://${LOCAL_HOST}/.answer/`;
+
+export type FromPage =
+  | ['send', channel: string, args: unknown[]]
+  | ['invoke', id: number, channel: string, args: unknown[]]
+  | ['sync', id: string, channel: string, args: unknown[]]
+  | ['script-error', script: string, error: Error]
+  | ['drag', regions: DragRegion[]];
+
+export type ToPage = ['message', channel: string, args: unknown[]] | ['answer', id: number, ok: boolean, value: unknown];
+
+export interface DragRegion {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  drag: boolean;
+}
+
+export interface MessengerSettings {
+  /** Hosts whose documents may speak to the client, "*.school.test" for all names below one. */
+  hosts: string[];
+  values: Record<string, unknown>;
+  /** Whether the page's drag regions move its window. */
+  drag: boolean;
+}
+
+/** Whether a document of this origin may speak to the client. */
+export function isEntitled(origin: string, hosts: readonly string[]): boolean {
+  let host: string;
+  try {
+    host = new URL(origin).hostname;
+  } catch {
+    return false;
+  }
+  return (
+    host !== '' &&
+    hosts.some((entry) => (entry.startsWith('*.') ? host.endsWith(entry.slice(1)) : host === entry.toLowerCase()))
+  );
+}

@@ -1,0 +1,170 @@
+// The document of each window: it holds the window's page and the views above it as frames, each with a process of its
+// own, and does what only this document can do for them. The client calls `shell` by name and hears `shellToHost`.
+import { askInWindow, pickInWindow } from './dialogBox';
+import { isEntitled } from './protocol';
+import type { DragRegion } from './protocol';
+
+interface FrameRequest extends Event {
+  url: string;
+  request: { allow(): void; deny(): void };
+}
+interface FrameDialog extends Event {
+  messageText: string;
+  messageType: 'alert' | 'confirm' | 'prompt';
+  dialog: { ok(text?: string): void; cancel(): void };
+}
+interface FramePopUp extends Event {
+  targetUrl: string;
+  window: { discard(): void };
+}
+interface FrameConsole extends Event {
+  consoleMessage?: unknown;
+}
+interface FrameExit extends Event {
+  reason: string;
+}
+interface ControlledFrame extends HTMLElement {
+  partition: string;
+  src: string;
+  reload(): void;
+  stop(): void;
+  setZoom(factor: number): void;
+  setAudioMuted(muted: boolean): void;
+  addEventListener(name: 'permissionrequest', listener: (event: FrameRequest) => void): void;
+  addEventListener(name: 'dialog', listener: (event: FrameDialog) => void): void;
+  addEventListener(name: 'newwindow', listener: (event: FramePopUp) => void): void;
+  addEventListener(name: 'consolemessage', listener: (event: FrameConsole) => void): void;
+  addEventListener(name: 'exit', listener: (event: FrameExit) => void): void;
+  addEventListener(name: string, listener: (event: Event) => void): void;
+}
+
+export interface Place {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+interface Entry {
+  box: HTMLElement;
+  frame: ControlledFrame;
+  strips: HTMLElement[];
+}
+
+const entries = new Map<string, Entry>();
+const dialogs = new Map<number, FrameDialog>();
+let lastDialog = 0;
+
+const tell = (what: string, ...details: unknown[]): void =>
+  (globalThis as unknown as { shellToHost(text: string): void }).shellToHost(JSON.stringify([what, ...details]));
+
+const entry = (name: string): Entry => {
+  const found = entries.get(name);
+  if (!found) throw new Error(`no frame ${name}`);
+  return found;
+};
+
+function place(box: HTMLElement, at: Place | null): void {
+  Object.assign(
+    box.style,
+    at
+      ? { left: `${at.x}px`, top: `${at.y}px`, width: `${at.width}px`, height: `${at.height}px` }
+      : { left: '0', top: '0', width: '100%', height: '100%' },
+  );
+}
+
+function watch(name: string, frame: ControlledFrame, hosts: string[]): void {
+  frame.addEventListener('permissionrequest', (event) => {
+    if (isEntitled(event.url, hosts)) event.request.allow();
+    else event.request.deny();
+  });
+  frame.addEventListener('newwindow', (event) => {
+    event.window.discard();
+    tell('popup', name, event.targetUrl);
+  });
+  frame.addEventListener('dialog', (event) => {
+    event.preventDefault();
+    const id = ++lastDialog;
+    dialogs.set(id, event);
+    tell('dialog', name, id, event.messageType, event.messageText);
+  });
+  frame.addEventListener('unresponsive', () => tell('unresponsive', name));
+  frame.addEventListener('responsive', () => tell('responsive', name));
+}
+
+const shell = {
+  /** A new frame, above all others, on a blank page that bears its name. */
+  add(name: string, partition: string, at: Place | null, visible: boolean, hosts: string[]): void {
+    const box = document.createElement('div');
+    const frame = document.createElement('controlledframe') as ControlledFrame;
+    Object.assign(box.style, { position: 'absolute', visibility: visible ? 'visible' : 'hidden' });
+    box.style.zIndex = String(entries.size);
+    place(box, at);
+    Object.assign(frame.style, { position: 'absolute', width: '100%', height: '100%', border: '0' });
+    frame.partition = partition;
+    frame.setAttribute('allowtransparency', '');
+    watch(name, frame, hosts);
+    frame.src = `about:blank#${name}`;
+    entries.set(name, { box, frame, strips: [] });
+    box.append(frame);
+    document.body.append(box);
+  },
+  remove(name: string): void {
+    entries.get(name)?.box.remove();
+    entries.delete(name);
+  },
+  place(name: string, at: Place | null): void {
+    place(entry(name).box, at);
+  },
+  /** The shown frames, the lowest first; all others are out of sight. */
+  stack(names: string[]): void {
+    for (const [name, { box }] of entries) {
+      const level = names.indexOf(name);
+      box.style.visibility = level < 0 ? 'hidden' : 'visible';
+      if (level >= 0) box.style.zIndex = String(level);
+    }
+  },
+  /** Strips over the places where the page can be grabbed; what is not to be grabbed lies over them as a hole. */
+  drag(name: string, regions: DragRegion[]): void {
+    const target = entry(name);
+    for (const strip of target.strips) strip.remove();
+    target.strips = regions.map((region) => {
+      const strip = document.createElement('div');
+      strip.style.position = 'absolute';
+      place(strip, region);
+      strip.style.setProperty('app-region', region.drag ? 'drag' : 'no-drag');
+      if (!region.drag) strip.style.pointerEvents = 'none';
+      return strip;
+    });
+    target.box.append(...target.strips);
+  },
+  reload: (name: string) => entry(name).frame.reload(),
+  stop: (name: string) => entry(name).frame.stop(),
+  zoom: (name: string, factor: number) => entry(name).frame.setZoom(factor),
+  mute: (name: string, muted: boolean) => entry(name).frame.setAudioMuted(muted),
+  focus: (name: string) => entry(name).frame.focus(),
+  answerDialog(id: number, accepted: boolean, text: string): void {
+    const event = dialogs.get(id);
+    dialogs.delete(id);
+    if (accepted) event?.dialog.ok(text);
+    else event?.dialog.cancel();
+  },
+  title(text: string): void {
+    document.title = text;
+  },
+  ground(color: string): void {
+    document.body.style.background = color;
+  },
+  ask: askInWindow,
+  pick: pickInWindow,
+};
+
+export type Shell = typeof shell;
+
+Object.assign(globalThis, { shell });
+addEventListener('resize', () => tell('resize', innerWidth, innerHeight));
+addEventListener('focus', () => tell('focus'));
+addEventListener('blur', () => tell('blur'));
+document.addEventListener('fullscreenchange', () => tell('fullscreen', document.fullscreenElement !== null));
+// Every way of closing the window asks here first; the client answers.
+addEventListener('beforeunload', (event) => event.preventDefault());
