@@ -11,7 +11,11 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'units', include: ['{src,school,tools,app}/**/*.test.ts'] },
+        test: {
+          name: 'units',
+          include: ['{src,school,tools,app}/**/*.test.ts'],
+          setupFiles: ['./test/support/unitSetup.ts'],
+        },
       },
       {
         // Each road starts the built client in a real browser.

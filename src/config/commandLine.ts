@@ -1,0 +1,32 @@
+import { resolve } from 'node:path';
+
+export interface CommandLine {
+  /** Runtime file to use in place of the installation's own. */
+  runtime?: string;
+  /** Folder below which the client keeps everything. */
+  data?: string;
+  headless: boolean;
+  control: boolean;
+  /** All other arguments, in their order. */
+  rest: string[];
+}
+
+/** Paths are made absolute at once: the client changes its working folder while it starts. */
+export function parseCommandLine(args: readonly string[]): CommandLine {
+  const line: CommandLine = { headless: false, control: false, rest: [] };
+  for (let at = 0; at < args.length; at++) {
+    const name = args[at];
+    if (name === '--headless' || name === '--control') {
+      line[name === '--headless' ? 'headless' : 'control'] = true;
+    } else if (name === '--runtime' || name === '--data') {
+      const value = args[++at];
+      if (!value || value.startsWith('--')) throw new Error(`${name} needs a path`);
+      line[name === '--runtime' ? 'runtime' : 'data'] = resolve(value);
+    } else {
+      line.rest.push(name);
+    }
+  }
+  return line;
+}
+
+export const commandLine: Readonly<CommandLine> = parseCommandLine(process.argv.slice(2));

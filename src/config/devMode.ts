@@ -1,0 +1,4 @@
+import { host } from '@/host/shell';
+
+/** A run from the source tree, as against an installed client. */
+export const isDev = !host.app.packaged;

@@ -1,0 +1,24 @@
+import { basename, dirname } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+/** The nearest folder called "src" above a file. Bundles lie at other depths than their sources, but below it too. */
+export function sourceFolderOf(file: string): string {
+  for (let folder = dirname(file); folder !== dirname(folder); folder = dirname(folder)) {
+    if (basename(folder) === 'src') return folder;
+  }
+  throw new Error(`No folder "src" above ${file}`);
+}
+
+/** The client runs from its core package folder, not from an installation. */
+export const isCoreLayout = process.env.KRV_CONFIG_MODE === 'core';
+
+/** The folder `src`. */
+export const CODE_SRC_PATH = sourceFolderOf(fileURLToPath(import.meta.url));
+
+/** The core package folder, or the application folder two levels above it. */
+export function projectFolderOf(sourceFolder: string, coreLayout: boolean): string {
+  const coreFolder = dirname(sourceFolder);
+  return coreLayout ? coreFolder : dirname(dirname(coreFolder));
+}
+
+export const PROJECT_PATH = projectFolderOf(CODE_SRC_PATH, isCoreLayout);

@@ -1,0 +1,48 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { isObject } from '@/utils/kinds';
+import { commandLine } from './commandLine';
+import { isCoreLayout, PROJECT_PATH } from './layout';
+import type { RuntimeConfig, Secrets } from './runtimeTypes';
+
+export const DEFAULT_APP_HOST = 'https://www.korvani.test';
+
+/** Where the runtime file lies; the configuration tool writes to the same place. */
+export const RUNTIME_FILE =
+  commandLine.runtime ?? join(PROJECT_PATH, isCoreLayout ? 'runtime.json' : 'config/appConfig/runtime.json');
+
+export interface RuntimeFile {
+  config: RuntimeConfig;
+  secrets: Secrets;
+}
+
+/** Reads the runtime file. The client cannot start without it, so the one error tells all that the user needs. */
+export function readRuntimeFile(path = RUNTIME_FILE): RuntimeFile {
+  const { secrets = {}, ...config } = parse(path, read(path));
+  return { config: { appHost: DEFAULT_APP_HOST, ...config } as RuntimeConfig, secrets: secrets as Secrets };
+}
+
+function read(path: string): string {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch (error) {
+    const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
+    throw new Error(
+      `Runtime file ${path} ${isMissing ? 'is missing' : `cannot be read: ${(error as Error).message}`}`,
+      {
+        cause: error,
+      },
+    );
+  }
+}
+
+function parse(path: string, text: string): Record<string, unknown> {
+  let record: unknown;
+  try {
+    record = JSON.parse(text);
+  } catch (error) {
+    throw new Error(`Runtime file ${path} is not valid JSON: ${(error as Error).message}`, { cause: error });
+  }
+  if (!isObject(record)) throw new Error(`Runtime file ${path} holds no JSON object`);
+  return record;
+}

@@ -1,0 +1,109 @@
+import type { Size } from '@/host/shell';
+
+/** 1 or 0 as the configuration tool writes it; tested for truth. */
+export type Flag = number | boolean;
+
+/** Hosts of the services, each with its port when it has one of its own. */
+export interface ServiceHosts {
+  upload: string;
+  notice: string;
+  statistics: string;
+  remoteConfig: string;
+  teachingConfig: string;
+  realTime: string;
+  realTimeDev: string;
+  dataCentreTx: string;
+  dataCentreAli: string;
+  main: string;
+  teaching: string;
+  teaching2: string;
+  testStore: string;
+  ipLookup: string;
+  ipLocation: string;
+  searchPortal: string;
+  directoryPortal: string;
+}
+
+/** The runtime file. Pages get this record as it is. */
+export interface RuntimeConfig {
+  /** Product folder and registry word of the installation. */
+  appName: string;
+  appId: string;
+  appOs: string;
+  appVersion: string;
+  appVersionCode: string | number;
+  appTitle: string;
+  /** Name of the executable without ".exe". */
+  appExeName: string;
+  /** The client's own URL scheme. */
+  appUrlScheme: string;
+  /** Base address of the school's main web host. */
+  appHost: string;
+  /** The online before-class page: an address, or a path under `appHost`. */
+  appMainHome: string;
+
+  // Below the static folder
+  icon: string;
+  appLaunchUrl: string;
+  winError: string;
+  appOfflineMainHome: string;
+  offlineRoom: string;
+  /** Folder with the local playback pages. */
+  offlineSanliveRoom: string;
+  goClassroomloading: string;
+  goClassroomloadingVelk: string;
+  crashData: string;
+  update: string;
+
+  appLaunchColor?: string;
+  launchWindowSize?: Size;
+
+  // Developer switches
+  opendev?: Flag;
+  openBVDevTool?: Flag;
+  crashView?: Flag;
+  /** Test environment. */
+  tips?: Flag;
+  /** Counts only as the number 1. */
+  logLevelOpenAll?: number | string;
+
+  // Media
+  streamDomain?: string;
+  disableEncryplog?: Flag;
+  disableNewPlayerCache?: Flag;
+  enable_mixroom_ai?: Flag;
+  mixroom_ai_path?: string;
+
+  disable_zuzevoz_optimize_gray?: Flag;
+  /** Laid over the defaults of the downloads in class. */
+  lectureDownload?: Record<string, unknown>;
+  clearSystemCache?: Flag;
+
+  /** Module packages */
+  talvikUrl?: string;
+  talvikAppId?: string;
+
+  /** Crash reports */
+  apmAppId?: string;
+  apmAppName?: string;
+  envType?: string;
+
+  // Deployment
+  /** The school's main web origins. */
+  coreDomain?: string[];
+  serviceHosts?: Partial<ServiceHosts>;
+  /** Further hosts of the school; "*.school.test" stands for every host below school.test. */
+  schoolHosts?: string[];
+  /** Names that the browser looks up elsewhere: host pattern to "ip:port". */
+  resolve?: Record<string, string>;
+  /** Files with certificates (PEM) that the browser trusts besides the system's. */
+  trust?: string[];
+  /** Path of the browser. */
+  browser?: string;
+
+  /** Query fragment for the test environment; never in the file, only in the started client's record. */
+  tipsValue?: string;
+}
+
+/** Keys and tokens of the runtime file's member `secrets`, which no page gets. */
+export type Secrets = Readonly<Record<string, string | undefined>>;

@@ -1,0 +1,3 @@
+export * from './emitter';
+export * from './eventHub';
+export * from './eventRegister';

@@ -1,0 +1,35 @@
+export type Pair<T> = [error: null, value: T] | [error: unknown, value: undefined];
+
+/** Turns a promise into one that always succeeds: [null, value], or [error, undefined]. */
+export async function to<T>(pending: PromiseLike<T>): Promise<Pair<T>> {
+  try {
+    return [null, await pending];
+  } catch (error) {
+    return [error, undefined];
+  }
+}
+
+/**
+ * Runs the work for every item, at most `limit` at once, and gives the results in the items' order. Positions count
+ * from 1. The first failure ends the pool: nothing more is started, what runs already is left alone.
+ */
+export async function asyncPool<Item, Result>(
+  limit: number,
+  items: readonly Item[],
+  work: (item: Item, items: readonly Item[], position: number) => PromiseLike<Result> | Result,
+): Promise<Result[]> {
+  const calls: Promise<Result>[] = [];
+  const running = new Set<Promise<void>>();
+  for (const [index, item] of items.entries()) {
+    const call = (async () => work(item, items, index + 1))();
+    calls.push(call);
+    // Nobody waits for the calls that outlive a failed pool; without this their failures would end the process.
+    call.catch(() => {});
+    if (limit > items.length) continue;
+    const tracked = call.then(() => void running.delete(tracked));
+    tracked.catch(() => {});
+    running.add(tracked);
+    if (running.size >= limit) await Promise.race(running);
+  }
+  return Promise.all(calls);
+}

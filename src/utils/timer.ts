@@ -1,0 +1,7 @@
+export const sleep = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** Calls the function every `ms` milliseconds, the first time one interval from now. */
+export function intervalCustom(fn: () => unknown, ms: number): { cancel(): void } {
+  const timer = setInterval(() => void fn(), ms);
+  return { cancel: () => clearInterval(timer) };
+}

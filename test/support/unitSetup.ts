@@ -1,0 +1,23 @@
+// Before each file of unit tests: a runtime file, a data folder of its own, and the folders that the host would report.
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { afterAll } from 'vitest';
+import { host, type FolderName, type HostApp } from '@/host/shell';
+
+const data = mkdtempSync(join(tmpdir(), 'client-unit-'));
+afterAll(() => rmSync(data, { recursive: true, force: true, maxRetries: 3 }));
+
+process.env.KRV_CONFIG_MODE = 'core';
+process.argv.push('--runtime', fileURLToPath(new URL('runtime.json', import.meta.url)), '--data', data);
+
+const app: Partial<HostApp> = {
+  settings: { dataDir: data, headless: true },
+  packaged: false,
+  engineVersion: '156.0.8078.73',
+  path: (name: FolderName) => join(data, name === 'exe' ? 'bin/client' : name),
+  isReady: () => true,
+  whenReady: () => Promise.resolve(),
+};
+Object.assign(host, { app });
