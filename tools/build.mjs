@@ -30,10 +30,12 @@ const node = {
   format: 'esm',
   target: 'node20',
   sourcemap: 'linked',
-  // Bundled CommonJS packages ask for Node's own modules by `require`, which ES modules lack.
+  // Bundled CommonJS packages ask for what ES modules lack.
   banner: {
-    js: "import { createRequire as __createRequire } from 'node:module';\nconst require = __createRequire(import.meta.url);",
+    js: `import { createRequire as __createRequire } from 'node:module';
+const require = __createRequire(import.meta.url), __bundleFile = import.meta.filename, __bundleFolder = import.meta.dirname;`,
   },
+  define: { __filename: '__bundleFile', __dirname: '__bundleFolder' },
 };
 
 const page = { ...shared, platform: 'browser', format: 'iife', target: 'chrome120' };
