@@ -1,0 +1,76 @@
+// What the school answers, and the faults it can be told to have.
+import type { IncomingHttpHeaders, ServerResponse } from 'node:http';
+import { setTimeout as pause } from 'node:timers/promises';
+
+export interface SchoolRequest {
+  host: string;
+  method: string;
+  /** As it came over the wire: not decoded, without the query. */
+  path: string;
+  query: Record<string, string>;
+  url: string;
+  headers: IncomingHttpHeaders;
+  body: Buffer;
+  /** When it had arrived whole, in milliseconds since 1970. */
+  time: number;
+}
+
+export interface Answer {
+  /** 200 when absent. */
+  status?: number;
+  headers?: Record<string, string | string[]>;
+  /** Text is sent as HTML, a record as JSON, unless the headers say otherwise. */
+  body?: string | Buffer | object;
+  delayMs?: number;
+  /** Breaks the connection after half of the body. */
+  cut?: boolean;
+  /** Sends the body and then neither ends nor goes on. */
+  endless?: boolean;
+  /** Breaks the connection without an answer. */
+  drop?: boolean;
+}
+
+/** Answers nothing to leave the request to those who would answer it otherwise. */
+export type Answerer = (request: SchoolRequest) => Answer | undefined | Promise<Answer | undefined>;
+
+/** A path, an expression for the whole address, parts of the request, or any test of it. */
+export type Matcher =
+  string | RegExp | { host?: string; method?: string; path?: string | RegExp } | ((request: SchoolRequest) => boolean);
+
+const fits = (wanted: string | RegExp | undefined, value: string): boolean =>
+  wanted === undefined || (typeof wanted === 'string' ? wanted === value : value.search(wanted) >= 0);
+
+export function matches(matcher: Matcher, request: SchoolRequest): boolean {
+  if (typeof matcher === 'function') return matcher(request);
+  if (typeof matcher === 'string') return matcher === request.path;
+  if (matcher instanceof RegExp) return fits(matcher, request.url);
+  return fits(matcher.host, request.host) && fits(matcher.method, request.method) && fits(matcher.path, request.path);
+}
+
+function content(body: Answer['body']): { bytes: Buffer; type: string } {
+  if (Buffer.isBuffer(body)) return { bytes: body, type: 'application/octet-stream' };
+  if (typeof body === 'object') return { bytes: Buffer.from(JSON.stringify(body)), type: 'application/json' };
+  return { bytes: Buffer.from(body ?? ''), type: 'text/html; charset=utf-8' };
+}
+
+export async function send(answer: Answer, response: ServerResponse): Promise<void> {
+  if (answer.delayMs) await pause(answer.delayMs, undefined, { ref: false });
+  if (answer.drop) {
+    response.socket?.destroy();
+    return;
+  }
+  const { bytes, type } = content(answer.body);
+  response.statusCode = answer.status ?? 200;
+  response.setHeader('content-type', type);
+  if (!answer.endless) response.setHeader('content-length', bytes.length);
+  for (const [name, value] of Object.entries(answer.headers ?? {})) response.setHeader(name, value);
+  if (answer.cut) {
+    response.flushHeaders();
+    response.write(bytes.subarray(0, Math.floor(bytes.length / 2)), () => response.socket?.destroy());
+  } else if (answer.endless) {
+    response.flushHeaders();
+    response.write(bytes);
+  } else {
+    response.end(bytes);
+  }
+}

@@ -1,0 +1,29 @@
+// Runs the demo school by itself: prints one line of JSON, {port, runtimeFile}, and serves until it is ended.
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { startSchool } from './server';
+
+const school = await startSchool({ record: false });
+const folder = await mkdtemp(join(tmpdir(), 'demo-school-'));
+const runtimeFile = await school.runtimeFile(folder);
+
+let isEnding = false;
+async function end(): Promise<void> {
+  if (isEnding) return;
+  isEnding = true;
+  await school.close();
+  await rm(folder, { recursive: true, force: true });
+  process.exit(0);
+}
+
+process.on('SIGTERM', () => void end());
+if (process.connected) {
+  // Started together with a client: that one still talks to the school while it ends after Ctrl-C.
+  process.on('SIGINT', () => undefined);
+  process.on('disconnect', () => void end());
+} else {
+  process.on('SIGINT', () => void end());
+}
+
+process.stdout.write(`${JSON.stringify({ port: school.port, runtimeFile })}\n`);

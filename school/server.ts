@@ -1,0 +1,134 @@
+// One https server on a loopback port that stands for all the school's services.
+import { createServer } from 'node:https';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { resolve } from 'node:path';
+import { type Answer, type Answerer, type Matcher, type SchoolRequest, matches, send } from './answers';
+import { schoolIdentity } from './identity';
+import { type HostName, hosts } from './names';
+import { writeRuntimeFile } from './runtime';
+import { services } from './services';
+
+export interface SchoolOptions {
+  /** 0, or absent, takes any free port. */
+  port?: number;
+  /** Whether `requests` is kept; a school that runs for days would only grow. */
+  record?: boolean;
+  /** Where key and certificate are kept. */
+  identityFolder?: string;
+}
+
+export interface School {
+  readonly port: number;
+  /** The server's certificate, PEM. */
+  readonly certificate: string;
+  /** Every request so far, in order of arrival. Empty it (`length = 0`) to start afresh. */
+  readonly requests: SchoolRequest[];
+  /** The first request that fits, whether it has come already or is still to come. */
+  waitFor(matcher: Matcher, timeoutMs?: number): Promise<SchoolRequest>;
+  /** Answers otherwise from now on; the latest call counts. Calling the result takes it back. */
+  answer(matcher: Matcher, answer: Answer | Answerer): () => void;
+  /** Writes a runtime.json for a client of this school and gives its path. */
+  runtimeFile(folder: string, extra?: Record<string, unknown>): Promise<string>;
+  url(host: HostName, path?: string): string;
+  close(): Promise<void>;
+}
+
+async function read(request: IncomingMessage): Promise<SchoolRequest> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of request) chunks.push(chunk as Buffer);
+  const [path = '/', ...query] = (request.url ?? '/').split('?');
+  const host = (request.headers.host ?? '').replace(/:\d+$/, '').toLowerCase();
+  return {
+    host,
+    method: request.method ?? 'GET',
+    path,
+    query: Object.fromEntries(new URLSearchParams(query.join('?'))),
+    url: `https://${host}${request.url}`,
+    headers: request.headers,
+    body: Buffer.concat(chunks),
+    time: Date.now(),
+  };
+}
+
+async function serviceAnswer(request: SchoolRequest): Promise<Answer> {
+  const route = services.find((candidate) => matches(candidate, request));
+  const answer = await route?.answer(request);
+  return answer ?? { status: 404, headers: { 'content-type': 'text/plain' }, body: `Not here: ${request.url}` };
+}
+
+export async function startSchool(options: SchoolOptions = {}): Promise<School> {
+  const identity = await schoolIdentity(resolve(options.identityFolder ?? '.local/school'));
+  const requests: SchoolRequest[] = [];
+  const waiting = new Set<(request: SchoolRequest) => void>();
+  const otherwise: { matcher: Matcher; answerer: Answerer }[] = [];
+
+  async function answerTo(request: SchoolRequest): Promise<Answer> {
+    for (const { matcher, answerer } of [...otherwise]) {
+      const answer = matches(matcher, request) ? await answerer(request) : undefined;
+      if (answer) return answer;
+    }
+    return serviceAnswer(request);
+  }
+
+  async function handle(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
+    const request = await read(incoming).catch(() => null);
+    // The client hung up before it had asked.
+    if (!request) return;
+    if (options.record !== false) requests.push(request);
+    for (const tell of [...waiting]) tell(request);
+    const answer = await answerTo(request).catch((error: unknown): Answer => {
+      console.error(`The school failed at ${request.method} ${request.url}:`, error);
+      return { status: 500, headers: { 'content-type': 'text/plain' }, body: String(error) };
+    });
+    await send(answer, response);
+  }
+
+  const server = createServer({ key: identity.secret, cert: identity.secret }, (incoming, response) => {
+    void handle(incoming, response);
+  });
+  await new Promise<void>((done, fail) => {
+    server.once('error', fail).listen(options.port ?? 0, '127.0.0.1', done);
+  });
+  const { port } = server.address() as AddressInfo;
+
+  return {
+    port,
+    certificate: identity.certificate,
+    requests,
+    waitFor(matcher, timeoutMs = 10_000) {
+      const present = requests.find((request) => matches(matcher, request));
+      if (present) return Promise.resolve(present);
+      return new Promise((done, fail) => {
+        const tell = (request: SchoolRequest) => {
+          if (!matches(matcher, request)) return;
+          clearTimeout(timer);
+          waiting.delete(tell);
+          done(request);
+        };
+        const timer = setTimeout(() => {
+          waiting.delete(tell);
+          const seen = requests.slice(-20).map((request) => `\n  ${request.method} ${request.url}`);
+          fail(new Error(`No such request within ${timeoutMs} ms. The last ones were:${seen.join('')}`));
+        }, timeoutMs);
+        waiting.add(tell);
+      });
+    },
+    answer(matcher, answer) {
+      const entry = { matcher, answerer: typeof answer === 'function' ? answer : () => answer };
+      otherwise.unshift(entry);
+      return () => {
+        const index = otherwise.indexOf(entry);
+        if (index >= 0) otherwise.splice(index, 1);
+      };
+    },
+    runtimeFile: (folder, extra) => writeRuntimeFile(folder, { port, certificate: identity.certificate }, extra),
+    url: (host, path = '/') => `https://${hosts[host]}${path}`,
+    close() {
+      return new Promise((done) => {
+        server.close(() => done());
+        server.closeAllConnections();
+      });
+    },
+  };
+}
