@@ -1,0 +1,42 @@
+import type { RuntimeConfig } from '@/config/runtimeTypes';
+
+/** Kinds of the values that have one; all others are read as unknown. */
+export interface MemoryValues {
+  AppConfig: RuntimeConfig;
+  APP_INFO: Record<string, unknown>;
+  KRV_SYS_INFO: Record<string, unknown>;
+  AppStarTime: number;
+  AppReadyTime: number;
+  Time_LaunchShow: number;
+  Time_MainShow: number;
+  ServerDiffTime: number;
+  ntpDiffTime: number;
+  uid: string | number;
+  tel: string;
+  cookie: string;
+  isOnline: 'online' | 'offline';
+  pcStage: string;
+  roomType: number;
+  lessonId: string | number;
+  courseId: string | number;
+  BeforeClassBwUrl: string;
+  BeforeClassBwId: number;
+  preventSleepId: number;
+}
+
+/** Values of one run, by the names of `MemoryKey` and by plain names. Nothing here is kept. */
+export class MemoryData {
+  private readonly values = new Map<string, unknown>();
+
+  get<Key extends keyof MemoryValues>(key: Key): MemoryValues[Key] | undefined;
+  get(key: string): unknown;
+  get(key: string): unknown {
+    return this.values.get(key);
+  }
+
+  set(key: string, value: unknown): void {
+    this.values.set(key, value);
+  }
+}
+
+export const memoryData = new MemoryData();

@@ -1,0 +1,31 @@
+/* eslint-disable no-console -- this is the place that stands between the process console and the log files */
+import { isLineLevel } from './levels';
+import { writeLine } from './state';
+
+// The process console as it was before the hook.
+export const consoleAction = console.log.bind(console);
+export const consoleErrAction = console.error.bind(console);
+export const consoleWarnAction = console.warn.bind(console);
+
+declare global {
+  interface Console {
+    /** Prints to the standard output, whatever the arguments look like. */
+    mainLog?: typeof console.log;
+  }
+}
+
+/** From now on a call (category, level, ...) writes a log line; every other call prints as before. */
+export function hookConsole(): void {
+  console.mainLog = consoleAction;
+  console.log = (...args: unknown[]) => {
+    const [category, level, ...rest] = args;
+    if (typeof category === 'string' && isLineLevel(level)) writeLine(category, level, rest);
+    else if (args.length > 0) consoleAction(...args);
+  };
+  console.error = (...args: unknown[]) => {
+    if (args.length > 0) consoleErrAction(...args);
+  };
+  console.warn = (...args: unknown[]) => {
+    if (args.length > 0) consoleWarnAction(...args);
+  };
+}

@@ -1,0 +1,65 @@
+import { EOL } from 'node:os';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import { dateFormat } from '@/utils/date';
+import type { LogFile } from './logFile';
+import { passes, type LineLevel, type Threshold } from './levels';
+
+export interface Line {
+  time: number;
+  category: string;
+  level: LineLevel;
+  /** Free of secrets: whoever makes a line passes its arguments through `messageText`. */
+  message: string;
+}
+
+export interface LogFiles {
+  simple: LogFile;
+  http: LogFile;
+  fe: LogFile;
+}
+
+export interface LogBookOptions {
+  threshold: Threshold;
+  files: LogFiles;
+  /** Prints the simple log's lines too, in development runs. */
+  print?: (line: string) => void;
+}
+
+const httpCategories = ['HTTP', 'DoubleCloud'];
+
+function userId(): string {
+  const uid = memoryData.get(MemoryKey.UID);
+  return uid && uid !== '0' ? String(uid) : '__';
+}
+
+/** Decides which line goes to which of the run's files, and how it looks there. */
+export class LogBook {
+  constructor(private readonly options: LogBookOptions) {}
+
+  /** Makes the run's files, so that a run without lines is seen too. */
+  open(): void {
+    for (const file of Object.values(this.options.files) as LogFile[]) file.append('');
+  }
+
+  passes(level: LineLevel): boolean {
+    return passes(level, this.options.threshold);
+  }
+
+  write({ time, category, level, message }: Line): void {
+    if (!this.passes(level)) return;
+    const { files, print } = this.options;
+    const start = `[${dateFormat(time)}] [${level}][${category}]`;
+    if (category === 'FE') {
+      files.fe.append(`${start} - ${message}${EOL}`);
+      return;
+    }
+    const line = `${start}[${userId()}] - ${message}`;
+    if (httpCategories.includes(category)) {
+      files.http.append(line + EOL);
+    } else {
+      files.simple.append(line + EOL);
+      print?.(line);
+    }
+  }
+}

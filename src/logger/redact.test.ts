@@ -1,0 +1,78 @@
+import { Readable } from 'node:stream';
+import { describe, expect, it } from 'vitest';
+import { redact } from './redact';
+
+describe('redact', () => {
+  it.each([
+    ['header', 'Cookie: a=secret-1; RAVOZO=secret-2 sent', 'Cookie: *** sent'],
+    ['cookie text', 'login RAVOZO=secret-1;other=secret-2', 'login RAVOZO=***'],
+    ['bearer', 'Authorization: Bearer secret.abc-1 ok', 'Authorization: *** ok'],
+    ['query', 'wss://h/elive?secsign=secret%2B1&room=5#x', 'wss://h/elive?secsign=***&room=5#x'],
+    ['nested address', '{"url":"https://h/a?id=1&auth_key=secret"}', '{"url":"https://h/a?id=1&auth_key=***"}'],
+    ['encoded JSON', 'https://h/?d=%7B%22token%22%3A%22secret%22%7D', 'https://h/?d=%7B%22token%22%3A%22***%22%7D'],
+    ['user in an address', 'http://pupil:secret@host/x', 'http://pupil:***@host/x'],
+    ['JSON', '{"token" : "sec\\"ret", "id":1}', '{"token" : "***", "id":1}'],
+    ['JSON in JSON', '{"a":"{\\"connSign\\":\\"secret\\",\\"b\\":2}"}', '{"a":"{\\"connSign\\":\\"***\\",\\"b\\":2}"}'],
+    ['JSON number', '{"tel":13812345678,"total":17179869184}', '{"tel":"***","total":17179869184}'],
+    ['cookie record', 'set {"url":"u","name":"sid","value":"secret"}', 'set {"url":"u","name":"sid","value":"***"}'],
+    ['stored pair', '[{"key":"userToken","val":"secret"}]', '[{"key":"userToken","val":"***"}]'],
+    ['phone', '号码13812345678,+86 139-1234-5678', '号码***,***'],
+    ['phone on a new line of JSON', '"x\\n13812345678"', '"x\\n***"'],
+    ['picture', `data:image/png;base64,${'QUJD'.repeat(50)}`, 'data:image/png;base64,<200 characters>'],
+  ])('masks a secret in text: %s', (_name, text, expected) => {
+    expect(redact(text)).toBe(expected);
+  });
+
+  it.each([
+    '{"design":"blue","queryKey":"a","microphone":"USB","signalId":12,"tokenType":6,"isSign":true}',
+    '[2026-03-05 14:07:12] time 1767225600123, md5 a13812345678bc, ratio 0.13812345678',
+    'https://h/a?key=pcStudentGlobalConfig&sign=1',
+    '{"name":"cover","data":"x.png"}',
+  ])('leaves what is no secret: %s', (text) => {
+    expect(redact(text)).toBe(text);
+  });
+
+  it('masks in objects by name, at any depth, and keeps the value itself', () => {
+    const value = {
+      headers: { 'set-cookie': ['a=secret'], Host: 'h' },
+      longConnSign: { connSign: 'secret', wsHost: 'h', beat: 5000 },
+      cookies: { a: { b: 'secret' } },
+      list: [{ name: 'sid', value: 'secret', domain: 'd' }, { tel: 13812345678 }, { sign: 1, password: '' }],
+    };
+    const before = structuredClone(value);
+    expect(redact(value)).toEqual({
+      headers: { 'set-cookie': ['***'], Host: 'h' },
+      longConnSign: { connSign: '***', wsHost: 'h', beat: 5000 },
+      cookies: { a: { b: '***' } },
+      list: [{ name: 'sid', value: '***', domain: 'd' }, { tel: '***' }, { sign: 1, password: '' }],
+    });
+    expect(value).toEqual(before);
+  });
+
+  it('gives JSON for every value', () => {
+    const circle: Record<string, unknown> = { id: 1 };
+    circle.self = circle;
+    const error = Object.assign(new Error('no token=secret'), { code: 'E1' });
+    const broken = Object.defineProperty({}, 'x', {
+      enumerable: true,
+      get: () => {
+        throw new Error('no');
+      },
+    });
+    expect(redact([circle, Buffer.from('abc'), new Readable(), 5n, new Date(0)])).toEqual([
+      { id: 1, self: '<circular>' },
+      '<3 bytes>',
+      '<stream>',
+      '5',
+      '1970-01-01T00:00:00.000Z',
+    ]);
+    expect(redact(error)).toMatchObject({ message: 'no token=***', code: 'E1' });
+    expect(redact(broken)).toBe('<unreadable: no>');
+  });
+
+  it('ends for objects that all know one another', () => {
+    const all: Record<string, unknown>[] = Array.from({ length: 40 }, (_, id) => ({ id }));
+    for (const one of all) Object.assign(one, all);
+    expect(JSON.stringify(redact(all)).length).toBeLessThan(1e6);
+  });
+});

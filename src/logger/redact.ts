@@ -1,0 +1,89 @@
+// The one function that stands in front of every log line, event record and uploaded copy.
+import { MASK, redactText } from './redactText';
+import { isSecretName, looksLikeCookie, nameMembers, valueMembers } from './secretNames';
+
+export { MASK } from './redactText';
+
+/** An object graph whose parts name each other many times over would never end. */
+const mostRepeats = 100;
+
+interface Walk {
+  /** The objects around the present one. */
+  above: Set<object>;
+  seen: WeakSet<object>;
+  repeats: number;
+}
+
+/** Switches and small codes stay readable under a secret name. */
+function maskPlain(value: unknown): unknown {
+  if (typeof value === 'string') return value === '' ? value : MASK;
+  if (typeof value === 'bigint') return MASK;
+  return typeof value === 'number' && Math.abs(value) >= 1000 ? MASK : value;
+}
+
+/** Names that end in "sign" are signatures as texts, but records of a connection's settings as objects. */
+const hidesContent = (name: string) => isSecretName(name) && !/sign$/i.test(name);
+
+function membersOf(source: Record<string, unknown>, secret: boolean, walk: Walk): Record<string, unknown> {
+  const names = Object.keys(source);
+  const set = new Set(names);
+  const isNamed = nameMembers.some((name) => typeof source[name] === 'string' && isSecretName(source[name]));
+  const hidesValue = isNamed || (set.has('value') && looksLikeCookie(set));
+  const copy: [string, unknown][] = names.map((name) => {
+    const value = source[name];
+    const isObject = typeof value === 'object' && value !== null;
+    const hidden =
+      secret ||
+      (isObject ? hidesContent(name) : isSecretName(name)) ||
+      (hidesValue && valueMembers.some((one) => one === name));
+    return [name, copyOf(value, hidden, walk)];
+  });
+  return Object.fromEntries(copy);
+}
+
+function errorMembers(error: Error): Record<string, unknown> {
+  const { name, message, stack } = error;
+  return { ...error, name, message, stack };
+}
+
+const hasJsonForm = (value: object): value is { toJSON(): unknown } =>
+  'toJSON' in value && typeof value.toJSON === 'function';
+
+function copyOfObject(value: object, secret: boolean, walk: Walk): unknown {
+  if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer) return `<${value.byteLength} bytes>`;
+  if ('pipe' in value && typeof value.pipe === 'function') return '<stream>';
+  if (walk.above.has(value)) return '<circular>';
+  if (walk.seen.has(value) && ++walk.repeats > mostRepeats) return '<repeated>';
+  walk.seen.add(value);
+  walk.above.add(value);
+  try {
+    if (Array.isArray(value)) return value.map((one) => copyOf(one, secret, walk));
+    if (hasJsonForm(value)) return copyOf(value.toJSON(), secret, walk);
+    const members = value instanceof Error ? errorMembers(value) : value;
+    return membersOf(members as Record<string, unknown>, secret, walk);
+  } finally {
+    walk.above.delete(value);
+  }
+}
+
+function copyOf(value: unknown, secret: boolean, walk: Walk): unknown {
+  if (typeof value === 'object' && value !== null) return copyOfObject(value, secret, walk);
+  if (secret) return maskPlain(value);
+  if (typeof value === 'string') return redactText(value);
+  return typeof value === 'bigint' ? String(value) : value;
+}
+
+/**
+ * A copy without cookie values, tokens, signatures, keys, passwords, phone numbers and file contents.
+ * Objects become plain data that can always be written as JSON; the value itself is never changed.
+ */
+export function redact(value: string): string;
+export function redact(value: unknown): unknown;
+export function redact(value: unknown): unknown {
+  try {
+    return copyOf(value, false, { above: new Set(), seen: new WeakSet(), repeats: 0 });
+  } catch (error) {
+    // A getter or `toJSON` of the value failed, or it is nested too deeply.
+    return `<unreadable: ${error instanceof Error ? error.message : 'unknown'}>`;
+  }
+}

@@ -1,0 +1,83 @@
+// Secrets in running text: addresses, headers, forms, and JSON at any depth of quoting.
+import { isSecretName, looksLikeCookie, nameMembers, valueMembers } from './secretNames';
+
+/** What stands in place of a secret. */
+export const MASK = '***';
+
+/** Most lines hold nothing of the kind and cost this one test. */
+const suspicious =
+  /cookie|ravozo|token|passw|pwd|secret|sig|authori|credential|key|phone|mobile|tel|cardid|ticket|code|bearer|base64|value|:\/\/[^/\s]*@|1[3-9]\d[- ]?\d{4}/i;
+
+// A quotation mark may be escaped, five times over at most, or percent-encoded.
+const quote = String.raw`(?:\\{0,31}["']|%22)`;
+const pair = new RegExp(String.raw`(?<![\w$-])([\w$-]+)(${quote})?[ \t]{0,3}(?:[:=]|%3[AD])[ \t]{0,3}`, 'gi');
+const quoted = new RegExp(String.raw`(${quote})(.*?)(?<!\\)\1`, 'sy');
+const bare = /(?:(?:Bearer|Basic|Digest)\s+)?[^\s"'&;,<>\\(){}[\]]+/iy;
+/** The rest of a cookie header, as far as it goes on with "; name=value". */
+const moreCookies = /(?:;\s*[^\s;="'\\]+=[^\s;"'\\]*)+/y;
+
+/** Switches and small codes tell nothing, but a reader of the log needs them. */
+const harmless = /^(?:true|false|null|undefined|-?\d{1,3}|)$/;
+
+const flatRecord = /\{[^{}]*\}/g;
+const member = new RegExp(String.raw`${quote}(\w+)${quote}\s*:\s*(${quote})(.*?)(?<!\\)\2`, 'gs');
+
+const bearer = /\b(Bearer)\s+[\w.~+/=-]{8,}/gi;
+const userInAddress = /(:\/\/[^\s/:@"']*):[^\s/@"']+@/g;
+const content = /(;base64,)([\w+/=%]{100,})/g;
+// Numbers of JSON are sizes and times: a phone number among them is found by its name.
+const phone =
+  /(?:(?<=\\[nrt])|(?<![0-9A-Za-z]|\d\.|["']\s{0,2}:\s{0,2}))(?:(?:\+|00)?86[- ]?)?1[3-9]\d[- ]?\d{4}[- ]?\d{4}(?![0-9A-Za-z])/g;
+
+function matchAt(pattern: RegExp, text: string, at: number): RegExpExecArray | null {
+  pattern.lastIndex = at;
+  return pattern.exec(text);
+}
+
+/** Masks what follows a secret name; everything else is looked through, since an address may hold a token. */
+function maskPairs(text: string): string {
+  let result = '';
+  let done = 0;
+  pair.lastIndex = 0;
+  for (let found = pair.exec(text); found; found = pair.exec(text)) {
+    const name = found[1] ?? '';
+    if (!isSecretName(name)) continue;
+    const start = pair.lastIndex;
+    const inQuotes = matchAt(quoted, text, start);
+    const value = inQuotes ?? matchAt(bare, text, start);
+    if (!value || harmless.test(inQuotes?.[2] ?? value[0])) continue;
+    // A number in JSON: its mask is a text, so that the JSON stays one.
+    const mark = (inQuotes?.[1] ?? found[2]) || '';
+    let end = start + value[0].length;
+    if (!inQuotes && /cookie|ravozo/i.test(name)) end += matchAt(moreCookies, text, end)?.[0].length ?? 0;
+    result += text.slice(done, start) + mark + MASK + mark;
+    done = end;
+    pair.lastIndex = end;
+  }
+  return done === 0 ? text : result + text.slice(done);
+}
+
+/** JSON text of records that carry a name and its value in two members. */
+function maskRecords(text: string): string {
+  return text.replace(flatRecord, (record) => {
+    const members = new Map([...record.matchAll(member)].map((found) => [found[1] ?? '', found[3] ?? '']));
+    const isNamed = nameMembers.some((name) => isSecretName(members.get(name) ?? ''));
+    if (!isNamed && !looksLikeCookie(members)) return record;
+    return record.replace(member, (all, name: string, mark: string, value: string) =>
+      value !== '' && valueMembers.some((one) => one === name)
+        ? `${all.slice(0, all.length - value.length - mark.length)}${MASK}${mark}`
+        : all,
+    );
+  });
+}
+
+export function redactText(text: string): string {
+  if (!suspicious.test(text)) return text;
+  let result = maskPairs(text);
+  if (result.includes('{')) result = maskRecords(result);
+  return result
+    .replace(bearer, `$1 ${MASK}`)
+    .replace(userInAddress, `$1:${MASK}@`)
+    .replace(content, (_all, start: string, data: string) => `${start}<${data.length} characters>`)
+    .replace(phone, MASK);
+}

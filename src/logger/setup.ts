@@ -1,0 +1,30 @@
+import { isDev } from '@/config/devMode';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { LogLevel } from '@/enum/logger';
+import { consoleAction, hookConsole } from './consoleHook';
+import { LogBook, type LogBookOptions } from './logBook';
+import { LogFile } from './logFile';
+import { LOG_PATHS } from './paths';
+import { logState, useBook } from './state';
+
+const opensAll = Number(runtimeConfig.logLevelOpenAll) === 1;
+
+export const configure = (): LogBookOptions => ({
+  threshold: isDev || opensAll ? LogLevel.ALL : LogLevel.INFO,
+  files: {
+    simple: new LogFile(LOG_PATHS.SIMPLE_LOG_PATH.location),
+    http: new LogFile(LOG_PATHS.HTTP_LOG_PATH.location),
+    fe: new LogFile(LOG_PATHS.FE_LOG_PATH.location, { size: 10 * 1024 * 1024, files: 5 }),
+  },
+  print: isDev ? consoleAction : undefined,
+});
+
+/** Opens the log files of this run and turns category lines into log lines. Once, early at start. */
+export default function setUpLogging(): void {
+  if (logState.book) return;
+  logState.allPageLines = opensAll;
+  const book = new LogBook(configure());
+  book.open();
+  useBook(book);
+  hookConsole();
+}
