@@ -1,5 +1,5 @@
 // Builds the client to dist/client and the demo school to dist/school. What does not exist yet is passed over.
-import { build as bundle } from 'esbuild';
+import { createHash } from 'node:crypto';
 import { copyFile, mkdir, readFile, readdir, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -99,6 +99,7 @@ async function copy(from, to) {
 }
 
 async function bundles(src, app, school) {
+  const { build: bundle } = await import('esbuild');
   const results = await Promise.all(kinds(src, app, school).map((kind) => bundle(kind)));
   const files = results.flatMap((result) => result.outputFiles);
   // Entries last: by then the chunks that they name are there.
@@ -115,22 +116,40 @@ async function pages(app) {
   return targets;
 }
 
+/** What the last build made, and from which sources. */
+const lastBuild = async () => JSON.parse(await readFile(listFile, 'utf8').catch(() => '{"made":[],"old":[]}'));
+
 /** Removes what earlier builds left; chunks stay for one build more, since a running client may still load them. */
-async function sweep(made) {
-  const before = JSON.parse(await readFile(listFile, 'utf8').catch(() => '{"made":[],"old":[]}'));
+async function sweep(made, sources) {
+  const before = await lastBuild();
   const names = made.map((path) => relative(root, path));
   const present = new Set(names);
   const left = before.made.filter((name) => !present.has(name));
   const old = left.filter((name) => name.includes('chunk-'));
   const gone = [...left.filter((name) => !old.includes(name)), ...before.old.filter((name) => !present.has(name))];
   await Promise.all(gone.map((name) => rm(join(root, name), { force: true })));
-  await put(listFile, Buffer.from(JSON.stringify({ made: names, old })));
+  await put(listFile, Buffer.from(JSON.stringify({ sources, made: names, old })));
 }
 
-export async function build() {
+/** Tells one state of the sources from another, by names, sizes and times. */
+async function stateOf(files) {
+  const notes = await Promise.all(
+    [...files, 'package-lock.json', 'tsconfig.json', 'tools/build.mjs'].map(async (file) => {
+      const { size, mtimeMs } = await stat(join(root, file));
+      return `${file} ${size} ${mtimeMs}`;
+    }),
+  );
+  return createHash('sha256').update(notes.join('\n')).digest('hex');
+}
+
+/** Builds everything, or nothing when `onlyIfNeeded` and no source has changed. Answers whether it built. */
+export async function build({ onlyIfNeeded = false } = {}) {
   const [src, app, school] = await Promise.all(['src', 'app/static', 'school'].map(filesBelow));
+  const sources = await stateOf([...src, ...app, ...school]);
+  if (onlyIfNeeded && (await lastBuild()).sources === sources) return false;
   const made = await Promise.all([bundles(src, app, school), pages(app)]);
-  await sweep(made.flat());
+  await sweep(made.flat(), sources);
+  return true;
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {

@@ -1,0 +1,131 @@
+// Makes a fresh clone ready: dependencies, builds, a browser. Each step is skipped when it is done already.
+import { spawn } from 'node:child_process';
+import { accessSync, constants, existsSync, readFileSync, statSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const root = dirname(dirname(fileURLToPath(import.meta.url)));
+
+/** A fault that its one line explains; no stack belongs to it. */
+export class SetupError extends Error {}
+
+/** Runs a program to its end and keeps what it prints. */
+export function run(command, args, options = {}) {
+  return new Promise((done) => {
+    const child = spawn(command, args, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'], ...options });
+    let output = '';
+    for (const stream of [child.stdout, child.stderr]) stream.on('data', (chunk) => (output += chunk));
+    child.on('error', (error) => done({ code: 1, output: `${output}${error.message}\n` }));
+    child.on('close', (code) => done({ code: code ?? 1, output }));
+  });
+}
+
+async function must(title, command, args, options) {
+  console.error(`${title} ...`);
+  const { code, output } = await run(command, args, options);
+  if (code !== 0) throw new SetupError(`${output.trimEnd()}\n${title} failed: ${command} ${args.join(' ')}`);
+}
+
+/** Whether node_modules holds what the lock file names: npm leaves a lock of what it installed. */
+function isInstalled() {
+  const [wanted, present] = ['package-lock.json', 'node_modules/.package-lock.json'].map((name) => {
+    const file = join(root, name);
+    return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')).packages : {};
+  });
+  return Object.entries(wanted).every(([name, { version, integrity, optional }]) => {
+    if (name === '') return true;
+    // Optional ones are those of other systems.
+    if (!present[name]) return optional === true;
+    return present[name].version === version && present[name].integrity === integrity;
+  });
+}
+
+async function dependencies() {
+  if (isInstalled()) return;
+  const isWindows = process.platform === 'win32';
+  await must('Installing dependencies', 'npm', ['ci', '--no-audit', '--no-fund'], { shell: isWindows });
+}
+
+async function builds() {
+  const { build } = await import('./build.mjs');
+  await build({ onlyIfNeeded: true }).catch((error) => {
+    // The bundler has printed its own errors.
+    throw error.errors ? new SetupError('The build failed.') : error;
+  });
+}
+
+const browserNames = [
+  ...['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'],
+  ...['microsoft-edge', 'microsoft-edge-stable', 'chrome.exe', 'msedge.exe'],
+];
+
+/** Where browsers lie on systems that do not put them on the PATH. */
+const browserPlaces = [
+  '/Applications/Chromium.app/Contents/MacOS/Chromium',
+  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+  'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe',
+  'C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe',
+];
+
+function isProgram(file) {
+  try {
+    accessSync(file, constants.X_OK);
+    return statSync(file).isFile();
+  } catch {
+    return false;
+  }
+}
+
+function findBrowser() {
+  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean);
+  const inPath = (name) => folders.map((folder) => join(folder, name));
+  const setting = process.env.CLIENT_BROWSER;
+  if (setting) {
+    const named = [setting, ...inPath(setting)].find(isProgram);
+    if (!named) throw new SetupError(`CLIENT_BROWSER names no program: ${setting}`);
+    return named;
+  }
+  return [...browserNames.flatMap(inPath), ...browserPlaces].find(isProgram);
+}
+
+async function browser() {
+  const present = findBrowser();
+  if (present) return present;
+  const packages = ['chromium', 'fonts-noto-cjk'];
+  if (!existsSync('/etc/debian_version')) {
+    throw new SetupError('Please install Chromium, Google Chrome or Microsoft Edge, or name one in CLIENT_BROWSER.');
+  }
+  if (process.getuid() !== 0) {
+    throw new SetupError(`Please install a Chromium: sudo apt-get install ${packages.join(' ')}`);
+  }
+  const options = { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
+  // Fresh machines often run their own updates at this moment: wait for them.
+  const patient = ['-o', 'DPkg::Lock::Timeout=300', '-q', '-y'];
+  await must('Updating the package lists', 'apt-get', [...patient, 'update'], options);
+  await must(
+    'Installing Chromium',
+    'apt-get',
+    [...patient, 'install', '--no-install-recommends', ...packages],
+    options,
+  );
+  const installed = findBrowser();
+  if (!installed) throw new SetupError('The package "chromium" brought no browser: please name one in CLIENT_BROWSER.');
+  return installed;
+}
+
+/** Does what is left to do and answers the environment in which the client and its tests run. */
+export async function setUp() {
+  await dependencies();
+  await builds();
+  return { ...process.env, CLIENT_BROWSER: await browser() };
+}
+
+/** Runs a command's main function; a fault that explains itself is shown in its own words only. */
+export async function command(main) {
+  try {
+    process.exitCode = await main();
+  } catch (error) {
+    console.error(error instanceof SetupError ? error.message : error);
+    process.exitCode = 1;
+  }
+}
