@@ -1,0 +1,180 @@
+// Drives the built client over its control channel.
+import { type ChildProcess, spawn } from 'node:child_process';
+import { EventEmitter, once } from 'node:events';
+import { resolve } from 'node:path';
+import { createInterface } from 'node:readline';
+import type { Rect } from '@/host/shell';
+import type { Asked, Commands, ControlAnswer, ControlEvent, WindowInfo } from './control';
+import { decode, type Picture } from './pictures';
+import { clients, testFolder } from './tracks';
+
+export interface ClientOptions {
+  /** Writes the runtime file that leads the client to it. */
+  school: { runtimeFile(folder: string, extra?: Record<string, unknown>): Promise<string> };
+  /** A folder of its own when absent. Give one (see `testFolder`) to start a second client with it. */
+  dataDir?: string;
+  args?: string[];
+  env?: NodeJS.ProcessEnv;
+  /** Keys laid over the school's runtime file. */
+  runtime?: Record<string, unknown>;
+  /** An X display, ":99", to run on; without one the client runs headless. */
+  display?: string;
+}
+
+export interface Ended {
+  code: number | null;
+  signal: NodeJS.Signals | null;
+  stderr: string;
+}
+
+const main = resolve('dist/client/src/index/main.js');
+
+/**
+ * Starts the built client. It is ended with the test that started it, or with the file when that was `beforeAll`.
+ * Commands may follow at once: the client takes them when it is up.
+ */
+export async function startClient({ school, runtime, env, display, ...options }: ClientOptions): Promise<Client> {
+  const dataDir = options.dataDir ?? (await testFolder());
+  const runtimeFile = await school.runtimeFile(await testFolder(), runtime);
+  const where = display ? [] : ['--headless'];
+  const child = spawn(
+    process.execPath,
+    [main, '--control', ...where, '--data', dataDir, '--runtime', runtimeFile, ...(options.args ?? [])],
+    { env: { ...process.env, KRV_CONFIG_MODE: 'core', ...(display && { DISPLAY: display }), ...env } },
+  );
+  const client = new Client(child, dataDir);
+  clients.add(client);
+  return client;
+}
+
+export class Client {
+  /** Settled when the process is gone; never fails. */
+  readonly ended: Promise<Ended>;
+  /** Every event that the client has told, in order. */
+  readonly events: ControlEvent[] = [];
+  /** All that it printed, events and answers aside. */
+  output = '';
+  private lastId = 0;
+  private readonly answers = new Map<number, (answer: ControlAnswer) => void>();
+  private readonly told = new EventEmitter();
+
+  constructor(
+    private readonly child: ChildProcess,
+    readonly dataDir: string,
+  ) {
+    let stderr = '';
+    child.stderr?.on('data', (chunk: Buffer) => {
+      stderr += chunk.toString();
+      this.output += chunk.toString();
+    });
+    // The client may be gone while a command is written; `do` tells it.
+    child.stdin?.on('error', () => undefined);
+    if (child.stdout) createInterface(child.stdout).on('line', (line) => this.take(line));
+    this.ended = once(child, 'close').then(([code, signal]) => {
+      const end = { code: code as number | null, signal: signal as NodeJS.Signals | null, stderr };
+      for (const [id, answer] of this.answers) {
+        answer({ id, ok: false, error: `the client has ended (${end.code ?? end.signal}): ${stderr.slice(-2000)}` });
+      }
+      return end;
+    });
+  }
+
+  get pid(): number {
+    return this.child.pid ?? 0;
+  }
+
+  private isGone(): boolean {
+    return this.child.exitCode !== null || this.child.signalCode !== null;
+  }
+
+  private take(line: string): void {
+    let message: ControlAnswer | ControlEvent;
+    try {
+      message = JSON.parse(line) as ControlAnswer | ControlEvent;
+    } catch {
+      this.output += `${line}\n`;
+      return;
+    }
+    if ('event' in message) {
+      this.events.push(message);
+      this.told.emit('event');
+    } else {
+      this.answers.get(message.id)?.(message);
+    }
+  }
+
+  do<Name extends keyof Commands>(
+    name: Name,
+    ...[args, timeoutMs = 20_000]: Record<never, never> extends Commands[Name]['args']
+      ? [args?: Commands[Name]['args'], timeoutMs?: number]
+      : [args: Commands[Name]['args'], timeoutMs?: number]
+  ): Promise<Commands[Name]['answer']> {
+    const id = ++this.lastId;
+    return new Promise((done, fail) => {
+      const finish = (answer: ControlAnswer) => {
+        clearTimeout(timer);
+        this.answers.delete(id);
+        if (answer.ok) done(answer.result);
+        else fail(new Error(`${name}: ${answer.error}`));
+      };
+      const timer = setTimeout(() => finish({ id, ok: false, error: `no answer in ${timeoutMs} ms` }), timeoutMs);
+      this.answers.set(id, finish);
+      if (this.isGone()) {
+        finish({ id, ok: false, error: 'the client has ended' });
+      } else {
+        this.child.stdin?.write(`${JSON.stringify({ id, do: name, ...args })}\n`);
+      }
+    });
+  }
+
+  windows = (): Promise<WindowInfo[]> => this.do('windows');
+
+  /** Runs code in a page and answers what it gives. */
+  run = (page: number, code: string): Promise<unknown> => this.do('run', { page, code });
+
+  async picture(window: number, rect?: Rect): Promise<Picture> {
+    return decode(Buffer.from(await this.do('picture', { window, rect }), 'base64'));
+  }
+
+  type = (page: number, text: string): Promise<unknown> => this.do('keys', { page, text });
+
+  /** Keys held together, "Ctrl+Shift+I". */
+  press = (page: number, keys: string): Promise<unknown> => this.do('keys', { page, keys });
+
+  click = (window: number, x: number, y: number): Promise<unknown> => this.do('mouse', { window, x, y });
+
+  raise = (where: string, event: string, ...args: unknown[]): Promise<unknown> =>
+    this.do('raise', { where, event, args });
+
+  asked = (): Promise<Asked[]> => this.do('asked');
+
+  /**
+   * Asks again and again until the answer is something, and gives that: a window that has come, a text in a page.
+   * Errors of a question count as "not yet", since pages come and go meanwhile; the last one is told in the end.
+   */
+  async waitFor<T>(question: () => Promise<T> | T, timeoutMs = 15_000): Promise<NonNullable<T>> {
+    const end = Date.now() + timeoutMs;
+    let last: unknown;
+    while (Date.now() < end && !this.isGone()) {
+      try {
+        last = await question();
+        if (last) return last as NonNullable<T>;
+      } catch (error) {
+        last = error;
+      }
+      await once(this.told, 'event', { signal: AbortSignal.timeout(50) }).catch(() => undefined);
+    }
+    const reason = this.isGone() ? 'The client has ended before' : `Not within ${timeoutMs} ms`;
+    throw new Error(`${reason}: ${String(question)}\nThe last answer was ${String(last)}`);
+  }
+
+  /** The first event of the name that fits, whether it has been told already or is still to come. */
+  waitForEvent(name: string, fits: (event: ControlEvent) => boolean = () => true): Promise<ControlEvent> {
+    return this.waitFor(() => this.events.find((event) => event.event === name && fits(event)));
+  }
+
+  kill(signal: NodeJS.Signals = 'SIGKILL'): Promise<Ended> {
+    this.child.kill(signal);
+    return this.ended;
+  }
+}

@@ -1,0 +1,50 @@
+// What the client's control channel takes and answers.
+import type { Rect } from '@/host/shell';
+
+export interface PageInfo {
+  id: number;
+  /** Number of the page, for `run` and `keys`. */
+  pageId: number;
+  url: string;
+  title: string;
+  bounds: Rect;
+  visible: boolean;
+}
+
+export interface ViewInfo extends PageInfo {
+  attached: boolean;
+}
+
+export interface WindowInfo extends PageInfo {
+  /** The lowest first. */
+  views: ViewInfo[];
+}
+
+export interface Asked {
+  what: 'path' | 'address' | 'folder' | 'scheme';
+  value: string;
+}
+
+/** Each command with its arguments and its answer. */
+export interface Commands {
+  windows: { args: Record<never, never>; answer: WindowInfo[] };
+  run: { args: { page: number; code: string }; answer: unknown };
+  /** Answers a PNG in base64. */
+  picture: { args: { window: number; rect?: Rect }; answer: string };
+  keys: { args: { page: number } & ({ text: string } | { keys: string }); answer: unknown };
+  mouse: { args: { window: number; x: number; y: number; type?: string }; answer: unknown };
+  /** An event of the system ("power", "network", "plugin") or of one of the client's own buses. */
+  raise: { args: { where: string; event: string; args?: unknown[] }; answer: unknown };
+  /** Answers the next dialog. */
+  dialog: { args: { answer: unknown }; answer: unknown };
+  /** What the system was asked to open. */
+  asked: { args: Record<never, never>; answer: Asked[] };
+  quit: { args: Record<never, never>; answer: unknown };
+}
+
+export interface ControlEvent {
+  event: string;
+  [detail: string]: unknown;
+}
+
+export type ControlAnswer = { id: number; ok: true; result?: unknown } | { id: number; ok: false; error: string };

@@ -1,0 +1,24 @@
+import { PNG } from 'pngjs';
+
+export type Picture = Pick<PNG, 'width' | 'height' | 'data'>;
+
+export const decode = (png: Buffer): Picture => PNG.sync.read(png);
+
+/** Colour at a point, "#rrggbb". */
+export function pixel({ width, height, data }: Picture, x: number, y: number): string {
+  if (x < 0 || y < 0 || x >= width || y >= height) {
+    throw new Error(`(${x}, ${y}) lies outside of a picture of ${width} x ${height}`);
+  }
+  const at = (y * width + x) * 4;
+  return `#${data.toString('hex', at, at + 3)}`;
+}
+
+/** Share of the pixels, 0 to 1, that differ by more than the tolerance in one of their colours. */
+export function difference(a: Picture, b: Picture, tolerance = 8): number {
+  if (a.width !== b.width || a.height !== b.height) return 1;
+  let differing = 0;
+  for (let at = 0; at < a.data.length; at += 4) {
+    if ([0, 1, 2].some((colour) => Math.abs(a.data[at + colour] - b.data[at + colour]) > tolerance)) differing++;
+  }
+  return differing / (a.width * a.height);
+}

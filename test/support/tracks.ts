@@ -1,0 +1,59 @@
+// Cleans up after roads: ends their clients and removes their folders, and keeps pictures and logs of a failed one.
+import { copyFile, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, join, resolve } from 'node:path';
+import { afterAll, afterEach, beforeEach } from 'vitest';
+import type { Client } from './client';
+
+/** Those of this test file, ended ones included: their output is what tells why. */
+export const clients = new Set<Client>();
+const folders: string[] = [];
+
+/** An empty folder that goes at the end of the test file. */
+export async function testFolder(): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), 'road-'));
+  folders.push(folder);
+  return folder;
+}
+
+const words = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, '-').replace(/^-|-$/g, '');
+
+async function keepTracks(client: Client, folder: string): Promise<void> {
+  await mkdir(folder, { recursive: true });
+  const events = client.events.map((event) => JSON.stringify(event)).join('\n');
+  await writeFile(join(folder, 'output.txt'), `${client.output}\n--- events ---\n${events}\n`);
+  const logs = (await readdir(client.dataDir, { recursive: true })).filter((file) => file.endsWith('.log'));
+  await Promise.all(logs.map((file) => copyFile(join(client.dataDir, file), join(folder, basename(file)))));
+  // A client that hangs or is gone gives no pictures.
+  const windows = await client.do('windows', {}, 3000).catch(() => []);
+  for (const { id } of windows) {
+    const picture = await client.do('picture', { window: id }, 3000).catch(() => null);
+    if (picture) await writeFile(join(folder, `window-${id}.png`), picture, 'base64');
+  }
+}
+
+async function end(ending: Client[]): Promise<void> {
+  await Promise.all(ending.map((client) => client.kill()));
+  for (const client of ending) clients.delete(client);
+}
+
+let ofTheFile = new Set<Client>();
+beforeEach(() => {
+  ofTheFile = new Set(clients);
+});
+
+afterEach(async ({ task }) => {
+  const results = resolve('test-results', words(task.fullName ?? task.name));
+  await rm(results, { recursive: true, force: true });
+  if (task.result?.state === 'fail') {
+    await Promise.all([...clients].map((client, index) => keepTracks(client, join(results, `client-${index + 1}`))));
+  }
+  await end([...clients].filter((client) => !ofTheFile.has(client)));
+});
+
+afterAll(async () => {
+  await end([...clients]);
+  // The browser may write for a moment longer than the client lives.
+  const options = { recursive: true, force: true, maxRetries: 20, retryDelay: 100 };
+  await Promise.all(folders.map((folder) => rm(folder, options)));
+});
