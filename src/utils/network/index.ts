@@ -1,0 +1,2 @@
+/** Does nothing: for callers that must hand over something to call. */
+export const keep = (): void => {};
