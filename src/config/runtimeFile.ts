@@ -44,5 +44,7 @@ function parse(path: string, text: string): Record<string, unknown> {
     throw new Error(`Runtime file ${path} is not valid JSON: ${(error as Error).message}`, { cause: error });
   }
   if (!isObject(record)) throw new Error(`Runtime file ${path} holds no JSON object`);
+  // All of the client's folders bear this name.
+  if (typeof record.appName !== 'string' || !record.appName) throw new Error(`Runtime file ${path} has no "appName"`);
   return record;
 }

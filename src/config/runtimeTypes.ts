@@ -3,7 +3,7 @@ import type { Size } from '@/host/shell';
 /** 1 or 0 as the configuration tool writes it; tested for truth. */
 export type Flag = number | boolean;
 
-/** Hosts of the services, each with its port when it has one of its own. */
+/** Hosts of the school's services, each with its port when it has one of its own. */
 export interface ServiceHosts {
   upload: string;
   notice: string;
@@ -18,6 +18,10 @@ export interface ServiceHosts {
   teaching: string;
   teaching2: string;
   testStore: string;
+}
+
+/** Hosts of services that are other people's. */
+export interface PublicHosts {
   ipLookup: string;
   ipLocation: string;
   searchPortal: string;
@@ -92,6 +96,7 @@ export interface RuntimeConfig {
   /** The school's main web origins. */
   coreDomain?: string[];
   serviceHosts?: Partial<ServiceHosts>;
+  publicHosts?: Partial<PublicHosts>;
   /** Further hosts of the school; "*.school.test" stands for every host below school.test. */
   schoolHosts?: string[];
   /** Names that the browser looks up elsewhere: host pattern to "ip:port". */

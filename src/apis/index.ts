@@ -1,0 +1,59 @@
+import { runtimeConfig } from '@/config/runtimeConfig';
+import type { PublicHosts, ServiceHosts } from '@/config/runtimeTypes';
+
+// Addresses of the services. Schemes and paths are fixed, hosts are settings of the installation.
+
+export const serviceHosts: Readonly<ServiceHosts> = {
+  upload: 'upload.korvani.test',
+  notice: 'notice.korvani.test',
+  statistics: 'stat.korvani.test',
+  remoteConfig: 'config.korvani.test',
+  teachingConfig: 'teachconf.korvani.test',
+  realTime: 'realtime.korvani.test',
+  realTimeDev: 'realtime-dev.korvani.test:8100',
+  dataCentreTx: 'lcs-tx.korvani.test',
+  dataCentreAli: 'lcs-ali.korvani.test',
+  main: 'www.korvani.test',
+  teaching: 'jx.korvani.test',
+  teaching2: 'jx2.korvani.test',
+  testStore: 's3test.korvani.test',
+  ...runtimeConfig.serviceHosts,
+};
+
+const publicHosts: Readonly<PublicHosts> = {
+  ipLookup: 'ip-lookup.test',
+  ipLocation: 'ip-location.test',
+  searchPortal: 'search-portal.test',
+  directoryPortal: 'directory-portal.test',
+  ...runtimeConfig.publicHosts,
+};
+
+export const UPLOAD = `https://${serviceHosts.upload}/uploader/v1/upload`;
+export const CRASH = `https://${serviceHosts.upload}/uploader/v1/crash`;
+export const BATCH = `https://${serviceHosts.notice}/api/frontend/log/batch`;
+export const trackingUrl = BATCH;
+export const STATLOG = `http://${serviceHosts.statistics}/statlogtj/orvo`;
+export const CLOUD = `https://${serviceHosts.remoteConfig}/noctil/app/reqctrl`;
+
+/** Without a path: the requests for the cloud rules add theirs. */
+export const NET = `https://${serviceHosts.teachingConfig}`;
+
+// Long connection: mark points, and the data centres as origins and as bare host names.
+export const LCS_MARK_UPLOAD_SERVER = `https://${serviceHosts.realTime}/dusk-lantern/v2/scs`;
+export const LCS_MARK_UPLOAD_SERVER_DEV = `http://${serviceHosts.realTimeDev}/dusk-lantern/v2/scs`;
+export const TX = `https://${serviceHosts.dataCentreTx}/`;
+export const ALI = `https://${serviceHosts.dataCentreAli}/`;
+export const LCS_TX = serviceHosts.dataCentreTx;
+export const LCS_ALI = serviceHosts.dataCentreAli;
+
+// Sites of the school
+export const KRV = `https://${serviceHosts.main}`;
+export const JX = `https://${serviceHosts.teaching}`;
+export const JX2 = `https://${serviceHosts.teaching2}`;
+export const S3TEST = `https://${serviceHosts.testStore}`;
+
+// Public services
+export const IPTOOL = `https://${publicHosts.ipLookup}`;
+export const IP_LOCATION = `https://${publicHosts.ipLocation}/json/`;
+export const SEARCH_PORTAL = `https://${publicHosts.searchPortal}`;
+export const DIRECTORY_PORTAL = `https://${publicHosts.directoryPortal}`;

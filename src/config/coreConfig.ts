@@ -1,0 +1,57 @@
+import { isMac } from '@/utils/platform';
+import { runtimeConfig, secretSetting } from './runtimeConfig';
+
+export { IGNORE_CLOUD_MATCH, MAX_RETRY_COUNTER, TIPS } from '@/utils/constants';
+
+export const APP_NAME = isMac ? 'mac_stu' : 'win_stu';
+
+/** Version of the page API that pages are told. */
+export const API_VERSION = '2.6';
+
+/** The school's main web origins. */
+export const CORE_DOMAIN: readonly string[] = runtimeConfig.coreDomain ?? [
+  'https://www.korvani.test',
+  'https://www.velkinora.test',
+];
+
+/** Opens the text files of the AI resource package. */
+export const AI_DECRYPTO_KEY = secretSetting('aiDecryptoKey', 'QeptRvo');
+
+/** Field `fileToken` of file uploads. */
+export const UPLOAD_FILE_TOKEN = secretSetting('uploadFileToken', 'e41f0c9a7d35b28e6f19a04c3b7d52e8');
+
+export const CONTAINER_USERAGENT = '';
+
+/** Beginning of the store keys that hold the data of the current lesson. */
+export const COMMONDATA_CACHE_PREFIX = 'LocalCommonData_';
+
+/** Defaults of the long connection over a web socket. */
+export const LCS_WEBSOCKET = {
+  protoVersion: 1,
+  product: 'tovrel',
+  lcsVersion: 7,
+  extra: { role: 2, courseid: 0, lessonid: 0, scs_version: 2, courseType: 2, liveRoomId: 0 },
+};
+
+/** The same over the native socket. */
+export const LCS_NSOCK = { ...LCS_WEBSOCKET, protoVersion: 2, extra: { ...LCS_WEBSOCKET.extra } };
+
+/** Least free space for downloads in megabytes; taken for the free space, too, when the system does not tell it. */
+export const MINI_TEMP_DISK_SIZE = 500;
+
+/** What is made faster in class, until the school's answer is there. */
+export const ZUZEVOZ_OPTIMIZE_DEFAULT_CONFIG = { cosCpy: 0, preDownload: 0, classStep: 0 };
+
+/** Performance records of windows and views, until the school's answer is there. */
+export const ZUZEVOZ_OPTIMIZE_BWBVCONFIG: { hit: number; list: unknown[] } = { hit: 0, list: [] };
+
+/** Which performance records are sent; times in milliseconds. */
+export const PERFROMANCE_UPLOAD_CONFIG = {
+  pr: 1,
+  hl: 1,
+  vi: 1,
+  detetime: 30_000,
+  sign: 1,
+  bwbv: 0,
+  bwbvtime: 60_000,
+};
