@@ -14,8 +14,8 @@ export const serviceHosts: Readonly<ServiceHosts> = {
   dataCentreTx: 'lcs-tx.korvani.test',
   dataCentreAli: 'lcs-ali.korvani.test',
   main: 'www.korvani.test',
-  teaching: 'jx.korvani.test',
-  teaching2: 'jx2.korvani.test',
+  teaching: 'course.korvani.test',
+  teaching2: 'course2.korvani.test',
   testStore: 's3test.korvani.test',
   ...runtimeConfig.serviceHosts,
 };

@@ -10,8 +10,8 @@ export const API_VERSION = '2.6';
 
 /** The school's main web origins. */
 export const CORE_DOMAIN: readonly string[] = runtimeConfig.coreDomain ?? [
-  'https://www.korvani.test',
-  'https://www.velkinora.test',
+  'https://korvani.test',
+  'https://velkina.test',
 ];
 
 /** Opens the text files of the AI resource package. */

@@ -8,16 +8,17 @@ Object.assign(host, { session: { cookies: { set } } });
 const log = vi.spyOn(console, 'log').mockImplementation(() => {});
 afterEach(() => void [set.mockClear(), log.mockClear()]);
 
-const [www, other] = ['https://www.korvani.test', 'https://www.velkinora.test'];
+// The school's two main origins
+const [main, other] = ['https://korvani.test', 'https://velkina.test'];
 
 it.each([
-  { tips: undefined, appHost: www, tipsValue: '', markers: [[www, 'undefined']] },
+  { tips: undefined, appHost: main, tipsValue: '', markers: [[main, 'undefined']] },
   {
     tips: 1,
-    appHost: www,
+    appHost: main,
     tipsValue: '&__tips__=1',
     markers: [
-      [www, '1'],
+      [main, '1'],
       [other, '1'],
     ],
   },
@@ -34,7 +35,7 @@ it.each([
 
 it('goes on when a marker cannot be set', async () => {
   set.mockRejectedValueOnce(new Error('refused'));
-  new AppConfig()._loadConfig({ ...runtimeConfig, tips: 1 });
+  new AppConfig()._loadConfig({ ...runtimeConfig, tips: 1, appHost: main });
   await vi.waitFor(() => expect(set).toHaveBeenCalledTimes(2));
   await vi.waitFor(() => expect(log).toHaveBeenCalledTimes(1));
   expect(log.mock.calls[0]).toEqual(['APPInit', 'ERROR', 'set cookie error', expect.stringContaining('refused')]);

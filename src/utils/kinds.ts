@@ -1,4 +1,4 @@
-// What a value of unknown kind is.
+// What a value of unknown kind is. Pages use this file too: nothing of Node here.
 
 const tagOf = (value: unknown): string => Object.prototype.toString.call(value).slice(8, -1);
 
