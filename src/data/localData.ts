@@ -1,0 +1,6 @@
+import { localDataPath } from '@/logger/paths';
+import { LocalData } from './persistentStore';
+
+export { LocalData } from './persistentStore';
+
+export const localData = new LocalData(localDataPath);
