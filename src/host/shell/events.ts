@@ -1,13 +1,13 @@
 import type { Events, Unsubscribe } from './types';
 
-type Listener = (...args: never[]) => void;
+type Listener = (...args: unknown[]) => void;
 
 /** Typed events. Each emission goes to the listeners that were there when it began, in their order. */
 export class Emitter<Map extends Record<keyof Map, unknown[]>> implements Events<Map> {
   private readonly listeners = new globalThis.Map<keyof Map, Listener[]>();
 
   on<Name extends keyof Map>(name: Name, listener: (...args: Map[Name]) => void): Unsubscribe {
-    const entry = listener as Listener;
+    const entry = listener as unknown as Listener;
     this.listeners.set(name, [...(this.listeners.get(name) ?? []), entry]);
     return () => this.drop(name, entry);
   }
@@ -23,7 +23,7 @@ export class Emitter<Map extends Record<keyof Map, unknown[]>> implements Events
   emit<Name extends keyof Map>(name: Name, ...args: Map[Name]): boolean {
     const now = this.listeners.get(name);
     if (!now?.length) return false;
-    for (const listener of now) (listener as (...args: Map[Name]) => void)(...args);
+    for (const listener of now) listener(...args);
     return true;
   }
 

@@ -1,3 +1,158 @@
-import type { Host } from './types';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { networkInterfaces } from 'node:os';
+import { join } from 'node:path';
+import { App } from './app/app';
+import { NoBrowser, browserVersion, findBrowser } from './browser/find';
+import { readIdentity } from './browser/identity';
+import { launch } from './browser/launch';
+import type { Browser } from './browser/launch';
+import { Pipe } from './browser/pipe';
+import { serveShell } from './browser/shellServer';
+import { Messages } from './messages';
+import { Cookies } from './session/cookies';
+import { Session } from './session/session';
+import { Dialogs } from './system/dialogs';
+import { Displays } from './system/displays';
+import { Power } from './system/power';
+import { PageProcesses, Processes } from './system/processes';
+import { Shortcuts } from './system/shortcuts';
+import { System } from './system/system';
+import { Targets } from './targets';
+import type { Host, HostSettings, ProcessFigures } from './types';
+import { ShellDocument } from './windows/shellDocument';
+import { Windows } from './windows/windows';
 
-export const host = {} as Host;
+/** Older browsers lack frames with a process of their own in a window without a border. */
+const OLDEST_BROWSER = 140;
+
+const PERMISSIONS = ['windowManagement', 'audioCapture', 'videoCapture', 'notifications', 'loopbackNetwork'] as const;
+
+/** All parts of the host. They can be used from the first import on; what needs the browser waits for it. */
+export class BrowserHost implements Host {
+  private readonly pipe = new Pipe();
+  private readonly targets = new Targets(this.pipe);
+  private readonly pageProcesses = new PageProcesses(this.pipe);
+  private readonly allProcesses = new Processes(this.pipe);
+  private browser: Browser | null = null;
+  private origin: Promise<string> = new Promise(() => {});
+
+  readonly app = new App();
+  readonly shortcuts = new Shortcuts();
+  readonly displays = new Displays();
+  readonly system = new System(this.app);
+  readonly power = new Power(() => this.app.settings.headless);
+  readonly messages = new Messages(this.pipe, this.targets, (keys) => this.shortcuts.pressed(keys));
+  readonly session = new Session(
+    this.pipe,
+    this.targets,
+    this.messages,
+    new Cookies(this.pipe, () => this.livingSession()),
+    () => this.livingSession(),
+  );
+  readonly windows: Windows = new Windows({
+    pipe: this.pipe,
+    targets: this.targets,
+    userAgent: () => this.app.settings.userAgent ?? '',
+    fileUrl: (path, search) => this.session.fileUrl(path, search),
+    pidOf: (page) => this.pageProcesses.pidOf(page),
+    openDocument: async () => ShellDocument.open(this.pipe, await this.origin),
+    workArea: () => this.displays.primary().workArea,
+    attached: async (page) => {
+      await this.session.cookies.connect(page.session);
+      await this.displays.read(this.pipe, page.session).catch(() => {});
+    },
+    askForPage: async (page, type, text) => {
+      const buttons = type === 'alert' ? ['确定'] : ['确定', '取消'];
+      return (await this.dialogs.message({ type: 'question', title: page.title(), message: text, buttons })) === 0;
+    },
+    allClosed: () => this.app.windowsClosed(),
+  });
+  readonly dialogs: Dialogs = new Dialogs(
+    () => this.windows.front(),
+    () => this.windows.create({ width: 460, height: 400, title: this.app.settings.name }),
+    () => this.app.path('home'),
+  );
+  readonly network = {
+    isOnline: (): boolean =>
+      Object.values(networkInterfaces()).some((addresses) => addresses?.some(({ internal }) => !internal)),
+  };
+
+  processes = (): Promise<ProcessFigures[]> => this.allProcesses.figures();
+
+  /**
+   * Takes the data folder and starts the browser, without waiting for it. False when another client holds the folder;
+   * it has heard of this start then.
+   */
+  async prepare(settings: HostSettings): Promise<boolean> {
+    this.app.configure(settings);
+    if (!(await this.app.acquire())) return false;
+    const path = findBrowser(settings.browser);
+    this.app.engineVersion = browserVersion(path, join(this.app.path('userData'), 'engine.json'));
+    if (Number.parseInt(this.app.engineVersion) < OLDEST_BROWSER) {
+      throw new NoBrowser(`"${path}" is too old to show the client: install Chromium ${OLDEST_BROWSER} or newer.`);
+    }
+    this.origin = this.raise(path);
+    // Whoever waits for the browser hears of its failure; here it must only not go unheard.
+    this.origin.catch(() => {});
+    return true;
+  }
+
+  /** The client has set itself up: say "ready" as soon as the browser is. */
+  async start(): Promise<void> {
+    await this.origin;
+    this.app.begin({
+      closeWindows: () => {
+        for (const window of this.windows.all()) window.close();
+        return this.windows.all().length === 0;
+      },
+      closeBrowser: () => this.closeBrowser(),
+    });
+  }
+
+  private async raise(path: string): Promise<string> {
+    const profile = join(this.app.path('userData'), 'browser');
+    const note = join(profile, 'identity.json');
+    const known = readNote(note);
+    const { port } = await serveShell();
+    const settings = this.app.settings;
+    this.browser = launch(this.pipe, { path, profile, shellPort: port, install: known === null, settings });
+    void this.browser.ended.then(() => this.app.browserLost());
+    const ready = Promise.all([
+      this.pipe.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),
+      // One call with the whole list: each call refuses whatever it does not name.
+      this.pipe.send('Browser.grantPermissions', { permissions: [...PERMISSIONS] }),
+      this.session.requests.start(),
+    ]);
+    await ready;
+    if (known !== null) return known;
+    const origin = await readIdentity(this.pipe).catch((error: Error) => {
+      throw new NoBrowser(`"${path}" cannot show the client (${error.message}) Install another Chromium.`);
+    });
+    writeFileSync(note, JSON.stringify({ origin }));
+    return origin;
+  }
+
+  private async closeBrowser(): Promise<void> {
+    if (!this.browser) return;
+    const { process: child, ended } = this.browser;
+    const late = setTimeout(() => child.kill('SIGKILL'), 3000);
+    this.pipe.tell('Browser.close');
+    await ended;
+    clearTimeout(late);
+  }
+
+  /** The protocol session of any page that lives. */
+  private livingSession(): string | null {
+    return this.windows.pages().find((page) => page.isUsable())?.session ?? null;
+  }
+}
+
+function readNote(file: string): string | null {
+  try {
+    return (JSON.parse(readFileSync(file, 'utf8')) as { origin: string }).origin;
+  } catch {
+    return null;
+  }
+}
+
+export const host = new BrowserHost();

@@ -22,6 +22,8 @@ export interface Events<Map extends Record<keyof Map, unknown[]>> {
 // --- application -----------------------------------------------------------------------------------------------------
 
 export interface HostSettings {
+  /** Name of the client's own folder below the application data. */
+  name: string;
   /** Every folder of the client lies below it, when given. */
   dataDir?: string;
   headless: boolean;
@@ -34,18 +36,12 @@ export interface HostSettings {
   userAgent?: string;
   /** An installed client, as against one that runs from its source tree. */
   packaged?: boolean;
+  /** Arguments with which the client was started; a later instance hands them to the first. */
+  argv?: string[];
 }
 
 export type FolderName =
-  | 'home'
-  | 'appData'
-  | 'userData'
-  | 'temp'
-  | 'desktop'
-  | 'documents'
-  | 'downloads'
-  | 'exe'
-  | 'resources';
+  'home' | 'appData' | 'userData' | 'temp' | 'desktop' | 'documents' | 'downloads' | 'exe' | 'resources';
 
 export interface ProcessGone {
   reason: 'crashed' | 'killed' | 'oom' | 'clean-exit' | 'abnormal-exit';
@@ -387,11 +383,7 @@ export interface PageResponse {
 
 /** What the request hook wants: nothing (go on), another address, an answer, changed headers, or a failure. */
 export type RequestDecision =
-  | void
-  | { redirect: string }
-  | { respond: PageResponse }
-  | { headers: Record<string, string> }
-  | { fail: string };
+  void | { redirect: string } | { respond: PageResponse } | { headers: Record<string, string> } | { fail: string };
 
 export interface SessionEvents {
   /** A server's redirect of a page's request. */
@@ -438,8 +430,10 @@ export interface HostSession extends Events<SessionEvents> {
   /** The one hook that every request of every page, frame and worker passes. Another call takes its place. */
   onRequest(hook: (request: PageRequest) => Promise<RequestDecision> | RequestDecision): void;
   handleScheme(scheme: string, handler: SchemeHandler): void;
-  /** Makes a folder's files readable to pages as local pages. */
-  serveFolder(folder: string): void;
+  /** The address under which pages reach one of these schemes everywhere, in modules, fetches and frames too. */
+  schemeUrl(url: string): string;
+  /** Makes a folder's files readable to pages as local pages, under the folder's name or another. */
+  serveFolder(folder: string, name?: string): void;
   /** The address under which pages reach a local file; the file must lie in a served folder. */
   fileUrl(path: string, search?: string): string;
   /** The file behind a local page's address, or null for every other address. */

@@ -1,5 +1,6 @@
 import type { Readable, Writable } from 'node:stream';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping';
+import type { Unsubscribe } from '../types';
 
 type Commands = ProtocolMapping.Commands;
 type ProtocolEvents = ProtocolMapping.Events;
@@ -30,14 +31,18 @@ export class Pipe {
   >();
   private readonly listeners = new Map<string, ((params: never, session: string) => void)[]>();
 
-  constructor(
-    private readonly output: Writable,
-    input: Readable,
-  ) {
+  private output: Writable | null = null;
+  private early: string[] = [];
+
+  /** Until then commands wait. */
+  connect(output: Writable, input: Readable): void {
+    this.output = output;
     input.setEncoding('utf8');
     input.on('data', (chunk: string) => this.receive(chunk));
     input.on('error', () => this.close());
     output.on('error', () => this.close());
+    for (const text of this.early) output.write(text);
+    this.early = [];
   }
 
   send<Name extends keyof Commands>(method: Name, params?: Params<Name>, session?: string): Promise<Result<Name>> {
@@ -45,7 +50,9 @@ export class Pipe {
       if (this.closed) return fail(new BrowserGone(`${method}: the browser is gone`));
       const id = ++this.lastId;
       this.waiting.set(id, { method, session, done, fail });
-      this.output.write(JSON.stringify({ id, method, params: params ?? {}, sessionId: session }) + '\0');
+      const text = JSON.stringify({ id, method, params: params ?? {}, sessionId: session }) + '\0';
+      if (this.output) this.output.write(text);
+      else this.early.push(text);
     }) as Promise<Result<Name>>;
   }
 
@@ -57,8 +64,15 @@ export class Pipe {
   on<Name extends keyof ProtocolEvents>(
     method: Name,
     listener: (params: Notice<Name>, session: string) => void,
-  ): void {
+  ): Unsubscribe {
     this.listeners.set(method, [...(this.listeners.get(method) ?? []), listener]);
+    return () => {
+      const left = this.listeners.get(method) ?? [];
+      this.listeners.set(
+        method,
+        left.filter((other) => other !== listener),
+      );
+    };
   }
 
   close(): void {
@@ -81,7 +95,7 @@ export class Pipe {
     let from = 0;
     for (let end = chunk.indexOf('\0'); end >= 0; end = chunk.indexOf('\0', from)) {
       this.pieces.push(chunk.slice(from, end));
-      const text = this.pieces.length === 1 ? this.pieces[0]! : this.pieces.join('');
+      const text = this.pieces.length === 1 ? this.pieces[0] : this.pieces.join('');
       this.pieces = [];
       from = end + 1;
       this.take(JSON.parse(text) as Answer);

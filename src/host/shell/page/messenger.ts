@@ -2,6 +2,7 @@
 // itself, since pages may replace any of it.
 import type { PageMessenger } from '../types';
 import { watchDragRegions } from './dragRegions';
+import { watchKeys } from './keys';
 import { ANSWERS, BINDING, RECEIVER, isEntitled } from './protocol';
 import type { FromPage, MessengerSettings, ToPage } from './protocol';
 import { pack, unpack } from './wire';
@@ -10,7 +11,8 @@ type Listener = (...args: unknown[]) => void;
 
 let toHost: (text: string) => void;
 
-const { open, send } = XMLHttpRequest.prototype;
+const open = Reflect.get(XMLHttpRequest.prototype, 'open') as (...args: unknown[]) => void;
+const send = Reflect.get(XMLHttpRequest.prototype, 'send') as () => void;
 
 function waitForAnswer(id: string): unknown {
   const request = new XMLHttpRequest();
@@ -83,6 +85,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   toHost = scope[BINDING]!;
   delete scope[BINDING];
   if (!toHost || !isEntitled(self.origin, settings.hosts)) return null;
+  watchKeys((keys) => tell(['keys', keys]));
   if (settings.drag && window.top === window) watchDragRegions((regions) => tell(['drag', regions]));
   return makeMessenger(settings.values);
 }

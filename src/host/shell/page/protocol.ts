@@ -15,9 +15,11 @@ export type FromPage =
   | ['invoke', id: number, channel: string, args: unknown[]]
   | ['sync', id: string, channel: string, args: unknown[]]
   | ['script-error', script: string, error: Error]
-  | ['drag', regions: DragRegion[]];
+  | ['drag', regions: DragRegion[]]
+  | ['keys', keys: string];
 
-export type ToPage = ['message', channel: string, args: unknown[]] | ['answer', id: number, ok: boolean, value: unknown];
+export type ToPage =
+  ['message', channel: string, args: unknown[]] | ['answer', id: number, ok: boolean, value: unknown];
 
 export interface DragRegion {
   x: number;

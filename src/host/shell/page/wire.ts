@@ -6,7 +6,8 @@ const plain = (value: object): boolean => {
   return prototype === null || prototype === Object.prototype || Object.getPrototypeOf(prototype) === null;
 };
 
-const builtIn = /^\[object (Array|Date|Map|Set|RegExp|BigInt|Number|String|Boolean|ArrayBuffer|\w+Array|URL\w*|Temporal\.\w+)\]$/;
+const builtIn =
+  /^\[object (Array|Date|Map|Set|RegExp|BigInt|Number|String|Boolean|ArrayBuffer|\w+Array|URL\w*|Temporal\.\w+)\]$/;
 
 const toText = (bytes: Uint8Array): string => {
   let text = '';

@@ -1,0 +1,108 @@
+import { spawn } from 'node:child_process';
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Server } from 'node:net';
+import { Emitter } from '../events';
+import type { AppEvents, FolderName, HostApp, HostSettings } from '../types';
+import { standardFolders } from './folders';
+import { takeLock } from './lock';
+
+/** What the application needs of windows and browser when it ends. */
+export interface Ending {
+  /** Asks every window to close; false when one refuses. */
+  closeWindows(): boolean;
+  /** Ends when the browser has written what it keeps and has gone. */
+  closeBrowser(): Promise<void>;
+}
+
+/** The exit code of a client whose browser has died. */
+const BROWSER_LOST = 3;
+
+export class App extends Emitter<AppEvents> implements HostApp {
+  settings: Readonly<HostSettings> = { name: 'client', headless: false };
+  engineVersion = '';
+  readonly switches: { name: string; value?: string }[] = [];
+  private folders = standardFolders(this.settings);
+  private lock: Server | null = null;
+  private ready = false;
+  private ending: Ending | null = null;
+  private quitting = false;
+
+  get packaged(): boolean {
+    return this.settings.packaged ?? false;
+  }
+
+  configure(settings: HostSettings): void {
+    this.settings = Object.freeze({ ...settings });
+    this.folders = standardFolders(settings);
+    mkdirSync(this.path('userData'), { recursive: true });
+  }
+
+  /** False when another process holds the data folder; it has this one's arguments then. */
+  async acquire(): Promise<boolean> {
+    const mine = { argv: this.settings.argv ?? process.argv, folder: process.cwd() };
+    this.lock = await takeLock(this.path('userData'), mine, ({ argv, folder }) =>
+      this.emit('second-instance', argv, folder),
+    );
+    return this.hasLock();
+  }
+
+  hasLock = (): boolean => this.lock !== null;
+  isReady = (): boolean => this.ready;
+
+  path(name: FolderName): string {
+    return name === 'userData' ? join(this.folders.appData, this.settings.name) : this.folders[name];
+  }
+
+  addSwitch(name: string, value?: string): void {
+    this.switches.push(value === undefined ? { name } : { name, value });
+  }
+
+  whenReady(): Promise<void> {
+    return this.ready ? Promise.resolve() : new Promise((done) => this.once('ready', done));
+  }
+
+  begin(ending: Ending): void {
+    this.ending = ending;
+    this.ready = true;
+    this.emit('ready');
+  }
+
+  quit(exitCode = 0): void {
+    if (this.quitting) return;
+    let refused = false;
+    this.emit('before-quit', { preventDefault: () => (refused = true) });
+    if (refused || this.ending?.closeWindows() === false) return;
+    void this.leave(exitCode);
+  }
+
+  private async leave(exitCode: number): Promise<void> {
+    if (this.quitting) return;
+    this.quitting = true;
+    this.emit('will-quit');
+    this.emit('quit', exitCode);
+    await this.ending?.closeBrowser();
+    process.exit(exitCode);
+  }
+
+  windowsClosed(): void {
+    if (this.quitting || this.emit('window-all-closed')) return;
+    void this.leave(0);
+  }
+
+  browserLost(): void {
+    if (this.quitting) return;
+    console.error('The browser that shows the client has ended unexpectedly.');
+    process.exit(BROWSER_LOST);
+  }
+
+  exit(exitCode = 0): void {
+    process.exit(exitCode);
+  }
+
+  relaunch(args: string[] = process.argv.slice(2)): void {
+    process.once('exit', () => {
+      spawn(process.execPath, [process.argv[1], ...args], { detached: true, stdio: 'ignore' }).unref();
+    });
+  }
+}

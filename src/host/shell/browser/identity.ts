@@ -1,0 +1,33 @@
+import type { Pipe } from './pipe';
+
+const pause = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms));
+
+/**
+ * The origin under which the document of the client's windows was installed. It is made at the installation, and all
+ * cookies and page storage hang on it. The browser's own page on installed apps tells it.
+ */
+export async function readIdentity(pipe: Pipe, limitMs = 30_000): Promise<string> {
+  const until = Date.now() + limitMs;
+  const { targetId } = await pipe.send('Target.createTarget', {
+    url: 'chrome://web-app-internals/',
+    newWindow: true,
+    windowState: 'minimized',
+  });
+  const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true });
+  const expression = 'document.querySelector("web-app-internals-app")?.shadowRoot?.textContent ?? ""';
+  while (Date.now() < until) {
+    const answer = await pipe
+      .send('Runtime.evaluate', { expression, returnByValue: true }, sessionId)
+      .catch(() => null);
+    const text = String(answer?.result.value ?? '');
+    const origin = /"manifest_id": "(isolated-app:\/\/[a-z0-9]+)/.exec(text)?.[1];
+    if (origin) {
+      await pipe.send('Target.closeTarget', { targetId });
+      return origin;
+    }
+    // A page that is filled already was read before the installation ended.
+    if (text.length > 200) await pipe.send('Page.reload', {}, sessionId).catch(() => null);
+    await pause(10);
+  }
+  throw new Error('The browser did not take the document of the client’s windows.');
+}

@@ -1,0 +1,82 @@
+import { spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
+import { X509Certificate, createHash } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import type { Readable, Writable } from 'node:stream';
+import type { HostSettings } from '../types';
+import type { Pipe } from './pipe';
+import { SHELL_HOST } from './shellServer';
+
+export interface LaunchOptions {
+  path: string;
+  profile: string;
+  shellPort: number;
+  /** Installs the document of the client's windows; once for each profile. */
+  install: boolean;
+  settings: HostSettings;
+}
+
+/** Names the server's own key, so that no other certificate gets in with it. */
+const fingerprint = (pemFile: string): string => {
+  const key = new X509Certificate(readFileSync(pemFile)).publicKey.export({ type: 'spki', format: 'der' });
+  return createHash('sha256').update(key).digest('base64');
+};
+
+function switches({ profile, shellPort, install, settings }: LaunchOptions): string[] {
+  const rules = [
+    `MAP ${SHELL_HOST}:80 127.0.0.1:${shellPort}`,
+    ...Object.entries(settings.resolve ?? {}).map(([name, address]) => `MAP ${name} ${address}`),
+  ];
+  const trusted = (settings.trust ?? []).map(fingerprint);
+  return [
+    '--remote-debugging-pipe',
+    `--user-data-dir=${profile}`,
+    '--no-startup-window',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,UnframedIwa',
+    '--disable-features=Translate,MediaRouter,OptimizationHints,DialMediaRouteProvider',
+    ...(install ? [`--install-isolated-web-app-from-url=http://${SHELL_HOST}`] : []),
+    `--host-resolver-rules=${rules.join(',')}`,
+    ...(trusted.length ? [`--ignore-certificate-errors-spki-list=${trusted.join(',')}`] : []),
+    ...(settings.userAgent ? [`--user-agent=${settings.userAgent}`] : []),
+    // Pages of the school read the answers of its other hosts.
+    '--disable-web-security',
+    '--no-proxy-server',
+    '--autoplay-policy=no-user-gesture-required',
+    '--js-flags=--expose-gc',
+    // A class goes on while another window covers it.
+    '--disable-background-timer-throttling',
+    '--disable-renderer-backgrounding',
+    '--disable-backgrounding-occluded-windows',
+    // The browser asks nobody but the school.
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-default-apps',
+    '--disable-sync',
+    '--disable-quic',
+    '--disable-breakpad',
+    '--password-store=basic',
+    ...(settings.headless
+      ? ['--headless=new', '--screen-info={1920x1080}', '--use-fake-device-for-media-stream', '--mute-audio']
+      : []),
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ];
+}
+
+export interface Browser {
+  process: ChildProcess;
+  /** Ends with the browser's process: its exit code, or null when a signal ended it. */
+  ended: Promise<number | null>;
+}
+
+export function launch(pipe: Pipe, options: LaunchOptions): Browser {
+  const child = spawn(options.path, switches(options), { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+  pipe.connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  const ended = new Promise<number | null>((done) => {
+    child.once('error', () => done(null));
+    child.once('exit', (code) => done(code));
+  });
+  void ended.then(() => pipe.close());
+  return { process: child, ended };
+}

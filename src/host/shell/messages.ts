@@ -1,0 +1,154 @@
+import type { Pipe } from './browser/pipe';
+import type { PageDocument } from './documents';
+import { BINDING } from './page/protocol';
+import type { FromPage } from './page/protocol';
+import { pack, unpack } from './page/wire';
+import type { Targets } from './targets';
+import type { HostMessages, Sender, Unsubscribe } from './types';
+
+type Listener = (sender: Sender, ...args: unknown[]) => void;
+type Handler = (sender: Sender, ...args: unknown[]) => unknown;
+
+/** How long a page may wait for an answer that nobody gives. */
+const SYNC_LIMIT_MS = 20_000;
+
+const asError = (reason: unknown): unknown => (reason instanceof Error ? reason : new Error(String(reason)));
+
+export class Messages implements HostMessages {
+  private readonly listeners = new Map<string, Listener[]>();
+  private readonly handlers = new Map<string, Handler>();
+  private readonly syncHandlers = new Map<string, Handler>();
+  /** Answers that a standing page picks up, by the number it made up for them. */
+  private readonly answers = new Map<string, { frameId: string; text: Promise<string> }>();
+  private readonly comers = new Map<string, () => void>();
+
+  constructor(
+    pipe: Pipe,
+    private readonly targets: Targets,
+    private readonly keysPressed: (keys: string) => void,
+  ) {
+    pipe.on('Runtime.bindingCalled', ({ name, payload, executionContextId }, session) => {
+      if (name !== BINDING) return;
+      const document = targets.documents.ofContext(session, executionContextId);
+      // The browser names the document; one that may not speak to the client is not heard.
+      if (document && targets.documents.isEntitled(document)) this.take(document, payload);
+    });
+  }
+
+  on(channel: string, listener: Listener): Unsubscribe {
+    this.listeners.set(channel, [...(this.listeners.get(channel) ?? []), listener]);
+    return () => {
+      const left = (this.listeners.get(channel) ?? []).filter((other) => other !== listener);
+      this.listeners.set(channel, left);
+    };
+  }
+
+  handle(channel: string, handler: Handler): Unsubscribe {
+    return register(this.handlers, channel, handler);
+  }
+
+  handleSync(channel: string, handler: Handler): Unsubscribe {
+    return register(this.syncHandlers, channel, handler);
+  }
+
+  /** The answer for a page that stands still until it has it; null for a number that the frame did not make. */
+  async pickUp(id: string, frameId: string | undefined): Promise<string | null> {
+    if (!this.answers.has(id)) {
+      // The request has overtaken the message it belongs to.
+      const came = new Promise<void>((done) => this.comers.set(id, done));
+      const late = new Promise<void>((done) => setTimeout(done, 2000).unref());
+      await Promise.race([came, late]);
+      this.comers.delete(id);
+    }
+    const answer = this.answers.get(id);
+    if (!answer || answer.frameId !== frameId) return null;
+    this.answers.delete(id);
+    return answer.text;
+  }
+
+  private take(document: PageDocument, payload: string): void {
+    let message: FromPage;
+    try {
+      message = unpack(payload) as FromPage;
+    } catch {
+      return;
+    }
+    const sender = this.senderOf(document);
+    switch (message[0]) {
+      case 'send': {
+        const [, channel, args] = message;
+        for (const listener of this.listeners.get(channel) ?? []) this.callListener(channel, listener, sender, args);
+        return;
+      }
+      case 'invoke': {
+        const [, id, channel, args] = message;
+        const answer = (ok: boolean, value: unknown): void =>
+          this.targets.documents.tell(document, ['answer', id, ok, value]);
+        void this.call(this.handlers, channel, sender, args)
+          .then(([ok, value]) => answer(ok, value))
+          // An answer that cannot travel is the handler's fault; the page hears of it.
+          .catch((error: Error) => answer(false, error));
+        return;
+      }
+      case 'sync': {
+        const [, id, channel, args] = message;
+        const text = this.call(this.syncHandlers, channel, sender, args)
+          .then(pack)
+          .catch((error: Error) => pack([false, error]));
+        this.answers.set(id, { frameId: document.frameId, text });
+        setTimeout(() => this.answers.delete(id), SYNC_LIMIT_MS).unref();
+        this.comers.get(id)?.();
+        return;
+      }
+      case 'script-error':
+        return void document.page.emit('script-error', message[1], message[2]);
+      case 'drag':
+        return document.page.window.drag(document.page, message[1]);
+      case 'keys':
+        return this.keysPressed(message[1]);
+    }
+  }
+
+  /** One failing listener keeps the message from none of the others. */
+  private callListener(channel: string, listener: Listener, sender: Sender, args: unknown[]): void {
+    try {
+      listener(sender, ...args);
+    } catch (error) {
+      console.error(`listener of ${channel}:`, error);
+    }
+  }
+
+  private async call(
+    handlers: Map<string, Handler>,
+    channel: string,
+    sender: Sender,
+    args: unknown[],
+  ): Promise<[ok: boolean, value: unknown]> {
+    const handler = handlers.get(channel);
+    if (!handler) return [false, new Error(`nobody answers "${channel}"`)];
+    try {
+      return [true, await handler(sender, ...args)];
+    } catch (error) {
+      return [false, asError(error)];
+    }
+  }
+
+  private senderOf(document: PageDocument): Sender {
+    const { documents } = this.targets;
+    const { page, frameId, origin, isTop } = document;
+    return {
+      page,
+      window: page.window,
+      frame: { id: frameId, url: documents.urlOf(frameId), origin, isTop },
+      reply: (channel, ...args) => documents.tell(document, ['message', channel, args]),
+    };
+  }
+}
+
+function register(handlers: Map<string, Handler>, channel: string, handler: Handler): Unsubscribe {
+  if (handlers.has(channel)) throw new Error(`"${channel}" has a handler already`);
+  handlers.set(channel, handler);
+  return () => {
+    if (handlers.get(channel) === handler) handlers.delete(channel);
+  };
+}

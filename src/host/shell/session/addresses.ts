@@ -1,0 +1,19 @@
+// The browser opens no addresses of made-up schemes in frames, fetches and modules. Each scheme of the client gets a
+// reserved https name: "ashvane://host/path" is "https://host.ashvane.invalid/path" to pages, and itself to the client.
+
+/** The address under which a page reaches one of the client's schemes. */
+export function pageAddress(url: string): string {
+  const parts = /^([a-z][a-z0-9+.-]*):\/*([^/?#]*)(.*)$/i.exec(url);
+  if (!parts) throw new Error(`no address: ${url}`);
+  const [, scheme, host, rest] = parts;
+  return `https://${host ? `${host}.` : ''}${scheme.toLowerCase()}.invalid${rest || '/'}`;
+}
+
+/** The scheme's own address behind what a page asked for. */
+export function schemeAddress(url: string): string {
+  const parts = /^https:\/\/(?:([^/?#]*)\.)?([a-z0-9+-]+)\.invalid(.*)$/i.exec(url);
+  return parts ? `${parts[2]}://${parts[1] ?? ''}${parts[3]}` : url;
+}
+
+export const isSchemeAddress = (url: string, schemes: string[]): boolean =>
+  schemes.some((scheme) => schemeAddress(url).startsWith(`${scheme}:`));

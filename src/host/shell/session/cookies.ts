@@ -1,0 +1,71 @@
+import type { Protocol } from 'devtools-protocol';
+import type { Pipe } from '../browser/pipe';
+import type { Cookie, CookieToSet, HostCookies } from '../types';
+
+const asCookie = ({
+  name,
+  value,
+  domain,
+  path,
+  secure,
+  httpOnly,
+  session,
+  expires,
+}: Protocol.Network.Cookie): Cookie => ({
+  name,
+  value,
+  domain,
+  path,
+  secure,
+  httpOnly,
+  ...(session ? {} : { expires }),
+});
+
+type Job = (session: string) => Promise<void>;
+
+/** Cookies of the pages. The browser gives them only through a living page; without one they wait for the next. */
+export class Cookies implements HostCookies {
+  private waiting: Job[] = [];
+
+  constructor(
+    private readonly pipe: Pipe,
+    private readonly livingSession: () => string | null,
+  ) {}
+
+  /** A page is there and has loaded nothing yet: what waits for one is done before it does. */
+  async connect(session: string): Promise<void> {
+    const jobs = this.waiting;
+    this.waiting = [];
+    for (const job of jobs) await job(session);
+  }
+
+  get({ url, name }: { url?: string; name?: string } = {}): Promise<Cookie[]> {
+    return this.withPage(async (session) => {
+      const { cookies } = url
+        ? await this.pipe.send('Network.getCookies', { urls: [url] }, session)
+        : await this.pipe.send('Network.getAllCookies', undefined, session);
+      return cookies.filter((cookie) => name === undefined || cookie.name === name).map(asCookie);
+    });
+  }
+
+  set(cookie: CookieToSet): Promise<void> {
+    return this.withPage(async (session) => {
+      const { success } = await this.pipe.send('Network.setCookie', cookie, session);
+      if (!success) throw new Error(`the browser refused the cookie ${cookie.name}`);
+    });
+  }
+
+  remove(url: string, name: string): Promise<void> {
+    return this.withPage((session) => this.pipe.send('Network.deleteCookies', { url, name }, session));
+  }
+
+  clear(): Promise<void> {
+    return this.withPage((session) => this.pipe.send('Network.clearBrowserCookies', undefined, session));
+  }
+
+  private withPage<T>(work: (session: string) => Promise<T>): Promise<T> {
+    const session = this.livingSession();
+    if (session !== null) return work(session);
+    return new Promise((done, fail) => this.waiting.push((next) => work(next).then(done, fail)));
+  }
+}

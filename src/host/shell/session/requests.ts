@@ -1,0 +1,130 @@
+import type { Protocol } from 'devtools-protocol';
+import type { Notice, Pipe } from '../browser/pipe';
+import { Emitter } from '../events';
+import type { Messages } from '../messages';
+import { ANSWERS } from '../page/protocol';
+import type { Targets } from '../targets';
+import type { PageRequest, PageResponse, RequestDecision, ResourceType, SchemeHandler, SessionEvents } from '../types';
+import { isSchemeAddress, schemeAddress } from './addresses';
+import type { LocalFiles } from './localFiles';
+
+const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
+  Stylesheet: 'stylesheet',
+  Script: 'script',
+  Image: 'image',
+  Font: 'font',
+  Media: 'media',
+  TextTrack: 'media',
+  XHR: 'xhr',
+  Fetch: 'xhr',
+  EventSource: 'xhr',
+  Ping: 'ping',
+  CSPViolationReport: 'ping',
+  WebSocket: 'webSocket',
+};
+
+type Paused = Notice<'Fetch.requestPaused'>;
+
+/** Every request of every page, frame and worker passes here and is always answered. */
+export class Requests extends Emitter<SessionEvents> {
+  private hook: ((request: PageRequest) => Promise<RequestDecision> | RequestDecision) | null = null;
+  private started = false;
+  private readonly schemes = new Map<string, SchemeHandler>();
+
+  constructor(
+    private readonly pipe: Pipe,
+    private readonly targets: Targets,
+    private readonly messages: Messages,
+    private readonly files: LocalFiles,
+  ) {
+    super();
+    pipe.on('Fetch.requestPaused', (paused) => {
+      this.decide(paused).then(
+        (decision) => this.carryOut(paused, decision),
+        (error: Error) => {
+          // A fault in the hook must not hold the page up.
+          console.error(`request ${paused.request.url}: ${error.message}`);
+          this.carryOut(paused, undefined);
+        },
+      );
+    });
+  }
+
+  /** Before the first page: nothing gets past the hook. */
+  async start(): Promise<void> {
+    this.started = true;
+    const own = [...this.schemes.keys()].map((scheme) => ({ urlPattern: `${scheme}:*` }));
+    const patterns = [{ urlPattern: 'http://*' }, { urlPattern: 'https://*' }, ...own];
+    await this.pipe.send('Fetch.enable', { patterns });
+  }
+
+  onRequest(hook: (request: PageRequest) => Promise<RequestDecision> | RequestDecision): void {
+    this.hook = hook;
+  }
+
+  handleScheme(scheme: string, handler: SchemeHandler): void {
+    const isNew = !this.schemes.has(scheme);
+    this.schemes.set(scheme, handler);
+    if (isNew && this.started) void this.start();
+  }
+
+  private async decide(paused: Paused): Promise<RequestDecision> {
+    const { url } = paused.request;
+    if (url.startsWith(ANSWERS)) {
+      const text = await this.messages.pickUp(url.slice(ANSWERS.length), paused.frameId);
+      return { respond: text === null ? { status: 403 } : { status: 200, body: text } };
+    }
+    if (this.files.isLocal(url)) return { respond: await this.files.answer(url, paused.request.headers) };
+    if (isSchemeAddress(url, [...this.schemes.keys()])) {
+      const own = schemeAddress(url);
+      const handler = this.schemes.get(own.slice(0, own.indexOf(':')))!;
+      return { respond: await handler(this.describe(paused, own)) };
+    }
+    return this.hook?.(this.describe(paused, url));
+  }
+
+  private describe({ request, resourceType, frameId, networkId, requestId }: Paused, url: string): PageRequest {
+    const page = this.targets.pageOfFrame(frameId);
+    const isTop = page?.targetId === frameId;
+    return {
+      id: networkId ?? requestId,
+      url: url + (request.urlFragment ?? ''),
+      method: request.method,
+      headers: request.headers,
+      type: resourceType === 'Document' ? (isTop ? 'mainFrame' : 'subFrame') : (types[resourceType] ?? 'other'),
+      body: bodyOf(request),
+      frameId: frameId ?? null,
+      page: page ?? null,
+    };
+  }
+
+  private carryOut({ requestId, request }: Paused, decision: RequestDecision): void {
+    // A page that has gone meanwhile waits for nothing: all answers are told, not asked.
+    if (!decision) this.pipe.tell('Fetch.continueRequest', { requestId });
+    else if ('fail' in decision) this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
+    else if ('headers' in decision) {
+      const headers = Object.entries(decision.headers).map(([name, value]) => ({ name, value }));
+      this.pipe.tell('Fetch.continueRequest', { requestId, headers });
+    } else if ('redirect' in decision) {
+      // 307 keeps method and body.
+      this.respond(requestId, request, { status: 307, headers: { location: decision.redirect } });
+    } else this.respond(requestId, request, decision.respond);
+  }
+
+  private respond(requestId: string, request: Protocol.Network.Request, { status, headers, body }: PageResponse): void {
+    const origin = Object.entries(request.headers).find(([name]) => name.toLowerCase() === 'origin')?.[1];
+    const all = { 'access-control-allow-origin': origin ?? '*', ...headers };
+    this.pipe.tell('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: status,
+      responseHeaders: Object.entries(all).map(([name, value]) => ({ name, value })),
+      body: Buffer.from(body ?? '').toString('base64'),
+    });
+  }
+}
+
+function bodyOf({ postDataEntries, postData }: Protocol.Network.Request): Buffer | undefined {
+  if (postDataEntries?.length)
+    return Buffer.concat(postDataEntries.map(({ bytes }) => Buffer.from(bytes ?? '', 'base64')));
+  return postData === undefined ? undefined : Buffer.from(postData);
+}

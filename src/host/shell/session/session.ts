@@ -1,0 +1,50 @@
+import type { Pipe } from '../browser/pipe';
+import { Emitter } from '../events';
+import type { Messages } from '../messages';
+import type { Targets } from '../targets';
+import type { HostSession, PageRequest, RequestDecision, SchemeHandler, SessionEvents } from '../types';
+import { pageAddress } from './addresses';
+import type { Cookies } from './cookies';
+import { LocalFiles } from './localFiles';
+import { Requests } from './requests';
+
+export class Session extends Emitter<SessionEvents> implements HostSession {
+  readonly files = new LocalFiles();
+  readonly requests: Requests;
+
+  constructor(
+    private readonly pipe: Pipe,
+    targets: Targets,
+    messages: Messages,
+    readonly cookies: Cookies,
+    private readonly livingSession: () => string | null,
+  ) {
+    super();
+    this.requests = new Requests(pipe, targets, messages, this.files);
+  }
+
+  onRequest = (hook: (request: PageRequest) => Promise<RequestDecision> | RequestDecision): void =>
+    this.requests.onRequest(hook);
+  handleScheme = (scheme: string, handler: SchemeHandler): void => this.requests.handleScheme(scheme, handler);
+  schemeUrl = (url: string): string => pageAddress(url);
+  serveFolder = (folder: string, name?: string): void => this.files.serve(folder, name);
+  fileUrl = (path: string, search?: string): string => this.files.url(path, search);
+  filePath = (url: string): string | null => this.files.path(url);
+  isLocal = (url: string): boolean => this.files.isLocal(url);
+
+  async clearCache(): Promise<void> {
+    const session = this.livingSession();
+    if (session) await this.pipe.send('Network.clearBrowserCache', undefined, session);
+  }
+
+  async clearStorage({ cookies = true, localStorage = true, caches = true } = {}): Promise<void> {
+    if (cookies) await this.cookies.clear();
+    const session = this.livingSession();
+    if (!session || (!localStorage && !caches)) return;
+    const storageTypes = [
+      ...(localStorage ? ['local_storage', 'indexeddb', 'websql'] : []),
+      ...(caches ? ['cache_storage', 'service_workers', 'shader_cache'] : []),
+    ].join(',');
+    await this.pipe.send('Storage.clearDataForOrigin', { origin: '*', storageTypes }, session);
+  }
+}

@@ -1,0 +1,92 @@
+import { readFileSync } from 'node:fs';
+import type { Pipe } from '../browser/pipe';
+import type { Page } from '../pages/page';
+import type { ProcessFigures } from '../types';
+
+const kinds: Record<string, ProcessFigures['type']> = { browser: 'browser', renderer: 'page', GPU: 'gpu' };
+
+/** A line such as "VmRSS:  1234 kB" of a process's state. */
+const kilobytes = (text: string, name: string): number =>
+  Number(new RegExp(`^${name}:\\s+(\\d+) kB`, 'm').exec(text)?.[1] ?? 0);
+
+function memoryOf(pid: number): Pick<ProcessFigures, 'workingSet' | 'peakWorkingSet' | 'privateBytes'> {
+  try {
+    const status = readFileSync(`/proc/${pid}/status`, 'utf8');
+    const [workingSet, shared] = [
+      kilobytes(status, 'VmRSS'),
+      kilobytes(status, 'RssFile') + kilobytes(status, 'RssShmem'),
+    ];
+    return { workingSet, peakWorkingSet: kilobytes(status, 'VmHWM'), privateBytes: workingSet - shared };
+  } catch {
+    // Ended meanwhile, or a system without these figures.
+    return { workingSet: 0, peakWorkingSet: 0, privateBytes: 0 };
+  }
+}
+
+export class Processes {
+  private before = new Map<number, { time: number; cpu: number }>();
+
+  constructor(private readonly pipe: Pipe) {}
+
+  async figures(): Promise<ProcessFigures[]> {
+    const { processInfo } = await this.pipe.send('SystemInfo.getProcessInfo');
+    const now = performance.now() / 1000;
+    const next = new Map<number, { time: number; cpu: number }>();
+    const figures = processInfo.map(({ id, type, cpuTime }) => {
+      const last = this.before.get(id);
+      next.set(id, { time: now, cpu: cpuTime });
+      const cpu = last && now > last.time ? ((cpuTime - last.cpu) / (now - last.time)) * 100 : 0;
+      return { pid: id, type: kinds[type] ?? 'utility', cpu: Math.max(0, cpu), ...memoryOf(id) };
+    });
+    this.before = next;
+    return figures;
+  }
+}
+
+/**
+ * The process that shows a page. The browser tells it in a trace alone, and knows one trace at a time: it is asked once
+ * for each document.
+ */
+export class PageProcesses {
+  private last: Promise<unknown> = Promise.resolve();
+  private readonly known = new WeakMap<Page, { url: string; pid: Promise<number> }>();
+
+  constructor(private readonly pipe: Pipe) {}
+
+  pidOf(page: Page): Promise<number> {
+    const url = page.url();
+    const present = this.known.get(page);
+    if (present?.url === url) return present.pid;
+    const pid = this.last.then(() => this.trace(page)).catch(() => 0);
+    this.last = pid;
+    this.known.set(page, { url, pid });
+    const forget = (): void => void this.known.delete(page);
+    page.once('gone', forget);
+    page.once('navigated', forget);
+    return pid;
+  }
+
+  private async trace(page: Page): Promise<number> {
+    let pid = 0;
+    const offCollected = this.pipe.on('Tracing.dataCollected', ({ value }) => {
+      for (const { args } of value as TraceEvent[])
+        for (const frame of args?.data?.frames ?? []) if (frame.frame === page.targetId) pid = frame.processId ?? pid;
+    });
+    let offComplete = (): void => {};
+    const complete = new Promise<void>((done) => (offComplete = this.pipe.on('Tracing.tracingComplete', () => done())));
+    try {
+      const traceConfig = { includedCategories: ['disabled-by-default-devtools.timeline'] };
+      await this.pipe.send('Tracing.start', { transferMode: 'ReportEvents', traceConfig }, page.session);
+      await this.pipe.send('Tracing.end', undefined, page.session);
+      await complete;
+    } finally {
+      offCollected();
+      offComplete();
+    }
+    return pid;
+  }
+}
+
+interface TraceEvent {
+  args?: { data?: { frames?: { frame: string; processId?: number }[] } };
+}

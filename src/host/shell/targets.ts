@@ -1,0 +1,143 @@
+import type { Notice, Pipe } from './browser/pipe';
+import { Documents } from './documents';
+import { BINDING } from './page/protocol';
+import type { Page } from './pages/page';
+
+/**
+ * Finds the browser's target of each frame and prepares every document in it: binding and bootstrap scripts are in
+ * place before the first script of the page runs, in frames of other sites too.
+ */
+export class Targets {
+  readonly documents: Documents;
+  /** Which page a protocol session speaks for; frames of other sites and workers have sessions of their own. */
+  private readonly pages = new Map<string, Page>();
+  private readonly awaited = new Map<string, (targetId: string) => void>();
+  private readonly byTarget = new Map<string, Page>();
+
+  constructor(private readonly pipe: Pipe) {
+    this.documents = new Documents(pipe);
+    const { documents } = this;
+    const found = ({ targetInfo }: Notice<'Target.targetCreated'>): void => {
+      const name = /^about:blank#(.+)$/.exec(targetInfo.url)?.[1];
+      const waiting = name === undefined ? undefined : this.awaited.get(name);
+      // A frame is announced under other types first; it can be used once it has its own.
+      if (!waiting || targetInfo.type !== 'webview') return;
+      this.awaited.delete(name!);
+      waiting(targetInfo.targetId);
+    };
+    pipe.on('Target.targetCreated', found);
+    pipe.on('Target.targetInfoChanged', found);
+    pipe.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+      this.byTarget.get(targetId)?.crashed(status, errorCode);
+    });
+    pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }, parent) => {
+      const page = this.pages.get(parent);
+      if (page) void this.adopt(page, sessionId, targetInfo.type, waitingForDebugger);
+    });
+    pipe.on('Target.detachedFromTarget', ({ sessionId }) => this.forget(sessionId));
+
+    pipe.on('Runtime.executionContextCreated', ({ context }, session) => {
+      const page = this.pages.get(session);
+      const data = context.auxData as { isDefault?: boolean; frameId?: string } | undefined;
+      if (!page || !data?.isDefault || !data.frameId) return;
+      const isTop = data.frameId === page.targetId;
+      const { id, origin } = context;
+      documents.add({ page, session, context: id, frameId: data.frameId, origin, isTop });
+    });
+    pipe.on('Runtime.executionContextDestroyed', ({ executionContextId }, session) =>
+      documents.removeContext(session, executionContextId),
+    );
+    pipe.on('Runtime.executionContextsCleared', (_, session) => documents.removeSession(session));
+
+    pipe.on('Page.frameNavigated', ({ frame }, session) => {
+      documents.setUrl(frame.id, frame.url + (frame.urlFragment ?? ''));
+      if (frame.id === this.pages.get(session)?.targetId) this.pages.get(session)!.navigated(frame);
+    });
+    pipe.on('Page.navigatedWithinDocument', ({ frameId, url }, session) => {
+      documents.setUrl(frameId, url);
+      if (frameId === this.pages.get(session)?.targetId) this.pages.get(session)!.movedWithin(url);
+    });
+    pipe.on('Page.frameDetached', ({ frameId, reason }) => {
+      if (reason === 'remove') documents.removeFrame(frameId);
+    });
+    const top = (session: string, frameId: string): Page | undefined => {
+      const page = this.pages.get(session);
+      return page?.targetId === frameId ? page : undefined;
+    };
+    pipe.on('Page.frameStartedNavigating', ({ frameId, navigationType }, session) => {
+      if (!/sameDocument/i.test(navigationType)) top(session, frameId)?.navigationStarted();
+    });
+    pipe.on('Page.frameStartedLoading', ({ frameId }, session) => top(session, frameId)?.loadStarted());
+    pipe.on('Page.frameStoppedLoading', ({ frameId }, session) => top(session, frameId)?.loadStopped());
+    pipe.on('Page.domContentEventFired', (_, session) => this.topSession(session)?.domReady());
+    pipe.on('Page.lifecycleEvent', ({ frameId, name }, session) => {
+      if (name === 'firstPaint') top(session, frameId)?.painted();
+    });
+    pipe.on('Runtime.consoleAPICalled', (notice, session) => this.pages.get(session)?.consoleCalled(notice));
+    pipe.on('Runtime.exceptionThrown', ({ exceptionDetails }, session) =>
+      this.pages.get(session)?.scriptFailed(exceptionDetails),
+    );
+  }
+
+  /** Ends when the frame of that name has its target. Ask before the frame is made. */
+  find(name: string): Promise<string> {
+    return new Promise((done) => this.awaited.set(name, done));
+  }
+
+  async attach(page: Page, targetId: string): Promise<string> {
+    this.byTarget.set(targetId, page);
+    const { sessionId } = await this.pipe.send('Target.attachToTarget', { targetId, flatten: true });
+    await this.prepare(page, sessionId, true);
+    return sessionId;
+  }
+
+  /** The page whose frame, or whose frame's frame, it is. */
+  pageOfFrame(frameId: string | undefined): Page | undefined {
+    if (frameId === undefined) return undefined;
+    return this.byTarget.get(frameId) ?? this.documents.ofFrame(frameId)?.page;
+  }
+
+  drop(page: Page): void {
+    this.byTarget.delete(page.targetId);
+    for (const [session, owner] of [...this.pages]) if (owner === page) this.forget(session);
+  }
+
+  private topSession(session: string): Page | undefined {
+    const page = this.pages.get(session);
+    return page?.session === session ? page : undefined;
+  }
+
+  /** A frame of another site or a worker inside a page: held at its start until it is prepared. */
+  private async adopt(page: Page, session: string, type: string, held: boolean): Promise<void> {
+    const isFrame = type === 'iframe' || type === 'webview' || type === 'page';
+    await this.prepare(page, session, isFrame).catch(() => {});
+    if (held) this.pipe.tell('Runtime.runIfWaitingForDebugger', undefined, session);
+  }
+
+  private async prepare(page: Page, session: string, isFrame: boolean): Promise<void> {
+    this.pages.set(session, page);
+    const { pipe } = this;
+    const steps: Promise<unknown>[] = [
+      pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }, session),
+    ];
+    if (isFrame) {
+      steps.push(
+        pipe.send('Page.enable', {}, session),
+        pipe.send('Page.setLifecycleEventsEnabled', { enabled: true }, session),
+        // The client's synchronous calls must pass a page's own content policy.
+        pipe.send('Page.setBypassCSP', { enabled: true }, session),
+        pipe.send('Runtime.enable', undefined, session),
+        pipe.send('Runtime.addBinding', { name: BINDING }, session),
+        pipe.send('Page.addScriptToEvaluateOnNewDocument', { source: page.bootstrap }, session),
+      );
+    }
+    // A worker knows no frames; what it refuses must not keep the others.
+    await Promise.allSettled(steps);
+  }
+
+  private forget(session: string): void {
+    this.pages.delete(session);
+    this.documents.removeSession(session);
+    this.pipe.endSession(session);
+  }
+}

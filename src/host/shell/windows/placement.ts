@@ -1,0 +1,154 @@
+import type { Protocol } from 'devtools-protocol';
+import type { Pipe } from '../browser/pipe';
+import type { Rect, Size, WindowEvents, WindowOptions } from '../types';
+import type { ShellDocument } from './shellDocument';
+
+type State = NonNullable<Protocol.Browser.Bounds['windowState']>;
+type Change = Extract<keyof WindowEvents, 'maximize' | 'unmaximize' | 'minimize' | 'restore' | 'resize'>;
+
+/** What the browser draws around a window's page. */
+const border: Size = { width: 8, height: 8 };
+
+const defaults: Size = { width: 1070, height: 680 };
+
+/**
+ * Where a window stands and in which state. Callers speak of the page's area; the browser's border is added here.
+ * The browser hides no window: a hidden one is kept minimised.
+ */
+export class Placement {
+  visible: boolean;
+  minimized = false;
+  maximized = false;
+  fullscreen: boolean;
+  private rect: Rect;
+  private placed: boolean;
+  private limits: { min: Size; max: Size };
+  private content: Size;
+  private document: ShellDocument | null = null;
+  private state: State = 'normal';
+  private applying: Promise<void> | null = null;
+  private dirty = false;
+
+  constructor(
+    private readonly pipe: Pipe,
+    options: WindowOptions,
+    private readonly area: () => Rect,
+    private readonly tell: (change: Change) => void,
+  ) {
+    const { minWidth = 0, minHeight = 0, maxWidth = Infinity, maxHeight = Infinity } = options;
+    this.visible = options.show !== false;
+    this.fullscreen = options.fullscreen ?? false;
+    this.limits = { min: { width: minWidth, height: minHeight }, max: { width: maxWidth, height: maxHeight } };
+    this.placed = options.x !== undefined || options.y !== undefined;
+    this.rect = this.limited({
+      x: options.x ?? 0,
+      y: options.y ?? 0,
+      // Asking for nothing gives the smallest allowed size.
+      width: options.width ?? defaults.width,
+      height: options.height ?? defaults.height,
+    });
+    if (!this.placed) this.center();
+    this.content = { width: this.rect.width, height: this.rect.height };
+  }
+
+  bounds(): Rect {
+    if (!this.fullscreen && !this.maximized) return { ...this.rect };
+    const { x, y } = this.area();
+    return { x, y, ...this.content };
+  }
+
+  contentSize(): [number, number] {
+    return [this.content.width, this.content.height];
+  }
+
+  async begin(document: ShellDocument): Promise<void> {
+    this.document = document;
+    await this.apply();
+  }
+
+  setBounds(change: Partial<Rect>): void {
+    this.rect = this.limited({ ...this.rect, ...change });
+    if (!this.fullscreen && !this.maximized) this.content = { width: this.rect.width, height: this.rect.height };
+    void this.apply();
+  }
+
+  center(): void {
+    const area = this.area();
+    this.rect.x = Math.round(area.x + Math.max(0, area.width - this.rect.width) / 2);
+    this.rect.y = Math.round(area.y + Math.max(0, area.height - this.rect.height) / 2);
+    void this.apply();
+  }
+
+  setLimits(limits: { min?: Size; max?: Size }): void {
+    this.limits = { ...this.limits, ...limits };
+    this.setBounds({});
+  }
+
+  set(change: Partial<Pick<Placement, 'visible' | 'minimized' | 'maximized' | 'fullscreen'>>): void {
+    const before = { minimized: this.minimized, maximized: this.maximized };
+    Object.assign(this, change);
+    if (this.maximized !== before.maximized) this.tell(this.maximized ? 'maximize' : 'unmaximize');
+    if (this.minimized !== before.minimized) this.tell(this.minimized ? 'minimize' : 'restore');
+    void this.apply();
+  }
+
+  /** The page's area has another size: by our doing, or by the person's. */
+  async resized(width: number, height: number): Promise<void> {
+    if (this.content.width === width && this.content.height === height) return;
+    this.content = { width, height };
+    this.tell('resize');
+    if (!this.document || this.applying || !this.visible) return;
+    const { targetId } = this.document;
+    const { bounds } = await this.pipe.send('Browser.getWindowForTarget', { targetId });
+    const state = bounds.windowState ?? 'normal';
+    if (this.applying || state === this.state) {
+      if (state === 'normal') this.rect = { x: bounds.left ?? 0, y: bounds.top ?? 0, width, height };
+      return;
+    }
+    this.state = state;
+    this.set({
+      maximized: state === 'maximized',
+      minimized: state === 'minimized',
+      fullscreen: state === 'fullscreen',
+    });
+  }
+
+  private limited(rect: Rect): Rect {
+    const { min, max } = this.limits;
+    return {
+      ...rect,
+      width: Math.max(1, min.width, Math.min(max.width, Math.round(rect.width))),
+      height: Math.max(1, min.height, Math.min(max.height, Math.round(rect.height))),
+    };
+  }
+
+  private wanted(): State {
+    if (!this.visible || this.minimized) return 'minimized';
+    if (this.fullscreen) return 'fullscreen';
+    return this.maximized ? 'maximized' : 'normal';
+  }
+
+  /** Brings the browser's window to what is wanted now; changes that come meanwhile are taken in another round. */
+  private apply(): Promise<void> {
+    if (!this.document) return Promise.resolve();
+    this.dirty = true;
+    this.applying ??= this.work(this.document).finally(() => (this.applying = null));
+    return this.applying;
+  }
+
+  private async work({ browserWindow: windowId }: ShellDocument): Promise<void> {
+    while (this.dirty) {
+      this.dirty = false;
+      const state = this.wanted();
+      const put = (bounds: Protocol.Browser.Bounds): Promise<void> =>
+        // The window may close at any moment.
+        this.pipe.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => {});
+      if (state !== this.state && this.state !== 'normal') await put({ windowState: 'normal' });
+      if (state === 'normal') {
+        const { x: left, y: top, width, height } = this.rect;
+        await put({ left, top, width: width + border.width, height: height + border.height });
+      } else if (state !== this.state) await put({ windowState: state });
+      this.state = state;
+    }
+  }
+}

@@ -1,0 +1,91 @@
+import type { Pipe } from '../browser/pipe';
+import type { Shell } from '../page/shell';
+
+const pause = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms));
+
+/** The document of one window, opened as a launch of the installed app, and the calls to the functions in it. */
+export class ShellDocument {
+  private functions = '';
+
+  private constructor(
+    private readonly pipe: Pipe,
+    readonly tabId: string,
+    readonly targetId: string,
+    readonly session: string,
+    readonly browserWindow: number,
+  ) {}
+
+  static async open(pipe: Pipe, origin: string): Promise<ShellDocument> {
+    const tabId = await this.launch(pipe, `${origin}/`);
+    const { sessionId: tab } = await pipe.send('Target.attachToTarget', { targetId: tabId, flatten: true });
+    // The tab's page is its child; it is announced to the tab's session.
+    const child = new Promise<{ sessionId: string; targetId: string }>((done) => {
+      const off = pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo }, parent) => {
+        if (parent !== tab || targetInfo.type !== 'page') return;
+        off();
+        done({ sessionId, targetId: targetInfo.targetId });
+      });
+    });
+    await pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }, tab);
+    const { sessionId, targetId } = await child;
+    const [{ windowId }] = await Promise.all([
+      pipe.send('Browser.getWindowForTarget', { targetId }),
+      pipe.send('Page.enable', {}, sessionId),
+      pipe.send('Runtime.enable', undefined, sessionId),
+      pipe.send('Runtime.addBinding', { name: 'shellToHost' }, sessionId),
+    ]);
+    const document = new ShellDocument(pipe, tabId, targetId, sessionId, windowId);
+    await document.whenLoaded();
+    return document;
+  }
+
+  private static async launch(pipe: Pipe, manifestId: string): Promise<string> {
+    // Right after its start the browser does not know its apps yet.
+    const until = Date.now() + 15_000;
+    for (;;) {
+      try {
+        return (await pipe.send('PWA.launch', { manifestId })).targetId;
+      } catch (error) {
+        if (Date.now() > until) throw error;
+        await pause(15);
+      }
+    }
+  }
+
+  private async whenLoaded(): Promise<void> {
+    const expression = 'document.readyState === "complete" && shell';
+    const until = Date.now() + 15_000;
+    while (Date.now() < until) {
+      // With a gesture: only then does the browser ask before it closes the window.
+      const answer = await this.pipe
+        .send('Runtime.evaluate', { expression, userGesture: true }, this.session)
+        .catch(() => null);
+      if (answer?.result.objectId && !answer.exceptionDetails) {
+        this.functions = answer.result.objectId;
+        return;
+      }
+      await pause(5);
+    }
+    throw new Error('The window’s document did not load.');
+  }
+
+  async call<Name extends keyof Shell>(
+    name: Name,
+    ...args: Parameters<Shell[Name]>
+  ): Promise<Awaited<ReturnType<Shell[Name]>>> {
+    const { result, exceptionDetails } = await this.pipe.send(
+      'Runtime.callFunctionOn',
+      {
+        functionDeclaration: 'function (name, args) { return this[name](...args); }',
+        objectId: this.functions,
+        arguments: [{ value: name }, { value: args }],
+        returnByValue: true,
+        awaitPromise: true,
+        userGesture: true,
+      },
+      this.session,
+    );
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value as Awaited<ReturnType<Shell[Name]>>;
+  }
+}

@@ -1,0 +1,283 @@
+import { Emitter } from '../events';
+import type { DragRegion } from '../page/protocol';
+import type { Shell } from '../page/shell';
+import { Page } from '../pages/page';
+import type { PageServices } from '../pages/page';
+import type { HostView, HostWindow, PageOptions, Rect, WindowEvents, WindowOptions } from '../types';
+import { Placement } from './placement';
+import type { ShellDocument } from './shellDocument';
+import { View } from './view';
+
+export interface WindowServices extends PageServices {
+  openDocument(): Promise<ShellDocument>;
+  workArea(): Rect;
+  /** The window's document is there; from now on it is heard. */
+  opened(window: Window, document: ShellDocument): void;
+  focused(window: Window): void;
+  isFocused(window: Window): boolean;
+  closed(window: Window): void;
+}
+
+/** Cookies and page storage of all pages lie together and outlive the process. */
+const PARTITION = 'persist:client';
+
+let lastId = 0;
+
+export class Window extends Emitter<WindowEvents> implements HostWindow {
+  readonly id = ++lastId;
+  readonly page: Page;
+  private readonly placement: Placement;
+  private readonly options: WindowOptions;
+  /** Every view whose page lives; those in `order` are in sight, the lowest first. */
+  private readonly living = new Set<View>();
+  private order: View[] = [];
+  private document: ShellDocument | null = null;
+  private readonly work: Promise<void>;
+  private restack = false;
+  private gone = false;
+  private isPainted = false;
+
+  constructor(
+    private readonly services: WindowServices,
+    options: WindowOptions,
+  ) {
+    super();
+    this.options = { ...options };
+    this.placement = new Placement(
+      services.pipe,
+      options,
+      () => services.workArea(),
+      (change) => {
+        if (change === 'resize') for (const view of this.living) view.windowResized();
+        this.emit(change);
+      },
+    );
+    this.page = new Page(this, services, options.page ?? {}, true);
+    this.page.on('load-stopped', () => this.painted(this.page));
+    this.work = this.open();
+  }
+
+  private async open(): Promise<void> {
+    const document = await this.services.openDocument();
+    if (this.gone) return this.services.pipe.tell('Target.closeTarget', { targetId: document.tabId });
+    this.document = document;
+    this.services.opened(this, document);
+    const { title, backgroundColor } = this.options;
+    await Promise.all([
+      this.placement.begin(document),
+      document.call('title', title ?? ''),
+      backgroundColor && document.call('ground', backgroundColor),
+      this.begin(document, this.page, null),
+    ]);
+    if (this.placement.visible && !this.gone) this.emit('show');
+  }
+
+  private async begin(document: ShellDocument, page: Page, bounds: Rect | null): Promise<void> {
+    const target = this.services.targets.find(page.name);
+    await document.call('add', page.name, PARTITION, bounds, bounds === null, page.hosts);
+    await page.begin(await target);
+  }
+
+  /** Calls a function of the window's document; one for a window that has closed meanwhile is dropped. */
+  shell<Name extends keyof Shell>(name: Name, ...args: Parameters<Shell[Name]>): void {
+    void this.work
+      .then(() => (this.gone ? undefined : this.document?.call(name, ...args)))
+      .catch((error: Error) => {
+        if (!this.gone) console.error(`window ${this.id}, ${name}: ${error.message}`);
+      });
+  }
+
+  /** The same, for calls that answer. */
+  async ask<Name extends keyof Shell>(
+    name: Name,
+    ...args: Parameters<Shell[Name]>
+  ): Promise<Awaited<ReturnType<Shell[Name]>>> {
+    await this.work;
+    if (!this.document || this.gone) throw new Error('the window has closed');
+    return this.document.call(name, ...args);
+  }
+
+  // --- views -----------------------------------------------------------------------------------------------------------
+
+  views = (): HostView[] => [...this.order];
+
+  createView(options: PageOptions & { bounds?: Rect } = {}): HostView {
+    const view = new View(this, this.services, options);
+    this.living.add(view);
+    void this.work
+      .then(() => (this.document && this.living.has(view) ? this.begin(this.document, view.page, view.bounds()) : null))
+      .catch((error: Error) => {
+        if (this.living.has(view) && !this.gone) console.error(`view ${view.page.id}: ${error.message}`);
+      });
+    return view;
+  }
+
+  attach(view: HostView): void {
+    if (!this.living.has(view as View)) return;
+    this.order = [...this.order.filter((other) => other !== view), view as View];
+    this.stack();
+  }
+
+  detach(view: HostView): void {
+    this.order = this.order.filter((other) => other !== view);
+    this.stack();
+  }
+
+  setOrder(views: HostView[]): void {
+    const known = views.filter((view) => this.order.includes(view as View)) as View[];
+    this.order = [...this.order.filter((view) => !known.includes(view)), ...known];
+    this.stack();
+  }
+
+  place(view: View): void {
+    this.shell('place', view.page.name, view.bounds());
+  }
+
+  removeView(view: View): void {
+    if (!this.living.delete(view)) return;
+    this.order = this.order.filter((other) => other !== view);
+    view.page.destroy();
+    this.shell('remove', view.page.name);
+    this.stack();
+  }
+
+  /** Once for all changes that are made in one go. */
+  private stack(): void {
+    if (this.restack) return;
+    this.restack = true;
+    queueMicrotask(() => {
+      this.restack = false;
+      this.shell('stack', [this.page.name, ...this.order.map((view) => view.page.name)]);
+    });
+  }
+
+  // --- closing ---------------------------------------------------------------------------------------------------------
+
+  close(): void {
+    if (!this.gone && this.mayClose()) this.destroy();
+  }
+
+  /** Asks the listeners; the window's own cross asks here too. */
+  mayClose(): boolean {
+    let refused = false;
+    this.emit('close', { preventDefault: () => (refused = true) });
+    return !refused;
+  }
+
+  destroy(): void {
+    if (this.gone) return;
+    this.gone = true;
+    if (this.document) this.services.pipe.tell('Target.closeTarget', { targetId: this.document.tabId });
+    for (const view of this.living) view.page.destroy();
+    this.page.destroy();
+    this.living.clear();
+    this.order = [];
+    this.services.closed(this);
+    this.emit('closed');
+  }
+
+  isDestroyed = (): boolean => this.gone;
+
+  // --- place and state -------------------------------------------------------------------------------------------------
+
+  show(): void {
+    if (this.placement.visible) return this.focus();
+    this.placement.set({ visible: true });
+    this.emit('show');
+    this.focus();
+  }
+
+  hide(): void {
+    if (!this.placement.visible) return;
+    this.placement.set({ visible: false });
+    this.emit('hide');
+  }
+
+  focus(): void {
+    void this.work.then(() => {
+      if (this.document && !this.gone && this.placement.visible && !this.placement.minimized)
+        this.services.pipe.tell('Page.bringToFront', undefined, this.document.session);
+    });
+    this.services.focused(this);
+  }
+
+  isVisible = (): boolean => this.placement.visible && !this.gone;
+  isFocused = (): boolean => this.services.isFocused(this);
+  bounds = (): Rect => this.placement.bounds();
+  contentSize = (): [number, number] => this.placement.contentSize();
+  isMaximized = (): boolean => this.placement.maximized;
+  isMinimized = (): boolean => this.placement.minimized;
+  isFullScreen = (): boolean => this.placement.fullscreen;
+  title = (): string => this.options.title ?? '';
+  state = (): Readonly<WindowOptions> => ({ ...this.options, ...this.bounds(), show: this.isVisible() });
+
+  setBounds = (bounds: Partial<Rect>): void => this.placement.setBounds(bounds);
+  center = (): void => this.placement.center();
+  maximize = (): void => this.placement.set({ maximized: true, minimized: false });
+  unmaximize = (): void => this.placement.set({ maximized: false });
+  minimize = (): void => this.placement.set({ minimized: true });
+  setFullScreen = (on: boolean): void => this.placement.set({ fullscreen: on });
+
+  restore(): void {
+    if (this.placement.minimized) this.placement.set({ minimized: false });
+    else this.placement.set({ maximized: false });
+  }
+
+  setMinimumSize(width: number, height: number): void {
+    this.placement.setLimits({ min: { width, height } });
+  }
+
+  setMaximumSize(width: number, height: number): void {
+    this.placement.setLimits({ max: { width: width || Infinity, height: height || Infinity } });
+  }
+
+  setTitle(title: string): void {
+    this.options.title = title;
+    this.shell('title', title);
+  }
+
+  setBackgroundColor(color: string): void {
+    this.options.backgroundColor = color;
+    this.shell('ground', color);
+  }
+
+  // The browser has no say over these: they are kept for callers and tests.
+  setResizable = (on: boolean): void => void (this.options.resizable = on);
+  setMovable(on: boolean): void {
+    this.options.movable = on;
+    this.drag(this.page, this.page.dragRegions);
+  }
+  setSkipTaskbar = (on: boolean): void => void (this.options.skipTaskbar = on);
+  setAlwaysOnTop = (on: boolean): void => void (this.options.alwaysOnTop = on);
+  setIcon = (file: string): void => void (this.options.icon = file);
+
+  nativeHandle(): Buffer {
+    const handle = Buffer.alloc(4);
+    handle.writeInt32LE(this.document?.browserWindow ?? this.id);
+    return handle;
+  }
+
+  // --- what the page and the browser say -------------------------------------------------------------------------------
+
+  drag(page: Page, regions: DragRegion[]): void {
+    page.dragRegions = regions;
+    this.shell('drag', page.name, this.options.movable === false ? [] : regions);
+  }
+
+  resized = (width: number, height: number): void => void this.placement.resized(width, height).catch(() => {});
+
+  painted(page: Page): void {
+    if (this.isPainted || page !== this.page) return;
+    this.isPainted = true;
+    this.emit('ready-to-show');
+  }
+
+  /** The page of that name, the window's own or a view's. */
+  pageNamed(name: string): Page | undefined {
+    return [this.page, ...[...this.living].map((view) => view.page)].find((page) => page.name === name);
+  }
+
+  allPages(): Page[] {
+    return [this.page, ...[...this.living].map((view) => view.page)];
+  }
+}

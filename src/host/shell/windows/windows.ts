@@ -1,0 +1,119 @@
+import type { Pipe } from '../browser/pipe';
+import type { Page } from '../pages/page';
+import type { HostPage, HostWindow, HostWindows, WindowOptions } from '../types';
+import type { ShellDocument } from './shellDocument';
+import { Window } from './window';
+import type { WindowServices } from './window';
+
+/** What the document of a window says. */
+type ShellNotice =
+  | ['resize', width: number, height: number]
+  | ['focus']
+  | ['popup', page: string, url: string]
+  | ['dialog', page: string, id: number, type: 'alert' | 'confirm' | 'prompt', text: string]
+  | ['unresponsive' | 'responsive', page: string]
+  | ['fullscreen', on: boolean];
+
+export interface WindowsParts extends Omit<WindowServices, 'opened' | 'focused' | 'isFocused' | 'closed'> {
+  pipe: Pipe;
+  /** A page's alert, confirm or prompt. */
+  askForPage(page: Page, type: 'alert' | 'confirm' | 'prompt', text: string): Promise<boolean>;
+  allClosed(): void;
+}
+
+export class Windows implements HostWindows {
+  private readonly open = new Map<number, Window>();
+  private readonly shells = new Map<string, Window>();
+  private readonly services: WindowServices;
+  private last: Window | null = null;
+
+  constructor(private readonly parts: WindowsParts) {
+    this.services = {
+      ...parts,
+      opened: (window, document) => this.opened(window, document),
+      focused: (window) => this.focus(window),
+      isFocused: (window) => this.last === window,
+      closed: (window) => this.closed(window),
+    };
+    const { pipe } = parts;
+    pipe.on('Runtime.bindingCalled', ({ name, payload }, session) => {
+      const window = name === 'shellToHost' ? this.shells.get(session) : undefined;
+      if (window) this.hear(window, JSON.parse(payload) as ShellNotice);
+    });
+    // Every way of closing a window asks here: the answer is that of the client's listeners.
+    pipe.on('Page.javascriptDialogOpening', ({ type }, session) => {
+      const window = this.shells.get(session);
+      if (!window || type !== 'beforeunload') return;
+      const accept = window.isDestroyed() || window.mayClose();
+      pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
+      if (accept) window.destroy();
+    });
+  }
+
+  create(options: WindowOptions = {}): Window {
+    const window = new Window(this.services, options);
+    this.open.set(window.id, window);
+    if (options.show !== false) this.last = window;
+    return window;
+  }
+
+  all = (): Window[] => [...this.open.values()];
+  byId = (id: number): HostWindow | undefined => this.open.get(id);
+  focused = (): Window | null => this.last;
+  /** The window that a person sees first. */
+  front = (): Window | null =>
+    this.last?.isVisible() ? this.last : (this.all().findLast((one) => one.isVisible()) ?? null);
+  ofPage = (page: HostPage): HostWindow => page.window;
+  pages = (): Page[] => this.all().flatMap((window) => window.allPages());
+  pageById = (id: number): Page | undefined => this.pages().find((page) => page.id === id);
+
+  private opened(window: Window, document: ShellDocument): void {
+    this.shells.set(document.session, window);
+  }
+
+  private closed(window: Window): void {
+    this.open.delete(window.id);
+    for (const [session, owner] of [...this.shells]) {
+      // The browser still asks the document of a closing window: it stays known until its target has gone.
+      if (owner === window) setTimeout(() => this.shells.delete(session), 5000).unref();
+    }
+    if (this.last === window) this.last = this.all().findLast((other) => other.isVisible()) ?? null;
+    if (this.open.size === 0) this.parts.allClosed();
+  }
+
+  private focus(window: Window): void {
+    if (this.last === window) return;
+    const before = this.last;
+    this.last = window;
+    before?.emit('blur');
+    window.emit('focus');
+  }
+
+  private hear(window: Window, notice: ShellNotice): void {
+    switch (notice[0]) {
+      case 'resize':
+        return window.resized(notice[1], notice[2]);
+      case 'focus':
+        return this.focus(window);
+      case 'popup':
+        return void window.pageNamed(notice[1])?.emit('popup-refused', notice[2]);
+      case 'unresponsive':
+      case 'responsive': {
+        const page = window.pageNamed(notice[1]);
+        page?.emit(notice[0]);
+        if (page === window.page) window.emit(notice[0]);
+        return;
+      }
+      case 'dialog': {
+        const [, name, id, type, text] = notice;
+        const page = window.pageNamed(name);
+        if (!page) return window.shell('answerDialog', id, false, '');
+        return void this.parts
+          .askForPage(page, type, text)
+          .then((accepted) => window.shell('answerDialog', id, accepted, ''));
+      }
+      case 'fullscreen':
+        return void window.page.emit(notice[1] ? 'enter-fullscreen' : 'leave-fullscreen');
+    }
+  }
+}
