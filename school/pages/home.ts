@@ -38,7 +38,7 @@ export const homePage = `<!doctype html>
   h1 { font-size: 30px; line-height: 1.35; font-weight: 700; }
   .hello p { margin-top: 6px; color: #cfe8df; }
   time { white-space: nowrap; color: #cfe8df; }
-  .tiles { flex: 1; display: grid; grid-template-columns: repeat(auto-fit, minmax(270px, 1fr)); grid-auto-rows: minmax(110px, 170px); gap: 16px; }
+  .tiles { flex: 1; display: grid; grid-template-columns: repeat(auto-fit, minmax(270px, 1fr)); grid-auto-rows: minmax(110px, 1fr); gap: 16px; max-height: 460px; }
   button { position: relative; display: flex; align-items: center; gap: 16px; padding: 0 22px; text-align: left; font: inherit; color: inherit; background: #fff; border: 1px solid #e0e8e5; border-radius: 14px; }
   button svg { flex: none; width: 46px; height: 46px; padding: 10px; border-radius: 12px; background: #e6f2ee; fill: none; stroke: #12715b; stroke-width: 1.6; stroke-linecap: round; stroke-linejoin: round; }
   button b, button small { display: block; }
