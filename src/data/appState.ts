@@ -1,0 +1,78 @@
+import { produce, type Immutable } from 'immer';
+import { consoleAction, redact } from '@/logger';
+import type { IAppStoreGroupEnum } from './appStateGroups';
+import { initState, type AppStateGroups } from './appStateGroups';
+
+export { IAppStoreGroupEnum } from './appStateGroups';
+
+type Group = IAppStoreGroupEnum;
+type Snapshot = Immutable<AppStateGroups>;
+/** Members to lay over a group. Read-only records are welcome too. */
+type Change<Name extends Group> = Partial<Immutable<NonNullable<AppStateGroups[Name]>>>;
+
+const isPlain = (value: object) => [Object.prototype, null].includes(Object.getPrototypeOf(value) as object | null);
+
+/** Snapshots are frozen, but the record that a caller hands in stays its own. */
+function copyOf(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(copyOf);
+  if (typeof value !== 'object' || value === null || !isPlain(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, copyOf(one)]));
+}
+
+/**
+ * The current user and the class in progress. Every change makes a new snapshot; one that was handed out never changes.
+ */
+export class AppState {
+  private static instance: AppState | undefined;
+
+  private state: Snapshot | undefined;
+
+  static getInstance(): AppState {
+    return (this.instance ??= new AppState());
+  }
+
+  _bootstrap(): void {
+    this.state = produce(initState(), () => undefined);
+  }
+
+  _getState(): Snapshot;
+  _getState<Name extends Group>(group: Name): Snapshot[Name];
+  _getState(group?: Group): unknown {
+    if (!this.state) throw new Error('app state is not set up');
+    return group ? this.state[group] : this.state;
+  }
+
+  /** Lays the members of `state` over the group, or puts `state` in its place. */
+  _setState<Name extends Group>(group: Name, state: Change<Name>, clear = false): void {
+    const members = copyOf(state) as object;
+    this.state = produce(this._getState(), (draft: Record<string, unknown>) => {
+      draft[group] = clear ? members : { ...this._getState(group), ...members };
+    });
+  }
+
+  _getUserState = () => this._getState('userInfo');
+  _getRoomState = () => this._getState('roomInfo');
+  _getClientState = () => this._getState('clientState');
+  _getHomeState = () => this._getState('homeInfo');
+  _getMetricState = () => this._getState('metricInfo');
+  _getUpgradeState = () => this._getState('upgradeState');
+
+  _setUserState = (state: Change<'userInfo'>) => this.change('userInfo', state);
+  _setRoomState = (state: Change<'roomInfo'>, clear = false) => this.change('roomInfo', state, clear);
+  _setClientState = (state: Change<'clientState'>) => this.change('clientState', state);
+  _setHomeState = (state: Change<'homeInfo'>) => this.change('homeInfo', state);
+  _setMetricState = (state: Change<'metricInfo'>) => this.change('metricInfo', state);
+  _setUpgradeState = (state: Change<'upgradeState'>) => this._setState('upgradeState', state);
+
+  // The state begins anew with every run; callers may still ask for these.
+  _reset(): void {}
+  _state2Local(): void {}
+  _local2State(): void {}
+
+  private change<Name extends Group>(group: Name, state: Change<Name>, clear = false): void {
+    this._setState(group, state, clear);
+    consoleAction('========stateChange=========', redact(this._getState(group)));
+  }
+}
+
+export const appState = AppState.getInstance();

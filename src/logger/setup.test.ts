@@ -1,0 +1,109 @@
+/* eslint-disable no-console -- the hook of the process console is what is tested */
+import { existsSync, readFileSync } from 'node:fs';
+import { EOL } from 'node:os';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { memoryData } from '@/data/memoryData';
+import { APPInitLog, DoubleCloudLog, feLogger, FeLog, HttpLog, IPCManagerLog } from '@/logger';
+import { LogBook } from './logBook';
+import { LogFile } from './logFile';
+import { LOG_PATHS } from './paths';
+import { logState } from './state';
+
+const plain = vi.hoisted(() => {
+  const { log, error, warn } = console;
+  const printed: unknown[][] = [];
+  console.log = (...args: unknown[]) => printed.push(args);
+  console.error = console.log;
+  return { printed, restore: () => Object.assign(console, { log, error, warn }) };
+});
+afterAll(plain.restore);
+
+const { SIMPLE_LOG_PATH, HTTP_LOG_PATH, FE_LOG_PATH } = LOG_PATHS;
+const read = () =>
+  [SIMPLE_LOG_PATH, HTTP_LOG_PATH, FE_LOG_PATH].map(({ location }) =>
+    readFileSync(location, 'utf8').replaceAll(/\[\d{4}-\d\d-\d\d \d\d:\d\d:\d\d\]/g, '[time]'),
+  );
+
+let before: string[];
+const written = () => read().map((text, index) => text.slice(before[index].length));
+
+beforeAll(async () => {
+  APPInitLog.info('before the files', { token: 'secret' });
+  expect(existsSync(SIMPLE_LOG_PATH.location)).toBe(false);
+  expect(plain.printed).toEqual([['APPInit', 'INFO', 'before the files', { token: '***' }]]);
+  const { default: setUpLogging } = await import('./setup');
+  setUpLogging();
+});
+beforeEach(() => {
+  before = read();
+  plain.printed.length = 0;
+});
+
+it('makes the files of the run, with the lines of its first moments', () => {
+  expect(before).toEqual([`[time] [INFO][APPInit][__] - "before the files",{"token":"***"}${EOL}`, '', '']);
+});
+
+it('writes each category to its file in its layout', () => {
+  memoryData.set('uid', 123456);
+  const circle: Record<string, unknown> = {};
+  circle.self = circle;
+  HttpLog.info('请求成功');
+  DoubleCloudLog.warn('a "b"\n', { c: [1, null] }, undefined);
+  IPCManagerLog.error(circle);
+  APPInitLog.log();
+  memoryData.set('uid', 0);
+  console.log('LCSManager', 'MARK', 'Base', 1);
+  FeLog.debug('x');
+  expect(written()).toEqual([
+    [
+      '[time] [ERROR][IpcManager][123456] - {"self":"<circular>"}',
+      '[time] [INFO][APPInit][123456] - ',
+      '[time] [MARK][LCSManager][__] - "Base",1',
+      '',
+    ].join(EOL),
+    [
+      '[time] [INFO][HTTP][123456] - "请求成功"',
+      '[time] [WARN][DoubleCloud][123456] - "a \\"b\\"\\n",{"c":[1,null]},null',
+      '',
+    ].join(EOL),
+    `[time] [DEBUG][FE] - "x"${EOL}`,
+  ]);
+});
+
+it('leaves plain console calls alone', () => {
+  console.log();
+  console.log('one text');
+  console.log('a', 'LOUD', 1);
+  console.error('APPInit', 'INFO', 'x');
+  expect(written()).toEqual(['', '', '']);
+  expect(plain.printed).toEqual([['one text'], ['a', 'LOUD', 1], ['APPInit', 'INFO', 'x']]);
+});
+
+it('masks a value that the argument before it names', () => {
+  APPInitLog.info('new token:', 'abcdef', 'tel', 13812345678, 'cookie错误', 'abcdef');
+  expect(written()[0]).toContain('"new token:","***","tel","***","cookie错误","abcdef"');
+});
+
+it('leaves out debugging lines of pages, if they are one line', () => {
+  const messages = ['[Debug] a', 'b trace', 'debugger', 'my_trace', 'two\nlines of trace', ''];
+  for (const message of messages) feLogger('【ROOM BW】', message);
+  const lines = written()[2].trimEnd().split(EOL);
+  expect(lines.map((line) => line.split(' - ')[1])).toEqual([
+    '"【ROOM BW】 debugger"',
+    '"【ROOM BW】 my_trace"',
+    '"【ROOM BW】 two\\nlines of trace"',
+    '"【ROOM BW】 "',
+  ]);
+  logState.allPageLines = true;
+  feLogger('x', 'debug');
+  expect(written()[2]).toContain('"x debug"');
+});
+
+it('leaves out the levels below INFO in an installed client', () => {
+  const file = new LogFile(SIMPLE_LOG_PATH.location);
+  const book = new LogBook({ threshold: 'INFO', files: { simple: file, http: file, fe: file } });
+  for (const level of ['TRACE', 'DEBUG', 'INFO', 'WARN', 'MARK'] as const) {
+    book.write({ time: 0, category: 'x', level, message: '' });
+  }
+  expect(written()[0].match(/(?<=\] \[)\w+/g)).toEqual(['INFO', 'WARN', 'MARK']);
+});
