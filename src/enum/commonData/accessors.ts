@@ -11,7 +11,7 @@ export type CommonDataWriters = {
   [P in keyof Table as Table[P] extends { set: infer Name extends string } ? Name : never]: (value: unknown) => void;
 };
 export type CommonDataMethods = CommonDataReaders & CommonDataWriters;
-export type CommonDataProperties = { [P in keyof Table]: ValueOf<Table[P]> };
+export type CommonDataProperties = { -readonly [P in keyof Table]: ValueOf<Table[P]> };
 
 /** Told of each changed id: "courseId被设置为" and the value. */
 export type ChangeLog = (text: string, value: unknown) => void;

@@ -3,7 +3,7 @@ import type { KeyValueStorage } from './commonStore';
 
 /** A page's way to the persistent store, which lies in the main process. */
 export interface StorePort {
-  /** Values of the keys, undefined for absent ones. Answered before it returns and after all earlier writes of the page. */
+  /** The keys' values, undefined for absent ones. Answered before it returns, after all earlier writes of the page. */
   read(keys: string[]): unknown[];
   /** One way. */
   write(key: string, value: unknown): void;
@@ -20,9 +20,9 @@ export interface CachedStore extends KeyValueStorage {
  * The persistent store as a page sees it. A synchronous call takes milliseconds and a page reads hundreds of values, so
  * values stay in the page until somebody else writes them. What holds:
  * - The page sees its own writes at once. The main process has them before anything that the page sends afterwards.
- * - A write of others is seen as soon as its notice is here. Notices keep their place among the messages to the page, so
- *   whatever message or answer tells the page of a write comes after the notice. Only code that runs on without a pause
- *   can read a value that has just been replaced.
+ * - A write of others is seen as soon as its notice is here. Notices keep their place among the messages to the page,
+ *   so whatever message or answer tells the page of a write comes after the notice. Only code that runs on without a
+ *   pause can read a value that has just been replaced.
  * - Of two writers the later one wins, here too: a notice only has the value read again.
  *
  * The `expected` keys are fetched together with the first value.

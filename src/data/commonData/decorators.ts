@@ -1,0 +1,11 @@
+import commonStore from './commonStore';
+
+/** Makes a property of a class an entry of the lesson's data, under the property's name. */
+export function propertyDecorator(prototype: object, property: string): void {
+  Object.defineProperty(prototype, property, {
+    enumerable: true,
+    configurable: true,
+    get: () => commonStore.getLocalData(property),
+    set: (value: unknown) => commonStore.setLocalData(property, value),
+  });
+}

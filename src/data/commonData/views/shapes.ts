@@ -1,0 +1,25 @@
+// Stored values come from pages and may be of any kind. Views read them through these, so that an absent record or one
+// of a wrong kind gives a neutral answer.
+import { isObject } from '@/utils/kinds';
+
+export type Fields = Record<string, unknown>;
+
+export const recordOf = (value: unknown): Fields => (isObject(value) ? value : {});
+
+export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+/** The record's own field; nothing for what every object inherits. */
+export function fieldOf(value: unknown, name: string): unknown {
+  const record = recordOf(value);
+  return Object.hasOwn(record, name) ? record[name] : undefined;
+}
+
+/** A JSON text's value; nothing for other texts and for everything that is no text. */
+export function jsonOf(value: unknown): unknown {
+  if (typeof value !== 'string') return undefined;
+  try {
+    return JSON.parse(value) as unknown;
+  } catch {
+    return undefined;
+  }
+}

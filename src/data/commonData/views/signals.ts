@@ -1,0 +1,39 @@
+import { LocalDataKey } from '@/enum';
+import { formatterStringifyData, LCS_WEBSOCKET, type ScsData } from '@/enum/commonData';
+import { print } from '@/utils/print';
+import type { ViewContext } from './context';
+import { fieldOf, recordOf, type Fields } from './shapes';
+
+/** Signals that were handled already, and the settings of the connection that brings them. */
+export function signalViews({ store, data }: ViewContext) {
+  const handled = (): Fields => recordOf(store.getLocalData('operated_signIds'));
+  const setHandled = (key: string | number, ids: unknown): void =>
+    store.setLocalData('operated_signIds', { ...handled(), [key]: ids });
+
+  return {
+    get operatedSignIds(): Fields {
+      return handled();
+    },
+    set operatedSignIds({ key, ids }: { key: string | number; ids: unknown }) {
+      setHandled(key, ids);
+    },
+
+    /** Empty ids go to the entry "0"; the key keeps what it had. */
+    setOperatedSignIds: (key: string | number, ids: unknown): void => (ids ? setHandled(key, ids) : setHandled(0, ids)),
+
+    /** The ids as one text, separated by commas. */
+    getOperatedSignIds(key?: string | number): string {
+      const ids = fieldOf(handled(), String(key || 0));
+      return Array.isArray(ids) ? ids.join(',') : formatterStringifyData(ids);
+    },
+
+    /** Whatever protocol is named, the settings are those of the web socket. */
+    getScSData(version?: string): ScsData {
+      print('getScSData', version);
+      return version ? structuredClone<ScsData>(LCS_WEBSOCKET) : (store.getLocalData('scsData') as ScsData);
+    },
+
+    getMsgVerId: (): unknown =>
+      store.storage.get(`${LocalDataKey.LCS_CONNECT_ID_PREFIX}${data.getUid()}${store.getLocalData('liveRoomId')}`),
+  };
+}
