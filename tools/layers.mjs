@@ -25,7 +25,8 @@ const isIn = (file, folder) => file === folder || file.startsWith(`${folder}/`) 
 function lineOf(file) {
   let best = { line: -1, length: 0 };
   lines.forEach((folders, line) => {
-    for (const folder of folders) if (isIn(file, folder) && folder.length > best.length) best = { line, length: folder.length };
+    for (const folder of folders)
+      if (isIn(file, folder) && folder.length > best.length) best = { line, length: folder.length };
   });
   return best.line;
 }

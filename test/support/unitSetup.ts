@@ -13,7 +13,7 @@ process.env.KRV_CONFIG_MODE = 'core';
 process.argv.push('--runtime', fileURLToPath(new URL('runtime.json', import.meta.url)), '--data', data);
 
 const app: Partial<HostApp> = {
-  settings: { dataDir: data, headless: true },
+  settings: { name: 'korvani', dataDir: data, headless: true },
   packaged: false,
   engineVersion: '156.0.8078.73',
   path: (name: FolderName) => join(data, name === 'exe' ? 'bin/client' : name),

@@ -9,6 +9,7 @@ import type { Browser } from './browser/launch';
 import { Pipe } from './browser/pipe';
 import { serveShell } from './browser/shellServer';
 import { Messages } from './messages';
+import { Remote } from './remote';
 import { Cookies } from './session/cookies';
 import { Session } from './session/session';
 import { Dialogs } from './system/dialogs';
@@ -34,6 +35,7 @@ export class BrowserHost implements Host {
   private readonly pageProcesses = new PageProcesses(this.pipe);
   private readonly allProcesses = new Processes(this.pipe);
   private browser: Browser | null = null;
+  private userAgent = '';
   private origin: Promise<string> = new Promise(() => {});
 
   readonly app = new App();
@@ -52,7 +54,7 @@ export class BrowserHost implements Host {
   readonly windows: Windows = new Windows({
     pipe: this.pipe,
     targets: this.targets,
-    userAgent: () => this.app.settings.userAgent ?? '',
+    userAgent: () => this.userAgent,
     fileUrl: (path, search) => this.session.fileUrl(path, search),
     pidOf: (page) => this.pageProcesses.pidOf(page),
     openDocument: async () => ShellDocument.open(this.pipe, await this.origin),
@@ -72,6 +74,7 @@ export class BrowserHost implements Host {
     () => this.windows.create({ width: 460, height: 400, title: this.app.settings.name }),
     () => this.app.path('home'),
   );
+  readonly remote = new Remote(this.pipe, this.windows);
   readonly network = {
     isOnline: (): boolean =>
       Object.values(networkInterfaces()).some((addresses) => addresses?.some(({ internal }) => !internal)),
@@ -91,6 +94,8 @@ export class BrowserHost implements Host {
     if (Number.parseInt(this.app.engineVersion) < OLDEST_BROWSER) {
       throw new NoBrowser(`"${path}" is too old to show the client: install Chromium ${OLDEST_BROWSER} or newer.`);
     }
+    const { userAgent = '' } = settings;
+    this.userAgent = typeof userAgent === 'string' ? userAgent : userAgent();
     this.origin = this.raise(path);
     // Whoever waits for the browser hears of its failure; here it must only not go unheard.
     this.origin.catch(() => {});
@@ -114,8 +119,14 @@ export class BrowserHost implements Host {
     const note = join(profile, 'identity.json');
     const known = readNote(note);
     const { port } = await serveShell();
-    const settings = this.app.settings;
-    this.browser = launch(this.pipe, { path, profile, shellPort: port, install: known === null, settings });
+    this.browser = launch(this.pipe, {
+      path,
+      profile,
+      shellPort: port,
+      install: known === null,
+      userAgent: this.userAgent,
+      settings: this.app.settings,
+    });
     void this.browser.ended.then(() => this.app.browserLost());
     const ready = Promise.all([
       this.pipe.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),
@@ -132,8 +143,10 @@ export class BrowserHost implements Host {
     return origin;
   }
 
-  private async closeBrowser(): Promise<void> {
+  /** Ends the browser and leaves the process alone. */
+  async closeBrowser(): Promise<void> {
     if (!this.browser) return;
+    this.app.expectEnd();
     const { process: child, ended } = this.browser;
     const late = setTimeout(() => child.kill('SIGKILL'), 3000);
     this.pipe.tell('Browser.close');

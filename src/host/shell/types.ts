@@ -33,7 +33,8 @@ export interface HostSettings {
   resolve?: Record<string, string>;
   /** Files with certificates (PEM) of servers that are trusted besides the system's. */
   trust?: string[];
-  userAgent?: string;
+  /** What all requests say of the client, where the engine's version is wanted in it a function. */
+  userAgent?: string | (() => string);
   /** An installed client, as against one that runs from its source tree. */
   packaged?: boolean;
   /** Arguments with which the client was started; a later instance hands them to the first. */

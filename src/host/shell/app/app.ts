@@ -90,6 +90,11 @@ export class App extends Emitter<AppEvents> implements HostApp {
     void this.leave(0);
   }
 
+  /** The browser's end is expected from now on. */
+  expectEnd(): void {
+    this.quitting = true;
+  }
+
   browserLost(): void {
     if (this.quitting) return;
     console.error('The browser that shows the client has ended unexpectedly.');

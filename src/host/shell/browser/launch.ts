@@ -13,6 +13,7 @@ export interface LaunchOptions {
   shellPort: number;
   /** Installs the document of the client's windows; once for each profile. */
   install: boolean;
+  userAgent: string;
   settings: HostSettings;
 }
 
@@ -22,7 +23,7 @@ const fingerprint = (pemFile: string): string => {
   return createHash('sha256').update(key).digest('base64');
 };
 
-function switches({ profile, shellPort, install, settings }: LaunchOptions): string[] {
+function switches({ profile, shellPort, install, userAgent, settings }: LaunchOptions): string[] {
   const rules = [
     `MAP ${SHELL_HOST}:80 127.0.0.1:${shellPort}`,
     ...Object.entries(settings.resolve ?? {}).map(([name, address]) => `MAP ${name} ${address}`),
@@ -39,7 +40,7 @@ function switches({ profile, shellPort, install, settings }: LaunchOptions): str
     ...(install ? [`--install-isolated-web-app-from-url=http://${SHELL_HOST}`] : []),
     `--host-resolver-rules=${rules.join(',')}`,
     ...(trusted.length ? [`--ignore-certificate-errors-spki-list=${trusted.join(',')}`] : []),
-    ...(settings.userAgent ? [`--user-agent=${settings.userAgent}`] : []),
+    ...(userAgent ? [`--user-agent=${userAgent}`] : []),
     // Pages of the school read the answers of its other hosts.
     '--disable-web-security',
     '--no-proxy-server',

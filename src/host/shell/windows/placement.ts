@@ -68,7 +68,7 @@ export class Placement {
 
   setBounds(change: Partial<Rect>): void {
     this.rect = this.limited({ ...this.rect, ...change });
-    if (!this.fullscreen && !this.maximized) this.content = { width: this.rect.width, height: this.rect.height };
+    if (!this.fullscreen && !this.maximized) this.setContent(this.rect);
     void this.apply();
   }
 
@@ -94,9 +94,7 @@ export class Placement {
 
   /** The page's area has another size: by our doing, or by the person's. */
   async resized(width: number, height: number): Promise<void> {
-    if (this.content.width === width && this.content.height === height) return;
-    this.content = { width, height };
-    this.tell('resize');
+    if (!this.setContent({ width, height })) return;
     if (!this.document || this.applying || !this.visible) return;
     const { targetId } = this.document;
     const { bounds } = await this.pipe.send('Browser.getWindowForTarget', { targetId });
@@ -111,6 +109,13 @@ export class Placement {
       minimized: state === 'minimized',
       fullscreen: state === 'fullscreen',
     });
+  }
+
+  private setContent({ width, height }: Size): boolean {
+    if (this.content.width === width && this.content.height === height) return false;
+    this.content = { width, height };
+    this.tell('resize');
+    return true;
   }
 
   private limited(rect: Rect): Rect {

@@ -87,6 +87,12 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
       });
   }
 
+  async shellSession(): Promise<string> {
+    await this.work;
+    if (!this.document || this.gone) throw new Error('the window has closed');
+    return this.document.session;
+  }
+
   /** The same, for calls that answer. */
   async ask<Name extends keyof Shell>(
     name: Name,

@@ -1,0 +1,111 @@
+import type { Pipe } from './browser/pipe';
+import type { Page } from './pages/page';
+import type { HostWindow, Rect } from './types';
+import type { Window } from './windows/window';
+import type { Windows } from './windows/windows';
+
+const modifierBits: Record<string, number> = { Alt: 1, Ctrl: 2, Meta: 4, Shift: 8 };
+
+const codeOf = (key: string): string => {
+  if (/^[a-z]$/i.test(key)) return `Key${key.toUpperCase()}`;
+  return /^\d$/.test(key) ? `Digit${key}` : key;
+};
+
+/** Codes that the browser needs for keys that do something. */
+const virtualKeys: Record<string, number> = {
+  Enter: 13,
+  Escape: 27,
+  Tab: 9,
+  Backspace: 8,
+  Delete: 46,
+  ArrowLeft: 37,
+  ArrowUp: 38,
+  ArrowRight: 39,
+  ArrowDown: 40,
+};
+
+/** Eyes and hands of a person: pictures of whole windows, keys and buttons. The control channel is its one user. */
+export class Remote {
+  constructor(
+    private readonly pipe: Pipe,
+    private readonly windows: Windows,
+  ) {}
+
+  page(id: number): Page {
+    const page = this.windows.pageById(id);
+    if (!page) throw new Error(`no page ${id}`);
+    return page;
+  }
+
+  window(id: number): Window {
+    const window = this.windows.all().find((one) => one.id === id);
+    if (!window) throw new Error(`no window ${id}`);
+    return window;
+  }
+
+  /** The window as it is seen, with all views in it. */
+  async picture(window: HostWindow, rect?: Rect): Promise<Buffer> {
+    const session = await (window as Window).shellSession();
+    const clip = rect && { ...rect, scale: 1 };
+    const { data } = await this.pipe.send('Page.captureScreenshot', { format: 'png', clip }, session);
+    return Buffer.from(data, 'base64');
+  }
+
+  /** What the window's own cross does. */
+  async pressCross(window: HostWindow): Promise<void> {
+    this.pipe.tell('Page.close', undefined, await (window as Window).shellSession());
+  }
+
+  /** Ends the page's process. */
+  crash(page: Page): void {
+    this.pipe.tell('Page.crash', undefined, page.session);
+  }
+
+  async mouse(window: HostWindow, x: number, y: number, type = 'click'): Promise<void> {
+    const session = await (window as Window).shellSession();
+    const send = (kind: 'mouseMoved' | 'mousePressed' | 'mouseReleased'): Promise<void> =>
+      this.pipe.send(
+        'Input.dispatchMouseEvent',
+        {
+          type: kind,
+          x,
+          y,
+          button: kind === 'mouseMoved' ? 'none' : 'left',
+          clickCount: kind === 'mouseMoved' ? 0 : 1,
+        },
+        session,
+      );
+    await send('mouseMoved');
+    if (type !== 'move') await send('mousePressed');
+    if (type === 'click') await send('mouseReleased');
+  }
+
+  async type(page: Page, text: string): Promise<void> {
+    await this.pipe.send('Input.insertText', { text }, page.session);
+  }
+
+  /** Keys held together, "Ctrl+Shift+I". */
+  async press(page: Page, keys: string): Promise<void> {
+    const names = keys.split('+');
+    const modifiers = names.reduce((bits, name) => bits | (modifierBits[name] ?? 0), 0);
+    const plain = names.filter((name) => !(name in modifierBits));
+    const send = (type: 'rawKeyDown' | 'char' | 'keyUp', key: string): Promise<void> =>
+      this.pipe.send(
+        'Input.dispatchKeyEvent',
+        {
+          type,
+          modifiers,
+          key,
+          code: codeOf(key),
+          windowsVirtualKeyCode: virtualKeys[key] ?? key.toUpperCase().charCodeAt(0),
+          ...(type === 'char' && { text: key === 'Enter' ? '\r' : key }),
+        },
+        page.session,
+      );
+    for (const key of plain) {
+      await send('rawKeyDown', key);
+      if (!modifiers && (key.length === 1 || key === 'Enter')) await send('char', key);
+    }
+    for (const key of plain) await send('keyUp', key);
+  }
+}

@@ -1,0 +1,28 @@
+// The control channel: commands as lines of JSON on the standard input, answers and events on the standard output.
+// Tests drive the client with it. It exists only when asked for on the command line; nothing else reaches it.
+import { createInterface } from 'node:readline';
+import { commands } from './commands';
+
+const write = (message: object): void => void process.stdout.write(`${JSON.stringify(message)}\n`);
+
+/** Tells the one who drives the client that something has happened. */
+export const tell = (event: string, details: object = {}): void => write({ event, ...details });
+
+export function openControl(): void {
+  const lines = createInterface({ input: process.stdin });
+  lines.on('line', (line) => {
+    const { id, do: name, ...args } = JSON.parse(line) as { id: number; do: string } & Record<string, unknown>;
+    const command = commands[name];
+    Promise.resolve()
+      .then(() => {
+        if (!command) throw new Error(`no command "${name}"`);
+        return command(args);
+      })
+      .then(
+        (result) => write({ id, ok: true, result: result ?? null }),
+        (error: Error) => write({ id, ok: false, error: error.message }),
+      );
+  });
+  // Whoever drove the client has gone.
+  lines.on('close', () => process.exit(0));
+}

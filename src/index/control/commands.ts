@@ -1,0 +1,40 @@
+import { host } from '@/host/shell';
+import type { HostPage, HostWindow, Rect } from '@/host/shell';
+import { raise } from './raise';
+
+type Args = Record<string, unknown>;
+
+const describe = (id: number, page: HostPage, bounds: Rect, visible: boolean): object => ({
+  id,
+  pageId: page.id,
+  url: page.url(),
+  title: page.title(),
+  bounds,
+  visible,
+});
+
+const describeWindow = (window: HostWindow): object => ({
+  ...describe(window.id, window.page, window.bounds(), window.isVisible() && !window.isMinimized()),
+  views: window.views().map((view) => describe(view.page.id, view.page, view.bounds(), view.isAttached())),
+});
+
+const { remote, dialogs, system, app, windows } = host;
+
+export const commands: Record<string, (args: Args) => unknown> = {
+  windows: () => windows.all().map(describeWindow),
+  run: ({ page, code }) => remote.page(page as number).evaluate(code as string, true),
+  picture: async ({ window, rect }) =>
+    (await remote.picture(remote.window(window as number), rect as Rect | undefined)).toString('base64'),
+  keys: ({ page, text, keys }) =>
+    text === undefined
+      ? remote.press(remote.page(page as number), keys as string)
+      : remote.type(remote.page(page as number), text as string),
+  mouse: ({ window, x, y, type }) =>
+    remote.mouse(remote.window(window as number), x as number, y as number, type as string | undefined),
+  raise: ({ where, event, args }) => raise(where as string, event as string, (args as unknown[] | undefined) ?? []),
+  dialog: ({ answer }) => dialogs.answerNext(answer as string | number | null),
+  dialogs: () => dialogs.shown,
+  asked: () => system.asked,
+  close: ({ window }) => remote.window(window as number).close(),
+  quit: () => void setImmediate(() => app.quit()),
+};

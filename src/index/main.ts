@@ -1,0 +1,31 @@
+// The process entry. What the client needs before anything else, then the client itself.
+import { commandLine } from '@/config/commandLine';
+import { isCoreLayout } from '@/config/layout';
+import { readRuntimeFile } from '@/config/runtimeFile';
+import { host } from '@/host/shell';
+
+async function main(): Promise<void> {
+  const { config } = readRuntimeFile();
+  const { makeUserAgent } = await import('@/config/helper');
+  const isFirst = await host.prepare({
+    name: config.appName,
+    dataDir: commandLine.data,
+    headless: commandLine.headless,
+    browser: process.env.CLIENT_BROWSER ?? config.browser,
+    resolve: config.resolve,
+    trust: config.trust,
+    userAgent: () => makeUserAgent(config),
+    packaged: !isCoreLayout,
+  });
+  // The running client has heard of this start; it owns the store and the logs.
+  if (!isFirst) process.exit(0);
+  if (commandLine.control) (await import('./control/channel')).openControl();
+  const { APPSetup } = await import('./index');
+  await APPSetup().catch((error: Error) => process.stdout.write(`setup - error: ${error.message}\n`));
+  await host.start();
+}
+
+main().catch((error: Error) => {
+  console.error(error.message);
+  process.exit(1);
+});

@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest';
+import type { HostView, HostWindow } from '@/host/shell';
+import type { BrowserHost } from '@/host/shell/host';
+import { openHost, plain } from '@test/support/host';
+import { decode, pixel } from '@test/support/pictures';
+
+const address = (name: string): string => `https://www.school.test/${name}`;
+
+const pages = Object.fromEntries(
+  ['#ff0000', '#00ff00', '#0000ff', '#ffff00', '#ffffff'].map((colour) => [address(colour.slice(1)), plain(colour)]),
+);
+pages[address('clear')] =
+  '<!doctype html><body style="margin:0;background:transparent"><div style="width:50px;height:400px;background:#000">';
+
+async function windowWithViews(host: BrowserHost): Promise<{ window: HostWindow; views: HostView[] }> {
+  const window = host.windows.create({ width: 600, height: 400 });
+  await window.page.load(address('ffffff'));
+  const views = ['ff0000', '00ff00', 'clear'].map((name, index) => {
+    const view = window.createView({ bounds: { x: 50 + index * 50, y: 0, width: 200, height: 400 } });
+    window.attach(view);
+    return { view, loaded: view.page.load(address(name)) };
+  });
+  await Promise.all(views.map(({ loaded }) => loaded));
+  return { window, views: views.map(({ view }) => view) };
+}
+
+/** Colours along the middle of the window, once the picture shows what is wanted. */
+async function expectColours(host: BrowserHost, window: HostWindow, wanted: Record<number, string>): Promise<void> {
+  await expect
+    .poll(
+      async () => {
+        const picture = decode(await host.remote.picture(window));
+        return Object.fromEntries(Object.keys(wanted).map((x) => [x, pixel(picture, Number(x), 200)]));
+      },
+      { timeout: 5000 },
+    )
+    .toEqual(wanted);
+}
+
+test('views lie in a window as they are stacked, see-through and hidden ones too', async () => {
+  const host = await openHost(pages);
+  const [one, two] = await Promise.all([windowWithViews(host), windowWithViews(host)]);
+  const red = '#ff0000';
+  const green = '#00ff00';
+  const white = '#ffffff';
+  const black = '#000000';
+  // White ground, red from 50, green from 100, a see-through view from 150 with a black bar of 50.
+  const asMade = { 25: white, 75: red, 125: green, 175: black, 225: green, 275: green, 325: white };
+  await expectColours(host, one.window, asMade);
+
+  one.window.attach(one.views[0]);
+  await expectColours(host, one.window, { 75: red, 125: red, 175: red, 225: red, 275: green });
+  one.window.detach(one.views[0]);
+  await expectColours(host, one.window, { 75: white, 125: green, 175: black });
+  // A new order shows nothing that is hidden.
+  one.window.setOrder([one.views[2], one.views[0], one.views[1]]);
+  await expectColours(host, one.window, { 75: white, 125: green, 175: green });
+  expect(await one.views[0].page.run('document.body.style.background')).toContain('255');
+
+  await expectColours(host, two.window, asMade);
+  expect(two.window.views()).toEqual(two.views);
+});
+
+test('a view crashes alone and can be loaded again', async () => {
+  const host = await openHost(pages);
+  const { window, views } = await windowWithViews(host);
+  const gone = new Promise((done) => views[1].page.once('gone', done));
+  host.remote.crash(host.remote.page(views[1].page.id));
+  expect(await gone).toMatchObject({ reason: 'crashed' });
+  expect(await window.page.run('1 + 1')).toBe(2);
+  expect(await views[0].page.run('1 + 1')).toBe(2);
+  await views[1].page.load(address('0000ff'));
+  await expectColours(host, window, { 125: '#0000ff' });
+});
+
+test('a close is refused, then allowed, by the cross of the window too', async () => {
+  const host = await openHost(pages);
+  const [first, second] = await Promise.all([windowWithViews(host), windowWithViews(host)]);
+  let refuse = true;
+  let asked = 0;
+  for (const { window } of [first, second]) {
+    window.on('close', (event) => {
+      asked++;
+      if (refuse) event.preventDefault();
+    });
+  }
+  first.window.close();
+  await host.remote.pressCross(second.window);
+  await expect.poll(() => asked).toBe(2);
+  expect(host.windows.all()).toHaveLength(2);
+  expect(await second.window.page.run('1 + 1')).toBe(2);
+
+  refuse = false;
+  first.window.close();
+  await host.remote.pressCross(second.window);
+  await expect.poll(() => host.windows.all()).toHaveLength(0);
+});
+
+test('a window is where and how it was asked to be', async () => {
+  const host = await openHost(pages);
+  const window = host.windows.create({ width: 0, height: 0, minWidth: 500, minHeight: 300, show: false });
+  await window.page.load(address('ffffff'));
+  expect(window.contentSize()).toEqual([500, 300]);
+  expect(window.isVisible()).toBe(false);
+  const inner = (): Promise<unknown> => window.page.run('[innerWidth, innerHeight]');
+  window.show();
+  await expect.poll(inner).toEqual([500, 300]);
+  const view = window.createView({ bounds: { x: 0, y: 0, width: 500, height: 100 } });
+  window.attach(view);
+  view.follow({ width: true });
+  window.setBounds({ x: 40, y: 30, width: 700, height: 450 });
+  await expect.poll(inner).toEqual([700, 450]);
+  expect(view.bounds()).toEqual({ x: 0, y: 0, width: 700, height: 100 });
+  window.maximize();
+  const { workArea } = host.displays.primary();
+  await expect.poll(inner).toEqual([workArea.width, workArea.height]);
+  await expect.poll(() => window.contentSize()).toEqual([workArea.width, workArea.height]);
+  window.unmaximize();
+  await expect.poll(inner).toEqual([700, 450]);
+});

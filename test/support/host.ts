@@ -1,0 +1,24 @@
+// The web-view host by itself, in the test's own process, with a real browser.
+import { onTestFinished } from 'vitest';
+import type { HostSettings } from '@/host/shell';
+import { BrowserHost } from '@/host/shell/host';
+import { testFolder } from './tracks';
+
+/** Answers pages by their address; the default is an empty page. */
+export type Pages = Record<string, string>;
+
+export async function openHost(pages: Pages = {}, settings: Partial<HostSettings> = {}): Promise<BrowserHost> {
+  const host = new BrowserHost();
+  onTestFinished(() => host.closeBrowser());
+  // Tests close windows as they like.
+  host.app.on('window-all-closed', () => {});
+  const isFirst = await host.prepare({ name: 'test', headless: true, dataDir: await testFolder(), ...settings });
+  if (!isFirst) throw new Error('another host has the folder');
+  host.session.onRequest(({ url }) => ({
+    respond: { status: 200, headers: { 'content-type': 'text/html; charset=utf-8' }, body: pages[url] ?? '' },
+  }));
+  await host.start();
+  return host;
+}
+
+export const plain = (colour: string): string => `<!doctype html><body style="margin:0;background:${colour}">`;
