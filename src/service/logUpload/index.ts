@@ -1,0 +1,2 @@
+export { LoggerHelper, loggerHelper } from './loggerHelper';
+export type { UploadClient } from './uploadForm';

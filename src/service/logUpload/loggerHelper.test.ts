@@ -1,0 +1,190 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { fromBufferPromise } from 'yauzl';
+import { EventName, EventRegister } from '@/utils/events';
+import { LoggerHelper } from './loggerHelper';
+import type { UploadClient } from './uploadForm';
+
+const DAY = 86_400_000;
+let root: string;
+let log: string;
+let upload: string;
+let uid: number | undefined;
+let answers: { status: number; data: string }[];
+let sent: { names: string[]; fields: Record<string, string>; files: Record<string, string> }[];
+let lines: string[];
+
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'upload-'));
+  log = join(root, 'log');
+  upload = join(root, 'uploadlog');
+  uid = 42;
+  answers = [];
+  sent = [];
+  lines = [];
+  vi.spyOn(console, 'log').mockImplementation((...args: unknown[]) => void lines.push(args.map(String).join(' ')));
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  rmSync(root, { recursive: true });
+});
+
+/** Writes a file that was changed some days ago. */
+function put(path: string, text: string, days = 1): void {
+  mkdirSync(join(root, path, '..'), { recursive: true });
+  writeFileSync(join(root, path), text);
+  const time = new Date(Date.now() - days * DAY);
+  utimesSync(join(root, path), time, time);
+}
+
+async function unpack(archive: Buffer): Promise<Record<string, string>> {
+  const files: Record<string, string> = {};
+  const zip = await fromBufferPromise(archive);
+  for await (const entry of zip.eachEntry()) {
+    files[entry.fileName] = (await buffer(await zip.openReadStreamPromise(entry))).toString();
+  }
+  return files;
+}
+
+/** Answers in order, success when nothing else is told; keeps what arrived. */
+const client: UploadClient = {
+  async _request(_url, { headers, stream }) {
+    const body = await buffer(stream);
+    expect(headers['content-length']).toBe(String(body.length));
+    const boundary = `--${headers['content-type'].split('boundary=')[1]}`;
+    const parts = body.toString('latin1').split(boundary).slice(1, -1);
+    const fields = parts.map((part) => {
+      const end = part.indexOf('\r\n\r\n');
+      return [/name="(\w+)"/.exec(part)![1], part.slice(end + 4, -2)] as const;
+    });
+    const archive = Buffer.from(fields[0][1], 'latin1');
+    sent.push({
+      names: fields.map(([name]) => name),
+      fields: Object.fromEntries(fields.slice(1)),
+      files: await unpack(archive),
+    });
+    return answers.shift() ?? { status: 200, data: '{"errNo":0}' };
+  },
+};
+
+function helper(isDev = false): LoggerHelper {
+  const made = new LoggerHelper({
+    logFolder: log,
+    uploadFolder: upload,
+    storeFile: join(root, 'config.json'),
+    folders: [join(log, 'krvsdk')],
+    isDev,
+    appOs: 'win',
+    userId: () => uid,
+    sleep: () => Promise.resolve(),
+  });
+  made.urlLibRequestInstance = client;
+  return made;
+}
+
+async function start(isDev = false): Promise<LoggerHelper> {
+  const made = helper(isDev);
+  made._removeLogFileList();
+  put('log/now-simple.log', 'this run', -1);
+  await made._bootstrap();
+  return made;
+}
+
+describe('at start', () => {
+  it('sends the logs of earlier runs once the home page is there, and removes them', async () => {
+    put('log/a-simple.log', 'a');
+    put('log/old-http.log', 'old', 30);
+    put('log/krvsdk/player.log', 'player');
+    await start();
+    expect(sent).toEqual([]);
+    // The player of this run writes beside the old file.
+    put('log/krvsdk/new.log', 'new', -1);
+    EventRegister.EmitEvent(EventName.MainWindowReady);
+    EventRegister.EmitEvent(EventName.MainWindowReady);
+    await vi.waitFor(() => expect(readdirSync(log)).toEqual(['krvsdk', 'now-simple.log']));
+    await vi.waitFor(() => expect(readdirSync(join(log, 'krvsdk'))).toEqual(['new.log']));
+    expect(sent).toHaveLength(1);
+    expect(sent[0]).toMatchObject({
+      names: ['upload', 'source', 'type', 'logId', 'uid'],
+      fields: { source: 'win', type: 'win', uid: '42' },
+      files: { 'a-simple.log': 'a', 'old-http.log': 'old', 'krvsdk/player.log': 'player' },
+    });
+    expect(sent[0].fields.logId).toMatch(/^\d{4}-\d\d-\d\d-\d{6}$/);
+    expect(readdirSync(upload)).toEqual([]);
+  });
+
+  it('keeps the logs when the answer makes no sense', async () => {
+    put('log/a-simple.log', 'a');
+    answers.push({ status: 502, data: '<html>' });
+    await start();
+    EventRegister.EmitEvent(EventName.MainWindowReady);
+    await vi.waitFor(() => expect(lines.join()).toContain('日志文件压缩错误'));
+    expect(existsSync(join(log, 'a-simple.log'))).toBe(true);
+  });
+
+  it('sends nothing in a development run, but removes earlier logs', async () => {
+    put('log/a-simple.log', 'a');
+    await start(true);
+    EventRegister.EmitEvent(EventName.MainWindowReady);
+    expect(readdirSync(log)).toEqual(['krvsdk', 'now-simple.log']);
+    expect(existsSync(upload) && readdirSync(upload)).toEqual([]);
+  });
+
+  it('removes what has lain unchanged for eight days', async () => {
+    uid = undefined;
+    put('log/8.log', '', 8.001);
+    put('log/7.log', '', 7.99);
+    put('uploadlog/8-bootstrape/a.log', '', 9);
+    put('uploadlog/8-bootstrape.zip', '', 9);
+    put('log/crashlog/a.log', '', 1);
+    for (const folder of ['uploadlog/8-bootstrape', 'log/crashlog']) {
+      const time = new Date(Date.now() - 9 * DAY);
+      utimesSync(join(root, folder), time, time);
+    }
+    await start();
+    expect(readdirSync(log)).toEqual(['7.log', 'crashlog', 'krvsdk', 'now-simple.log']);
+    expect(readdirSync(upload)).toEqual([]);
+    expect(lines.join()).toContain('用户uid不存在');
+  });
+});
+
+describe('when a class ends', () => {
+  it('sends all logs and the store without its secrets', async () => {
+    const store = { appInfo: { uid: 42, tel: '13812345678' }, LocalCommonData_x: '{"connSign":"secret","id":3}' };
+    writeFileSync(join(root, 'config.json'), JSON.stringify(store));
+    const made = await start();
+    await Promise.all([made._action(), made._action()]);
+    expect(sent).toHaveLength(2);
+    expect(sent[0].fields.logId).not.toBe(sent[1].fields.logId);
+    expect(sent[0].files['now-simple.log']).toBe('this run');
+    expect(JSON.parse(sent[0].files['config.json'])).toEqual({
+      appInfo: { uid: 42, tel: '***' },
+      LocalCommonData_x: '{"connSign":"***","id":3}',
+    });
+    expect(readFileSync(join(log, 'now-simple.log'), 'utf8')).toBe('this run');
+    expect(readdirSync(upload)).toEqual([]);
+  });
+
+  it('keeps a refused archive, which can be sent later under its own id', async () => {
+    answers.push({ status: 200, data: '{"errNo":1}' });
+    const made = await start();
+    await made._action();
+    expect(lines.join()).toContain('日志上传失败 errNo: 1');
+    expect(readdirSync(upload)).toHaveLength(2);
+    await made._historyUpload();
+    expect(sent[1]).toEqual(sent[0]);
+    expect(readdirSync(upload)).toEqual([]);
+  });
+});

@@ -1,0 +1,50 @@
+import { isDev } from '@/config/devMode';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import { localData } from '@/data';
+import {
+  cacheBasePath,
+  configBasePath,
+  configStudentPath,
+  dnsBasePath,
+  fockLogBasePath,
+  GlobalLogBasePath,
+  LCSLogPath,
+  localDataPath,
+  logBasePath,
+  MediaSDKLogPath,
+} from '@/logger/paths';
+import { sleep } from '@/utils/timer';
+
+export interface LogUploadSettings {
+  logFolder: string;
+  uploadFolder: string;
+  storeFile: string;
+  /** Further folders that parts of the client expect to find. */
+  folders: readonly string[];
+  isDev: boolean;
+  /** The kind of client, as the upload service knows it. */
+  appOs: string;
+  /** Who is logged in, else who was last. */
+  userId: () => string | number | undefined;
+  sleep: (ms: number) => Promise<void>;
+}
+
+export const realSettings: LogUploadSettings = {
+  logFolder: logBasePath,
+  uploadFolder: fockLogBasePath,
+  storeFile: localDataPath,
+  folders: [
+    configBasePath,
+    cacheBasePath,
+    configStudentPath,
+    dnsBasePath,
+    GlobalLogBasePath,
+    LCSLogPath,
+    MediaSDKLogPath,
+  ],
+  isDev,
+  appOs: runtimeConfig.appOs,
+  userId: () => studentAppConfig._getUid() || localData.get<string | number>('appInfo.uid') || undefined,
+  sleep,
+};
