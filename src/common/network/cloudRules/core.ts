@@ -1,0 +1,61 @@
+import { DoubleCloudLog } from '@/logger';
+import { getDomain } from '@/utils';
+import { checkHost, replaceDomain } from './address';
+import { RuleIndex } from './ruleIndex';
+import { readRuleText, type RuleEntry, type RuleGroup } from './ruleList';
+
+/** Path and query as far as rules look at them: an address inside the query takes no part. */
+function pathOf(url: string): string {
+  const part = url.split('//', 2)[1];
+  if (part === undefined) throw new Error(`no host in ${url}`);
+  const slash = part.indexOf('/');
+  return slash < 0 ? '' : part.slice(slash);
+}
+
+/** Applies the cloud rules to single addresses: every client and every request of a page asks here. */
+export class DoubleCloudCore {
+  private static instance: DoubleCloudCore | undefined;
+  private known?: { text: string; index: RuleIndex };
+
+  constructor(private readonly ruleText: () => string | undefined = readRuleText) {}
+
+  static getInstance(): DoubleCloudCore {
+    return (this.instance ??= new DoubleCloudCore());
+  }
+
+  /** The address on the host that the first matching rule names; nothing when no rule matches. */
+  _replaceRules(url: string): string | undefined {
+    try {
+      const address = checkHost(url) ?? '';
+      const path = pathOf(address);
+      // A local file has no host that a rule could replace.
+      if (!getDomain(address)) return undefined;
+      const index = this.index();
+      const entry = index.matchPath(path);
+      if (entry) return replaceDomain(address, entry.domain);
+      if (index.fault) throw index.fault;
+    } catch (error) {
+      DoubleCloudLog.error('Domain替换_异常_', error);
+    }
+    return undefined;
+  }
+
+  /** The first rule that lists the text as a pattern; an empty record when there is none. */
+  _matchHost(text: string): RuleEntry | Record<string, never> {
+    try {
+      return this.index().matchPattern(text) ?? {};
+    } catch {
+      return {};
+    }
+  }
+
+  /** Made once for each state of the rules. */
+  private index(): RuleIndex {
+    const text = this.ruleText();
+    if (text === undefined) throw new Error('no cloud rules');
+    if (this.known?.text !== text) this.known = { text, index: new RuleIndex(JSON.parse(text) as RuleGroup[]) };
+    return this.known.index;
+  }
+}
+
+export const doubleCloudCore = DoubleCloudCore.getInstance();

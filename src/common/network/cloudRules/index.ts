@@ -1,0 +1,3 @@
+export { checkHost, hasDoubledSlash, replaceDomain } from './address';
+export { DoubleCloudCore, doubleCloudCore } from './core';
+export type { RuleEntry, RuleGroup } from './ruleList';

@@ -1,0 +1,50 @@
+import type { RuleEntry, RuleGroup } from './ruleList';
+
+/**
+ * All rules, prepared so that a match costs the same for ten rules as for ten thousand. A pattern counts as the
+ * beginning of a path, and of several matching rules the first in the list wins.
+ */
+export class RuleIndex {
+  private readonly first = new Map<string, { entry: RuleEntry; position: number }>();
+  private readonly lengths: readonly number[];
+  /** What is wrong with the list. The rules before the fault count, those behind it are out of reach. */
+  readonly fault: unknown;
+
+  constructor(groups: readonly RuleGroup[]) {
+    try {
+      this.add(groups);
+    } catch (error) {
+      this.fault = error;
+    }
+    this.lengths = [...new Set([...this.first.keys()].map((pattern) => pattern.length))];
+  }
+
+  private add(groups: readonly RuleGroup[]): void {
+    let position = 0;
+    for (const group of groups) {
+      for (const entry of group.cfg ?? []) {
+        position++;
+        if (!Array.isArray(entry.patterns)) throw new Error(`a rule without patterns: ${JSON.stringify(entry)}`);
+        for (const pattern of entry.patterns) {
+          if (!this.first.has(pattern)) this.first.set(pattern, { entry, position });
+        }
+      }
+    }
+  }
+
+  /** The first rule with a pattern that begins the path. */
+  matchPath(path: string): RuleEntry | undefined {
+    let best: { entry: RuleEntry; position: number } | undefined;
+    for (const length of this.lengths) {
+      if (length > path.length) continue;
+      const found = this.first.get(path.slice(0, length));
+      if (found && (!best || found.position < best.position)) best = found;
+    }
+    return best?.entry;
+  }
+
+  /** The first rule that has exactly this pattern. */
+  matchPattern(pattern: string): RuleEntry | undefined {
+    return this.first.get(pattern)?.entry;
+  }
+}
