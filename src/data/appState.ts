@@ -1,22 +1,22 @@
-import { produce, type Immutable } from 'immer';
 import { consoleAction, redact } from '@/logger';
-import type { IAppStoreGroupEnum } from './appStateGroups';
-import { initState, type AppStateGroups } from './appStateGroups';
+import { initState, type AppStateGroups, type IAppStoreGroupEnum } from './appStateGroups';
 
 export { IAppStoreGroupEnum } from './appStateGroups';
 
 type Group = IAppStoreGroupEnum;
+type Immutable<Value> = Value extends object ? { readonly [Name in keyof Value]: Immutable<Value[Name]> } : Value;
 type Snapshot = Immutable<AppStateGroups>;
 /** Members to lay over a group. Read-only records are welcome too. */
 type Change<Name extends Group> = Partial<Immutable<NonNullable<AppStateGroups[Name]>>>;
 
 const isPlain = (value: object) => [Object.prototype, null].includes(Object.getPrototypeOf(value) as object | null);
 
-/** Snapshots are frozen, but the record that a caller hands in stays its own. */
-function copyOf(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(copyOf);
+/** Plain data that nobody can change; the record that a caller hands in stays its own. */
+function frozen<Value>(value: Value): Value;
+function frozen(value: unknown): unknown {
+  if (Array.isArray(value)) return Object.freeze(value.map((one: unknown) => frozen(one)));
   if (typeof value !== 'object' || value === null || !isPlain(value)) return value;
-  return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, copyOf(one)]));
+  return Object.freeze(Object.fromEntries(Object.entries(value).map(([name, one]) => [name, frozen(one as unknown)])));
 }
 
 /**
@@ -32,7 +32,7 @@ export class AppState {
   }
 
   _bootstrap(): void {
-    this.state = produce(initState(), () => undefined);
+    this.state = frozen(initState());
   }
 
   _getState(): Snapshot;
@@ -44,10 +44,9 @@ export class AppState {
 
   /** Lays the members of `state` over the group, or puts `state` in its place. */
   _setState<Name extends Group>(group: Name, state: Change<Name>, clear = false): void {
-    const members = copyOf(state) as object;
-    this.state = produce(this._getState(), (draft: Record<string, unknown>) => {
-      draft[group] = clear ? members : { ...this._getState(group), ...members };
-    });
+    const before = clear ? {} : this._getState(group);
+    const next = Object.freeze({ ...before, ...frozen(state) });
+    this.state = Object.freeze({ ...this._getState(), [group]: next });
   }
 
   _getUserState = () => this._getState('userInfo');

@@ -25,7 +25,7 @@ describe('redact', () => {
 
   it.each([
     '{"design":"blue","queryKey":"a","microphone":"USB","signalId":12,"tokenType":6,"isSign":true}',
-    '[2026-03-05 14:07:12] time 1767225600123, md5 a13812345678bc, ratio 0.13812345678',
+    '[2026-03-05 14:07:12] time 1767225600123, md5 a13812345678bc, ratio 0.13812345678, 150 1920 1080',
     'https://h/a?key=pcStudentGlobalConfig&sign=1',
     '{"name":"cover","data":"x.png"}',
   ])('leaves what is no secret: %s', (text) => {

@@ -6,7 +6,7 @@ export const MASK = '***';
 
 /** Most lines hold nothing of the kind and cost this one test. */
 const suspicious =
-  /cookie|ravozo|token|passw|pwd|secret|sig|authori|credential|key|phone|mobile|tel|cardid|ticket|code|bearer|base64|value|:\/\/[^/\s]*@|1[3-9]\d[- ]?\d{4}/i;
+  /cookie|ravozo|token|passw|pwd|secret|sig|authori|credential|key|phone|mobile|tel|cardid|ticket|code|bearer|base64|value|:\/\/[^/\s]*@|1[3-9]\d-?\d{4}/i;
 
 // A quotation mark may be escaped, five times over at most, or percent-encoded.
 const quote = String.raw`(?:\\{0,31}["']|%22)`;
@@ -27,7 +27,7 @@ const userInAddress = /(:\/\/[^\s/:@"']*):[^\s/@"']+@/g;
 const content = /(;base64,)([\w+/=%]{100,})/g;
 // Numbers of JSON are sizes and times: a phone number among them is found by its name.
 const phone =
-  /(?:(?<=\\[nrt])|(?<![0-9A-Za-z]|\d\.|["']\s{0,2}:\s{0,2}))(?:(?:\+|00)?86[- ]?)?1[3-9]\d[- ]?\d{4}[- ]?\d{4}(?![0-9A-Za-z])/g;
+  /(?:(?<=\\[nrt])|(?<![0-9A-Za-z]|\d\.|["']\s{0,2}:\s{0,2}))(?:(?:\+|00)?86[- ]?)?1[3-9]\d-?\d{4}-?\d{4}(?![0-9A-Za-z])/g;
 
 function matchAt(pattern: RegExp, text: string, at: number): RegExpExecArray | null {
   pattern.lastIndex = at;

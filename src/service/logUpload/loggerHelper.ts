@@ -7,10 +7,10 @@ import { HttpLog, LogLogger } from '@/logger';
 import { dateFormat } from '@/utils/date';
 import { errorJson } from '@/utils/errors';
 import { EventName, EventRegister } from '@/utils/events';
-import { copyEntries, copyStore, packFolder } from './archive';
 import { namesIn, removeOlder, removeUnchanged } from './cleaning';
+import { copyEntries, copyStore } from './copies';
 import { realSettings, type LogUploadSettings } from './settings';
-import { uploadForm, type UploadClient } from './uploadForm';
+import type { UploadClient } from './uploadForm';
 
 const DAY = 86_400_000;
 /** Full days that an entry may lie unchanged. */
@@ -20,6 +20,10 @@ const EXPIRE = 7;
 const idInName = /\{?\d+\}?-\d\d-\d\d-\d+/;
 
 const notConnected: UploadClient = { _request: () => Promise.reject(new Error('no client for log uploads yet')) };
+
+/** The packages behind these take longer to load than the start has time for. */
+const loadPacker = () => import('./packFolder');
+const loadForm = () => import('./uploadForm');
 
 /** Looks after the log files across runs: removes old ones, and sends earlier runs' and each class's to the school. */
 export class LoggerHelper {
@@ -106,6 +110,7 @@ export class LoggerHelper {
     const uid = this.settings.userId() ?? '';
     let answer;
     try {
+      const { uploadForm } = await loadForm();
       const form = await uploadForm(archive, { appOs: this.settings.appOs, logId, uid });
       answer = await this.urlLibRequestInstance._request(UPLOAD, { method: 'POST', ...form });
     } catch (error) {
@@ -170,7 +175,7 @@ export class LoggerHelper {
   private async sendEarlierLogs(folder: string, logId: string): Promise<void> {
     if ((await namesIn(folder)).length === 0) return;
     await this.settings.sleep(1500);
-    await packFolder(folder, `${folder}.zip`);
+    await this.pack(folder);
     await this.settings.sleep(2000);
     await this._upload(folder, logId);
     await this._removeLocalLogs();
@@ -181,7 +186,7 @@ export class LoggerHelper {
     try {
       await this.copyLogs(await namesIn(logFolder), folder);
       await copyStore(storeFile, join(folder, 'config.json')).catch((error) => this.reportFailure(error));
-      await packFolder(folder, `${folder}.zip`);
+      await this.pack(folder);
       await this._upload(folder, logId);
     } catch (error) {
       this.reportFailure(error);
@@ -191,6 +196,11 @@ export class LoggerHelper {
   /** What cannot be copied is left out. */
   private async copyLogs(names: readonly string[], folder: string): Promise<void> {
     for (const error of await copyEntries(names, this.settings.logFolder, folder)) this.reportFailure(error);
+  }
+
+  private async pack(folder: string): Promise<void> {
+    const { packFolder } = await loadPacker();
+    await packFolder(folder, `${folder}.zip`);
   }
 
   private reportFailure(error: unknown): void {
