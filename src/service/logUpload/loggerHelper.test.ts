@@ -60,8 +60,8 @@ async function unpack(archive: Buffer): Promise<Record<string, string>> {
 
 /** Answers in order, success when nothing else is told; keeps what arrived. */
 const client: UploadClient = {
-  async _request(_url, { headers, stream }) {
-    const body = await buffer(stream);
+  async _request(_url, { headers, body: sentBody }) {
+    const body = await buffer(sentBody);
     expect(headers['content-length']).toBe(String(body.length));
     const boundary = `--${headers['content-type'].split('boundary=')[1]}`;
     const parts = body.toString('latin1').split(boundary).slice(1, -1);

@@ -9,7 +9,7 @@ export interface UploadClient {
   /** Resolves for every HTTP status, rejects when there is no answer. */
   _request(
     url: string,
-    options: { method: 'POST'; headers: Record<string, string>; stream: Readable },
+    options: { method: 'POST'; headers: Record<string, string>; body: Readable },
   ): Promise<{ status: number; data: Buffer | string }>;
 }
 
@@ -35,8 +35,8 @@ export async function uploadForm(archive: string, { appOs, logId, uid }: UploadF
   form.append('uid', String(uid));
   const headers: Record<string, string> = { ...form.getHeaders(), 'content-length': String(form.getLengthSync()) };
   // The form is a stream of an older kind, which hands on no errors.
-  const stream = new PassThrough();
-  form.on('error', (error) => stream.destroy(error));
-  form.pipe(stream);
-  return { headers, stream };
+  const body = new PassThrough();
+  form.on('error', (error) => body.destroy(error));
+  form.pipe(body);
+  return { headers, body };
 }
