@@ -1,5 +1,4 @@
 import { readFileSync, writeFileSync } from 'node:fs';
-import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { App } from './app/app';
 import { NoBrowser, browserVersion, findBrowser } from './browser/find';
@@ -14,6 +13,7 @@ import { Cookies } from './session/cookies';
 import { Session } from './session/session';
 import { Dialogs } from './system/dialogs';
 import { Displays } from './system/displays';
+import { Network } from './system/network';
 import { Power } from './system/power';
 import { PageProcesses, Processes } from './system/processes';
 import { Shortcuts } from './system/shortcuts';
@@ -75,10 +75,7 @@ export class BrowserHost implements Host {
     () => this.app.path('home'),
   );
   readonly remote = new Remote(this.pipe, this.windows);
-  readonly network = {
-    isOnline: (): boolean =>
-      Object.values(networkInterfaces()).some((addresses) => addresses?.some(({ internal }) => !internal)),
-  };
+  readonly network = new Network();
 
   processes = (): Promise<ProcessFigures[]> => this.allProcesses.figures();
 

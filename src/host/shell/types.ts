@@ -116,6 +116,9 @@ export interface PageOptions {
 /** The client's end inside a page, visible to the bootstrap scripts only. */
 export interface PageMessenger {
   readonly values: Readonly<Record<string, unknown>>;
+  /** Id of the window that shows the page, and the page's own. */
+  readonly windowId: number;
+  readonly pageId: number;
   /** One way; sent in order. Throws when the arguments hold a function. */
   send(channel: string, ...args: unknown[]): void;
   /** Rejects when nobody handles the channel or the handler fails. */
@@ -521,6 +524,8 @@ export interface ProcessFigures {
 export interface HostNetwork {
   /** Whether the machine has a network at all. */
   isOnline(): boolean;
+  /** Says so for the machine from now on; null looks at the machine again. For tests. */
+  pretend(isOnline: boolean | null): void;
 }
 
 export interface Host {

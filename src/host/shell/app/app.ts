@@ -27,6 +27,8 @@ export class App extends Emitter<AppEvents> implements HostApp {
   private ready = false;
   private ending: Ending | null = null;
   private quitting = false;
+  /** Paths among the arguments are relative to it; the client works elsewhere later. */
+  private readonly startFolder = process.cwd();
 
   get packaged(): boolean {
     return this.settings.packaged ?? false;
@@ -107,7 +109,8 @@ export class App extends Emitter<AppEvents> implements HostApp {
 
   relaunch(args: string[] = process.argv.slice(2)): void {
     process.once('exit', () => {
-      spawn(process.execPath, [process.argv[1], ...args], { detached: true, stdio: 'ignore' }).unref();
+      const options = { cwd: this.startFolder, detached: true, stdio: 'ignore' } as const;
+      spawn(process.execPath, [process.argv[1], ...args], options).unref();
     });
   }
 }

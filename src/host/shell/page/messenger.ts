@@ -25,7 +25,7 @@ function waitForAnswer(id: string): unknown {
 
 const tell = (message: FromPage): void => toHost(pack(message));
 
-function makeMessenger(values: Record<string, unknown>): PageMessenger {
+function makeMessenger({ values, windowId, pageId }: MessengerSettings): PageMessenger {
   const listeners = new Map<string, Listener[]>();
   const waiting = new Map<number, { done: (value: unknown) => void; fail: (error: unknown) => void }>();
   const token = Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('');
@@ -55,6 +55,8 @@ function makeMessenger(values: Record<string, unknown>): PageMessenger {
 
   return Object.freeze({
     values,
+    windowId,
+    pageId,
     send: (channel: string, ...args: unknown[]) => tell(['send', channel, args]),
     invoke: (channel: string, ...args: unknown[]) =>
       new Promise<unknown>((done, fail) => {
@@ -87,7 +89,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   if (!toHost || !isEntitled(self.origin, settings.hosts)) return null;
   watchKeys((keys) => tell(['keys', keys]));
   if (settings.drag && window.top === window) watchDragRegions((regions) => tell(['drag', regions]));
-  return makeMessenger(settings.values);
+  return makeMessenger(settings);
 }
 
 /** Runs one bootstrap script; a failing one is reported and keeps neither the others nor the page from running. */

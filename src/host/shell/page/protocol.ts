@@ -33,6 +33,8 @@ export interface MessengerSettings {
   /** Hosts whose documents may speak to the client, "*.school.test" for all names below one. */
   hosts: string[];
   values: Record<string, unknown>;
+  windowId: number;
+  pageId: number;
   /** Whether the page's drag regions move its window. */
   drag: boolean;
 }

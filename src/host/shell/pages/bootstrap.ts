@@ -9,9 +9,9 @@ let messenger: string | undefined;
  * The text that runs in every document of a page before its own scripts. Each bootstrap script is the body of a
  * function that sees the messenger as `client`.
  */
-export function bootstrapText(options: PageOptions, hosts: string[], drag: boolean): string {
+export function bootstrapText(options: PageOptions, settings: Omit<MessengerSettings, 'values'>): string {
   messenger ??= readFileSync(scriptFile('messenger'), 'utf8').replace(/^\/\/# sourceMappingURL=.*$/m, '');
-  const settings: MessengerSettings = { hosts, values: options.values ?? {}, drag };
+  const all: MessengerSettings = { ...settings, values: options.values ?? {} };
   const scripts = (options.scripts ?? []).map(
     ({ name, source, subFrames }) =>
       `hostPage.runScript(${JSON.stringify(name)}, ${Boolean(subFrames)}, () => {\n${source}\n});`,
@@ -19,7 +19,7 @@ export function bootstrapText(options: PageOptions, hosts: string[], drag: boole
   return [
     '(() => {',
     messenger,
-    `const client = hostPage.start(${JSON.stringify(settings)});`,
+    `const client = hostPage.start(${JSON.stringify(all)});`,
     'if (!client) return;',
     ...scripts,
     '})();',

@@ -61,7 +61,12 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   ) {
     super();
     this.hosts = options.hosts ?? [];
-    this.bootstrap = bootstrapText(options, this.hosts, isGround);
+    this.bootstrap = bootstrapText(options, {
+      hosts: this.hosts,
+      windowId: window.id,
+      pageId: this.id,
+      drag: isGround,
+    });
     this.agent = options.userAgent ?? services.userAgent();
     this.ready = new Promise((done) => (this.markReady = done));
     this.styles = new Styles((expression, args) => this.callInPage(expression, args));
