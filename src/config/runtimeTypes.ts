@@ -96,6 +96,8 @@ export interface RuntimeConfig {
   /** The school's main web origins. */
   coreDomain?: string[];
   serviceHosts?: Partial<ServiceHosts>;
+  /** The school's former main web host: with it as `appHost`, pages come from the teaching site. */
+  formerAppHost?: string;
   publicHosts?: Partial<PublicHosts>;
   /** Further hosts of the school; "*.school.test" stands for every host below school.test. */
   schoolHosts?: string[];

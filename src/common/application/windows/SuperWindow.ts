@@ -1,0 +1,61 @@
+import { APP_CONFIG } from '@/config/businessConfig';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import { host, type HostWindow, type WindowOptions } from '@/host/shell';
+import { BwLog, feLogger } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { isOn } from '../flags';
+import { reports } from '../reports';
+import { pageScripts } from './pageScripts';
+
+const DEFAULT_WIDTH = 1070;
+const DEFAULT_HEIGHT = 680;
+
+/** Makes the windows whose pages speak the first generation of the page API. */
+export class SuperWindow {
+  static readonly eleWindowList = new Map<number, HostWindow>();
+
+  /** The caller loads and shows the window. Page settings of the caller take the place of the defaults as a whole. */
+  static createBrowserWindow(options: WindowOptions = {}): HostWindow {
+    const { width = DEFAULT_WIDTH, height = DEFAULT_HEIGHT } = options;
+    const window = host.windows.create({
+      width,
+      height,
+      minWidth: width,
+      minHeight: height,
+      title: APP_CONFIG.windowTitle,
+      icon: APP_CONFIG.windowIcon,
+      ...options,
+      page: options.page ?? pageScripts('index'),
+    });
+    this.initSuperWin(window);
+    window.page.on('console', ({ message }) => feLogger('【课前页 BW】', message));
+    window.page.setUserAgent(studentAppConfig._getUserAgent());
+    return window;
+  }
+
+  static initSuperWin(window: HostWindow): void {
+    const { id, page } = window;
+    this.eleWindowList.set(id, window);
+    if (isOn(studentAppConfig._get('opendev'))) page.openTools();
+
+    // Pages sign their calls with the id of their window. Run during a load, the script waits for its end.
+    const tellId = (): void => {
+      page.run(`window.ele_winId=${id}`).catch((error: unknown) => BwLog.debug(`ele_winId ${id}: ${errorJson(error)}`));
+    };
+    tellId();
+    let firstLoaded = false;
+    page.on('dom-ready', () => (firstLoaded = true));
+    page.on('load-started', () => {
+      if (firstLoaded) tellId();
+    });
+
+    window.on('closed', () => this.eleWindowList.delete(id));
+    window.on('unresponsive', () =>
+      reports.statlog({ name: 'OV_E50_25_1', paid: Number(studentAppConfig._getUid()) || 0 }),
+    );
+  }
+
+  static getListenerWindow(id: number): HostWindow | undefined {
+    return host.windows.byId(id);
+  }
+}

@@ -1,0 +1,63 @@
+import { reports } from '@/common/application/reports';
+import { IAPMToolPointName } from '@/enum/common';
+import { host, type ProcessGone } from '@/host/shell';
+import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
+import { APPInitLog } from '@/logger';
+
+/** Makes global events of what the host and the system tell, and takes up failures that nobody else did. */
+export default class HostEventHandle {
+  constructor(
+    private readonly app = host.app,
+    private readonly power = host.power,
+  ) {}
+
+  async _bootstrap(): Promise<void> {
+    this.passOn();
+    this.logFailures();
+  }
+
+  private passOn(): void {
+    const { app, power } = this;
+    app.on('ready', () => globalEventHub.emit(Event.APP_READY));
+    app.on('child-gone', (details) =>
+      processGone('child', details, () => globalEventHub.emit(Event.CHILD_PROCESS_GONE, details)),
+    );
+    app.on('page-gone', (page, details) =>
+      processGone('render', details, () => globalEventHub.emit(Event.RENDER_PROCESS_GONE, page, details)),
+    );
+    app.on('before-quit', (event) => globalEventHub.emit(Event.APP_BEFORE_QUIT, event));
+    app.on('will-quit', () => globalEventHub.emit(Event.APP_WILL_QUIT));
+    app.on('quit', (exitCode) => globalEventHub.emit(Event.APP_QUIT, exitCode));
+    app.on('activate', () => globalEventHub.emit(Event.ACTIVATE));
+    app.on('certificate-error', (...details) => globalEventHub.emit(Event.APP_CERTIFICATE_ERROR, ...details));
+
+    const powerEvents = {
+      'lock-screen': Event.APP_LOCK_SCREEN,
+      'unlock-screen': Event.APP_UNLOCK_SCREEN,
+      suspend: Event.APP_SUSPEND,
+      resume: Event.APP_RESUME,
+    } as const;
+    for (const name of Object.keys(powerEvents) as (keyof typeof powerEvents)[]) {
+      power.on(name, () => {
+        APPInitLog.error(powerEvents[name]);
+        globalEventHub.emit(powerEvents[name], true);
+      });
+    }
+  }
+
+  /** With these in place such a failure does not end the process. */
+  private logFailures(): void {
+    process.on('uncaughtException', (error: unknown) => {
+      const { message, stack } = error instanceof Error ? error : { message: String(error), stack: '' };
+      APPInitLog.error(message, stack);
+      APPInitLog.error(`Caught exception: ${String(error)}`);
+    });
+    process.on('unhandledRejection', (reason) => APPInitLog.error('unhandledRejection: ', reason));
+  }
+}
+
+function processGone(kind: 'child' | 'render', { reason }: ProcessGone, emit: () => void): void {
+  APPInitLog.error(`${kind} process-gone`, reason);
+  emit();
+  reports._log2APMV2({ point: IAPMToolPointName.ROOM_CRASH, type: `${kind}-process-gone`, reason });
+}
