@@ -20,10 +20,15 @@ async function main(): Promise<void> {
   // The running client has heard of this start; it owns the store and the logs.
   if (!isFirst) process.exit(0);
   if (commandLine.control) (await import('./control/channel')).openControl();
+  // Modules of the client may read the configuration as soon as they are loaded.
+  (await import('@/config/studentAppConfig')).studentAppConfig._bootstrap();
   const { APPSetup } = await import('./index');
   await APPSetup().catch((error: Error) => process.stdout.write(`setup - error: ${error.message}\n`));
   await host.start();
 }
+
+// Whoever read the output may have gone; there is nobody to tell, and the client lives on.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => undefined);
 
 main().catch((error: Error) => {
   console.error(error.message);

@@ -1,0 +1,133 @@
+import { reports } from '@/common/application/reports';
+import { mark, pointName } from '@/common/application/marks';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import { PC_STAGE_ENUM } from '@/config/businessConfig';
+import { memoryData } from '@/data/memoryData';
+import { CR_TYPE, CRASH_TYPE } from '@/enum/crash';
+import { MemoryKey } from '@/enum/storeKeys';
+import type { HostWindow } from '@/host/shell';
+import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
+import { BeforeClassLog } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { EventName, EventRegister } from '@/utils/events';
+import { isMac } from '@/utils/platform';
+import { PCStageSwitch } from '../room/stage';
+import { steps } from '../setup/steps';
+import { handleScript, networkScript } from './inPage';
+import { showMainWindow } from './window';
+
+/** What happens in the home window and its page. */
+export function mainWindowEvents(window: HostWindow): void {
+  const { page } = window;
+  const log = (text: string) => () => BeforeClassLog.info(`[课前页]：${text}`);
+  const setTitle = (): void => window.setTitle(studentAppConfig._get('appTitle'));
+
+  page.on('enter-fullscreen', () =>
+    soon(window, () => {
+      window.setResizable(true);
+      window.setFullScreen(true);
+      window.maximize();
+    }),
+  );
+  page.on('leave-fullscreen', () =>
+    soon(window, () => {
+      window.setFullScreen(false);
+      window.setResizable(false);
+    }),
+  );
+  page.on('load-stopped', setTitle);
+  page.on('load-failed', (failure) => {
+    reports.setTackingData({ beforeclassresult: -1 });
+    BeforeClassLog.error('[课前页]：页面加载失败', failure);
+  });
+  page.on('dom-ready', () => {
+    mark(pointName.beforeClassDomReady);
+    once('IS_BeforeClassReady', 'open', BeforeClassReady);
+  });
+  page.on('navigated', (url) => BeforeClassLog.info('[课前页]：页面跳转', url));
+  page.on('load-finished', () => {
+    once('IS_BeforeClassFinishLoad', 'yes', () => firstLoaded(window));
+    setTitle();
+    runInPage(window, networkScript, '[课前页]：网络监听注入失败');
+  });
+  page.on('gone', (details) => {
+    BeforeClassLog.error('[课前页]：页面进程崩溃', page.url(), details);
+    memoryData.set('isReload', 1);
+    reportCrash({ cr: CR_TYPE.BW, elename: 'new-front-win-client', elereason: details.reason });
+  });
+  page.on('plugin-crashed', (name, version) => {
+    BeforeClassLog.error('[课前页]：插件崩溃', name, version);
+    reportCrash({ cr: CR_TYPE.BWPLUGIN, elename: name });
+  });
+
+  window.on('close', log('窗口关闭'));
+  window.on('unresponsive', log('窗口失去响应'));
+  window.on('responsive', log('窗口恢复响应'));
+  window.on('focus', () => {
+    page.setZoom(1);
+    resetSize(window);
+  });
+  window.on('restore', () => {
+    log('窗口从最小化恢复')();
+    resetSize(window);
+  });
+}
+
+const reportCrash = (fields: Record<string, unknown>): void =>
+  reports.startDetection({ loop: -1, extendData: { ...fields, eletype: CRASH_TYPE.BEFORE_CLASS } });
+
+/** Full screen is on its way when the page tells of it. */
+const soon = (window: HostWindow, work: () => void): void =>
+  void setTimeout(() => {
+    if (!window.isDestroyed()) work();
+  }, 100);
+
+/** The smallest size is the one that the window had at first. */
+function resetSize(window: HostWindow): void {
+  if (!isMac) window.setBounds({ width: 0, height: 0 });
+}
+
+/** Work of the start: later loads and other home windows of this run do not repeat it. */
+function once(flag: string, done: string, work: () => void): void {
+  if (memoryData.get(flag) === done) return;
+  memoryData.set(flag, done);
+  work();
+}
+
+/** The home page's document is there: what classes need gets ready. */
+export function BeforeClassReady(_isLogin?: boolean): void {
+  steps.debugInit();
+  void PCStageSwitch(PC_STAGE_ENUM.LAUNCH_PAGE);
+  steps.setUpRooms();
+  steps.startWindowMonitoring();
+}
+
+function firstLoaded(window: HostWindow): void {
+  globalEventHub.emit(IAppGlobalEventEnum.APP_INDEXED_LAUNCHED, {});
+  const shown = Date.now() - (memoryData.get(MemoryKey.AppReadyTime) ?? Date.now());
+  memoryData.set(MemoryKey.Time_MainShow, shown);
+  reports.setTackingData({ beforeclasstime: shown / 1000 });
+  reports.setTackingData({ beforeclassresult: 1 });
+  BeforeClassLog.info(`[课前页]页面打开时长：${shown / 1000}秒`);
+  showMainWindow();
+  EventRegister.EmitEvent(EventName.MainWindowReady);
+  SetHwnd(window);
+  NoticeCheckAppUpgrade(window);
+}
+
+/** The page's plug-ins draw into the window and need its handle for it. */
+export function SetHwnd(window: HostWindow): void {
+  const hwnd = window.nativeHandle().readInt32LE();
+  runInPage(window, handleScript(hwnd, studentAppConfig._get('appVersion')), '[课前页]句柄注入出错');
+}
+
+/** The home page looks for an upgrade when it hears of the machine. */
+export function NoticeCheckAppUpgrade(window: HostWindow): void {
+  const facts = { ...memoryData.get(MemoryKey.KRV_SYS_INFO), fromid: window.id };
+  BeforeClassLog.info('[课前页]：通知课前检查APP升级');
+  setTimeout(() => window.page.send('SystemInfo', facts), 1000);
+}
+
+function runInPage({ page }: HostWindow, script: string, failure: string): void {
+  page.run(script).catch((error: unknown) => BeforeClassLog.error(failure, errorJson(error)));
+}

@@ -1,0 +1,34 @@
+// What the client runs and lays over in the home page. Values go into scripts as JSON alone.
+
+/** The window has no frame: the page's header moves it, but not the header's buttons. */
+export const dragStyle = `
+.win-header, .header-bg, #playerToolTopbar .lesson-name { app-region: drag; }
+header .left, .header .left, .win-header .left, .win-header .operate-item { app-region: no-drag; }
+`;
+
+/** Tells the client when the page's network goes and comes. */
+export const networkScript = `
+for (const name of ['online', 'offline']) {
+  addEventListener(name, () => window.KCefClient?.invokeMethod?.(name, name));
+}`;
+
+/** Fills the page's storage with what another page has left: a list whose first element is the list of entries. */
+export const restoreScript = (saved: unknown): string => `
+(() => {
+  const saved = ${JSON.stringify(saved ?? null)};
+  const [entries] = (typeof saved === 'string' ? JSON.parse(saved) : saved) ?? [];
+  for (const { key, val } of entries ?? []) localStorage.setItem(key, val);
+})()`;
+
+/** Gives the plug-ins of the page the handle of its window, once they have had time to load. */
+export function handleScript(hwnd: number, version: string): string {
+  const message = JSON.stringify({ method: 'setHwnd', parameters: { hwnd }, callback: 'openImgDir' });
+  return `
+(() => {
+  if (!window.localStorage) return;
+  localStorage.setItem('versionName', ${JSON.stringify(version)});
+  setTimeout(() => {
+    for (const plugin of document.querySelectorAll('embed[id]')) plugin.postMessage?.(${JSON.stringify(message)});
+  }, 3000);
+})()`;
+}

@@ -1,0 +1,72 @@
+import { open } from '@/common/application/windows/open';
+import { SuperWindow } from '@/common/application/windows/SuperWindow';
+import { APP_CONFIG } from '@/config/businessConfig';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import { BeforeClassLog } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { steps } from '../setup/steps';
+import { BeforeClassReady, mainWindowEvents, NoticeCheckAppUpgrade, SetHwnd } from './events';
+import { dragStyle } from './inPage';
+import { getOnlinePageUrl, pageList, pagesForArguments, unCode } from './pages';
+import { getMainWindow, mainWinLoadUrl, setMainWindow, showMainWindow } from './window';
+
+export { getMainWindow, mainWinLoadUrl } from './window';
+
+/** The home window: the one window that stays while class rooms come and go. */
+export class BeforeClass {
+  static readonly getMainWindow = getMainWindow;
+  static readonly mainWinLoadUrl = mainWinLoadUrl;
+  static readonly showMainWindow = showMainWindow;
+  static readonly pageList = pageList;
+  static readonly getOnlinePageUrl = getOnlinePageUrl;
+  static readonly unCode = unCode;
+  static readonly mainWindowEvents = mainWindowEvents;
+  static readonly BeforeClassReady = BeforeClassReady;
+  static readonly SetHwnd = SetHwnd;
+  static readonly NoticeCheckAppUpgrade = NoticeCheckAppUpgrade;
+
+  static createMainWindow(online: boolean): void {
+    // A later home window, after a crash too, finds the page API in place.
+    if (!getMainWindow() && memoryData.get('isReload') !== 1) {
+      steps.ipcInit();
+      BeforeClassLog.info('[课前页]ipc创建结束');
+    }
+    memoryData.set('isReload', 0);
+
+    const window = SuperWindow.createBrowserWindow({
+      show: false,
+      movable: true,
+      resizable: false,
+      title: APP_CONFIG.windowTitle,
+      icon: APP_CONFIG.windowIcon,
+    });
+    setMainWindow(window);
+    try {
+      steps.serveHomePage(window);
+    } catch (error) {
+      BeforeClassLog.error('[课前页]：离线下载启动失败', errorJson(error));
+    }
+
+    const pages = pageList();
+    if (online) {
+      window.page.on('load-finished', () => void window.page.insertStyle(dragStyle).catch(() => undefined));
+    }
+    memoryData.set(MemoryKey.BeforeClassBwUrl, pages.online);
+    memoryData.set(MemoryKey.BeforeClassBwId, window.id);
+    mainWinLoadUrl(online ? pages.online : pages.offline, online);
+    mainWindowEvents(window);
+  }
+
+  /** A later start brought these arguments; an address of the client's scheme among them is for the home page. */
+  static handleSecondInstance(commandLine: readonly string[]): void {
+    const window = getMainWindow();
+    if (!window || window.isDestroyed()) return;
+    for (const url of pagesForArguments(commandLine)) {
+      open(window.page, url).catch((error: unknown) => BeforeClassLog.error('[课前页]：打开失败', errorJson(error)));
+    }
+    if (window.isMinimized()) window.restore();
+  }
+
+  static _handleSecondInstance(_argv: readonly string[]): void {}
+}

@@ -1,0 +1,58 @@
+import { mark, pointName } from '@/common/application/marks';
+import { open } from '@/common/application/windows/open';
+import { krvLocalStorage } from '@/data/krvLocalStorage';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import type { HostWindow } from '@/host/shell';
+import { BeforeClassLog } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { globalBwController } from '../setup/windowFactory';
+import { restoreScript } from './inPage';
+import { openable, withoutFormerHost } from './pages';
+
+/** A page that does not finish loading is shown after this time all the same. */
+const SHOW_AFTER_MS = 5000;
+
+let mainWindow: HostWindow | null = null;
+
+/** The home window; null before it is first made. */
+export const getMainWindow = (): HostWindow | null => mainWindow;
+
+export const setMainWindow = (window: HostWindow): void => void (mainWindow = window);
+
+/** Loads a page into the home window and shows the window, at the latest after a while. */
+export function mainWinLoadUrl(url: string, online: boolean): void {
+  const window = getMainWindow();
+  if (!window) return;
+  setTimeout(showMainWindow, SHOW_AFTER_MS);
+  BeforeClassLog.info('[课前页]：加载URL前网络状态判断', online);
+  const address = openable(withoutFormerHost(url));
+  open(window.page, address).catch((error: unknown) =>
+    BeforeClassLog.error('[课前页]：打开失败', address, errorJson(error)),
+  );
+  BeforeClassLog.info('[课前页]：打开:', address);
+  if (!online) void restoreStorage(window);
+}
+
+/** Runs when both the file is read and the page has stopped loading. */
+async function restoreStorage({ page }: HostWindow): Promise<void> {
+  const saved = await krvLocalStorage.readFile();
+  await page
+    .run(restoreScript(saved))
+    .catch((error: unknown) => BeforeClassLog.error('[课前页]本地不存在krvLocalStorage.json', errorJson(error)));
+}
+
+/** Ends the launch window, whether the home window may be shown already or waits for an upgrade. */
+export function showMainWindow(): void {
+  const window = getMainWindow();
+  if (!window || window.isDestroyed() || window.isVisible()) return;
+  if (memoryData.get(MemoryKey.isOpenAppUpgrade) === 'yes') {
+    BeforeClassLog.info('[课前页]：版本更新进行中，不显示主窗口');
+  } else {
+    mark(pointName.showBeforeClass);
+    BeforeClassLog.info('[课前页]：显示mainWindow ');
+    window.show();
+  }
+  const { bw, launchBw } = globalBwController;
+  if (launchBw && !launchBw.isDestroyed()) bw._closeBw(launchBw.id);
+}

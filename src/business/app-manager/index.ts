@@ -1,0 +1,14 @@
+import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
+import { AppManager } from './AppBusinessManager';
+
+export { AppManager };
+
+/** Downloads and course-ware leave the start its first second for the windows. */
+const SUBMODULES_AFTER_MS = 1000;
+
+export default async function startAppManager(): Promise<void> {
+  AppManager.init();
+  globalEventHub.on(IAppGlobalEventEnum.APP_READY, () => {
+    setTimeout(() => AppManager.initSubmodules(), SUBMODULES_AFTER_MS);
+  });
+}

@@ -1,0 +1,35 @@
+import { PC_STAGE_ENUM } from '@/config/businessConfig';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import { PCStageLog } from '@/logger';
+import { eventHub } from '@/utils/events';
+
+type StageListener = (stage: string, options?: unknown) => unknown;
+
+let listeners: StageListener[] = [];
+
+/** Changes the stage of the class and tells all who act on it. Pages may bring stages of their own. */
+export async function PCStageSwitch(stage: string, options?: unknown): Promise<void> {
+  PCStageLog.info('PCStageSwitch', stage);
+  if (stage === memoryData.get(MemoryKey.PCStage)) {
+    PCStageLog.info('PCStageSwitch equal');
+    return;
+  }
+  memoryData.set(MemoryKey.PCStage, stage);
+  eventHub.emit(`PC_STAGE_${stage}`, options);
+  for (const listener of listeners) listener(stage, options);
+}
+
+/** The listener stays until `clearListener`. */
+export function onPCStageChange(listener: StageListener, _type?: string): void {
+  listeners = [...listeners, listener];
+}
+
+export const getNowStage = (): string => memoryData.get(MemoryKey.PCStage) ?? PC_STAGE_ENUM.LAUNCH_PAGE;
+
+export function clearListener(): void {
+  listeners = [];
+  PCStageLog.info('onPCStageChange clear listener');
+}
+
+export default { PCStageSwitch, onPCStageChange, getNowStage, clearListener, PC_STAGE_ENUM };

@@ -1,0 +1,111 @@
+import { unlink } from 'node:fs/promises';
+import { join, normalize } from 'node:path';
+import { mark, pointName, timePhase } from '@/common/application/marks';
+import { reports } from '@/common/application/reports';
+import { APP_USER_DATA_PATH } from '@/config/paths';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import { localData } from '@/data/localData';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import hostCore from '@/host';
+import { host } from '@/host/shell';
+import { APPInitLog } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { BeforeClass } from '../BaseLaunchService';
+import { openable } from '../BaseLaunchService/pages';
+import { steps } from './steps';
+import { globalBwController } from './windowFactory';
+
+/** Where an upgrade notes its installer. */
+const INSTALLER_KEY = 'upDateExeName';
+
+/** What happens once the host is ready, in its order; each `await` holds up all that follows it. */
+export async function startUp(): Promise<void> {
+  mark(pointName.appReady);
+  APPInitLog.info('start biz setup , 【RUNTIME CONFIG】: ', studentAppConfig._config);
+  APPInitLog.info('【PROCESS_ENV】: ', process.versions);
+  noteStartTime();
+
+  openLaunchWindow();
+  mark(pointName.loadLanuch);
+  const timeChecked = timePhase('时间校准');
+  steps.startTimeCheck();
+  timeChecked();
+  mark(pointName.timeBootstrap);
+  await steps.readSystemInformation();
+  mark(pointName.sysv2Init);
+  steps.startCrashReporter();
+  const networkChecked = timePhase('网络检测');
+  const online = await checkNetwork();
+  networkChecked();
+  mark(pointName.baseCheckWork);
+  hostCore._initHostBiz();
+  steps.startCrashQuery();
+  const rulesLoaded = timePhase('双云规则');
+  await steps.loadCloudRules();
+  rulesLoaded();
+  mark(pointName.initCourseRules);
+  if (!hostCore._getLockStatus()) return hostCore._exit();
+
+  mark(pointName.beforeClassStart);
+  steps.interceptRequests();
+  const windowCreated = timePhase('课前页创建');
+  BeforeClass.createMainWindow(online);
+  windowCreated();
+  mark(pointName.beforeClassCreated);
+  localData.set('pluginCrashNmu', 0);
+  const toolReady = timePhase('配置工具');
+  await steps.startSwitchTest();
+  toolReady();
+  if (!hostCore._getLockStatus()) return hostCore._exit();
+
+  await steps.startProcessInformation();
+  void removeInstaller();
+  reports.startDetection({ loop: -1, extendData: { hi: 5 } });
+  await steps.startMonitoring().catch((error: unknown) => APPInitLog.error('monitoring', error));
+  reports._log2APM({ perf_apptag: 1 });
+  APPInitLog.info('biz setup complete');
+}
+
+function noteStartTime(): void {
+  const began = memoryData.get(MemoryKey.AppStarTime) ?? Date.now();
+  APPInitLog.info(`app初始化完成,用时${(Date.now() - began) / 1000}秒`);
+  memoryData.set(MemoryKey.AppReadyTime, Date.now());
+  APPInitLog.info('准备打开启动页');
+}
+
+function openLaunchWindow(): void {
+  const window = globalBwController.createLaunch();
+  globalBwController.bw._loadURL(window.id, openable(BeforeClass.pageList().launch));
+  window.setSkipTaskbar(false);
+}
+
+/** A check that fails counts as offline. */
+async function checkNetwork(): Promise<boolean> {
+  const online = await steps.checkNetWork().catch(() => false);
+  const state = online ? 'online' : 'offline';
+  memoryData.set(MemoryKey.isOnline, state);
+  APPInitLog.info(`[初始化网络检测]是否可通信，结果： ${online ? 'online{在线}' : 'offline{离线}'}`);
+  return online;
+}
+
+/** The installer of the upgrade that brought this version has done its work. */
+async function removeInstaller(): Promise<void> {
+  const file = localData.get<string>(INSTALLER_KEY);
+  if (!file) return;
+  // Pages can write the store: nothing but an installer is removed on its word.
+  const outcome = isInstaller(file) ? await unlink(file).then(() => 'done', errorJson) : 'no installer';
+  APPInitLog.info('删除上次下载的更新包', file, outcome);
+  localData.del(INSTALLER_KEY);
+}
+
+function isInstaller(file: string): boolean {
+  const { appName } = runtimeConfig;
+  const known = [
+    join(host.app.path('downloads'), `${appName}Update.exe`),
+    join(APP_USER_DATA_PATH, 'Update1.exe'),
+    join(APP_USER_DATA_PATH, 'lastapp.dmg'),
+  ];
+  return known.includes(normalize(file));
+}

@@ -1,0 +1,84 @@
+import { join } from 'node:path';
+import { timePhase } from '@/common/application/marks';
+import { reports } from '@/common/application/reports';
+import { BrowserWindowController } from '@/common/application/windows/BrowserWindowController';
+import { pageScripts } from '@/common/application/windows/pageScripts';
+import { APP_CONFIG } from '@/config/businessConfig';
+import { STATIC_PATH } from '@/config/paths';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import type { HostWindow } from '@/host/shell';
+import { LaunchLog } from '@/logger';
+
+const icon = APP_CONFIG.windowIcon;
+
+/** Makes the plain windows and keeps the last one of each kind, also when it has closed. */
+export class globalBwController {
+  static readonly bw = BrowserWindowController.getInstance();
+  static launchBw: HostWindow | undefined;
+  static beforeClassBw: HostWindow | undefined;
+  static inClassBw: HostWindow | undefined;
+  static crashDataBw: HostWindow | undefined;
+
+  /** Covers the start. The caller loads its page. */
+  static createLaunch(): HostWindow {
+    const loaded = timePhase('启动页加载');
+    const window = this.bw._create({
+      width: 960,
+      height: 600,
+      show: true,
+      resizable: false,
+      movable: false,
+      skipTaskbar: true,
+      title: APP_CONFIG.windowTitle,
+      icon,
+      backgroundColor: studentAppConfig._get('appLaunchColor'),
+    });
+    this.launchBw = window;
+    this.bw._listener(window.id, 'launch');
+    window.page.once('load-finished', () => {
+      loaded();
+      const shown = Date.now() - (memoryData.get(MemoryKey.AppReadyTime) ?? Date.now());
+      memoryData.set(MemoryKey.Time_LaunchShow, shown);
+      reports.setTackingData({ launchtime: shown / 1000 });
+      reports.setTackingData({ launchresult: 1 });
+      LaunchLog.info(`启动页打开时长：${shown / 1000}秒`);
+    });
+    return window;
+  }
+
+  static createBeforeClassBw(): HostWindow {
+    const window = this.bw._create(
+      { show: false, resizable: false, movable: true, title: APP_CONFIG.windowTitle, icon },
+      pageScripts('index'),
+    );
+    this.beforeClassBw = window;
+    this.bw._listener(window.id, 'beforeClass');
+    return window;
+  }
+
+  static createInClassBw(): void {
+    this.inClassBw = this.bw._create();
+    this.bw._listener(this.inClassBw.id, 'mixRoom');
+  }
+
+  /** Its page speaks to the main process directly. */
+  static createCrashDataBw(): HostWindow {
+    const window = this.bw._create({
+      width: 760,
+      height: 560,
+      show: true,
+      resizable: true,
+      movable: true,
+      title: 'PC学生端crash日志查看',
+      icon,
+    });
+    this.crashDataBw = window;
+    window.page.loadFile(join(STATIC_PATH, studentAppConfig._get('crashData'))).catch(() => undefined);
+    window.setIcon(icon);
+    this.bw._max(window.id);
+    this.bw._listener(window.id, 'crashData');
+    return window;
+  }
+}
