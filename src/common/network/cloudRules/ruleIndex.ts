@@ -8,13 +8,13 @@ export class RuleIndex {
   private readonly first = new Map<string, { entry: RuleEntry; position: number }>();
   private readonly lengths: readonly number[];
   /** What is wrong with the list. The rules before the fault count, those behind it are out of reach. */
-  readonly fault: unknown;
+  readonly fault?: Error;
 
   constructor(groups: readonly RuleGroup[]) {
     try {
       this.add(groups);
     } catch (error) {
-      this.fault = error;
+      this.fault = error as Error;
     }
     this.lengths = [...new Set([...this.first.keys()].map((pattern) => pattern.length))];
   }

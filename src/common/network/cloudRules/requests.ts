@@ -1,0 +1,61 @@
+import { NET, runtimeConfig } from '@/config';
+import { localData, LocalDataKey } from '@/data';
+import { CourseStatus } from '@/enum';
+import { getSearchParams } from '@/utils';
+import { print } from '@/utils/print';
+import { TEST_DOMAIN } from '../hosts';
+
+/** The test environment has its rule service beside the app host: "www-7.school" and "tevconf-7.school". */
+function serviceHost(appHost: string): string {
+  if (!appHost.includes(TEST_DOMAIN)) return NET;
+  return appHost.replace(/^(https?:\/\/)[^-/]*/, '$1tevconf').trim();
+}
+
+/** Address of the rule service for before class or for an open class. */
+export function getRequestURL(type: CourseStatus, appHost = runtimeConfig.appHost): string {
+  const path = type === CourseStatus.Front ? 'frontreqctrl' : 'reqctrl';
+  return `${serviceHost(appHost)}/tevconf/cloud/${path}?__tips__=${runtimeConfig.tips ?? ''}`;
+}
+
+export interface AppInfo {
+  uid?: string | number;
+  version?: string;
+  versionCode?: string | number;
+  appId?: string;
+}
+
+export const appInfo = (): AppInfo => localData.get<AppInfo>(LocalDataKey.APP_INFO) ?? {};
+
+export interface CourseIds {
+  lessonId: string | number;
+  courseId: string | number;
+}
+
+/** What a class is entered with: its ids, or the arguments of the page's call, whose second one tells the address. */
+export type CourseOptions = CourseIds | readonly unknown[];
+
+/** Address of the class in a page's argument: a plain text, or JSON text of {initUrl} or {enter}. */
+function classAddress(argument: unknown): unknown {
+  let value: unknown;
+  try {
+    value = JSON.parse(String(argument));
+  } catch (error) {
+    print('getCourseRules', error);
+    return argument;
+  }
+  if (typeof value !== 'object' || value === null) return value;
+  const { initUrl, enter } = value as { initUrl?: unknown; enter?: unknown };
+  return initUrl || enter;
+}
+
+/** The ids of the class that is entered; nothing for a lesson on the disk, which needs no rules. */
+export function courseIds(options: CourseOptions): CourseIds | undefined {
+  if (!Array.isArray(options)) {
+    const { lessonId, courseId } = options as CourseIds;
+    return { lessonId, courseId };
+  }
+  const url = classAddress(options[1]);
+  if (typeof url !== 'string' || !url) throw new Error('the class has no address');
+  if (!/^https?:\/\//.test(url)) return undefined;
+  return { lessonId: getSearchParams(url, 'lessonId'), courseId: getSearchParams(url, 'courseId') };
+}

@@ -1,0 +1,87 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import writeFileAtomic from 'write-file-atomic';
+import { APP_LOCAL_TEMP_PATH } from '@/config';
+import { CloudRulesTmpKey } from '@/enum';
+import { DoubleCloudLog } from '@/logger';
+import { errorJson } from '@/utils';
+import type { RuleEntry } from './ruleList';
+
+export const DOUBLE_CLOUDE_RETRY_MAX_COUNT = 3;
+
+interface RulesRecord {
+  rule: { from: string; group: RuleEntry[] }[];
+}
+
+const emptyRecord = (): RulesRecord => ({
+  rule: [
+    { from: CloudRulesTmpKey.Noctil, group: [] },
+    { from: CloudRulesTmpKey.Course, group: [] },
+  ],
+});
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/**
+ * An entry takes in the patterns of a neighbour with the same domain, and the last of such neighbours is left out. The
+ * readers of the file know three in a row in exactly this form.
+ */
+export function mergeNeighbours(entries: readonly RuleEntry[]): RuleEntry[] {
+  return entries.flatMap((entry, index) => {
+    const next = entries[index + 1];
+    if (next?.domain === entry.domain) return [{ ...entry, patterns: [...entry.patterns, ...next.patterns] }];
+    return entries[index - 1]?.domain === entry.domain ? [] : [entry];
+  });
+}
+
+/** The rules as the native parts read them: one group of before class, one of the open class. */
+export class RulesFile {
+  /** Writes that failed in a row. */
+  private counter = 0;
+  /** One after the other, so that the last call decides what stays. */
+  private last: Promise<void> = Promise.resolve();
+
+  constructor(private readonly path = join(APP_LOCAL_TEMP_PATH, 'rules.tmp')) {}
+
+  /** Replaces one of the two groups. */
+  wirteRulesFile(entries: readonly RuleEntry[], type: CloudRulesTmpKey): Promise<void> {
+    const write = this.last.then(() => this.write(entries, type));
+    this.last = write.catch(() => {});
+    return write;
+  }
+
+  private async write(entries: readonly RuleEntry[], type: CloudRulesTmpKey): Promise<void> {
+    const index = type === CloudRulesTmpKey.Course ? 1 : 0;
+    const name = `${index === 1 ? '课中' : '课前'}规则 - ${this.path}`;
+    const isNew = !existsSync(this.path);
+    if (isNew) DoubleCloudLog.debug(`wirteRulesFile - 本地磁盘没有 rule.tmp 文件 - ${this.path}`);
+    try {
+      const text = isNew ? '' : await this.read();
+      if (text === undefined) return;
+      const record = text === '' ? emptyRecord() : (JSON.parse(text) as RulesRecord);
+      if (record.rule.length !== 2) throw new Error('the two groups are missing');
+      record.rule[index].group = mergeNeighbours(entries);
+      await mkdir(dirname(this.path), { recursive: true });
+      await writeFileAtomic(this.path, JSON.stringify(record));
+      this.counter = 0;
+      DoubleCloudLog.info(`wirteRulesFile - ${isNew ? '创建' : '更新'} rule.tmp 文件并写入${name}`);
+    } catch (error) {
+      DoubleCloudLog.error('wirteRulesFile - error ', messageOf(error));
+      if (++this.counter > DOUBLE_CLOUDE_RETRY_MAX_COUNT) return;
+      await rm(this.path, { force: true });
+      await this.write(entries, type);
+    }
+  }
+
+  private async read(): Promise<string | undefined> {
+    try {
+      return await readFile(this.path, 'utf8');
+    } catch (error) {
+      DoubleCloudLog.error('wirteRulesFile - rules.tmp 文件读取失败', errorJson(error));
+      return undefined;
+    }
+  }
+}
+
+export const rulesFile = new RulesFile();

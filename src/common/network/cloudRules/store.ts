@@ -1,0 +1,149 @@
+import { memoryData, MemoryKey } from '@/data';
+import { CloudRulesTmpKey, CourseStatus } from '@/enum';
+import { APPInitLog, DoubleCloudLog } from '@/logger';
+import { get } from '../simple/requestFactory';
+import { getLocalRules } from './builtIn';
+import { appInfo, courseIds, type CourseOptions, getRequestURL } from './requests';
+import { readRules, type RuleEntry, type RuleGroup, writeRules } from './ruleList';
+import { rulesFile } from './rulesFile';
+
+/** Milliseconds that lie at least between two updates, and between two fetches of one kind. */
+export const BEFORE_CLASS_MIN_TIME_INTERVAL = 500;
+export const MIN_TIME_INTERVAL = 200;
+
+interface RuleAnswer {
+  errNo: number;
+  data?: unknown;
+}
+
+const messageOf = (error: unknown) => (error as { message?: string }).message;
+
+const isGroup = (data: unknown): data is RuleGroup => {
+  const { cfg = [] } = (data ?? { cfg: null }) as RuleGroup;
+  return Array.isArray(cfg) && cfg.every((entry) => typeof entry?.domain === 'string' && Array.isArray(entry.patterns));
+};
+
+/** The rules of an answer. One broken entry would put all rules out of work, the built-in ones too: it counts as none. */
+const rulesIn = (answer: RuleAnswer | null): RuleGroup | undefined =>
+  answer?.errNo === 0 && isGroup(answer.data) ? answer.data : undefined;
+
+/**
+ * Fetches and keeps the cloud rules. The list holds the built-in group alone, or the before-class group in front of it,
+ * or in front of both the group of the open class.
+ */
+export class DoubleCloudRules {
+  private static instance: DoubleCloudRules | undefined;
+
+  private updateBeforeTimeFlag: number;
+  private BeforeCourseRulesFlag: number;
+  private CourseRulesFlag: number;
+
+  /** The clock never jumps: setting the system clock must not keep a pupil out of class. */
+  constructor(
+    private readonly file = rulesFile,
+    private readonly uptime = () => performance.now(),
+  ) {
+    this.updateBeforeTimeFlag = this.BeforeCourseRulesFlag = this.CourseRulesFlag = uptime();
+  }
+
+  static getInstance(): DoubleCloudRules {
+    return (this.instance ??= new DoubleCloudRules());
+  }
+
+  getRequestURL = getRequestURL;
+
+  getAllRules(): RuleGroup[] | undefined {
+    return readRules();
+  }
+
+  /** At start: the built-in rules at once, the school's when the machine is online. Never fails. */
+  async initLocalRules(): Promise<RuleGroup[] | false | void> {
+    const rules = [getLocalRules()];
+    try {
+      writeRules(rules);
+      return memoryData.get(MemoryKey.isOnline) === 'offline' ? rules : await this.getBeforeClassRules();
+    } catch (error) {
+      APPInitLog.error('initLocalRules error', messageOf(error));
+    }
+  }
+
+  /** Fetches the before-class rules again, unless that has just been done. Never fails. */
+  async updateBeforeClassRules(): Promise<void> {
+    if (this.uptime() - this.updateBeforeTimeFlag <= BEFORE_CLASS_MIN_TIME_INTERVAL) return;
+    try {
+      await this.getBeforeClassRules();
+    } catch (error) {
+      APPInitLog.error('updateBeforeClassRules error', messageOf(error));
+    }
+    this.updateBeforeTimeFlag = this.uptime();
+    DoubleCloudLog.info('更新课前规则');
+  }
+
+  /** False when the service refuses. */
+  async getBeforeClassRules(): Promise<false | void> {
+    const url = getRequestURL(CourseStatus.Front);
+    DoubleCloudLog.info(`获取课前规则_url:${url}`);
+    if (this.uptime() - this.BeforeCourseRulesFlag < MIN_TIME_INTERVAL) return;
+    this.BeforeCourseRulesFlag = this.uptime();
+    const { uid } = appInfo();
+    const answer = await get<RuleAnswer>(url, uid ? { uid } : {});
+    const rules = rulesIn(answer);
+    if (!rules) {
+      DoubleCloudLog.info(`获取课前规则_失败_res:${JSON.stringify(answer)}`);
+      return false;
+    }
+    writeRules([rules, getLocalRules()]);
+    await this.writeFile(rules.cfg, CloudRulesTmpKey.Noctil);
+    DoubleCloudLog.info('获取课前规则_结束');
+  }
+
+  /** When a class is entered: true when its rules are in force, false when the service refuses, nothing when asked too soon. */
+  async getCourseRules(options: CourseOptions): Promise<boolean | void> {
+    if (this.uptime() - this.CourseRulesFlag < MIN_TIME_INTERVAL) return;
+    this.CourseRulesFlag = this.uptime();
+    const ids = courseIds(options);
+    if (!ids) return true;
+    const url = getRequestURL(CourseStatus.Ing);
+    DoubleCloudLog.info(`获取课中规则_url:${url}`);
+    const { uid = '', version = '', versionCode = '', appId = '' } = appInfo();
+    const params = { ...ids, uid, version, versionCode, appId, platfromId: '1', timeStamp: Date.now() };
+    const answer = await get<RuleAnswer>(url, params);
+    const rules = rulesIn(answer);
+    if (!rules) {
+      DoubleCloudLog.info(`获取课中规则_失败_options:${JSON.stringify(params)},res:${JSON.stringify(answer)}`);
+      return false;
+    }
+    DoubleCloudLog.debug('获取课中规则结果:', rules.cfg);
+    await this.writeFile(rules.cfg, CloudRulesTmpKey.Course);
+    const others = (readRules() ?? [getLocalRules()]).slice(-2);
+    // Without before-class rules an empty group stands for them: leaving class drops the first group of three.
+    writeRules([rules, ...(others.length < 2 ? [{}] : []), ...others]);
+    DoubleCloudLog.info('获取课中规则_结束');
+    return true;
+  }
+
+  /** When a class is left. Never fails. */
+  async removeCourseRules(): Promise<void> {
+    try {
+      const rules = readRules();
+      if (!rules || rules.length <= 2) return;
+      writeRules(rules.slice(1));
+      await this.file.wirteRulesFile([], CloudRulesTmpKey.Course);
+      DoubleCloudLog.info('删除课中规则');
+    } catch (error) {
+      DoubleCloudLog.error('removeCourseRules error', error);
+    }
+  }
+
+  /** The native parts' copy: the rules are in force without it. */
+  private async writeFile(entries: RuleEntry[] = [], type: CloudRulesTmpKey): Promise<void> {
+    try {
+      await this.file.wirteRulesFile(entries, type);
+    } catch (error) {
+      const time = type === CloudRulesTmpKey.Course ? '课中' : '课前';
+      DoubleCloudLog.error(`${time}双云规则写入错误:`, messageOf(error));
+    }
+  }
+}
+
+export const doubleCloud = DoubleCloudRules.getInstance();

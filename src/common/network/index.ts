@@ -1,0 +1,8 @@
+export * from './cloudRules';
+export { connectNetwork } from './connect';
+export { request, type RequestOptions, type ResponseImpl } from './request';
+export * from './session';
+export * from './simple';
+export { SOURCE_KEY, sourceValue } from './sourceKey';
+export { statlog } from './statlog';
+export { ApmSwitchMatch } from './switches';

@@ -1,0 +1,43 @@
+import type { Body } from '../transport/exchange';
+import { SOURCE_KEY, sourceValue } from '../sourceKey';
+import { Headers } from './headers';
+
+export interface RequestOptions {
+  method?: string;
+  body?: Body;
+  /** Entries without a value are not sent. */
+  headers?: Readonly<Record<string, unknown>>;
+  followRedirect?: boolean;
+  /** 0 means no limit. */
+  maxRedirectCount?: number;
+  /** Milliseconds that the connection may be silent, while the body is read too. 0 means for ever. */
+  timeout?: number;
+  /** Most bytes of a body that the reading operations accept. 0 means no limit. */
+  size?: number;
+  /** The browser's cookies never go with these requests; callers may say so all the same. */
+  useSessionCookies?: boolean;
+}
+
+export const defaultOptions = {
+  method: 'GET',
+  body: null as Body,
+  followRedirect: true,
+  maxRedirectCount: 20,
+  timeout: 0,
+  size: 0,
+  useSessionCookies: true,
+};
+
+export type ClientRequest = typeof defaultOptions & {
+  /** Named by all error messages, also after redirects. */
+  requestURL: string;
+  parsedURL: URL;
+  headers: Headers;
+};
+
+export function parserOptions(requestURL: string, options: RequestOptions): ClientRequest {
+  const given = Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined));
+  const headers = new Headers(options.headers);
+  if (!headers.has(SOURCE_KEY)) headers.set(SOURCE_KEY, sourceValue);
+  return { ...defaultOptions, ...given, requestURL, parsedURL: new URL(requestURL), headers };
+}

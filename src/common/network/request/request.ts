@@ -1,0 +1,62 @@
+import { isSchoolHost } from '@/config';
+import { isSecretName } from '@/logger/secretNames';
+import { time } from '@/service/time';
+import { addressFor } from '../addressFor';
+import { loginCookieFor } from '../loginCookie';
+import { decodedBody } from '../transport/decode';
+import { exchange } from '../transport/exchange';
+import { Headers } from './headers';
+import { type ClientRequest, parserOptions, type RequestOptions } from './options';
+import { ResponseImpl } from './response';
+
+const isRedirect = (status: number): boolean => [301, 302, 303, 307, 308].includes(status);
+
+/** Changes the request into the one that the redirect asks for. */
+function redirect(request: ClientRequest, status: number, location: string): void {
+  const { method, body, headers, parsedURL } = request;
+  if (status === 303 || ((status === 301 || status === 302) && method.toUpperCase() === 'POST')) {
+    request.method = 'GET';
+    request.body = null;
+    headers.delete('content-length');
+  } else if (body && typeof body === 'object' && !(body instanceof Uint8Array)) {
+    throw new Error(`A streamed body cannot be sent again to the redirect's address: ${request.requestURL}`);
+  }
+  request.parsedURL = new URL(location, parsedURL);
+  const { host } = request.parsedURL;
+  if (host === parsedURL.host || isSchoolHost(host)) return;
+  for (const name of Object.keys(headers.raw())) if (isSecretName(name)) headers.delete(name);
+}
+
+async function send(request: ClientRequest): Promise<ResponseImpl> {
+  const { requestURL, headers, followRedirect, maxRedirectCount, timeout, size } = request;
+  for (let redirects = 0; ; redirects++) {
+    const { method, body, parsedURL: url } = request;
+    const response = await exchange({ url, method, body, timeout, headers: headers.raw() });
+    const { statusCode = 200, headers: answered } = response;
+    time._syncServerTime(answered.date);
+    if (!followRedirect || !isRedirect(statusCode)) {
+      const stream = await decodedBody(response, method);
+      stream.once('cancel-request', () => stream.destroy());
+      return new ResponseImpl(stream, { requestURL, statusCode, headers: new Headers(answered), size });
+    }
+    // Nobody reads the body of a redirect, and it need not have an end.
+    response.destroy();
+    if (maxRedirectCount > 0 && redirects >= maxRedirectCount) {
+      throw new Error(`Maximum redirect reached at: ${requestURL}`);
+    }
+    if (!answered.location) throw new Error(`Redirect location header missing at: ${requestURL}`);
+    redirect(request, statusCode, answered.location);
+  }
+}
+
+/**
+ * Sends a request of the main process. Every HTTP status resolves; whatever fails before an answer is there rejects.
+ * The cloud rules may move the request, and the login cookie goes with it to the school's hosts.
+ */
+export async function request(url: string, options: RequestOptions = {}): Promise<ResponseImpl> {
+  const parsed = parserOptions(addressFor(url), options);
+  const cookie = loginCookieFor(parsed.parsedURL);
+  if (cookie) parsed.headers.set('cookie', cookie);
+  else parsed.headers.delete('cookie');
+  return send(parsed);
+}

@@ -1,0 +1,139 @@
+import { WriteStream } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { Readable, type Writable } from 'node:stream';
+import { finished, pipeline } from 'node:stream/promises';
+import { collect, TooLarge } from '../transport/collect';
+import { BlobImpl } from './blob';
+import { type DigestOptions, DigestTransform } from './digestTransform';
+import type { Headers, HeaderValue } from './headers';
+import { type Progress, ProgressCallbackTransform } from './progressTransform';
+
+export type ResponseBody = Readable | string | Uint8Array | BlobImpl | null | undefined;
+
+export interface ResponseConfig {
+  requestURL: string;
+  statusCode: number;
+  headers: Headers;
+  /** Most bytes that a reading takes; 0 means no limit. */
+  size: number;
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/** What a body that is no stream holds. */
+function bytesOf(body: Exclude<ResponseBody, Readable>): Buffer {
+  if (typeof body === 'string') return Buffer.from(body);
+  if (body instanceof BlobImpl) return body.content;
+  return body instanceof Uint8Array ? Buffer.from(body.buffer, body.byteOffset, body.byteLength) : Buffer.alloc(0);
+}
+
+/** Removes what a failed download has left, unless the file had content before that it was added to. */
+async function removePart(file: WriteStream): Promise<void> {
+  if (!file.closed) await finished(file.destroy()).catch(() => {});
+  const { flags } = file as WriteStream & { flags?: string };
+  if (flags?.startsWith('w')) await rm(file.path, { force: true });
+}
+
+/** An answer of whatever status. Its body is read once. */
+export class ResponseImpl {
+  disturbed = false;
+
+  constructor(
+    private readonly body: ResponseBody,
+    private readonly config: ResponseConfig,
+  ) {}
+
+  get ok(): boolean {
+    return this.statusCode >= 200 && this.statusCode < 300;
+  }
+
+  get statusCode(): number {
+    return this.config.statusCode;
+  }
+
+  get headers(): Record<string, HeaderValue> {
+    return this.config.headers.raw();
+  }
+
+  /** The raw body. */
+  get stream(): ResponseBody {
+    if (this.disturbed) throw this.usedError();
+    return this.body;
+  }
+
+  buffer(): Promise<Buffer> {
+    return this.consumeResponse();
+  }
+
+  async arrayBuffer(): Promise<ArrayBuffer> {
+    return new Uint8Array(await this.consumeResponse()).buffer;
+  }
+
+  async text(): Promise<string> {
+    return (await this.consumeResponse()).toString();
+  }
+
+  /** Rejects with the body's text as message when it is no JSON. */
+  async json<Value = unknown>(): Promise<Value> {
+    const text = await this.text();
+    try {
+      return JSON.parse(text) as Value;
+    } catch {
+      throw new Error(text);
+    }
+  }
+
+  async blob(): Promise<BlobImpl> {
+    const type = this.config.headers.get('content-type') ?? '';
+    return new BlobImpl([await this.consumeResponse()], { type });
+  }
+
+  /** Writes the body into a stream. A file that does not get it whole is removed. */
+  async download(
+    fileOut: Writable,
+    onProgress?: ((progress: Progress) => void) | null,
+    validateOptions?: DigestOptions | null,
+  ): Promise<void> {
+    const body = this.take();
+    const total = Number(this.config.headers.get('content-length')) || 0;
+    const stages = [
+      ...(typeof onProgress === 'function' ? [new ProgressCallbackTransform(total, onProgress)] : []),
+      ...(validateOptions ? [new DigestTransform(validateOptions)] : []),
+    ];
+    try {
+      await pipeline([body instanceof Readable ? body : Readable.from([bytesOf(body)]), ...stages, fileOut]);
+    } catch (error) {
+      if (fileOut instanceof WriteStream) await removePart(fileOut);
+      throw error;
+    }
+    if (fileOut instanceof WriteStream && !fileOut.closed) {
+      await new Promise<void>((done) => fileOut.close(() => done()));
+    }
+  }
+
+  private async consumeResponse(): Promise<Buffer> {
+    const body = this.take();
+    if (!(body instanceof Readable)) return bytesOf(body);
+    const { requestURL, size } = this.config;
+    try {
+      return await collect(body, size);
+    } catch (error) {
+      body.emit('cancel-request');
+      if (error instanceof TooLarge) {
+        throw new Error(`Content size at ${requestURL} over limit: ${size}`, { cause: error });
+      }
+      const message = `Invalid response body while trying to fetch ${requestURL}: ${messageOf(error)}`;
+      throw new Error(message, { cause: error });
+    }
+  }
+
+  private take(): ResponseBody {
+    if (this.disturbed) throw this.usedError();
+    this.disturbed = true;
+    return this.body;
+  }
+
+  private usedError(): Error {
+    return new Error(`Response used already for: ${this.config.requestURL}`);
+  }
+}

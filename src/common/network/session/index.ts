@@ -1,0 +1,2 @@
+export { getCookies, SessionCookies, sessionCookies } from './sessionCookies';
+export { uploadFileToServer } from './uploadFileToServer';

@@ -1,0 +1,59 @@
+import { runtimeConfig } from '@/config';
+import { memoryData, MemoryKey } from '@/data';
+import { type Cookie, type CookieToSet, host } from '@/host/shell';
+import { CookieLog, redact } from '@/logger';
+import { errorJson } from '@/utils';
+
+const json = (value: unknown): string => JSON.stringify(redact(value));
+
+/** The browser's cookies. Nothing here fails: callers see it in the answer. */
+export class SessionCookies {
+  /** The cookies that a request to the address would carry and that fit the filter; the error when they cannot be read. */
+  async get(url: string, params: Partial<Cookie> = {}): Promise<Cookie[] | Error> {
+    CookieLog.info('获取cookie url:', url, 'params:', json(params));
+    const filter = Object.entries(params);
+    try {
+      const cookies = await host.session.cookies.get({ url });
+      return cookies.filter((cookie) => filter.every(([name, value]) => cookie[name as keyof Cookie] === value));
+    } catch (error) {
+      CookieLog.error('获取cookie失败 url:', url, 'params:', json(params), errorJson(error));
+      return error instanceof Error ? error : new Error(String(error));
+    }
+  }
+
+  async set(details: CookieToSet): Promise<boolean> {
+    try {
+      await host.session.cookies.set(details);
+      CookieLog.info('设置cookie', json(details));
+      return true;
+    } catch (error) {
+      CookieLog.error('设置cookie失败', json(details), errorJson(error));
+      return false;
+    }
+  }
+
+  async remove(url: string, name: string): Promise<boolean> {
+    try {
+      await host.session.cookies.remove(url, name);
+      CookieLog.info(`移除cookie成功 url:${url}, name:${name}`);
+      return true;
+    } catch (error) {
+      CookieLog.info(`移除cookie失败 url:${url}, name:${name}, 错误详情:${errorJson(error)}`);
+      return false;
+    }
+  }
+
+  /** The browser writes its cookies to disk by itself, within half a minute, and takes no order to do it sooner. */
+  flushStore(): void {
+    CookieLog.info('flushStore: 由浏览器自动写入');
+  }
+}
+
+export const sessionCookies = new SessionCookies();
+
+/** The browser's cookies for an address, as a header's text. */
+export async function getCookies(url = runtimeConfig.appHost): Promise<string> {
+  const cookies = await sessionCookies.get(url);
+  if (cookies instanceof Error) return memoryData.get(MemoryKey.cookie) ?? '';
+  return cookies.map(({ name, value }) => `${name}=${value}`).join('; ');
+}

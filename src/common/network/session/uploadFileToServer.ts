@@ -1,0 +1,40 @@
+import { createReadStream } from 'node:fs';
+import FormData from 'form-data';
+import { runtimeConfig, UPLOAD_FILE_TOKEN } from '@/config';
+import { HttpLog } from '@/logger';
+import { errorJson } from '@/utils';
+import { ask } from '../simple/ask';
+import { apiInfo } from '../simple/apiInfo';
+import { multipart } from '../transport/multipart';
+import { getCookies } from './sessionCookies';
+
+const TIMEOUT = 500_000;
+
+/** Sends a local file to the school's main site. Resolves the answer's text whatever its status. */
+export async function uploadFileToServer(filePath: string, fileType: string): Promise<string> {
+  const { host, origin } = new URL(runtimeConfig.appHost);
+  const path = apiInfo.fileUpload.url;
+  const file = createReadStream(filePath);
+  try {
+    const form = new FormData();
+    form.append('fileType', fileType);
+    form.append('fileToken', UPLOAD_FILE_TOKEN);
+    form.append('filename', 'file');
+    form.append('file', file);
+    const cookie = await getCookies();
+    const { headers, body } = await multipart(form);
+    const answer = await ask(origin + path, {
+      method: 'POST',
+      headers: { ...headers, ...(cookie && { cookie }) },
+      body,
+      timeout: TIMEOUT,
+      dataType: 'text',
+    });
+    return answer.data as string;
+  } catch (error) {
+    HttpLog.error(`上传文件到服务错误, host:${host}, path:${path}, 错误详情:${errorJson(error)}`);
+    throw error;
+  } finally {
+    file.destroy();
+  }
+}

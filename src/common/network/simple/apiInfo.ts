@@ -1,0 +1,36 @@
+import { DELIVERY, MANAGEMENT, STATIC_STORE, UPLOAD_HOST } from '../hosts';
+
+export type Method = 'get' | 'post' | 'put' | 'delete';
+
+export interface Endpoint {
+  method: Method;
+  /** An address, or a path on the school's main site. */
+  url: string;
+}
+
+/** Services that are asked by name. */
+export const apiInfo = {
+  routeMap: { method: 'get', url: `${STATIC_STORE}/static/galvor/route/skyform.json` },
+  routeMapV2: { method: 'get', url: `${DELIVERY}/static/galvor/route/skyform_v2.json` },
+  uploadpic: { method: 'post', url: '/stuinclass/na/interact/uploadpic' },
+  hybridCache: { method: 'get', url: `${DELIVERY}/static/galvor/route/skyform_v2.json` },
+  logUpload: { method: 'post', url: `${UPLOAD_HOST}/uploader/v1/upload` },
+  startUpload: { method: 'post', url: '/elearning/student/upload' },
+  fileUpload: { method: 'post', url: '/icourse/openoraltest/uploadfile' },
+  update: { method: 'post', url: '/pellamui/switch/upgrade' },
+  updateReport: { method: 'post', url: '/pellamui/switch/reported' },
+  crashDataUrl: { method: 'get', url: `${MANAGEMENT}/livemonitor/api/crashlog` },
+} as const satisfies Record<string, Endpoint>;
+
+export type ApiName = keyof typeof apiInfo;
+
+export const routeMap = 'routeMap';
+export const routeMapV2 = 'routeMapV2';
+export const uploadpic = 'uploadpic';
+export const hybridCache = 'hybridCache';
+export const logUpload = 'logUpload';
+export const startUpload = 'startUpload';
+export const fileUpload = 'fileUpload';
+export const update = 'update';
+export const updateReport = 'updateReport';
+export const crashDataUrl = 'crashDataUrl';

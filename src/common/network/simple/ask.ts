@@ -1,0 +1,90 @@
+import type { IncomingHttpHeaders } from 'node:http';
+import { stringify } from 'node:querystring';
+import type { Readable } from 'node:stream';
+import FormData from 'form-data';
+import { collect } from '../transport/collect';
+import { decodedBody } from '../transport/decode';
+import { type Body, exchange } from '../transport/exchange';
+import { multipart } from '../transport/multipart';
+
+export interface AskOptions {
+  method?: string;
+  headers?: Readonly<Record<string, string>>;
+  /** Milliseconds for the whole exchange, the answer's body included. */
+  timeout: number;
+  /** Goes into the query of a GET, else into a form. */
+  data?: Readonly<Record<string, unknown>>;
+  /** Bytes and streams are sent as files of a multipart form, everything else as its text fields. */
+  files?: Readonly<Record<string, unknown>>;
+  /** The body itself, in place of `data`. */
+  body?: Readable;
+  /** The kind as which the answer is read; bytes when absent. */
+  dataType?: string;
+}
+
+export interface Answer<Data = unknown> {
+  status: number;
+  headers: IncomingHttpHeaders;
+  data: Data;
+}
+
+/** No service sends more; a body without an end must not fill the memory. */
+const MOST_BYTES = 100 * 1024 * 1024;
+
+const isFile = (value: unknown): value is Uint8Array | Readable =>
+  value instanceof Uint8Array || (typeof value === 'object' && value !== null && 'pipe' in value);
+
+function formOf(files: Readonly<Record<string, unknown>>): FormData {
+  const form = new FormData();
+  for (const [name, value] of Object.entries(files)) {
+    // A text is never taken for the path of a file: pages choose these fields.
+    if (!isFile(value)) form.append(name, String(value));
+    else if (value instanceof Uint8Array) form.append(name, Buffer.from(value), { filename: name });
+    else form.append(name, value);
+  }
+  return form;
+}
+
+async function bodyOf({ data, files, body }: AskOptions): Promise<{ headers: Record<string, string>; body?: Body }> {
+  if (files) return multipart(formOf(files));
+  if (body) return { headers: {}, body };
+  if (!data) return { headers: {} };
+  return {
+    headers: { 'content-type': 'application/x-www-form-urlencoded' },
+    body: stringify(data as NodeJS.Dict<string>),
+  };
+}
+
+function addQuery(url: URL, data: Readonly<Record<string, unknown>> | undefined): void {
+  const query = stringify(data as NodeJS.Dict<string>);
+  if (query) url.search += (url.search ? '&' : '?') + query;
+}
+
+function read(bytes: Buffer, dataType: string | undefined): unknown {
+  if (!dataType) return bytes;
+  const text = bytes.toString();
+  if (dataType !== 'json') return text;
+  return text === '' ? null : JSON.parse(text);
+}
+
+const lowerCase = (headers: Readonly<Record<string, string>> = {}) =>
+  Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
+
+/** One question and its whole answer, whatever the status. Redirects are answers like all others. */
+export async function ask(address: string, options: AskOptions): Promise<Answer> {
+  const { timeout, dataType } = options;
+  const method = (options.method ?? 'GET').toUpperCase();
+  const url = new URL(address);
+  const isQuestion = method === 'GET' || method === 'HEAD';
+  if (isQuestion) addQuery(url, options.data);
+  const { headers: ofBody, body } = await bodyOf(isQuestion ? { ...options, data: undefined } : options);
+  const signal = AbortSignal.timeout(timeout);
+  try {
+    const headers = { ...ofBody, ...lowerCase(options.headers) };
+    const response = await exchange({ url, method, headers, body, signal });
+    const bytes = await collect(await decodedBody(response, method), MOST_BYTES);
+    return { status: response.statusCode ?? 200, headers: response.headers, data: read(bytes, dataType) };
+  } catch (error) {
+    throw signal.aborted ? new Error(`No whole answer within ${timeout} ms: ${address}`, { cause: error }) : error;
+  }
+}

@@ -1,0 +1,35 @@
+import { host } from '@/host/shell';
+import { HttpLog, redact } from '@/logger';
+import { decodedBody } from '../transport/decode';
+import { exchange } from '../transport/exchange';
+
+export interface NetOptions {
+  method?: string;
+  headers?: Readonly<Record<string, string>>;
+}
+
+/** Requests without a body whose answer is a text. */
+export class NetRequest {
+  _isOnline(): boolean {
+    return host.network.isOnline();
+  }
+
+  /** Rejects with the text so far when the answer breaks off, with the error when none comes. */
+  async _request(url: string, { method = 'GET', headers = {} }: NetOptions = {}): Promise<string> {
+    const params = JSON.stringify(redact({ url, method, headers }));
+    const response = await exchange({ url: new URL(url), method, headers });
+    let text = '';
+    try {
+      const body = await decodedBody(response, method);
+      for await (const chunk of body.setEncoding('utf8')) text += chunk;
+    } catch (error) {
+      HttpLog.info('net request error url:', url, `params:${params}, error detail: `, error);
+      // eslint-disable-next-line @typescript-eslint/only-throw-error -- callers want what has arrived
+      throw text;
+    }
+    HttpLog.info(`net request end url:${url}, params:${params}, end detail: ${JSON.stringify(text)}`);
+    return text;
+  }
+}
+
+export const netRequest = new NetRequest();

@@ -1,0 +1,109 @@
+import type { Readable } from 'node:stream';
+import { isSchoolHost, runtimeConfig } from '@/config';
+import { memoryData, MemoryKey } from '@/data';
+import { host } from '@/host/shell';
+import { HttpLog } from '@/logger';
+import { addressFor } from '../addressFor';
+import { SOURCE_KEY, sourceValue } from '../sourceKey';
+import { keepCookies } from './answerCookies';
+import type { Method } from './apiInfo';
+import { type Answer, ask } from './ask';
+
+/** Sent to the server as it is, these members included. */
+export interface Params {
+  /** Milliseconds; 20000 when absent or 0. */
+  timeout?: number;
+  __headers?: Record<string, string>;
+  __referer?: string;
+  /** Resolve the whole answer, not only its data. */
+  __needres?: boolean;
+  /** `data` holds the fields and files of a multipart form. */
+  uploadFile?: boolean;
+  data?: unknown;
+  [field: string]: unknown;
+}
+
+export interface Settings {
+  /** `data` of the parameters is the body. */
+  stream?: boolean;
+  /** The body is resolved as bytes. */
+  noDataType?: boolean;
+}
+
+const TIMEOUT = 20_000;
+
+const cookieText = (cookies: readonly { name: string; value: string }[]): string =>
+  cookies.map(({ name, value }) => `${name}=${value}`).join('; ');
+
+/** The browser's cookies for an address, as a header's text. */
+export async function getcookies(url?: string): Promise<string> {
+  HttpLog.info('----urlObj----', url);
+  try {
+    const cookies = await host.session.cookies.get({ url: url || runtimeConfig.appHost });
+    return cookieText([...cookies].reverse());
+  } catch (error) {
+    HttpLog.error('cookie错误', error);
+    return memoryData.get(MemoryKey.cookie) ?? '';
+  }
+}
+
+/** The login cookie; the first request to the school takes it over from the browser. */
+async function cookieFor({ host: name, origin }: URL): Promise<string> {
+  if (!isSchoolHost(name)) return '';
+  const known = memoryData.get(MemoryKey.cookie);
+  if (known) return known;
+  const cookie = await getcookies(origin);
+  // A login that came meanwhile knows better.
+  if (!memoryData.get(MemoryKey.cookie)) memoryData.set(MemoryKey.cookie, cookie);
+  return memoryData.get(MemoryKey.cookie) ?? '';
+}
+
+async function send(method: Method, url: string, params: Params, settings: Settings, dataType: string) {
+  const address = addressFor(url);
+  const { timeout, __headers, __referer, __needres, uploadFile, data } = params;
+  const cookie = await cookieFor(new URL(address));
+  const headers = Object.fromEntries(Object.entries(__headers ?? {}).filter(([name]) => !/^cookie$/i.test(name)));
+  HttpLog.info(`[request v2] - 端内添加流量特征 Key - [${address}] - [${SOURCE_KEY} = ${sourceValue}]`);
+  const answer: Answer = await ask(address, {
+    method,
+    headers: {
+      ...headers,
+      ...(__referer && { referer: __referer }),
+      ...(cookie && { cookie }),
+      [SOURCE_KEY]: sourceValue,
+    },
+    timeout: timeout || TIMEOUT,
+    ...(uploadFile && { files: (data ?? {}) as Record<string, unknown> }),
+    ...(settings.stream && { body: data as Readable }),
+    ...(!uploadFile && !settings.stream && { data: params }),
+    ...(!settings.noDataType && { dataType }),
+  });
+  HttpLog.info('请求成功', address);
+  await keepCookies(address, answer.headers['set-cookie']);
+  return __needres ? answer : answer.data;
+}
+
+/** Resolves the parsed answer whatever its status, and rejects with an empty record when there is none. */
+const methodOf =
+  (method: Method) =>
+  async <Data = unknown>(
+    url: string,
+    params: Params = {},
+    settings: Settings = {},
+    dataType = 'json',
+  ): Promise<Data> => {
+    try {
+      return (await send(method, url, params, settings, dataType)) as Data;
+    } catch (error) {
+      HttpLog.error('请求失败', url, error instanceof Error ? error.message : error);
+      // eslint-disable-next-line @typescript-eslint/only-throw-error -- callers hand the rejection on as their answer
+      throw {};
+    }
+  };
+
+export const get = methodOf('get');
+export const post = methodOf('post');
+export const put = methodOf('put');
+const remove = methodOf('delete');
+
+export default { get, post, put, delete: remove };

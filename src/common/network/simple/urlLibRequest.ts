@@ -1,0 +1,38 @@
+import type { Readable } from 'node:stream';
+import { HttpLog, redact } from '@/logger';
+import { errorJson } from '@/utils';
+import { SOURCE_KEY, sourceValue } from '../sourceKey';
+import { type Answer, ask } from './ask';
+
+export interface UrlLibOptions {
+  method?: string;
+  headers?: Readonly<Record<string, string>>;
+  /** Milliseconds for the whole exchange. */
+  timeout?: number;
+  data?: Readonly<Record<string, unknown>>;
+  body?: Readable;
+  /** "json" or "text"; bytes when absent. */
+  dataType?: string;
+}
+
+const TIMEOUT = 500_000;
+
+/** Plain requests that may last long. Resolves the whole answer whatever its status, rejects with the error. */
+export class UrlLibRequest {
+  async _request<Data = Buffer>(url: string, options: UrlLibOptions = {}): Promise<Answer<Data>> {
+    const headers = { ...options.headers, [SOURCE_KEY]: sourceValue };
+    HttpLog.info(`[service/urllib] - 端内添加流量特征 Key - [${url}] - [${SOURCE_KEY} = ${sourceValue}]`);
+    const params = JSON.stringify(redact({ ...options, headers }));
+    try {
+      const answer = (await ask(url, { timeout: TIMEOUT, ...options, headers })) as Answer<Data>;
+      const detail = JSON.stringify(redact(answer));
+      HttpLog.info(`urlLib request success url:${url}, params:${params}, success detail: ${detail}`);
+      return answer;
+    } catch (error) {
+      HttpLog.info(`urlLib request error url:${url}, params:${params}, error detail: ${errorJson(error)}`);
+      throw error;
+    }
+  }
+}
+
+export const urlLibRequest = new UrlLibRequest();

@@ -1,0 +1,213 @@
+import FormData from 'form-data';
+import {
+  GRAY_SWITCH_KEYS,
+  runtimeConfig,
+  ZUZEVOZ_OPTIMIZE_BWBVCONFIG,
+  ZUZEVOZ_OPTIMIZE_DEFAULT_CONFIG,
+} from '@/config';
+import { initLocalDataKey, localData, LocalDataKey, memoryData, MemoryKey } from '@/data';
+import { APM } from '@/logger';
+import { basePellamRequest, baseSarrowRequest, type PellamReply, type SarrowReply, type Switch } from './services';
+
+/** What is asked for after each login. */
+const loginSwitches = [
+  'pc_electron_model',
+  'useWebrtcPlayerAudio',
+  'SwitchLcsProtocol',
+  'PC_ZUZEVOZ_OPTIMIZE',
+  'PC_OFFLINE_RESOURCES',
+  'WinStuKrtc2NewPlayer',
+  'WinStuKrtc2NewPlayerEnableCache',
+] as const;
+
+const NOBODY = { uid: [] };
+
+/** Module packages stay closed. */
+const globalDefault = JSON.stringify({ pcskyform: { talvik: { open: false, modules: [], ...NOBODY }, nsock: NOBODY } });
+
+export interface Query<Data> {
+  queryKey: string;
+  /** Keep the value as the record of that name; true when absent. */
+  autoSave?: boolean;
+  /** Makes the value from the reply's data. */
+  resultHandle?: (data?: Data) => unknown;
+}
+
+function formOf(fields: Record<string, string | number>): FormData {
+  const form = new FormData();
+  for (const [name, value] of Object.entries(fields)) form.append(name, String(value));
+  return form;
+}
+
+const counts = (entry: Switch | undefined): entry is Switch => entry?.match === 1;
+
+/** The value of a switch that counts, else 0. Fails when it is no JSON. */
+const valueOf = (entry: Switch | undefined): unknown => (counts(entry) && JSON.parse(String(entry.val))) || 0;
+
+const numberOf = (entry: Switch | undefined): number => (counts(entry) ? Number(entry.val) : 0);
+
+/** The object that a reply holds as text, else the default. Fails when the text is no JSON. */
+const objectIn = <Value extends object>(reply: SarrowReply | null, otherwise: Value): Value =>
+  (reply?.errNo === 0 && (JSON.parse(String(reply.data?.val)) as Value | null)) || otherwise;
+
+/** Asks the school what this pupil's client does and keeps the answers, from which every process reads them. */
+export class ApmSwitchMatch {
+  static basePellamRequest = basePellamRequest;
+  static baseSarrowRequest = baseSarrowRequest;
+  static initLocalDataKey = initLocalDataKey;
+
+  /** After each login. */
+  static async init(): Promise<void> {
+    APM.info('[init][策略开关]初始化开始');
+    try {
+      await this.getPellamMatchConfig();
+      this.getBwbvConfigFromSarrow().catch((error: unknown) => APM.error('[init][策略开关]初始化错误 ', error));
+      APM.info('[init][策略开关]初始化结束');
+    } catch (error) {
+      APM.error('[init][策略开关]初始化错误 ', error);
+    }
+  }
+
+  static async getPellamMatchConfig(): Promise<void> {
+    const uid = this.uidFor('getPellamMatchConfig');
+    if (!uid) return;
+    const reply = await this.askPellam('getPellamMatchConfig', loginSwitches, uid);
+    if (!reply?.data) {
+      this.saveDefaultLocalData();
+      return;
+    }
+    const { data } = reply;
+    const model = numberOf(data.pc_electron_model);
+    const audio = valueOf(data.useWebrtcPlayerAudio);
+    if (counts(data.PC_ZUZEVOZ_OPTIMIZE)) {
+      const open = numberOf(data.PC_ZUZEVOZ_OPTIMIZE) || 0;
+      this.saveConfig2LocalData(GRAY_SWITCH_KEYS.ZUZEVOZ_OPTIMIZE, { ...ZUZEVOZ_OPTIMIZE_DEFAULT_CONFIG, open });
+      if (open) await this.getConfigFromSarrow();
+    }
+    // All values are read before the first is kept: a damaged one leaves the records as they were.
+    const values = {
+      [GRAY_SWITCH_KEYS.ENABLE_AI]: !model,
+      [GRAY_SWITCH_KEYS.MEDIASDK_WEBRTCAUDIO]: audio,
+      [GRAY_SWITCH_KEYS.PC_OFFLINE_RESOURCES]: valueOf(data.PC_OFFLINE_RESOURCES),
+      [GRAY_SWITCH_KEYS.KRTC_NEWPLAYER]: valueOf(data.WinStuKrtc2NewPlayer),
+      [GRAY_SWITCH_KEYS.WinStuKrtc2NewPlayerEnableCache]: valueOf(data.WinStuKrtc2NewPlayerEnableCache),
+    };
+    this.saveAll(values);
+  }
+
+  static async getConfigFromSarrow(): Promise<void> {
+    const reply = await this.askObject('getConfigFromSarrow', 'ZuzevOzOptimizeConfig');
+    if (reply === undefined) return;
+    const value = objectIn(reply, ZUZEVOZ_OPTIMIZE_DEFAULT_CONFIG);
+    this.saveConfig2LocalData(GRAY_SWITCH_KEYS.ZUZEVOZ_OPTIMIZE, { open: 1, ...value });
+  }
+
+  static async getBwbvConfigFromSarrow(): Promise<void> {
+    const reply = await this.askObject('getBwbvConfigFromSarrow', 'ClassProgressPerformance');
+    if (reply === undefined) return;
+    const value = objectIn(reply, ZUZEVOZ_OPTIMIZE_BWBVCONFIG);
+    this.saveConfig2LocalData(GRAY_SWITCH_KEYS.BWBV_PERFORMANCE, { open: Boolean(value.hit), ...value });
+  }
+
+  /** Before a login too. */
+  static async handleGetGlobalConfig(): Promise<void> {
+    const reply = await baseSarrowRequest(formOf({ key: 'pcStudentGlobalConfig' }));
+    APM.info('[pcStudentGlobalConfig][Sarrow平台] 接口数据返回 ', JSON.stringify(reply));
+    const value = reply?.data ? (reply.data.val ?? {}) : globalDefault;
+    this.saveConfig2LocalData(GRAY_SWITCH_KEYS.PC_GLOBAL_CONFIG, value);
+  }
+
+  static async getOfflineResourceConfig(): Promise<unknown> {
+    const uid = this.uidFor('getOfflineResourceConfig');
+    if (!uid) return undefined;
+    const key = GRAY_SWITCH_KEYS.PC_OFFLINE_RESOURCES;
+    const reply = await this.askPellam('getOfflineResourceConfig', [key], uid);
+    if (!reply?.data) return 0;
+    try {
+      const value = valueOf(reply.data[key]);
+      this.saveConfig2LocalData(key, value);
+      return value;
+    } catch (error) {
+      APM.error('[getOfflineResourceConfig][策略开关] ', error);
+      return 0;
+    }
+  }
+
+  static async queryConfigFromPellam(options: Query<NonNullable<PellamReply['data']>>): Promise<unknown> {
+    const name = 'queryConfigFromPellam';
+    const uid = this.uidFor(name, Boolean(options.queryKey));
+    if (!uid) return options.resultHandle?.() ?? null;
+    return this.keep(options, (await this.askPellam(name, [options.queryKey], uid))?.data);
+  }
+
+  static async queryConfigFromSarrow(options: Query<NonNullable<SarrowReply['data']>>): Promise<unknown> {
+    const name = 'queryConfigFromSarrow';
+    if (!this.uidFor(name, Boolean(options.queryKey))) return options.resultHandle?.() ?? null;
+    const reply = await baseSarrowRequest(formOf({ key: options.queryKey }));
+    this.logReply(name, reply);
+    return this.keep(options, reply?.data);
+  }
+
+  /** What holds when the switch service gives nothing. */
+  static saveDefaultLocalData(): void {
+    const isForced = Boolean(runtimeConfig.disable_zuzevoz_optimize_gray);
+    const value = isForced ? 1 : 0;
+    this.saveAll({
+      [GRAY_SWITCH_KEYS.ENABLE_AI]: 1,
+      [GRAY_SWITCH_KEYS.MEDIASDK_WEBRTCAUDIO]: 0,
+      [GRAY_SWITCH_KEYS.ENABLE_NSOCK]: 0,
+      [GRAY_SWITCH_KEYS.ZUZEVOZ_OPTIMIZE]: { open: value, cosCpy: value, preDownload: value, classStep: 0 },
+      [GRAY_SWITCH_KEYS.PC_OFFLINE_RESOURCES]: 0,
+      [GRAY_SWITCH_KEYS.KRTC_NEWPLAYER]: 0,
+      [GRAY_SWITCH_KEYS.WinStuKrtc2NewPlayerEnableCache]: 0,
+    });
+  }
+
+  static saveConfig2LocalData(key: string, val: unknown): void {
+    localData.set(`${LocalDataKey.GRAY_CONFIG}.${key}`, val);
+  }
+
+  static getConfigFromLocalData<Value = unknown>(key: string): Value | null | undefined {
+    return localData.get<Value>(`${LocalDataKey.GRAY_CONFIG}.${key}`);
+  }
+
+  private static saveAll(records: Record<string, unknown>): void {
+    localData.together(() => {
+      for (const [key, value] of Object.entries(records)) this.saveConfig2LocalData(key, value);
+    });
+  }
+
+  /** Who is logged in; nothing, too, when the caller has not been told what to ask for. */
+  private static uidFor(name: string, hasKey = true): string | number | undefined {
+    const uid = memoryData.get(MemoryKey.UID);
+    if (uid && hasKey) return uid;
+    APM.info(`[${name}][策略开关] no uid `, uid);
+    return undefined;
+  }
+
+  private static async askPellam(name: string, keys: readonly string[], uid: string | number) {
+    const reply = await basePellamRequest(formOf({ switchKeys: JSON.stringify(keys), uid }));
+    this.logReply(name, reply);
+    return reply;
+  }
+
+  /** The reply for one of the pupil's objects, null without an answer; nothing when nobody is logged in. */
+  private static async askObject(name: string, key: string): Promise<SarrowReply | null | undefined> {
+    const uid = this.uidFor(name);
+    if (!uid) return undefined;
+    const reply = await baseSarrowRequest(formOf({ key, uid }));
+    this.logReply(name, reply);
+    return reply;
+  }
+
+  private static keep<Data>({ queryKey, autoSave = true, resultHandle }: Query<Data>, data: Data | null | undefined) {
+    if (!data) return null;
+    const value = resultHandle?.(data);
+    if (autoSave && value !== undefined && value !== null) this.saveConfig2LocalData(queryKey, value);
+    return value;
+  }
+
+  private static logReply(name: string, reply: unknown): void {
+    APM.info(`[${name}][策略开关] 接口数据返回 `, JSON.stringify(reply));
+  }
+}

@@ -1,0 +1,2 @@
+export { ApmSwitchMatch, type Query } from './apmSwitchMatch';
+export type { PellamReply, SarrowReply, Switch } from './services';

@@ -1,0 +1,41 @@
+import type FormData from 'form-data';
+import { isDev, runtimeConfig } from '@/config';
+import { APM } from '@/logger';
+import { SARROW, SARROW_TEST } from '../hosts';
+import { request } from '../request/request';
+
+const TIMEOUT = 10_000;
+
+export interface Switch {
+  match?: unknown;
+  val?: unknown;
+}
+
+/** Answer of the switch service: one entry for each switch that was asked for. */
+export interface PellamReply {
+  data?: Record<string, Switch | undefined> | null;
+}
+
+/** Answer of the object service; the value is JSON text. */
+export interface SarrowReply {
+  errNo?: number;
+  data?: { val?: unknown } | null;
+}
+
+async function postForm<Reply>(name: string, url: string, form: FormData): Promise<Reply | null> {
+  const options = { method: 'POST', headers: form.getHeaders(), body: form.getBuffer(), timeout: TIMEOUT };
+  try {
+    return await (await request(url, options)).json<Reply>();
+  } catch (error) {
+    APM.error(`[${name}][策略开关]请求错误, `, error);
+    return null;
+  }
+}
+
+/** Asks the switch service. Null when it does not answer. */
+export const basePellamRequest = (form: FormData): Promise<PellamReply | null> =>
+  postForm('basePellamRequest', `${runtimeConfig.appHost}/pellamui/switch/match`, form);
+
+/** Asks the object service. Null when it does not answer. */
+export const baseSarrowRequest = (form: FormData): Promise<SarrowReply | null> =>
+  postForm('baseSarrowRequest', `${isDev ? SARROW_TEST : SARROW}/sarrow/object/get`, form);

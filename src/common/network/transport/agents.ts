@@ -1,0 +1,33 @@
+import { readFileSync } from 'node:fs';
+import { Agent as PlainAgent, type AgentOptions } from 'node:http';
+import { Agent as SecureAgent } from 'node:https';
+import { createSecureContext, rootCertificates } from 'node:tls';
+import { runtimeConfig } from '@/config';
+
+export type Protocol = 'http:' | 'https:';
+
+/** The certificates that count, read once: putting them together for each connection would cost more than it. */
+function trusted() {
+  const files = runtimeConfig.trust ?? [];
+  if (files.length === 0) return {};
+  const ca = [...rootCertificates, ...files.map((file) => readFileSync(file, 'utf8'))];
+  return { secureContext: createSecureContext({ ca }) };
+}
+
+const make = {
+  'http:': (options: AgentOptions) => new PlainAgent(options),
+  'https:': (options: AgentOptions) => new SecureAgent({ ...options, ...trusted(), rejectUnauthorized: true }),
+};
+
+const agents = new Map<string, PlainAgent>();
+
+/** Connections that wait for their next request do not keep the process alive. */
+export function agentFor(protocol: Protocol, keepAlive: boolean): PlainAgent {
+  const name = `${protocol}${keepAlive}`;
+  let agent = agents.get(name);
+  if (!agent) {
+    agent = make[protocol]({ keepAlive });
+    agents.set(name, agent);
+  }
+  return agent;
+}

@@ -1,0 +1,40 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import { isMac, isWindows } from '@/utils';
+
+/** Runs one of the commands that set the system clock, and answers what it printed. */
+export interface ClockRunner {
+  run(command: string): Promise<string>;
+}
+
+const execute = promisify(execFile);
+
+/** The system asks the pupil for the rights of an administrator. */
+const windowsRunner: ClockRunner = {
+  async run(command) {
+    const [program, ...args] = command.split(' ');
+    const start = `$p = Start-Process ${program} -ArgumentList '${args.join(' ')}' -Verb RunAs -WindowStyle Hidden -Wait -PassThru; exit $p.ExitCode`;
+    const { stdout } = await execute('powershell.exe', ['-NoProfile', '-Command', start], { windowsHide: true });
+    return stdout;
+  },
+};
+
+const macRunner: ClockRunner = {
+  async run(command) {
+    const [program, ...args] = command.split(' ');
+    // There is no terminal in which a password could be typed.
+    return (await execute(program, ['-n', ...args])).stdout;
+  },
+};
+
+/** Keeps what it was asked for and runs nothing. The clock stays as it is, and the caller has to know that. */
+export class ClockRecord implements ClockRunner {
+  readonly commands: string[] = [];
+
+  async run(command: string): Promise<string> {
+    this.commands.push(command);
+    throw new Error(`the clock of this system is not set by the client: ${command}`);
+  }
+}
+
+export const clockRunner: ClockRunner = isWindows ? windowsRunner : isMac ? macRunner : new ClockRecord();

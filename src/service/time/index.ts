@@ -1,0 +1,3 @@
+export { ClockRecord, type ClockRunner } from './clockRunner';
+export { Time, time, time as default } from './time';
+export { UpdateNtpDate, updateNtpDate } from './updateNtpDate';

@@ -1,0 +1,89 @@
+import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
+import { memoryData, MemoryKey } from '@/data';
+import { UpdateSystemTimeLog } from '@/logger';
+import { dateFormat, errorJson, isMac } from '@/utils';
+import { clockRunner } from './clockRunner';
+import { askNtp } from './ntp';
+import { DIFF_TIME, MAX_COUNTER, ntpServers, testUrl } from './settings';
+
+const realParts = {
+  sites: testUrl,
+  servers: ntpServers,
+  runner: clockRunner,
+  isMac,
+};
+
+/** The commands that set the system clock, in local time. */
+const clockCommands = (date: Date, forMac: boolean): string[] =>
+  forMac
+    ? [`sudo date ${dateFormat(date, 'MMDDHHmmYYYY.ss')}`]
+    : [`cmd /c date ${dateFormat(date, 'YYYY-MM-DD')}`, `cmd /c time ${dateFormat(date, 'HH:mm:ss')}`];
+
+/** Learns once how far the system clock is off, and sets it when that is more than two hours. */
+export class UpdateNtpDate {
+  /** The site that is asked. */
+  private counter = 0;
+  private readonly parts: typeof realParts;
+
+  constructor(parts: Partial<typeof realParts> = {}) {
+    this.parts = { ...realParts, ...parts };
+  }
+
+  _bootstrap(): Promise<void> {
+    return this._getNetWorkTime(this.parts.sites[this.counter]);
+  }
+
+  async _getNetWorkTime(url: string): Promise<void> {
+    let answer;
+    try {
+      answer = await urlLibRequest._request(url);
+    } catch (error) {
+      this.counter++;
+      UpdateSystemTimeLog.error(`获取network time error, error detail: ${errorJson(error)}`);
+      return this.counter < MAX_COUNTER ? this._getNetWorkTime(this.parts.sites[this.counter]) : this._getNtpTime();
+    }
+    UpdateSystemTimeLog.info(`network url ---${url}`);
+    if (answer.status === 200) await this._diff(answer.headers.date);
+  }
+
+  async _getNtpTime(): Promise<void> {
+    let date;
+    try {
+      date = await askNtp(this.parts.servers);
+    } catch (error) {
+      UpdateSystemTimeLog.error(`获取NtpTime失败, error detail: ${errorJson(error)}`);
+      return;
+    }
+    await this._diff(date);
+  }
+
+  async _diff(date: string | Date | undefined): Promise<void> {
+    const network = new Date(date ?? NaN);
+    const local = new Date();
+    const offset = network.getTime() - local.getTime();
+    if (Number.isNaN(offset)) return;
+    memoryData.set(MemoryKey.ntpDiffTime, offset);
+    UpdateSystemTimeLog.info(`NTP时间：${dateFormat(network)} 本地时间：${dateFormat(local)}, 时间差:${offset}`);
+    if (Math.abs(offset) > DIFF_TIME) await this.setClock(network, local);
+  }
+
+  private async setClock(network: Date, local: Date): Promise<void> {
+    let isSet = true;
+    for (const command of clockCommands(network, this.parts.isMac)) {
+      try {
+        const output = await this.parts.runner.run(command);
+        const times = `NTP时间：${dateFormat(network)} 本地时间：${dateFormat(local)}`;
+        UpdateSystemTimeLog.info(`校准时间成功 stdout ${output},${times}`);
+      } catch (error) {
+        isSet = false;
+        UpdateSystemTimeLog.error('校准时间失败', error);
+      }
+    }
+    // A clock with the new date and the old time is still a wrong one.
+    if (!isSet) return;
+    memoryData.set(MemoryKey.ntpDiffTime, 0);
+    memoryData.set(MemoryKey.ServerDiffTime, 0);
+  }
+}
+
+export const updateNtpDate = new UpdateNtpDate();
