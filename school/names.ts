@@ -13,9 +13,17 @@ export const hosts = {
   elsewhere: 'www.elsewhere.test',
 } as const;
 
+/** Other people's services, for which the school stands in. */
+export const publicHosts = {
+  ipLookup: 'ip.elsewhere.test',
+  ipLocation: 'location.elsewhere.test',
+  searchPortal: 'search.elsewhere.test',
+  directoryPortal: 'directory.elsewhere.test',
+} as const;
+
 export type HostName = keyof typeof hosts;
 
-const domains = ['korvani.test', 'velkina.test', 'elsewhere.test'];
+export const domains = ['korvani.test', 'velkina.test', 'elsewhere.test'];
 
 /** What the certificate holds and what the client looks up at the demo school's port. */
 export const namePatterns = domains.flatMap((domain) => [domain, `*.${domain}`]);

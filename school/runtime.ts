@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { hosts, namePatterns } from './names';
+import { hosts, namePatterns, publicHosts } from './names';
 
 /** Settings of a client that belongs to this school. */
 const settings = {
@@ -31,6 +31,7 @@ const settings = {
   talvikAppId: 'pcskyform',
   coreDomain: ['https://korvani.test', 'https://velkina.test'],
   schoolHosts: ['*.korvani.test', '*.velkina.test'],
+  publicHosts,
 };
 
 /** Writes runtime.json, and beside it the certificate that it tells the client to trust. */

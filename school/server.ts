@@ -1,11 +1,13 @@
-// One https server on a loopback port that stands for all the school's services.
+// One server on a loopback port that stands for all the school's services.
+import { createServer as createPlainServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { createServer } from 'node:https';
-import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { resolve } from 'node:path';
+import { TLSSocket } from 'node:tls';
 import { type Answer, type Answerer, type Matcher, type SchoolRequest, matches, send } from './answers';
 import { schoolIdentity } from './identity';
 import { type HostName, hosts } from './names';
+import { plainOrSecure } from './plainOrSecure';
 import { writeRuntimeFile } from './runtime';
 import { services } from './services';
 
@@ -39,12 +41,13 @@ async function read(request: IncomingMessage): Promise<SchoolRequest> {
   for await (const chunk of request) chunks.push(chunk as Buffer);
   const [path = '/', ...query] = (request.url ?? '/').split('?');
   const host = (request.headers.host ?? '').replace(/:\d+$/, '').toLowerCase();
+  const scheme = request.socket instanceof TLSSocket ? 'https' : 'http';
   return {
     host,
     method: request.method ?? 'GET',
     path,
     query: Object.fromEntries(new URLSearchParams(query.join('?'))),
-    url: `https://${host}${request.url}`,
+    url: `${scheme}://${host}${request.url}`,
     headers: request.headers,
     body: Buffer.concat(chunks),
     time: Date.now(),
@@ -84,9 +87,9 @@ export async function startSchool(options: SchoolOptions = {}): Promise<School> 
     await send(answer, response);
   }
 
-  const server = createServer({ key: identity.secret, cert: identity.secret }, (incoming, response) => {
-    void handle(incoming, response);
-  });
+  const listener = (incoming: IncomingMessage, response: ServerResponse) => void handle(incoming, response);
+  const secure = createServer({ key: identity.secret, cert: identity.secret }, listener);
+  const { server, close } = plainOrSecure(createPlainServer(listener), secure);
   await new Promise<void>((done, fail) => {
     server.once('error', fail).listen(options.port ?? 0, '127.0.0.1', done);
   });
@@ -124,11 +127,6 @@ export async function startSchool(options: SchoolOptions = {}): Promise<School> 
     },
     runtimeFile: (folder, extra) => writeRuntimeFile(folder, { port, certificate: identity.certificate }, extra),
     url: (host, path = '/') => `https://${hosts[host]}${path}`,
-    close() {
-      return new Promise((done) => {
-        server.close(() => done());
-        server.closeAllConnections();
-      });
-    },
+    close,
   };
 }

@@ -1,6 +1,21 @@
+import { cloudRules } from './cloudRules';
 import { elsewhere } from './elsewhere';
 import { home } from './home';
+import { objectConfig } from './objectConfig';
+import { publicSites } from './publicSites';
+import { records } from './records';
 import type { Route } from './route';
+import { switches } from './switches';
+import { uploads } from './uploads';
 
 /** Every service's table; the first route that fits answers. */
-export const services: readonly Route[] = [...home, ...elsewhere];
+export const services: readonly Route[] = [
+  ...home,
+  ...elsewhere,
+  ...cloudRules,
+  ...objectConfig,
+  ...publicSites,
+  ...records,
+  ...switches,
+  ...uploads,
+];
