@@ -12,8 +12,12 @@ afterAll(() => rmSync(data, { recursive: true, force: true, maxRetries: 3 }));
 process.env.KRV_CONFIG_MODE = 'core';
 process.argv.push('--runtime', fileURLToPath(new URL('runtime.json', import.meta.url)), '--data', data);
 
+// The host's other parts hold its own application object: it must not take them to the machine's folders.
+const settings = { name: 'korvani', dataDir: data, headless: true };
+host.app.configure(settings);
+
 const app: Partial<HostApp> = {
-  settings: { name: 'korvani', dataDir: data, headless: true },
+  settings,
   packaged: false,
   engineVersion: '156.0.8078.73',
   path: (name: FolderName) => join(data, name === 'exe' ? 'bin/client' : name),
