@@ -13,6 +13,7 @@ export class Targets {
   private readonly pages = new Map<string, Page>();
   private readonly awaited = new Map<string, (targetId: string) => void>();
   private readonly byTarget = new Map<string, Page>();
+  private readonly wanted: ((session: string) => Promise<unknown>)[] = [];
 
   constructor(private readonly pipe: Pipe) {
     this.documents = new Documents(pipe);
@@ -91,6 +92,12 @@ export class Targets {
     return sessionId;
   }
 
+  /** Gives a command to every page, frame and worker: to those that are there, and to the others before they begin. */
+  everywhere(command: (session: string) => Promise<unknown>): void {
+    this.wanted.push(command);
+    for (const session of this.pages.keys()) command(session).catch(() => {});
+  }
+
   /** The page whose frame, or whose frame's frame, it is. */
   pageOfFrame(frameId: string | undefined): Page | undefined {
     if (frameId === undefined) return undefined;
@@ -119,6 +126,7 @@ export class Targets {
     const { pipe } = this;
     const steps: Promise<unknown>[] = [
       pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }, session),
+      ...this.wanted.map((command) => command(session)),
     ];
     if (isFrame) {
       steps.push(

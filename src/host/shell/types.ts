@@ -366,12 +366,18 @@ export type ResourceType =
   | 'webSocket'
   | 'other';
 
-export interface PageRequest {
+export interface RequestNotice {
+  /** The same for all addresses that redirects lead to, once somebody listens to the session's events. */
   readonly id: string;
   readonly url: string;
+  readonly type: ResourceType;
+  /** "" when the page keeps it to itself. */
+  readonly referrer: string;
+}
+
+export interface PageRequest extends RequestNotice {
   readonly method: string;
   readonly headers: Readonly<Record<string, string>>;
-  readonly type: ResourceType;
   /** Body of a request that has one. */
   readonly body?: Buffer;
   /** The asking frame; null for workers and the browser's own requests. */
@@ -385,15 +391,19 @@ export interface PageResponse {
   body?: Buffer | string;
 }
 
-/** What the request hook wants: nothing (go on), another address, an answer, changed headers, or a failure. */
+/**
+ * What the request hook wants: nothing (go on), another address, an answer, changed headers, or a failure. A request
+ * that goes to another address passes the hook again; one of the client's own schemes is reached as well.
+ */
 export type RequestDecision =
   void | { redirect: string } | { respond: PageResponse } | { headers: Record<string, string> } | { fail: string };
 
+/** What becomes of the pages' requests. Listening costs a little for each of them. */
 export interface SessionEvents {
-  /** A server's redirect of a page's request. */
-  redirected: [request: { url: string; redirectUrl: string; status: number; type: ResourceType }];
-  completed: [request: { url: string; status: number; fromCache: boolean; type: ResourceType }];
-  failed: [request: { url: string; error: string; fromCache: boolean; type: ResourceType }];
+  /** It goes on at another address: a server or the request hook has sent it there. */
+  redirected: [request: RequestNotice & { redirectUrl: string }];
+  completed: [request: RequestNotice & { status: number; fromCache: boolean }];
+  failed: [request: RequestNotice & { error: string; fromCache: boolean }];
 }
 
 export interface Cookie {

@@ -17,6 +17,9 @@ interface Answer {
   sessionId?: string;
 }
 
+/** How the browser begins what it says unasked. */
+const NOTICE = '{"method":"';
+
 /** The browser is gone, or the part of it that was asked. */
 export class BrowserGone extends Error {}
 
@@ -98,9 +101,15 @@ export class Pipe {
       const text = this.pieces.length === 1 ? this.pieces[0] : this.pieces.join('');
       this.pieces = [];
       from = end + 1;
-      this.take(JSON.parse(text) as Answer);
+      if (this.concerns(text)) this.take(JSON.parse(text) as Answer);
     }
     if (from < chunk.length) this.pieces.push(chunk.slice(from));
+  }
+
+  /** Most notices of a busy page are for nobody here: they are not even read. */
+  private concerns(text: string): boolean {
+    if (!text.startsWith(NOTICE)) return true;
+    return Boolean(this.listeners.get(text.slice(NOTICE.length, text.indexOf('"', NOTICE.length)))?.length);
   }
 
   private take(answer: Answer): void {

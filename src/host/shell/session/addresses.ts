@@ -14,6 +14,3 @@ export function schemeAddress(url: string): string {
   const parts = /^https:\/\/(?:([^/?#]*)\.)?([a-z0-9+-]+)\.invalid(.*)$/i.exec(url);
   return parts ? `${parts[2]}://${parts[1] ?? ''}${parts[3]}` : url;
 }
-
-export const isSchemeAddress = (url: string, schemes: string[]): boolean =>
-  schemes.some((scheme) => schemeAddress(url).startsWith(`${scheme}:`));

@@ -1,12 +1,12 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Notice, Pipe } from '../browser/pipe';
-import { Emitter } from '../events';
 import type { Messages } from '../messages';
 import { ANSWERS } from '../page/protocol';
 import type { Targets } from '../targets';
-import type { PageRequest, PageResponse, RequestDecision, ResourceType, SchemeHandler, SessionEvents } from '../types';
-import { isSchemeAddress, schemeAddress } from './addresses';
+import type { PageRequest, PageResponse, RequestDecision, RequestNotice, ResourceType, SchemeHandler } from '../types';
+import { pageAddress, schemeAddress } from './addresses';
 import type { LocalFiles } from './localFiles';
+import type { Notices } from './notices';
 
 const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
   Stylesheet: 'stylesheet',
@@ -25,8 +25,10 @@ const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
 
 type Paused = Notice<'Fetch.requestPaused'>;
 
+const schemeOf = (url: string): string => url.slice(0, url.indexOf(':'));
+
 /** Every request of every page, frame and worker passes here and is always answered. */
-export class Requests extends Emitter<SessionEvents> {
+export class Requests {
   private hook: ((request: PageRequest) => Promise<RequestDecision> | RequestDecision) | null = null;
   private started = false;
   private readonly schemes = new Map<string, SchemeHandler>();
@@ -36,8 +38,8 @@ export class Requests extends Emitter<SessionEvents> {
     private readonly targets: Targets,
     private readonly messages: Messages,
     private readonly files: LocalFiles,
+    private readonly notices: Notices,
   ) {
-    super();
     pipe.on('Fetch.requestPaused', (paused) => {
       this.decide(paused).then(
         (decision) => this.carryOut(paused, decision),
@@ -74,27 +76,34 @@ export class Requests extends Emitter<SessionEvents> {
       const text = await this.messages.pickUp(url.slice(ANSWERS.length), paused.frameId);
       return { respond: text === null ? { status: 403 } : { status: 200, body: text } };
     }
+    if (this.notices.isWanted) this.notices.sent(this.outline(paused));
     if (this.files.isLocal(url)) return { respond: await this.files.answer(url, paused.request.headers) };
-    if (isSchemeAddress(url, [...this.schemes.keys()])) {
-      const own = schemeAddress(url);
-      const handler = this.schemes.get(own.slice(0, own.indexOf(':')))!;
-      return { respond: await handler(this.describe(paused, own)) };
-    }
+    const own = schemeAddress(url);
+    const handler = this.schemes.get(schemeOf(own));
+    if (handler) return { respond: await handler(this.describe(paused, own)) };
     return this.hook?.(this.describe(paused, url));
   }
 
-  private describe({ request, resourceType, frameId, networkId, requestId }: Paused, url: string): PageRequest {
-    const page = this.targets.pageOfFrame(frameId);
-    const isTop = page?.targetId === frameId;
+  private outline({ request, resourceType, frameId, networkId, requestId }: Paused): RequestNotice {
+    const isTop = resourceType === 'Document' && this.targets.pageOfFrame(frameId)?.targetId === frameId;
     return {
       id: networkId ?? requestId,
+      url: request.url + (request.urlFragment ?? ''),
+      type: resourceType === 'Document' ? (isTop ? 'mainFrame' : 'subFrame') : (types[resourceType] ?? 'other'),
+      referrer: request.headers.Referer ?? '',
+    };
+  }
+
+  private describe(paused: Paused, url: string): PageRequest {
+    const { request, frameId } = paused;
+    return {
+      ...this.outline(paused),
       url: url + (request.urlFragment ?? ''),
       method: request.method,
       headers: request.headers,
-      type: resourceType === 'Document' ? (isTop ? 'mainFrame' : 'subFrame') : (types[resourceType] ?? 'other'),
       body: bodyOf(request),
       frameId: frameId ?? null,
-      page: page ?? null,
+      page: this.targets.pageOfFrame(frameId) ?? null,
     };
   }
 
@@ -106,8 +115,10 @@ export class Requests extends Emitter<SessionEvents> {
       const headers = Object.entries(decision.headers).map(([name, value]) => ({ name, value }));
       this.pipe.tell('Fetch.continueRequest', { requestId, headers });
     } else if ('redirect' in decision) {
+      const { redirect } = decision;
+      const location = this.schemes.has(schemeOf(redirect)) ? pageAddress(redirect) : redirect;
       // 307 keeps method and body.
-      this.respond(requestId, request, { status: 307, headers: { location: decision.redirect } });
+      this.respond(requestId, request, { status: 307, headers: { location } });
     } else this.respond(requestId, request, decision.respond);
   }
 

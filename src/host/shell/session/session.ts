@@ -2,15 +2,17 @@ import type { Pipe } from '../browser/pipe';
 import { Emitter } from '../events';
 import type { Messages } from '../messages';
 import type { Targets } from '../targets';
-import type { HostSession, PageRequest, RequestDecision, SchemeHandler, SessionEvents } from '../types';
+import type { HostSession, PageRequest, RequestDecision, SchemeHandler, SessionEvents, Unsubscribe } from '../types';
 import { pageAddress } from './addresses';
 import type { Cookies } from './cookies';
 import { LocalFiles } from './localFiles';
+import { Notices } from './notices';
 import { Requests } from './requests';
 
 export class Session extends Emitter<SessionEvents> implements HostSession {
   readonly files = new LocalFiles();
   readonly requests: Requests;
+  private readonly notices: Notices;
 
   constructor(
     private readonly pipe: Pipe,
@@ -20,7 +22,16 @@ export class Session extends Emitter<SessionEvents> implements HostSession {
     private readonly livingSession: () => string | null,
   ) {
     super();
-    this.requests = new Requests(pipe, targets, messages, this.files);
+    this.notices = new Notices(pipe, targets, this);
+    this.requests = new Requests(pipe, targets, messages, this.files, this.notices);
+  }
+
+  override on<Name extends keyof SessionEvents>(
+    name: Name,
+    listener: (...args: SessionEvents[Name]) => void,
+  ): Unsubscribe {
+    this.notices.begin();
+    return super.on(name, listener);
   }
 
   onRequest = (hook: (request: PageRequest) => Promise<RequestDecision> | RequestDecision): void =>
