@@ -40,7 +40,7 @@ function classAddress(argument: unknown): unknown {
   try {
     value = JSON.parse(String(argument));
   } catch (error) {
-    print('getCourseRules', error);
+    print('getCourseRules', (error as Error).message);
     return argument;
   }
   if (typeof value !== 'object' || value === null) return value;

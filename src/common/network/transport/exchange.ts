@@ -4,6 +4,7 @@ import { isIP } from 'node:net';
 import { type Readable, pipeline } from 'node:stream';
 import { makeUserAgent, runtimeConfig } from '@/config';
 import { agentFor, type Protocol } from './agents';
+import { asReadable } from './multipart';
 import { routeTo } from './route';
 
 export type Body = string | Uint8Array | Readable | null | undefined;
@@ -50,7 +51,7 @@ function open({ url, method, headers, body, timeout, signal }: Outgoing): Client
 function sendBody(request: ClientRequest, body: Body): void {
   if (!body || typeof body === 'string' || body instanceof Uint8Array) request.end(body || undefined);
   // Failures of the body end the request with their error, and a failed request closes what the body comes from.
-  else pipeline(body, request, () => {});
+  else pipeline(asReadable(body), request, () => {});
 }
 
 /**

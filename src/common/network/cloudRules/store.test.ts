@@ -1,0 +1,164 @@
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { localData, memoryData, MemoryKey } from '@/data';
+import type { CloudRulesTmpKey } from '@/enum';
+import type { Answer } from '@school/answers';
+import { startSchool } from '@school/server';
+import { enrol } from '@test/support/units';
+import { getLocalRules } from './builtIn';
+import { getRequestURL } from './requests';
+import type { RuleEntry, RuleGroup } from './ruleList';
+import { RulesFile } from './rulesFile';
+import { DoubleCloudRules } from './store';
+
+const school = await enrol(await startSchool());
+const front = '/tevconf/cloud/frontreqctrl';
+const ing = '/tevconf/cloud/reqctrl';
+const entry = (domain: string, ...patterns: string[]): RuleEntry => ({ domain, patterns });
+const [before, inClass, builtIn] = [
+  { cfg: [entry('b.test', '/b/')], extra: 1 },
+  { cfg: [entry('c.test', '/c/')] },
+  getLocalRules(),
+];
+
+const answer = (path: string, given: Answer) => onTestFinished(school.answer(path, given));
+const course = { lessonId: 7, courseId: 8 };
+
+let path: string;
+let clock: number;
+let store: DoubleCloudRules;
+
+const written = () => (JSON.parse(readFileSync(path, 'utf8')) as { rule: { group: RuleEntry[] }[] }).rule;
+
+beforeEach(() => {
+  path = join(mkdtempSync(join(tmpdir(), 'rules-')), 'Temp/rules.tmp');
+  clock = 0;
+  store = new DoubleCloudRules(new RulesFile(path), () => clock);
+  clock = 1000;
+  school.requests.length = 0;
+  localData.set('appInfo', { uid: 42, version: '1.2', versionCode: 12, appId: 'app' });
+  memoryData.set(MemoryKey.cookie, 'a=1');
+  memoryData.set(MemoryKey.isOnline, 'online');
+  answer(front, { body: { errNo: 0, data: before } });
+  answer(ing, { body: { errNo: 0, data: inClass } });
+});
+
+it('has the rules of before class, then those of the class in front of them, until it is left', async () => {
+  await store.initLocalRules();
+  expect(store.getAllRules()).toEqual([before, builtIn]);
+  expect(school.requests[0].query).toEqual({ __tips__: '', uid: '42' });
+  expect(written()).toEqual([
+    { from: 'noctil', group: before.cfg },
+    { from: 'course', group: [] },
+  ]);
+
+  expect(await store.getCourseRules(course)).toBe(true);
+  expect(school.requests[1].query).toMatchObject({
+    lessonId: '7',
+    courseId: '8',
+    uid: '42',
+    version: '1.2',
+    versionCode: '12',
+    appId: 'app',
+    platfromId: '1',
+  });
+  clock += 200;
+  expect(await store.getCourseRules(course)).toBe(true);
+  expect(store.getAllRules()).toEqual([inClass, before, builtIn]);
+  expect(written()).toMatchObject([{ group: before.cfg }, { group: inClass.cfg }]);
+
+  await store.removeCourseRules();
+  expect(store.getAllRules()).toEqual([before, builtIn]);
+  expect(written()).toMatchObject([{ group: before.cfg }, { group: [] }]);
+});
+
+it('has the built-in rules when offline, and a class can be entered and left on them', async () => {
+  memoryData.set(MemoryKey.isOnline, 'offline');
+  expect(await store.initLocalRules()).toEqual([builtIn]);
+  expect(school.requests).toEqual([]);
+  await store.getCourseRules(course);
+  expect(store.getAllRules()).toEqual([inClass, {}, builtIn]);
+  await store.removeCourseRules();
+  expect(store.getAllRules()).toEqual([{}, builtIn]);
+});
+
+it.each<[string, Answer]>([
+  ['refuses', { body: { errNo: 5, data: before } }],
+  ['sends no rules', { body: { errNo: 0, data: null } }],
+  ['sends broken rules', { body: { errNo: 0, data: { cfg: [{ domain: 'x.test' }] } } }],
+])('keeps what it has when the service %s', async (_what, given) => {
+  await store.initLocalRules();
+  answer(front, given);
+  answer(ing, given);
+  clock += 200;
+  expect(await store.getBeforeClassRules()).toBe(false);
+  expect(await store.getCourseRules(course)).toBe(false);
+  expect(store.getAllRules()).toEqual([before, builtIn]);
+});
+
+it('survives a service that does not answer', async () => {
+  answer(front, { drop: true });
+  answer(ing, { drop: true });
+  await store.initLocalRules();
+  await store.updateBeforeClassRules();
+  expect(store.getAllRules()).toEqual([builtIn]);
+  await expect(store.getCourseRules(course)).rejects.toEqual({});
+});
+
+it('does not ask twice in a moment', async () => {
+  const young = new DoubleCloudRules(new RulesFile(path), () => clock);
+  clock += 500;
+  await young.updateBeforeClassRules();
+  expect(school.requests).toHaveLength(0);
+  clock += 1;
+  await young.updateBeforeClassRules();
+  expect(await young.getCourseRules(course)).toBe(true);
+  clock += 199;
+  expect(await young.getCourseRules(course)).toBeUndefined();
+  clock += 1;
+  expect(await young.getCourseRules(course)).toBe(true);
+  expect(school.requests).toHaveLength(3);
+});
+
+it.each([
+  ['https://www.korvani.test/room?lessonId=3&courseId=4', '3', '4'],
+  ['{"initUrl":"https://www.korvani.test/room?lessonId=3"}', '3', '0'],
+  ['{"enter":"https://www.korvani.test/room"}', '0', '0'],
+])('finds the ids of a class in %s', async (argument, lessonId, courseId) => {
+  expect(await store.getCourseRules(['', argument])).toBe(true);
+  expect(school.requests[0].query).toMatchObject({ lessonId, courseId });
+});
+
+it('needs no rules for a lesson on the disk', async () => {
+  expect(await store.getCourseRules(['', 'file:///lessons/1/index.html'])).toBe(true);
+  expect(school.requests).toEqual([]);
+});
+
+it('finds the rule service of the test environment beside its app host', () => {
+  expect(getRequestURL('Front', 'https://www-t7.tallyhelm.test')).toBe(
+    'https://tevconf-t7.tallyhelm.test/tevconf/cloud/frontreqctrl?__tips__=',
+  );
+});
+
+it('writes the file in the order of the calls, merged as its readers know it', async () => {
+  const file = new RulesFile(path);
+  const [a, b, c, other] = [entry('x', '/a'), entry('x', '/b'), entry('x', '/c'), entry('y', '/d')];
+  const write = (group: RuleEntry[], type: CloudRulesTmpKey) => file.wirteRulesFile(group, type);
+  void write([a], 'noctil');
+  void write([a, b, other], 'course');
+  await write([a, b, c], 'noctil');
+  expect(written()).toEqual([
+    { from: 'noctil', group: [entry('x', '/a', '/b'), entry('x', '/b', '/c')] },
+    { from: 'course', group: [entry('x', '/a', '/b'), other] },
+  ]);
+});
+
+it.each(['{"rule":', '{}', ''])('writes a file anew that holds %j', async (text) => {
+  const file = new RulesFile(path);
+  await file.wirteRulesFile([entry('x', '/a')], 'noctil');
+  writeFileSync(path, text);
+  await file.wirteRulesFile([entry('y', '/b')], 'course');
+  expect(written()).toMatchObject([{ group: [] }, { group: [entry('y', '/b')] }] satisfies RuleGroup[]);
+});

@@ -1,0 +1,154 @@
+import { Readable } from 'node:stream';
+import { gzipSync } from 'node:zlib';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { memoryData, MemoryKey } from '@/data';
+import type { Answer } from '@school/answers';
+import { startSchool } from '@school/server';
+import { formParts } from '@school/services/form';
+import { cookieStore, enrol } from '@test/support/units';
+import { readRules, writeRules } from '../cloudRules/ruleList';
+import { getLocalRules } from '../cloudRules/builtIn';
+import { getcookies, httpBase, netRequest, requestFactory, urlLibRequest } from './index';
+
+const school = await enrol(await startSchool());
+const browser = cookieStore();
+const url = school.url('www', '/thing');
+const foreign = school.url('elsewhere', '/thing');
+
+const answer = (given: Answer) => onTestFinished(school.answer({ path: '/thing' }, given));
+const cookieHeader = () => school.requests.at(-1)?.headers.cookie;
+
+beforeEach(() => {
+  writeRules([]);
+  memoryData.set(MemoryKey.cookie, 'RAVOZO=login');
+  browser.cookies = [];
+  browser.failure = undefined;
+  school.requests.length = 0;
+});
+
+it('sends the parameters as query or form and resolves the parsed answer', async () => {
+  answer({ status: 500, body: { errNo: 3 } });
+  const params = { a: '课 1', __referer: 'https://www.korvani.test/from', __headers: { 'X-One': '1', Cookie: 'no=1' } };
+  expect(await requestFactory.get(`${url}?b=2`, params)).toEqual({ errNo: 3 });
+  expect(await requestFactory.post(url, { ...params, __needres: true })).toMatchObject({
+    status: 500,
+    data: { errNo: 3 },
+  });
+  const [asked, posted] = school.requests;
+  expect(asked.query).toMatchObject({ a: '课 1', b: '2' });
+  expect(asked.headers).toMatchObject({
+    'x-one': '1',
+    referer: 'https://www.korvani.test/from',
+    cookie: 'RAVOZO=login',
+    na__krv_source__: 'pcstudent',
+    'user-agent': expect.stringMatching(/appId\/pcstudent$/) as string,
+  });
+  expect(Object.fromEntries(new URLSearchParams(posted.body.toString()))).toMatchObject({
+    a: '课 1',
+    __needres: 'true',
+  });
+});
+
+it('sends files, and texts never as paths of files', async () => {
+  answer({ body: 'plain' });
+  const data = { filemame: '/etc/hostname', image: Buffer.from('picture') };
+  expect(await requestFactory.post(url, { uploadFile: true, data }, {}, 'text')).toBe('plain');
+  expect(formParts(school.requests[0])).toEqual([
+    { name: 'filemame', content: Buffer.from('/etc/hostname') },
+    { name: 'image', filename: 'image', content: Buffer.from('picture') },
+  ]);
+  const settings = { stream: true, noDataType: true };
+  expect(await requestFactory.put(url, { data: Readable.from(['body']) }, settings)).toEqual(Buffer.from('plain'));
+  expect(school.requests[1]).toMatchObject({ method: 'PUT', body: Buffer.from('body') });
+});
+
+it.each<[string, Answer]>([
+  ['no JSON', { body: '<html>' }],
+  ['a cut one', { body: { a: 1 }, cut: true }],
+  ['a wrongly encoded one', { body: 'text', headers: { 'content-encoding': 'br' } }],
+  ['one without an end', { body: '{', endless: true }],
+  ['none', { drop: true }],
+])('rejects with an empty record for %s', async (_kind, given) => {
+  answer(given);
+  await expect(requestFactory.post(url, { timeout: 200 })).rejects.toEqual({});
+});
+
+it('waits 20 seconds for an answer, the long request 500', async () => {
+  const timeout = vi.spyOn(AbortSignal, 'timeout');
+  onTestFinished(() => timeout.mockRestore());
+  await requestFactory.get(school.url('www', '/home'), { timeout: 0 }, {}, 'text');
+  await urlLibRequest._request(school.url('www', '/home'));
+  expect(timeout.mock.calls).toEqual([[20_000], [500_000]]);
+});
+
+it('keeps the cookies of the school, and takes none from others', async () => {
+  const cookies = ['RAVOZO=a=b; Path=/deep; HttpOnly', 'theme=dark; Domain=other.test'];
+  answer({ headers: { 'set-cookie': cookies }, body: {} });
+  await requestFactory.get(foreign);
+  expect(browser.cookies).toEqual([]);
+  expect(cookieHeader()).toBeUndefined();
+
+  await requestFactory.get(url);
+  await vi.waitFor(() => expect(browser.cookies).toHaveLength(2));
+  expect(browser.cookies).toMatchObject([
+    { name: 'RAVOZO', value: 'a=b', path: '/', domain: '.korvani.test', httpOnly: true },
+    { name: 'theme', value: 'dark', httpOnly: false },
+  ]);
+  expect(browser.cookies[0].expires).toBeCloseTo(Date.now() / 1000 + 311_040_000, -1);
+
+  answer({
+    headers: { 'set-cookie': ['RAVOZO=; Max-Age=0', 'theme=; expires=Thu, 01 Jan 1970 00:00:00 GMT'] },
+    body: {},
+  });
+  await requestFactory.get(url);
+  await vi.waitFor(() => expect(browser.cookies).toEqual([]));
+
+  browser.failure = new Error('no browser');
+  answer({ headers: { 'set-cookie': 'a=1' }, body: { fine: true } });
+  expect(await requestFactory.get(url)).toEqual({ fine: true });
+});
+
+it('takes the login over from the browser, for the school only', async () => {
+  const cookie = { value: '1', domain: 'www.korvani.test', path: '/', secure: true, httpOnly: true };
+  browser.cookies = [
+    { ...cookie, name: 'a' },
+    { ...cookie, name: 'b' },
+    { ...cookie, name: 'c', domain: 'www.elsewhere.test' },
+  ];
+  memoryData.set(MemoryKey.cookie, '');
+  answer({ body: {} });
+  await requestFactory.get(foreign);
+  expect([cookieHeader(), memoryData.get(MemoryKey.cookie)]).toEqual([undefined, '']);
+  await requestFactory.get(url);
+  expect([cookieHeader(), memoryData.get(MemoryKey.cookie)]).toEqual(['b=1; a=1', 'b=1; a=1']);
+  browser.failure = new Error('no browser');
+  expect(await getcookies()).toBe('b=1; a=1');
+});
+
+it('finds named services on the main site, where the cloud rules may move them', async () => {
+  writeRules([getLocalRules()]);
+  onTestFinished(school.answer('/pellamui/switch/upgrade', { body: { errNo: 0 } }));
+  expect(await httpBase.getHttpData('update', { v: 1 })).toEqual({ errNo: 0 });
+  expect(school.requests[0]).toMatchObject({
+    method: 'POST',
+    url: 'https://course.korvani.test/pellamui/switch/upgrade',
+  });
+  expect(readRules()).toHaveLength(1);
+});
+
+it('resolves the long request whole, whatever its status, and rejects with the error', async () => {
+  answer({ status: 404, headers: { 'content-encoding': 'gzip' }, body: gzipSync('missing') });
+  expect(await urlLibRequest._request(url)).toMatchObject({ status: 404, data: Buffer.from('missing') });
+  expect(school.requests[0].headers).toMatchObject({ na__krv_source__: 'pcstudent' });
+  answer({ body: 'x', endless: true });
+  await expect(urlLibRequest._request(url, { timeout: 100 })).rejects.toThrow('No whole answer within 100 ms');
+});
+
+it('rejects the plain text request with what has arrived', async () => {
+  answer({ body: 'abcdefgh' });
+  expect(await netRequest._request(url)).toBe('abcdefgh');
+  answer({ body: 'abcdefgh', cut: true });
+  await expect(netRequest._request(url)).rejects.toBe('abcd');
+  answer({ drop: true });
+  await expect(netRequest._request(url, { method: 'POST' })).rejects.toThrow('The server aborted');
+});

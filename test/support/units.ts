@@ -1,0 +1,57 @@
+// For unit tests of clients: a demo school that the process under test finds, and a browser's cookie store.
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll } from 'vitest';
+import { runtimeConfig } from '@/config';
+import { type Cookie, type CookieToSet, host } from '@/host/shell';
+
+interface School {
+  runtimeFile(folder: string): Promise<string>;
+  close(): Promise<void>;
+}
+
+/** Leads the names of the school to it, for the whole test file, and closes it in the end. */
+export async function enrol<Kind extends School>(school: Kind): Promise<Kind> {
+  const folder = await mkdtemp(join(tmpdir(), 'school-units-'));
+  const runtime = JSON.parse(await readFile(await school.runtimeFile(folder), 'utf8')) as typeof runtimeConfig;
+  const { resolve, trust } = runtime;
+  Object.assign(runtimeConfig, { resolve, trust });
+  afterAll(async () => {
+    await school.close();
+    await rm(folder, { recursive: true });
+  });
+  return school;
+}
+
+export interface CookieStore {
+  /** In the order in which they were set. */
+  cookies: Cookie[];
+  /** Every use fails with it from now on. */
+  failure?: Error;
+}
+
+/** Stands for the browser's cookies, which need a browser. */
+export function cookieStore(): CookieStore {
+  const store: CookieStore = { cookies: [] };
+  const isFor = (url: string) => (cookie: Cookie) =>
+    `.${new URL(url).hostname}`.endsWith(`.${cookie.domain.replace(/^\./, '')}`);
+  const use = async <Value>(work: () => Value): Promise<Value> => {
+    if (store.failure) throw store.failure;
+    return work();
+  };
+  const without = (url: string, name: string) =>
+    store.cookies.filter((cookie) => cookie.name !== name || !isFor(url)(cookie));
+  const cookies = {
+    get: ({ url }: { url: string }) => use(() => store.cookies.filter(isFor(url))),
+    set: ({ url, domain = new URL(url).hostname, ...rest }: CookieToSet) =>
+      use(() => {
+        const cookie = { path: '/', secure: false, httpOnly: false, ...rest, domain };
+        if (!isFor(url)(cookie)) throw new Error(`the browser refused the cookie ${rest.name}`);
+        store.cookies = [...without(url, rest.name), cookie];
+      }),
+    remove: (url: string, name: string) => use(() => void (store.cookies = without(url, name))),
+  };
+  Object.assign(host, { session: { cookies } });
+  return store;
+}
