@@ -1,0 +1,163 @@
+import { randomBytes } from 'node:crypto';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { gzipSync } from 'node:zlib';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { pack, unpack, type ArchiveKind, type Limits } from '.';
+import { tarOf, type TestEntry, zipOf } from './testArchives';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'archives-'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+type Files = Record<string, string | Buffer>;
+
+const inFolder = (name: string): string => join(folder, name);
+
+function write(files: Files): void {
+  for (const [name, content] of Object.entries(files)) {
+    mkdirSync(dirname(inFolder(name)), { recursive: true });
+    writeFileSync(inFolder(name), content);
+  }
+}
+
+/** Every file below a folder with its content; folders end with a slash. */
+function read(name = ''): Record<string, string> {
+  const entries = readdirSync(inFolder(name), { recursive: true, withFileTypes: true });
+  return Object.fromEntries(
+    entries.map((entry) => {
+      const path = join(entry.parentPath, entry.name);
+      const key = path.slice(inFolder(name).length).replace(/^\//, '');
+      return entry.isDirectory() ? [`${key}/`, ''] : [key, readFileSync(path, 'latin1')];
+    }),
+  );
+}
+
+test.each<ArchiveKind>(['zip', 'tar', 'tgz'])('%s: a folder comes back as it was', async (kind) => {
+  const text = 'course ware '.repeat(200_000);
+  write({ 'in/课件/a.txt': 'a', 'in/课件/none': '', 'in/large.bin': randomBytes(3_000_000), 'in/large.txt': text });
+  mkdirSync(inFolder('in/empty'));
+  // More small files than wait in memory at once.
+  for (let index = 0; index < 30; index++) write({ [`in/many/${index}`]: randomBytes(900_000) });
+  symlinkSync('/etc', inFolder('in/link'));
+  await pack(inFolder('in'), inFolder('packed'), { kind });
+  await unpack(inFolder('packed'), inFolder('out'), { kind });
+  rmSync(inFolder('in/link'));
+  expect(read('out/in')).toEqual(read('in'));
+  expect(readdirSync(folder).sort()).toEqual(['in', 'out', 'packed']);
+});
+
+test('a gzip archive holds one file', async () => {
+  write({ 'notes.txt': 'notes' });
+  await pack(inFolder('notes.txt'), inFolder('notes.txt.gzip'), { kind: 'gzip' });
+  await unpack(inFolder('notes.txt.gzip'), inFolder('out'), { kind: 'gzip' });
+  expect(read('out')).toEqual({ 'notes.txt': 'notes' });
+});
+
+const pkg = [
+  { name: 'pkg/a', content: 'new' },
+  { name: 'pkg/pkg/b', content: 'new' },
+];
+
+test.each<[string, TestEntry[], Files, Record<string, string>]>([
+  ['into a new folder', pkg, {}, { a: 'new', 'pkg/': '', 'pkg/b': 'new' }],
+  [
+    'over older files, of which the others stay',
+    pkg,
+    { 'out/a': 'old', 'out/0': 'old', 'out/pkg/c': 'old' },
+    { 0: 'old', a: 'new', 'pkg/': '', 'pkg/b': 'new', 'pkg/c': 'old' },
+  ],
+  [
+    'only when there is one folder around everything',
+    [...pkg, { name: 'c', content: 'new' }],
+    {},
+    { 'pkg/': '', 'pkg/a': 'new', 'pkg/pkg/': '', 'pkg/pkg/b': 'new', c: 'new' },
+  ],
+  ['not a lone file', [{ name: 'a', content: 'new' }], {}, { a: 'new' }],
+])('the top folder is lifted %s', async (_, entries, before, after) => {
+  write({ ...before, 'a.zip': await zipOf(entries) });
+  await unpack(inFolder('a.zip'), inFolder('out'), { kind: 'zip', lift: true });
+  expect(read('out')).toEqual(after);
+  expect(readdirSync(folder).sort()).toEqual(['a.zip', 'out']);
+});
+
+test('what is unpacked takes the place of a link, not of what the link leads to', async () => {
+  write({ 'elsewhere/a': 'old', 'out/b': 'old', 'a.zip': await zipOf([{ name: 'inner/a', content: 'new' }]) });
+  symlinkSync(inFolder('elsewhere'), inFolder('out/inner'));
+  await unpack(inFolder('a.zip'), inFolder('out'), { kind: 'zip' });
+  expect(read()).toMatchObject({ 'elsewhere/a': 'old', 'out/inner/a': 'new' });
+});
+
+const good = { name: 'good', content: 'new' };
+const outside = /leads out of its folder|absolute path|relative path/;
+const zeros = Buffer.alloc(120 * 1024 ** 2);
+const long = { name: 'long', content: 'x'.repeat(5000) };
+
+/** The archive's last file says that it has another size. */
+async function withSize(size: number): Promise<Buffer> {
+  const archive = await zipOf([long]);
+  archive.writeUInt32LE(size, archive.lastIndexOf('PK\x01\x02', undefined, 'latin1') + 24);
+  return archive;
+}
+
+async function withChangedByte(): Promise<Buffer> {
+  const archive = await zipOf([good]);
+  archive[archive.indexOf('good') + 'good'.length + 1] ^= 1;
+  return archive;
+}
+
+type Harm = [
+  what: string,
+  kind: ArchiveKind,
+  make: () => Buffer | Promise<Buffer>,
+  error: RegExp,
+  limits?: Partial<Limits>,
+];
+
+test.each<Harm>([
+  ['a zip that climbs', 'zip', () => zipOf([good, { name: '../evil' }]), outside],
+  ['a zip that climbs from inside', 'zip', () => zipOf([good, { name: 'a/../../evil' }]), outside],
+  ['a zip that climbs the Windows way', 'zip', () => zipOf([good, { name: 'a\\..\\..\\evil' }]), outside],
+  ['a zip with an absolute name', 'zip', () => zipOf([good, { name: inFolder('evil') }]), outside],
+  ['a zip with a drive', 'zip', () => zipOf([good, { name: 'c:\\evil' }]), outside],
+  ['a zip with a link', 'zip', () => zipOf([{ name: 'a', link: '..' }, { name: 'a/evil' }]), /link/],
+  ['a tar that climbs', 'tar', () => tarOf([good, { name: '../evil' }]), outside],
+  ['a tar that climbs the Windows way', 'tar', () => tarOf([good, { name: 'a\\..\\..\\evil' }]), outside],
+  ['a tar with an absolute name', 'tar', () => tarOf([good, { name: inFolder('evil') }]), outside],
+  ['a tar with a link', 'tar', () => tarOf([{ name: 'a', link: '..' }, { name: 'a/evil' }]), /link/],
+  ['a tar with a hard link', 'tar', () => tarOf([{ name: 'a', link: inFolder('out/old'), type: 'Link' }]), /link/],
+  ['a tar with a pipe', 'tar', () => tarOf([{ name: 'a', type: 'FIFO' }]), /device/],
+  ['a packed tar that climbs', 'tgz', () => gzipSync(tarOf([good, { name: '../evil' }])), outside],
+  ['too many files', 'zip', () => zipOf([good, long]), /too many/, { entries: 1 }],
+  ['too large a result', 'tar', () => tarOf([good, long]), /too large/, { bytes: 5000 }],
+  ['a bomb', 'gzip', () => gzipSync(zeros), /too large/],
+  ['a zip that hides its size', 'zip', () => withSize(5), /larger/],
+  ['a changed byte', 'zip', withChangedByte, /damaged|invalid/],
+  ['a cut-off zip', 'zip', async () => (await zipOf([good])).subarray(0, -30), /zip/],
+  ['a cut-off tar', 'tar', () => tarOf([long]).subarray(0, 3000), /Truncated/],
+])('%s writes nothing and is an error', async (_, kind, make, error, limits) => {
+  write({ 'out/old': 'old', archive: await make() });
+  const before = read();
+  await expect(unpack(inFolder('archive'), inFolder('out'), { kind, limits })).rejects.toThrow(error);
+  expect(read()).toEqual(before);
+});
+
+test('an archive that cannot be packed leaves the earlier one', async () => {
+  write({ 'a.zip': 'earlier' });
+  await expect(pack(inFolder('missing'), inFolder('a.zip'), { kind: 'zip' })).rejects.toThrow('ENOENT');
+  expect(read()).toEqual({ 'a.zip': 'earlier' });
+});
+
+test('archives for the same folder do not disturb each other, nor does what an ended client left', async () => {
+  mkdirSync(inFolder('out.temp-99999999-1'));
+  const archives = await Promise.all(
+    Array.from({ length: 8 }, (_, index) => zipOf([good, { name: `d/${index}`, content: 'new' }])),
+  );
+  archives.forEach((archive, index) => write({ [`${index}.zip`]: archive }));
+  await Promise.all(archives.map((_, index) => unpack(inFolder(`${index}.zip`), inFolder('out'), { kind: 'zip' })));
+  expect(Object.keys(read('out'))).toHaveLength(2 + archives.length);
+  expect(readdirSync(folder).filter((name) => name.includes('temp'))).toEqual([]);
+});

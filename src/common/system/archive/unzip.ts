@@ -1,0 +1,134 @@
+import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
+import { crc32, createInflateRaw, inflateRawSync } from 'node:zlib';
+import { type Entry, fromRandomAccessReaderPromise, RandomAccessReader, type ZipFile } from 'yauzl';
+import type { Job } from './jobs';
+import { type Outlet, writeAll } from './outlet';
+import { chunkSize, pour } from './pour';
+
+/** Smaller files are read and written in one step each: streams would cost more than the work itself. */
+const small = chunkSize;
+
+const linkOrDevice = (entry: Entry): boolean => {
+  const isFromUnix = entry.versionMadeBy >> 8 === 3;
+  const type = (entry.externalFileAttributes >>> 28) & 0xf;
+  return isFromUnix && ![0, 4, 8].includes(type);
+};
+
+/** Reads a file through a window: the entries of an archive lie one after another. */
+class WindowReader extends RandomAccessReader {
+  private readonly window = Buffer.allocUnsafe(2 * chunkSize);
+  private start = 0;
+  private length = 0;
+
+  constructor(private readonly file: number) {
+    super();
+  }
+
+  /** A view of up to 2 MB of the file, valid until the next call. Shorter at the file's end. */
+  view(position: number, length: number): Buffer {
+    if (position < this.start || position + length > this.start + this.length) {
+      this.length = readSync(this.file, this.window, 0, this.window.length, position);
+      this.start = position;
+    }
+    const from = position - this.start;
+    return this.window.subarray(from, Math.min(from + length, this.length));
+  }
+
+  override read(
+    buffer: Buffer,
+    offset: number,
+    length: number,
+    position: number,
+    callback: (error: Error | null) => void,
+  ): void {
+    let error: Error | null = null;
+    try {
+      const content = this.view(position, length);
+      if (content.length < length) throw new Error('The archive is cut off');
+      content.copy(buffer, offset);
+    } catch (reason) {
+      error = reason as Error;
+    }
+    callback(error);
+  }
+
+  override _readStreamForRange(): never {
+    throw new Error('Contents are read without the library');
+  }
+}
+
+function checkContent(entry: Entry, size: number, sum: number): void {
+  if (size !== entry.uncompressedSize || sum !== entry.crc32) {
+    throw new Error(`The archive is damaged: ${entry.fileName}`);
+  }
+}
+
+async function unpackLarge(path: string, entry: Entry, start: number, outlet: Outlet): Promise<void> {
+  const file = outlet.open(entry.fileName);
+  let [size, sum] = [0, 0];
+  try {
+    const source = { path, start, end: start + entry.compressedSize - 1 };
+    await pour(source, entry.compressionMethod === 0 ? null : createInflateRaw({ chunkSize }), (chunk) => {
+      size += chunk.length;
+      // More than it says is more than was admitted.
+      if (size > entry.uncompressedSize) checkContent(entry, size, sum);
+      sum = crc32(chunk, sum);
+      writeAll(file, chunk);
+    });
+    checkContent(entry, size, sum);
+  } finally {
+    closeSync(file);
+  }
+}
+
+function unpackSmall(reader: WindowReader, entry: Entry, start: number, outlet: Outlet): void {
+  const packed = reader.view(start, entry.compressedSize);
+  const size = Math.max(entry.uncompressedSize, 1);
+  const isStored = entry.compressionMethod === 0;
+  const content = isStored ? packed : inflateRawSync(packed, { maxOutputLength: size, chunkSize: Math.max(size, 64) });
+  checkContent(entry, content.length, crc32(content));
+  outlet.addFile(entry.fileName, content);
+}
+
+/** Every entry, when all of them may be unpacked. */
+async function entriesOf(zip: ZipFile, outlet: Outlet): Promise<Entry[]> {
+  const entries: Entry[] = [];
+  for await (const entry of zip.eachEntry()) {
+    outlet.admit(entry.uncompressedSize);
+    if (linkOrDevice(entry)) throw new Error(`The archive holds a link: ${entry.fileName}`);
+    if (!entry.canDecodeFileData()) throw new Error(`The archive is packed in an unknown way: ${entry.fileName}`);
+    entries.push(entry);
+  }
+  return entries;
+}
+
+/** What a file takes beside its content, in bytes of content. */
+const fileCost = 50_000;
+const costOf = (entry: Entry): number => entry.compressedSize + fileCost;
+
+export async function unzip({ archive, part }: Job & { do: 'unpack' }, outlet: Outlet): Promise<void> {
+  const file = openSync(archive, 'r');
+  try {
+    const reader = new WindowReader(file);
+    const options = { autoClose: false };
+    const zip = await fromRandomAccessReaderPromise(reader, fstatSync(file).size, options);
+    const entries = await entriesOf(zip, outlet);
+    const whole = entries.reduce((sum, entry) => sum + costOf(entry), 0);
+    let before = 0;
+    for (const entry of entries) {
+      const isMine = Math.floor((before / whole) * part.of) === part.index;
+      before += costOf(entry);
+      if (!isMine) continue;
+      if (entry.fileName.endsWith('/')) {
+        outlet.addFolder(entry.fileName);
+        continue;
+      }
+      const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true });
+      const isSmall = entry.uncompressedSize <= small && entry.compressedSize <= small;
+      if (isSmall) unpackSmall(reader, entry, fileDataStart, outlet);
+      else await unpackLarge(archive, entry, fileDataStart, outlet);
+    }
+  } finally {
+    closeSync(file);
+  }
+}

@@ -1,0 +1,81 @@
+import { once } from 'node:events';
+import { availableParallelism } from 'node:os';
+import type { Worker } from 'node:worker_threads';
+import { openWorker } from '../openWorker';
+import type { Job, Outcome } from './jobs';
+
+interface Task {
+  job: Job;
+  done: () => void;
+  fail: (error: unknown) => void;
+}
+
+/** At most this many archives or parts at once: half of the machine stays with the class. */
+export const mostWorkers = Math.min(4, Math.ceil(availableParallelism() / 2));
+
+/** A worker without work ends after this time, in ms. */
+const patience = 10_000;
+
+/** The threads that do the archives' work. They start when needed and keep no process alive that wants to end. */
+class Workers {
+  private readonly idle = new Map<Worker, NodeJS.Timeout>();
+  private busy = 0;
+  private readonly waiting: Task[] = [];
+
+  run(job: Job): Promise<void> {
+    return new Promise((done, fail) => {
+      this.waiting.push({ job, done, fail });
+      this.next();
+    });
+  }
+
+  private next(): void {
+    const task = this.busy < mostWorkers ? this.waiting.shift() : undefined;
+    if (!task) return;
+    this.busy++;
+    void this.work(task.job)
+      .then(task.done, task.fail)
+      .finally(() => {
+        this.busy--;
+        this.next();
+      });
+  }
+
+  private async work(job: Job): Promise<void> {
+    const worker = this.take();
+    // Fails when the thread itself does, out of memory for one.
+    const answer = once(worker, 'message');
+    worker.postMessage(job);
+    const [{ error }] = (await answer) as [Outcome];
+    this.keep(worker);
+    if (error) throw Object.assign(new Error(error.message), error.code && { code: error.code });
+  }
+
+  private take(): Worker {
+    const [free] = this.idle.keys();
+    if (free) {
+      this.forget(free);
+      free.ref();
+      return free;
+    }
+    const worker = openWorker('common/system/archive/archive');
+    worker.on('error', () => this.forget(worker));
+    return worker;
+  }
+
+  private keep(worker: Worker): void {
+    worker.unref();
+    const end = (): void => {
+      this.forget(worker);
+      void worker.terminate();
+    };
+    this.idle.set(worker, setTimeout(end, patience).unref());
+  }
+
+  private forget(worker: Worker): void {
+    clearTimeout(this.idle.get(worker));
+    this.idle.delete(worker);
+  }
+}
+
+export const workers = new Workers();

@@ -1,0 +1,13 @@
+const turns = new Map<string, Promise<unknown>>();
+
+/** Work on the same path is done one after the other, in the order in which it was asked for. */
+export function inTurn<Result>(path: string, work: () => Promise<Result>): Promise<Result> {
+  const before = turns.get(path) ?? Promise.resolve();
+  const mine = before.catch(() => {}).then(work);
+  turns.set(path, mine);
+  const leave = (): void => {
+    if (turns.get(path) === mine) turns.delete(path);
+  };
+  mine.then(leave, leave);
+  return mine;
+}
