@@ -2,7 +2,7 @@
 import { randomBytes } from 'node:crypto';
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { gunzipSync, inflateRawSync } from 'node:zlib';
+import { inflateRawSync } from 'node:zlib';
 
 const mark = (kind: string): string => `${kind}${randomBytes(12).toString('hex')}`;
 
@@ -25,22 +25,26 @@ function* positions(bytes: Buffer, signature: string): Generator<number> {
     yield at;
 }
 
-function tryTo(work: () => Buffer): Buffer[] {
-  try {
-    return [work()];
-  } catch {
-    // Bytes that only look like the beginning of something packed.
-    return [];
-  }
-}
+/** Where the packed data of a gzip stream begins: behind its head and the name that it may have. */
+const gzipStart = (bytes: Buffer, at: number): number => (bytes[at + 3] & 8 ? bytes.indexOf(0, at + 10) + 1 : at + 10);
+
+const zipStart = (bytes: Buffer, at: number): number =>
+  at + 30 + bytes.readUInt16LE(at + 26) + bytes.readUInt16LE(at + 28);
 
 /** What is packed in the bytes: gzip streams and the entries of zip archives, inside an upload form too. */
 function packedIn(bytes: Buffer): Buffer[] {
-  const streams = [...positions(bytes, '\x1f\x8b\x08')].flatMap((at) => tryTo(() => gunzipSync(bytes.subarray(at))));
-  const entries = [...positions(bytes, 'PK\x03\x04')].flatMap((at) =>
-    tryTo(() => inflateRawSync(bytes.subarray(at + 30 + bytes.readUInt16LE(at + 26) + bytes.readUInt16LE(at + 28)))),
-  );
-  return [...streams, ...entries];
+  const starts = [
+    ...[...positions(bytes, '\x1f\x8b\x08')].map((at) => gzipStart(bytes, at)),
+    ...[...positions(bytes, 'PK\x03\x04')].filter((at) => at + 30 <= bytes.length).map((at) => zipStart(bytes, at)),
+  ];
+  return starts.flatMap((start) => {
+    try {
+      return [inflateRawSync(bytes.subarray(start))];
+    } catch {
+      // Bytes that only look like the beginning of something packed.
+      return [];
+    }
+  });
 }
 
 /** The kinds of marked secrets that the bytes hold, packed ones included. */

@@ -16,7 +16,8 @@ export async function enrol<Kind extends School>(school: Kind): Promise<Kind> {
   const folder = await mkdtemp(join(tmpdir(), 'school-units-'));
   const runtime = JSON.parse(await readFile(await school.runtimeFile(folder), 'utf8')) as typeof runtimeConfig;
   const { resolve, trust } = runtime;
-  Object.assign(runtimeConfig, { resolve, trust });
+  // Names that are not the school's lead there too: its certificate does not hold them, and nobody else is asked.
+  Object.assign(runtimeConfig, { trust, resolve: { ...resolve, '*.test': Object.values(resolve ?? {})[0] } });
   afterAll(async () => {
     await school.close();
     await rm(folder, { recursive: true });

@@ -1,7 +1,7 @@
 // Asks time servers (RFC 5905, client mode) how far the local clock is off.
 import { randomBytes } from 'node:crypto';
 import { createSocket } from 'node:dgram';
-import { routeTo } from '@/common/network/transport/route';
+import { parsePlace, routeTo } from '@/common/network/transport/route';
 
 const PORT = 123;
 const SAMPLES = 6;
@@ -28,7 +28,8 @@ function offsetIn(packet: Buffer, nonce: Buffer, sent: number, received: number)
 }
 
 function sample(server: string, patience: number): Promise<number> {
-  const { host, port } = routeTo(server, PORT);
+  const named = parsePlace(server, PORT);
+  const { host, port } = routeTo(named.host, named.port);
   // Servers hand the time stamp back unread: a random one shows that the answer is to this question.
   const nonce = randomBytes(8);
   const question = Buffer.alloc(LENGTH);

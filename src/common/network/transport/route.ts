@@ -5,6 +5,14 @@ export interface Route {
   port: number;
 }
 
+/** Reads "host", "host:port" and "[::1]:port". */
+export function parsePlace(text: string, port: number): Route {
+  const [, bracketed, plain, ownPort] = /^(?:\[(.+)\]|([^:]+))(?::(\d+))?$/.exec(text) ?? [];
+  const host = bracketed ?? plain;
+  if (!host) throw new Error(`"${text}" names no host`);
+  return { host, port: ownPort ? Number(ownPort) : port };
+}
+
 const patternFits = (pattern: string, name: string): boolean =>
   pattern.startsWith('*') ? name.endsWith(pattern.slice(1)) : name === pattern;
 
@@ -12,9 +20,5 @@ const patternFits = (pattern: string, name: string): boolean =>
 export function routeTo(name: string, port: number): Route {
   const places = Object.entries(runtimeConfig.resolve ?? {});
   const place = places.find(([pattern]) => patternFits(pattern, name) || patternFits(pattern, `${name}:${port}`));
-  if (!place) return { host: name, port };
-  const [, bracketed, plain, ownPort] = /^(?:\[(.+)\]|([^:]+))(?::(\d+))?$/.exec(place[1]) ?? [];
-  const host = bracketed ?? plain;
-  if (!host) throw new Error(`"${place[1]}" is no address for ${name}`);
-  return { host, port: ownPort ? Number(ownPort) : port };
+  return place ? parsePlace(place[1], port) : { host: name, port };
 }
