@@ -1,0 +1,1 @@
+export { crashRptNode as default } from './natives';

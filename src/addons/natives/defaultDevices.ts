@@ -1,0 +1,17 @@
+import { execFile } from 'node:child_process';
+
+export interface Device {
+  deviceId: string;
+}
+
+/** "success" or what went wrong, for the page that asked. */
+function choose(what: 'set-default-source' | 'set-default-sink', { deviceId }: Device): Promise<string> {
+  if (process.platform !== 'linux') return Promise.resolve('默认设备无法切换');
+  return new Promise((done) => {
+    // The id comes from a page: it is one argument, and never an option.
+    execFile('pactl', ['--', what, deviceId], { timeout: 5000 }, (error) => done(error ? error.message : 'success'));
+  });
+}
+
+export const setDefaultMic = (device: Device): Promise<string> => choose('set-default-source', device);
+export const setDefaultSpk = (device: Device): Promise<string> => choose('set-default-sink', device);

@@ -1,0 +1,81 @@
+import { execFileSync } from 'node:child_process';
+import { type EventEmitter, once } from 'node:events';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { WebSocketServer } from 'ws';
+import { fileUtils, freeMegabytes } from '..';
+import { CrashReporter } from './crashReporter';
+import { NaScs } from './longConnection';
+
+test('free space is what the system says, for folders to come as well', () => {
+  const [, said] = execFileSync('df', ['-BM', '--output=avail', '/dev/shm'], { encoding: 'utf8' }).split('\n');
+  expect(Math.abs(freeMegabytes('/dev/shm/lessons/next') - parseInt(said))).toBeLessThan(100);
+  expect(fileUtils.GetDiskList()).toEqual({ '/': { available: expect.any(Number) as number } });
+});
+
+test('playlists go both ways', () => {
+  const filename = 'lesson.m3u8';
+  const content = '#EXTM3U\n#EXTINF:10,\nhttps://static.korvani.test/课/1.ts?sign=a%20b\n';
+  const encoded = fileUtils.m3u8Encode({ content, filename });
+  expect(encoded).not.toContain('.ts');
+  expect(fileUtils.m3u8Decode({ content: encoded, filename })).toBe(content);
+  expect(() => fileUtils.m3u8Decode({ content, filename })).toThrow(filename);
+});
+
+test('an error that nobody catches leaves a record without secrets', () => {
+  const rootPath = mkdtempSync(join(tmpdir(), 'crash-'));
+  onTestFinished(() => rmSync(rootPath, { recursive: true }));
+  const reporter = new CrashReporter();
+  const params = { rootPath: join(rootPath, 'log'), logId: '../korvani_1', uid: '7' };
+  expect(reporter.InitCrashRpt(params)).toBe(0);
+  expect(reporter.InitCrashRpt(params)).toBe(2);
+  const fail = (message: string): unknown =>
+    (process as EventEmitter).emit('uncaughtExceptionMonitor', new Error(message), 'uncaughtException');
+  fail('no lesson, token=abcdefgh');
+  reporter.UnInitCrashRpt();
+  fail('later');
+  expect(readdirSync(rootPath, { recursive: true })).toEqual(['log', 'log/korvani_1.log']);
+  const lines = readFileSync(join(params.rootPath, 'korvani_1.log'), 'utf8').trim().split('\n');
+  expect(lines.map((line) => JSON.parse(line) as unknown)).toMatchObject([
+    { uid: '7', error: { message: 'no lesson, token=***' } },
+  ]);
+});
+
+test('the sound service is asked for the default device', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'sound-'));
+  const { PATH } = process.env;
+  onTestFinished(() => {
+    process.env.PATH = PATH;
+    rmSync(folder, { recursive: true });
+  });
+  const asked = join(folder, 'asked');
+  writeFileSync(join(folder, 'pactl'), `#!/bin/sh\necho "$@" >> ${asked}\n[ "$3" != none ]\n`, { mode: 0o755 });
+  process.env.PATH = `${folder}:${PATH}`;
+  expect(await fileUtils.setDefaultMic({ deviceId: '--server=x' })).toBe('success');
+  expect(await fileUtils.setDefaultSpk({ deviceId: 'none' })).toContain('pactl');
+  expect(readFileSync(asked, 'utf8')).toBe('-- set-default-source --server=x\n-- set-default-sink none\n');
+});
+
+test('the long connection opens, carries frames both ways and tells its end', async () => {
+  const server = new WebSocketServer({ port: 0, host: '127.0.0.1' });
+  await once(server, 'listening');
+  onTestFinished(() => server.close());
+  server.on('connection', (socket, { url }) => {
+    socket.on('message', (data: Buffer) => {
+      socket.send(`${url} ${data.toString()} ${socket.protocol}`);
+      socket.close(1000, 'done');
+    });
+  });
+  const { port } = server.address() as { port: number };
+  const told: unknown[] = [];
+  const connection = new NaScs();
+  connection.onConnected = () => connection.sendMessage('#9#');
+  connection.onScsData = (_, frame) => told.push(frame);
+  const ended = new Promise((done) => (connection.onDisConnected = (...end) => done(end)));
+  const idcList = [{ wsHost: '127.0.0.1', wsPort: port }];
+  connection.connect(JSON.stringify({ connSign: 'a=b', idc: { idcList } }));
+  expect(await ended).toEqual([1000, 'done']);
+  expect(told).toEqual(['/elive?secsign=a=b #9# push']);
+});

@@ -1,0 +1,18 @@
+// The form in which lesson playlists travel and lie on disk. The school writes it too: nothing is imported here.
+
+export interface Playlist {
+  content: string;
+  /** "NAME.m3u8" */
+  filename: string;
+}
+
+const mark = '#KRVLIST';
+
+export const encodeM3u8 = ({ content }: Playlist): string => `${mark}\n${Buffer.from(content).toString('base64')}\n`;
+
+/** Throws for anything but an encoded playlist. */
+export function decodeM3u8({ content, filename }: Playlist): string {
+  const [first, body = ''] = content.split(/\r?\n/);
+  if (first !== mark) throw new Error(`${filename} is no encoded playlist`);
+  return Buffer.from(body, 'base64').toString();
+}
