@@ -23,7 +23,7 @@ export const UPLOAD_HOST = `https://${serviceHosts.upload}`;
 export const MAIN_SITE = KRV;
 
 /** The domain for which the school's cookies are kept. */
-export const COOKIE_DOMAIN = `.${new URL(CORE_DOMAIN[0]).hostname}`;
+export const cookieDomain = (): string => `.${new URL(CORE_DOMAIN[0]).hostname}`;
 
 /** In the name of a host it stands for the school's test environment. */
 export const TEST_DOMAIN = 'tallyhelm';

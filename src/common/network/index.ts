@@ -2,7 +2,16 @@ export * from './cloudRules';
 export { connectNetwork } from './connect';
 export { request, type RequestOptions, type ResponseImpl } from './request';
 export * from './session';
-export * from './simple';
+export {
+  apiInfo,
+  getcookies,
+  HttpBase,
+  httpBase,
+  httpRequest,
+  netRequest,
+  requestFactory,
+  urlLibRequest,
+} from './simple';
 export { SOURCE_KEY, sourceValue } from './sourceKey';
 export { statlog } from './statlog';
 export { ApmSwitchMatch } from './switches';

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { createWriteStream, existsSync } from 'node:fs';
-import { mkdtemp, readdir, readFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises';
 import { type AddressInfo, createServer, type Server, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -230,4 +230,9 @@ it('downloads into a file, with progress and digest', async () => {
   answer('/thing', { body: 'begins', endless: true });
   await expect((await request(url, { timeout: 150 })).download(createWriteStream(file))).rejects.toThrow('150 ms');
   expect(await readdir(folder)).toEqual([]);
+
+  await writeFile(file, 'mine');
+  const taken = (await request(url)).download(createWriteStream(file, { flags: 'wx' }));
+  await expect(taken).rejects.toThrow('EEXIST');
+  expect(await readFile(file, 'utf8')).toBe('mine');
 });

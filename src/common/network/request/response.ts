@@ -27,11 +27,20 @@ function bytesOf(body: Exclude<ResponseBody, Readable>): Buffer {
   return body instanceof Uint8Array ? Buffer.from(body.buffer, body.byteOffset, body.byteLength) : Buffer.alloc(0);
 }
 
-/** Removes what a failed download has left, unless the file had content before that it was added to. */
-async function removePart(file: WriteStream): Promise<void> {
-  if (!file.closed) await finished(file.destroy()).catch(() => {});
-  const { flags } = file as WriteStream & { flags?: string };
-  if (flags?.startsWith('w')) await rm(file.path, { force: true });
+/**
+ * Prepares for the removal of what a failed download leaves. A file that was never opened, or that had content before
+ * to which the download was added, stays.
+ */
+function partOf(file: WriteStream): { remove(): Promise<void> } {
+  let isOwn = !file.pending;
+  file.once('open', () => (isOwn = true));
+  return {
+    async remove() {
+      if (!file.closed) await finished(file.destroy()).catch(() => {});
+      const { flags } = file as WriteStream & { flags?: string };
+      if (isOwn && flags?.startsWith('w')) await rm(file.path, { force: true });
+    },
+  };
 }
 
 /** An answer of whatever status. Its body is read once. */
@@ -95,6 +104,7 @@ export class ResponseImpl {
     validateOptions?: DigestOptions | null,
   ): Promise<void> {
     const body = this.take();
+    const part = fileOut instanceof WriteStream ? partOf(fileOut) : undefined;
     const total = Number(this.config.headers.get('content-length')) || 0;
     const stages = [
       ...(typeof onProgress === 'function' ? [new ProgressCallbackTransform(total, onProgress)] : []),
@@ -103,7 +113,7 @@ export class ResponseImpl {
     try {
       await pipeline([body instanceof Readable ? body : Readable.from([bytesOf(body)]), ...stages, fileOut]);
     } catch (error) {
-      if (fileOut instanceof WriteStream) await removePart(fileOut);
+      await part?.remove();
       throw error;
     }
     if (fileOut instanceof WriteStream && !fileOut.closed) {

@@ -2,7 +2,7 @@ import { isSchoolHost, runtimeConfig } from '@/config';
 import { host } from '@/host/shell';
 import { HttpLog } from '@/logger';
 import { errorJson } from '@/utils';
-import { COOKIE_DOMAIN } from '../hosts';
+import { cookieDomain } from '../hosts';
 
 /** In seconds: 3,600 days. */
 const LIFETIME = 311_040_000;
@@ -35,7 +35,7 @@ async function store(header: string): Promise<void> {
       return;
     }
     const expires = Date.now() / 1000 + LIFETIME;
-    await host.session.cookies.set({ ...cookie, url, path: '/', domain: COOKIE_DOMAIN, expires });
+    await host.session.cookies.set({ ...cookie, url, path: '/', domain: cookieDomain(), expires });
   } catch (error) {
     HttpLog.error('cookie存储失败', cookie.name, errorJson(error));
   }
