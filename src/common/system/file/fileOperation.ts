@@ -1,0 +1,49 @@
+import { appendFileSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { EOL } from 'node:os';
+import { dirname } from 'node:path';
+import { print } from '@/utils/print';
+import { compress } from './fileBase';
+import { renameInFolder } from './renameInFolder';
+
+/** A file that grows by texts and lines. */
+export class FileOperation {
+  constructor(
+    readonly filePath: string,
+    clear = false,
+  ) {
+    if (clear) this.remove();
+    this.create(filePath);
+  }
+
+  /** False when something has the path already. */
+  create(path: string): boolean {
+    if (existsSync(path)) return false;
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, '');
+    return true;
+  }
+
+  write(data: string, line = false): void {
+    // The log housekeeping may have removed it, with its folder.
+    this.create(this.filePath);
+    appendFileSync(this.filePath, line ? data + EOL : data);
+  }
+
+  async zip(zipName: string): Promise<void> {
+    if (!existsSync(this.filePath)) return;
+    await compress(this.filePath, zipName, 'zip');
+    print('打包成功');
+  }
+
+  remove(filePath = this.filePath): void {
+    rmSync(filePath, { recursive: true, force: true });
+  }
+
+  removeZip(zipFilePath: string): void {
+    this.remove(zipFilePath);
+  }
+
+  rename(filePath: string, name: string): void {
+    renameInFolder(filePath, name);
+  }
+}

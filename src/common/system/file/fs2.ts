@@ -1,0 +1,50 @@
+import { lstatSync, mkdirSync, readdirSync, readFileSync, rmSync, type Stats, statSync } from 'node:fs';
+import { join } from 'node:path';
+
+export type EntryKind = 'file' | 'dir' | 'symlink' | 'other';
+
+export function kindOf(stats: Stats): EntryKind {
+  if (stats.isFile()) return 'file';
+  if (stats.isDirectory()) return 'dir';
+  return stats.isSymbolicLink() ? 'symlink' : 'other';
+}
+
+const isAbsence = (error: unknown): boolean =>
+  ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '');
+
+/** What stands at a path, behind links too; false when nothing does. */
+export function exists(path: string): EntryKind | false {
+  try {
+    return kindOf(statSync(path));
+  } catch (error) {
+    if (isAbsence(error)) return false;
+    throw error;
+  }
+}
+
+/** A whole file; nothing when it is absent. */
+export function read(path: string, as: 'buffer'): Buffer | undefined;
+export function read(path: string, as?: 'utf8'): string | undefined;
+export function read(path: string, as: 'buffer' | 'utf8' = 'utf8'): Buffer | string | undefined {
+  try {
+    return as === 'buffer' ? readFileSync(path) : readFileSync(path, as);
+  } catch (error) {
+    if (isAbsence(error)) return undefined;
+    throw error;
+  }
+}
+
+export const dir = (path: string): void => void mkdirSync(path, { recursive: true });
+
+export const isFile = (path: string): boolean => exists(path) === 'file';
+
+/** The entries of a folder as full paths. */
+export const listPaths = (folder: string): string[] => readdirSync(folder).map((name) => join(folder, name));
+
+export const removeSync = (path: string): void => rmSync(path, { recursive: true, force: true });
+
+/** Size of a file, or of everything below a folder. Links count as themselves, and what goes meanwhile as nothing. */
+export function sizeOf(path: string, stats = lstatSync(path, { throwIfNoEntry: false })): number {
+  if (!stats?.isDirectory()) return stats?.size ?? 0;
+  return readdirSync(path).reduce((sum, name) => sum + sizeOf(join(path, name)), 0);
+}

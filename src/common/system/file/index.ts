@@ -1,0 +1,11 @@
+import * as fs2 from './fs2';
+
+export { copyFile, compress, decompress, removePath } from './fileBase';
+export { FileOperation } from './fileOperation';
+export { fs2 };
+export const { isFile, listPaths, removeSync } = fs2;
+
+/** What `setup` was told. */
+export const settings: { userPath?: string } = {};
+
+export const setup = (userPath: string): void => void (settings.userPath = userPath);
