@@ -18,10 +18,10 @@ export class ShellDocument {
   static async open(pipe: Pipe, origin: string): Promise<ShellDocument> {
     const tabId = await this.launch(pipe, `${origin}/`);
     const { sessionId: tab } = await pipe.send('Target.attachToTarget', { targetId: tabId, flatten: true });
-    // The tab's page is its child; it is announced to the tab's session.
+    // The tab's page is its one child, announced to the tab's session: as a page first, as an app once it has loaded.
     const child = new Promise<{ sessionId: string; targetId: string }>((done) => {
       const off = pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo }, parent) => {
-        if (parent !== tab || targetInfo.type !== 'page') return;
+        if (parent !== tab) return;
         off();
         done({ sessionId, targetId: targetInfo.targetId });
       });
