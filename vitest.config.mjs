@@ -26,6 +26,7 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 4,
+          globalSetup: ['./test/support/profile.ts'],
         },
       },
     ],

@@ -17,7 +17,10 @@ const forPages = ['src/hybrid/sharedIPC', 'src/enum'];
 const pageFolders = ['src/hybrid/preloadEntry', 'app'];
 
 /** Exceptions, each with its reason: [importing folder or file, imported folder or file]. */
-const exceptions = [];
+const exceptions = [
+  // The views of a lesson's common data are the same in pages; a test bundles them for browsers.
+  ['src/hybrid/preloadEntry', 'src/data/commonData/localCommonData'],
+];
 
 const isIn = (file, folder) => file === folder || file.startsWith(`${folder}/`) || file.startsWith(`${folder}.`);
 

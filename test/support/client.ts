@@ -1,11 +1,13 @@
 // Drives the built client over its control channel.
 import { type ChildProcess, spawn } from 'node:child_process';
 import { EventEmitter, once } from 'node:events';
+import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Rect } from '@/host/shell';
 import type { Asked, Commands, ControlAnswer, ControlEvent, WindowInfo } from './control';
 import { decode, type Picture } from './pictures';
+import { seedProfile } from './profile';
 import { clients, testFolder } from './tracks';
 
 export interface ClientOptions {
@@ -36,6 +38,8 @@ const main = resolve('dist/client/src/index/main.js');
 export async function startClient({ school, runtime, env, display, ...options }: ClientOptions): Promise<Client> {
   const dataDir = options.dataDir ?? (await testFolder());
   const runtimeFile = await school.runtimeFile(await testFolder(), runtime);
+  const { appName } = JSON.parse(await readFile(runtimeFile, 'utf8')) as { appName: string };
+  await seedProfile(dataDir, appName);
   const where = display ? [] : ['--headless'];
   const child = spawn(
     process.execPath,

@@ -33,12 +33,16 @@ export interface Commands {
   picture: { args: { window: number; rect?: Rect }; answer: string };
   keys: { args: { page: number } & ({ text: string } | { keys: string }); answer: unknown };
   mouse: { args: { window: number; x: number; y: number; type?: string }; answer: unknown };
-  /** An event of the system ("power", "network", "plugin") or of one of the client's own buses. */
+  /** An event of the system ("power", "network", "plugin", "app") or of one of the client's own buses ("hub", "bus"). */
   raise: { args: { where: string; event: string; args?: unknown[] }; answer: unknown };
   /** Answers the next dialog. */
   dialog: { args: { answer: unknown }; answer: unknown };
   /** What the system was asked to open. */
   asked: { args: Record<never, never>; answer: Asked[] };
+  /** The main process writes these values, then answers the one that is asked for. */
+  store: { args: { set?: Record<string, unknown>; get?: string }; answer: unknown };
+  /** A further window with the page API of the first generation; answered when its page has loaded. */
+  open: { args: { url: string }; answer: WindowInfo };
   quit: { args: Record<never, never>; answer: unknown };
 }
 

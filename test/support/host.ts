@@ -2,6 +2,7 @@
 import { onTestFinished } from 'vitest';
 import type { HostSettings } from '@/host/shell';
 import { BrowserHost } from '@/host/shell/host';
+import { seedProfile } from './profile';
 import { testFolder } from './tracks';
 
 /** Answers pages by their address; the default is an empty page. */
@@ -12,7 +13,15 @@ export async function openHost(pages: Pages = {}, settings: Partial<HostSettings
   onTestFinished(() => host.closeBrowser());
   // Tests close windows as they like.
   host.app.on('window-all-closed', () => {});
-  const isFirst = await host.prepare({ name: 'test', headless: true, dataDir: await testFolder(), ...settings });
+  const dataDir = settings.dataDir ?? (await testFolder());
+  await seedProfile(dataDir, 'test');
+  const isFirst = await host.prepare({
+    name: 'test',
+    headless: true,
+    browser: process.env.CLIENT_BROWSER,
+    ...settings,
+    dataDir,
+  });
   if (!isFirst) throw new Error('another host has the folder');
   host.session.onRequest(({ url }) => ({
     respond: { status: 200, headers: { 'content-type': 'text/html; charset=utf-8' }, body: pages[url] ?? '' },

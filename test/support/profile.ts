@@ -1,0 +1,33 @@
+// A browser takes a second or two to set up a new profile. Tests start with a copy of one that has been used once.
+import { cp, mkdir, rename, rm } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { browserVersion, findBrowser } from '@/host/shell/browser/find';
+import { BrowserHost } from '@/host/shell/host';
+
+const root = resolve('.local/test-profile');
+
+function template(): string {
+  const note = join(root, 'engine.json');
+  return join(root, browserVersion(findBrowser(process.env.CLIENT_BROWSER), note));
+}
+
+/** Before the first road. */
+export async function setup(): Promise<void> {
+  await mkdir(root, { recursive: true });
+  const kept = template();
+  if (existsSync(kept)) return;
+  const fresh = `${kept}.${process.pid}`;
+  const host = new BrowserHost();
+  await host.prepare({ name: 'profile', headless: true, dataDir: fresh, browser: process.env.CLIENT_BROWSER });
+  await host.start();
+  await host.closeBrowser();
+  await rename(join(fresh, 'appData/profile/browser'), kept);
+  await rm(fresh, { recursive: true, force: true });
+}
+
+/** Gives a client that has not started yet the used profile. */
+export async function seedProfile(dataDir: string, name: string): Promise<void> {
+  const target = join(dataDir, 'appData', name, 'browser');
+  if (!existsSync(target)) await cp(template(), target, { recursive: true });
+}
