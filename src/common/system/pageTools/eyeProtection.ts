@@ -1,0 +1,60 @@
+import type { HostPage } from '@/host/shell';
+import { print } from '@/utils/print';
+
+const DEFAULT_COLOUR = '202,239,209';
+const DEFAULT_SECONDS = 2;
+
+/** Pages that have the overlay on. */
+const covered = new Set<number>();
+
+/** Colour and time become part of a script: only numbers do. */
+function colourOf(text: string | undefined): string {
+  const numbers = (text || DEFAULT_COLOUR).split(',').map((part) => (part.trim() ? Number(part) : NaN));
+  const isColour = numbers.length === 3 && numbers.every((number) => number >= 0 && number <= 255);
+  return isColour ? numbers.join(',') : DEFAULT_COLOUR;
+}
+
+const secondsOf = (time: number | undefined): number => {
+  const seconds = Number(time);
+  return Number.isFinite(seconds) && seconds > 0 ? seconds : DEFAULT_SECONDS;
+};
+
+const style = (colour: string, seconds: number): string => `
+.EyeproModeDom { position: fixed; top: 0; left: 0; width: 100%; height: 100%; background: rgb(${colour});
+  pointer-events: none; z-index: 99999; opacity: 0; }
+.EyeproModeShow { animation: EyeproModeShow ${seconds}s linear 1 forwards; }
+.EyeproModehide { animation: EyeproModehide 2s linear 1 forwards; }
+@keyframes EyeproModeShow { from { opacity: 0; } to { opacity: 0.3; } }
+@keyframes EyeproModehide { from { opacity: 0.3; } to { opacity: 0; } }`;
+
+const showScript = (colour: string, seconds: number): string => `(() => {
+  const present = document.getElementById('eyeProtection');
+  const layer = present ?? document.createElement('div');
+  layer.className = 'EyeproModeDom EyeproModeShow';
+  if (present) return;
+  const style = document.createElement('style');
+  style.id = 'injectStyle';
+  style.textContent = ${JSON.stringify(style(colour, seconds))};
+  document.head.append(style);
+  layer.id = 'eyeProtection';
+  document.body.prepend(layer);
+})()`;
+
+const hideScript = `(() => {
+  const layer = document.getElementById('eyeProtection');
+  if (layer) layer.className = 'EyeproModeDom EyeproModeShow EyeproModehide';
+})()`;
+
+/** Lays a faint colour over the page, through which it can be used as before; `time` is that of the fade-in in seconds. */
+export async function openMode(page: HostPage, colour?: string, time?: number): Promise<void> {
+  if (covered.has(page.id)) return;
+  covered.add(page.id);
+  // A page that cannot run it now counts as covered all the same.
+  await page.run(showScript(colourOf(colour), secondsOf(time)), { userGesture: true }).catch(() => {});
+}
+
+export async function closeMode(page: HostPage): Promise<void> {
+  if (!covered.delete(page.id)) return;
+  await page.run(hideScript, { userGesture: true }).catch(({ message }: Error) => print('closeMode', message));
+  print('close eye');
+}

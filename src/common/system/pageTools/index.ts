@@ -1,0 +1,3 @@
+export { closeMode, openMode } from './eyeProtection';
+export { getScreenShot, SaveImg } from './screenshot';
+export type { ImageOptions, ScreenshotOptions } from './screenshot';

@@ -1,0 +1,71 @@
+import { existsSync } from 'node:fs';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { APP_USER_THEME_CACHE_PATH } from '@/config/paths';
+import type { HostView, HostWindow, Rect } from '@/host/shell';
+
+export interface ScreenshotOptions {
+  /** The whole page when absent. */
+  rect?: Rect | null;
+  /** "JPEG", or anything else for a PNG; the file's extension too. */
+  fileType?: string;
+  /** The folder, when it ends with a separator; otherwise a folder and a name that is not used. */
+  saveTo?: string;
+  fileName?: string;
+}
+
+export interface ImageOptions {
+  /** Base64, with or without "data:image/...;base64," in front. */
+  data?: string;
+  fileType?: string;
+  saveTo?: string;
+  fileName?: string;
+}
+
+const punctuation = /[`~!@#$%^&*()_\-+=<>?:"{}|,./;'[\]·！￥…（）—《》？：“”【】、；‘，。]/g;
+
+/** Folders that are there keep their names; in new ones there is no punctuation. */
+function folderOf(saveTo: string): string {
+  const [first, ...names] = saveTo.replaceAll('\\', '/').split('/').slice(0, -1);
+  return names.reduce((folder, name) => {
+    const path = `${folder}/${name}`;
+    return existsSync(path) ? path : `${folder}/${name.replace(punctuation, '')}`;
+  }, first ?? '');
+}
+
+/** The name comes from a page, and the folder is not to be left by it. */
+function nameOf(fileName: string | undefined, fileType: string): string {
+  const name = fileName || `${Date.now()}${Math.random().toString(36).slice(2, 7)}`;
+  const whole = `${name}.${fileType.toLowerCase()}`;
+  if (/[/\\]/.test(whole)) throw new Error(`Not a file name: ${whole}`);
+  return whole;
+}
+
+async function save(folder: string, name: string, bytes: Buffer): Promise<string> {
+  const filePath = `${folder}/${name}`;
+  await mkdir(join(filePath, '..'), { recursive: true });
+  await writeFile(filePath, bytes);
+  return filePath;
+}
+
+/** Captures a window's or view's page, or a part of it, into an image file. */
+export async function getScreenShot(
+  bwOrbv: Pick<HostWindow | HostView, 'page'>,
+  opts: ScreenshotOptions = {},
+): Promise<{ filePath: string; bufferData: Buffer }> {
+  const { rect, fileType = 'JPEG', saveTo = APP_USER_THEME_CACHE_PATH, fileName } = opts;
+  const name = nameOf(fileName, fileType);
+  const [x, y, width, height] = rect ? [rect.x, rect.y, rect.width, rect.height].map(Math.round) : [];
+  const bufferData = await bwOrbv.page.capture({
+    ...(rect && { rect: { x, y, width, height } }),
+    ...(fileType === 'JPEG' ? { type: 'jpeg', quality: 90 } : { type: 'png' }),
+  });
+  return { filePath: await save(folderOf(saveTo), name, bufferData), bufferData };
+}
+
+/** Writes an image that a page sends as text. */
+export async function SaveImg(imgOpts: ImageOptions = {}): Promise<{ filePath: string; base64: string }> {
+  const { data = '', fileType = 'JPEG', saveTo = APP_USER_THEME_CACHE_PATH, fileName } = imgOpts;
+  const bytes = Buffer.from(data.replace(/^data:image\/\w+;base64,/, ''), 'base64');
+  return { filePath: await save(saveTo, nameOf(fileName, fileType), bytes), base64: data };
+}

@@ -1,0 +1,37 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import type { Registry, RegistryValue } from './registry';
+
+const execute = promisify(execFile);
+
+/** Runs the system's registry program; answers what it prints. */
+const runReg = async (args: string[]): Promise<Buffer> =>
+  (await execute('reg.exe', args, { encoding: 'buffer', windowsHide: true })).stdout;
+
+/** Exit code of a question for something that is not there. */
+const MISSING = 1;
+
+/** The registry of the current user. */
+export class WindowsRegistry implements Registry {
+  constructor(private readonly run = runReg) {}
+
+  async read(path: string, name: string): Promise<string | number | undefined> {
+    let output: Buffer;
+    try {
+      output = await this.run(['query', path, '/v', name]);
+    } catch (error) {
+      if ((error as { code?: unknown }).code === MISSING) return undefined;
+      throw error;
+    }
+    // The program prints in the code page of the console.
+    const text = new TextDecoder('gbk').decode(output);
+    const [, type, data] = / {4}(REG_\w+)(?: {4}(.*?))?\r?$/m.exec(text) ?? [];
+    return /^REG_[DQ]WORD$/.test(type ?? '') ? Number(data) : data;
+  }
+
+  async write(path: string, values: Record<string, RegistryValue>): Promise<void> {
+    for (const [name, { value, type }] of Object.entries(values)) {
+      await this.run(['add', path, '/v', name, '/t', type, '/d', String(value), '/f']);
+    }
+  }
+}
