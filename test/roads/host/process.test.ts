@@ -1,0 +1,80 @@
+import { execFileSync } from 'node:child_process';
+import { chmod, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startSchool, type School } from '@school/server';
+import { startClient, type Client } from '@test/support/client';
+import { testFolder } from '@test/support/tracks';
+
+let school: School;
+beforeAll(async () => {
+  school = await startSchool();
+});
+afterAll(() => school.close());
+
+/** Processes that work in the client's data folder, the client itself aside. */
+function browserProcesses(client: Client): number[] {
+  const lines = execFileSync('ps', ['-eo', 'pid=,args='], { encoding: 'utf8' }).split('\n');
+  return lines
+    .filter((line) => line.includes(`--user-data-dir=${client.dataDir}`))
+    .map((line) => Number.parseInt(line))
+    .sort((a, b) => a - b);
+}
+
+const isHomeShown = async (client: Client): Promise<boolean> =>
+  (await client.windows()).some(({ url, visible }) => visible && url.includes('/home'));
+
+test('a killed client leaves no browser behind, and starts again at once', async () => {
+  const client = await startClient({ school });
+  await client.waitFor(() => isHomeShown(client));
+  expect(browserProcesses(client).length).toBeGreaterThan(1);
+  await client.kill();
+  const next = await startClient({ school, dataDir: client.dataDir });
+  await next.waitFor(() => isHomeShown(next));
+  await next.kill();
+  await expect.poll(() => browserProcesses(client), { timeout: 10_000 }).toEqual([]);
+});
+
+test('a client whose browser is killed ends with one line and a code of its own', async () => {
+  const client = await startClient({ school });
+  await client.waitFor(() => isHomeShown(client));
+  process.kill(browserProcesses(client)[0], 'SIGKILL');
+  const { code, stderr } = await client.ended;
+  expect(code).toBe(3);
+  expect(stderr).toBe('The browser that shows the client has ended unexpectedly.\n');
+});
+
+test('clients with different data folders do not meet', async () => {
+  const [one, two] = await Promise.all([startClient({ school }), startClient({ school })]);
+  await Promise.all([one, two].map((client) => client.waitFor(() => isHomeShown(client))));
+  const pages = await Promise.all(
+    [one, two].map(async (client) => (await client.windows()).find(({ url }) => url.includes('/home'))!.pageId),
+  );
+  await one.run(pages[0], 'localStorage.setItem("who", "one"); document.cookie = "who=one"');
+  expect(await two.run(pages[1], 'localStorage.getItem("who") + document.cookie')).not.toContain('one');
+  await one.kill();
+  expect(await two.run(pages[1], '1 + 1')).toBe(2);
+});
+
+test('without a browser that can show it, the client says what to do', async () => {
+  const folder = await testFolder();
+  const other = join(folder, 'other');
+  await writeFile(other, '#!/bin/sh\necho Some program 1.0\n');
+  await chmod(other, 0o755);
+  const old = join(folder, 'old');
+  await writeFile(old, '#!/bin/sh\necho Chromium 98.0.4758.102\n');
+  await chmod(old, 0o755);
+  const cases = [
+    { env: { PATH: folder, CLIENT_BROWSER: undefined }, says: /^No Chromium found: install it/ },
+    { env: { CLIENT_BROWSER: join(folder, 'none') }, says: /^No browser at ".*none": name an installed Chromium/ },
+    { env: { CLIENT_BROWSER: other }, says: /^".*other" is no Chromium: name an installed one/ },
+    { env: { CLIENT_BROWSER: old }, says: /^".*old" is too old to show the client: install Chromium 140 or newer/ },
+  ];
+  for (const { env, says } of cases) {
+    const client = await startClient({ school, env });
+    const { code, stderr } = await client.ended;
+    expect(stderr).toMatch(says);
+    expect(stderr.trim().split('\n')).toHaveLength(1);
+    expect(code).toBe(1);
+  }
+});
