@@ -436,8 +436,11 @@ export interface HostCookies {
   clear(): Promise<void>;
 }
 
-/** Answers requests of a scheme of our own; `url` is the scheme's own address, "ashvane://host/path". */
-export type SchemeHandler = (request: PageRequest) => Promise<PageResponse> | PageResponse;
+/**
+ * Answers requests of a scheme of our own; `url` is the scheme's own address, "ashvane://host/path". A request that gets
+ * null fails.
+ */
+export type SchemeHandler = (request: PageRequest) => Promise<PageResponse | null> | PageResponse | null;
 
 export interface HostSession extends Events<SessionEvents> {
   readonly cookies: HostCookies;

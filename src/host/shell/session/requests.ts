@@ -77,10 +77,18 @@ export class Requests {
       return { respond: text === null ? { status: 403 } : { status: 200, body: text } };
     }
     if (this.notices.isWanted) this.notices.sent(this.outline(paused));
-    if (this.files.isLocal(url)) return { respond: await this.files.answer(url, paused.request.headers) };
+    if (this.files.isLocal(url)) {
+      const respond = await this.files.answer(url, paused.request.headers);
+      // A local page may ask for what lies elsewhere: only the hook knows.
+      const decision = respond.status === 404 ? await this.hook?.(this.describe(paused, url)) : undefined;
+      return decision && 'redirect' in decision ? decision : { respond };
+    }
     const own = schemeAddress(url);
     const handler = this.schemes.get(schemeOf(own));
-    if (handler) return { respond: await handler(this.describe(paused, own)) };
+    if (handler) {
+      const respond = await handler(this.describe(paused, own));
+      return respond ? { respond } : { fail: 'nothing there' };
+    }
     return this.hook?.(this.describe(paused, url));
   }
 
