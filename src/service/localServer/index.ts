@@ -1,0 +1,4 @@
+export { coursewareFolders } from './courseware';
+export { findFile, type FoundFile } from './findFile';
+export { HttpServer, LOOPBACK } from './httpServer';
+export { customProtocol } from './protocol';

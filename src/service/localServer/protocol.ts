@@ -1,0 +1,26 @@
+import { readFile } from 'node:fs/promises';
+import { host, type PageRequest, type PageResponse } from '@/host/shell';
+import { print } from '@/utils';
+import { coursewareHeaders, coursewarePath, coursewareRoot } from './courseware';
+import { findFile } from './findFile';
+import { HttpServer, LOOPBACK } from './httpServer';
+
+/** Larger files, and parts of files, are the file server's: answers of a scheme go out whole. */
+const MOST_BYTES = 16 * 1024 * 1024;
+
+async function answer({ url, headers }: PageRequest): Promise<PageResponse | null> {
+  const path = coursewarePath(url).split(/[?#]/)[0];
+  const file = await findFile(coursewareRoot, path);
+  print('ashvane path', file?.path ?? path);
+  if (!file) return null;
+  if (headers.Range || headers.range || file.size > MOST_BYTES) {
+    await HttpServer.ensureServer();
+    return { status: 307, headers: { location: `http://${LOOPBACK}:${HttpServer.getDefaultPort()}${path}` } };
+  }
+  return { status: 200, headers: coursewareHeaders(url), body: await readFile(file.path) };
+}
+
+/** Course-ware under a scheme of its own. Before the first page. */
+export function customProtocol(): void {
+  host.session.handleScheme('ashvane', answer);
+}

@@ -1,0 +1,51 @@
+import { createReadStream } from 'node:fs';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { pipeline } from 'node:stream/promises';
+import { coursewareHeaders, coursewareRoot } from './courseware';
+import { findFile, type FoundFile } from './findFile';
+
+/** First and last byte of the part that is asked for: the whole file without a range, null for one that lies outside. */
+function partOf(size: number, range: string | undefined): { start: number; end: number; isPart: boolean } | null {
+  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(range ?? '') ?? [];
+  // Several ranges at once get the whole file, as the standard allows.
+  if (!first && !last) return { start: 0, end: size - 1, isPart: false };
+  const start = first ? Number(first) : Math.max(0, size - Number(last));
+  const end = first && last ? Math.min(Number(last), size - 1) : size - 1;
+  return start <= end ? { start, end, isPart: true } : null;
+}
+
+async function send({ path, size }: FoundFile, range: string | undefined, response: ServerResponse): Promise<void> {
+  response.setHeader('Accept-Ranges', 'bytes');
+  const part = partOf(size, range);
+  if (!part) {
+    response.writeHead(416, { 'Content-Range': `bytes */${size}` }).end();
+    return;
+  }
+  const { start, end, isPart } = part;
+  response.setHeader('Content-Length', end - start + 1);
+  if (isPart) response.setHeader('Content-Range', `bytes ${start}-${end}/${size}`);
+  response.writeHead(isPart ? 206 : 200);
+  if (size === 0) response.end();
+  else await pipeline(createReadStream(path, { start, end }), response);
+}
+
+/**
+ * What the browser asks before a page sends more than a plain question, and before a page of the internet reaches this
+ * machine at all.
+ */
+function allow(request: IncomingMessage, response: ServerResponse): void {
+  const wanted = request.headers['access-control-request-headers'];
+  if (wanted) response.setHeader('Access-Control-Allow-Headers', wanted);
+  response.setHeader('Access-Control-Allow-Private-Network', 'true');
+  response.writeHead(204).end();
+}
+
+/** Answers a page's request for course-ware. Whatever its method is, it gets the file. */
+export async function answerPage(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const { url = '/', headers } = request;
+  for (const [name, value] of Object.entries(coursewareHeaders(url))) response.setHeader(name, value);
+  if (request.method === 'OPTIONS' && headers['access-control-request-method']) return allow(request, response);
+  const file = await findFile(coursewareRoot, url.split('?')[0]);
+  if (file) await send(file, headers.range, response);
+  else response.writeHead(404).end();
+}
