@@ -1,6 +1,7 @@
 import { cloudRules } from './cloudRules';
 import { elsewhere } from './elsewhere';
 import { home } from './home';
+import { modulePackages } from './modulePackages';
 import { objectConfig } from './objectConfig';
 import { publicSites } from './publicSites';
 import { records } from './records';
@@ -13,6 +14,7 @@ export const services: readonly Route[] = [
   ...home,
   ...elsewhere,
   ...cloudRules,
+  ...modulePackages,
   ...objectConfig,
   ...publicSites,
   ...records,
