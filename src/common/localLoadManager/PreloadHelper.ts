@@ -1,0 +1,179 @@
+import { constants } from 'node:fs';
+import { access, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import writeFileAtomic from 'write-file-atomic';
+import { isDev } from '@/config/devMode';
+import { APP_DATA_PATH, APP_EXE_ROOT_PATH } from '@/config/paths';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { FolderLog, HttpLog, TalvikLog } from '@/logger';
+import { errorJson, getModuleLRUCache, intervalCustom, print } from '@/utils';
+import { type DownloadMessage, isPlainName, type PrefixRecord, readModules, removeOldModules } from '@/utils/preload';
+import { askModuleService, type ModuleEntry } from './moduleService';
+import { _createTempDir } from './packageDownload';
+import { useDownload } from './useDownload';
+
+/** The folder of all module packages. */
+export const DEST = isDev
+  ? `${APP_DATA_PATH}/${runtimeConfig.appName}/preload`
+  : `${APP_EXE_ROOT_PATH}/resources/app/preload`;
+
+const PERIOD_MS = 300_000;
+const SORT_COUNT = 2;
+
+export interface LocalModule {
+  /** Folder of the version in use. */
+  root: string;
+  /** Paths of its pages; none while there is no such version. */
+  cacheList: string[];
+}
+
+/** Keeps the school's front-end modules on disk: knows which there should be, and has those fetched that are missing. */
+export class PreloadHelper {
+  private prefixPath: PrefixRecord | Record<string, never> = {};
+  /** The version of each module that the school announces. */
+  private readonly cacheHash = new Map<string, string>();
+  private readonly fileList = getModuleLRUCache();
+  /** Versions that hold no page. */
+  private readonly emptyCache = new Set<string>();
+  /** Packages are asked for once in a run, whatever becomes of them. */
+  private readonly asked = new Set<string>();
+  private timer: { cancel(): void } | undefined;
+  private scan: Promise<void> | undefined;
+  private isFirstQuery = true;
+
+  constructor(
+    private readonly options: Readonly<Record<string, string>> = {},
+    private readonly download: (message: DownloadMessage) => void = useDownload(),
+    private readonly dest = DEST,
+  ) {}
+
+  /** At every start of the client, whether modules are served or not. */
+  async _tidy(): Promise<void> {
+    await this._clear();
+    await this._getLocalHash();
+  }
+
+  _bootstrap(): void {
+    void this._request();
+    this.start();
+  }
+
+  start(): void {
+    this.stop();
+    this.timer = intervalCustom(() => this._request(), PERIOD_MS);
+  }
+
+  stop(): void {
+    this.timer?.cancel();
+  }
+
+  /** The latest answer of the service; empty before the first. */
+  _queryPrefix(): PrefixRecord | Record<string, never> {
+    if (this.isFirstQuery) {
+      this.isFirstQuery = false;
+      access(join(this.dest, 'prefix.json'), constants.R_OK).catch((error: NodeJS.ErrnoException) => {
+        if (error.code !== 'ENOENT') TalvikLog.error('当前用户无prefix.json操作权限, 错误详情:', error);
+      });
+    }
+    return this.prefixPath;
+  }
+
+  async query(moduleName: string, _pageName = ''): Promise<LocalModule> {
+    const hash = this.cacheHash.get(moduleName);
+    // Its package may have come since the last look.
+    if (hash !== undefined && !this.holds(moduleName, hash)) await this._getLocalHash();
+    const old = this.fileList.pop(moduleName);
+    if (old !== undefined) {
+      // Should the school go back to it, it is fetched again.
+      this.asked.delete(`${moduleName}/${old}`);
+      void this._remove(`${moduleName}/${old}`);
+    }
+    if (hash === undefined) return { root: `${this.dest}/${moduleName}/`, cacheList: [] };
+    return { root: `${this.dest}/${moduleName}/${hash}`, cacheList: this.fileList.get(moduleName, hash) };
+  }
+
+  /** Removes what is old once all packages together have grown large; with `trigger` everything. */
+  async _clear(trigger = false): Promise<void> {
+    try {
+      if (trigger) await rm(this.dest, { recursive: true, force: true });
+      else await removeOldModules(this.dest);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return;
+      FolderLog.error(`读取本地文件大小失败, path: ${this.dest}, error: `, error);
+    }
+  }
+
+  async _remove(name: string): Promise<void> {
+    await rm(join(this.dest, name), { recursive: true, force: true }).catch((error: unknown) => print(error));
+  }
+
+  /** Looks at the versions on disk. Who asks during a look shares its result. */
+  _getLocalHash(): Promise<void> {
+    return (this.scan ??= this.readVersions().finally(() => (this.scan = undefined)));
+  }
+
+  private async readVersions(): Promise<void> {
+    try {
+      await _createTempDir(this.dest);
+      for (const [name, versions] of await readModules(this.dest)) {
+        const current = this.cacheHash.get(name);
+        // The last ones stay, so the version in use comes last of all.
+        versions.sort((one, other) => Number(one.hash === current) - Number(other.hash === current));
+        for (const { hash, pages } of versions) {
+          if (pages.length > 0) this.fileList.put(name, hash, pages);
+          else this.emptyCache.add(hash);
+        }
+      }
+    } catch (error) {
+      TalvikLog.error(this.dest, error);
+    }
+  }
+
+  private holds = (name: string, hash: string): boolean => this.fileList.getLocalKeys(name).includes(hash);
+
+  /** Asks which modules there are, and has the missing ones fetched. */
+  async _request(): Promise<void> {
+    const answer = await askModuleService(this.options).catch((error: unknown) => {
+      HttpLog.error(`PreloadHelper _request函数请求Talvik服务发生错误，错误详情 -----> ${errorJson(error)}`);
+    });
+    if (!answer) return;
+    if (answer.errNo) {
+      HttpLog.error(`PreloadHelper _request函数请求Talvik服务数据响应异常，异常码${answer.errNo}`);
+    }
+    const { data } = answer;
+    if (!data) return;
+    TalvikLog.info('----- Talvik请求结果 modules --------', data.modules);
+    await this._getLocalHash();
+    const prefixes: PrefixRecord = { host: data.host ?? '', prefix_path: data.prefix_path ?? '' };
+    const entries = Object.values(data.modules ?? {}).filter(({ name }) => isPlainName(name));
+    if (entries.length >= SORT_COUNT) entries.sort((one, other) => (other.priority ?? 0) - (one.priority ?? 0));
+    for (const { name, host = '', prefix_path = '', routes, resources } of entries) {
+      prefixes[name] = { host, prefix_path, routes: Object.values(routes ?? {}) };
+      this._diff(resources, name);
+    }
+    this.prefixPath = prefixes;
+    await this._writePrefix();
+  }
+
+  _diff({ hash = '', url = '' }: ModuleEntry['resources'] = {}, name: string): void {
+    if (!isPlainName(hash)) return;
+    this.cacheHash.set(name, hash);
+    const version = `${name}/${hash}`;
+    if (this.holds(name, hash) || this.emptyCache.has(hash) || this.asked.has(version)) return;
+    this.asked.add(version);
+    TalvikLog.info('向子进程发送消息内容: ', { url, name, hash });
+    this.download({ type: 'all', params: { tarURL: url, dest: this.dest, filename: name, hash } });
+  }
+
+  async _writePrefix(): Promise<void> {
+    try {
+      await access(this.dest, constants.W_OK);
+    } catch {
+      TalvikLog.error(`${this.dest} 暂无写入权限, 检查当前用户是否为Admin`);
+      return;
+    }
+    await writeFileAtomic(join(this.dest, 'prefix.json'), JSON.stringify(this.prefixPath)).catch((error: unknown) =>
+      print('写入prefix.json错误详情:  ', error),
+    );
+  }
+}

@@ -1,0 +1,13 @@
+// The download process: fetches and unpacks front-end modules beside the client, as long as the client lives.
+import { print } from '@/utils';
+import type { DownloadMessage } from '@/utils/preload';
+import { PackageDownload } from './packageDownload';
+import { USER_AGENT } from './useDownload';
+
+const userAgent = process.env[USER_AGENT];
+const download = new PackageDownload(userAgent ? { 'user-agent': userAgent } : {});
+
+process.on('message', (message: DownloadMessage) => {
+  download.run(message).catch((error: Error) => print('[Talvik]', message.params.filename, error.message));
+});
+process.on('disconnect', () => process.exit());

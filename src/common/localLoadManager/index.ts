@@ -1,0 +1,2 @@
+export { LocalLoadManager } from './LocalLoadManager';
+export { DEST, PreloadHelper } from './PreloadHelper';

@@ -1,0 +1,90 @@
+import { createWriteStream } from 'node:fs';
+import { mkdir, rename, rm } from 'node:fs/promises';
+import { pipeline } from 'node:stream/promises';
+import { MAX_RETRY_COUNTER, print } from '@/utils';
+import { type DownloadMessage, isPlainName } from '@/utils/preload';
+import { exchange } from '../network/transport/exchange';
+import { unpack } from '../system/archive';
+
+export async function _createTempDir(path: string): Promise<true> {
+  try {
+    if (await mkdir(path, { recursive: true })) print('_createTempDir 文件夹创建成功, 目录: ', path);
+    return true;
+  } catch (error) {
+    print('_createTempDir 文件夹创建失败, 目录: ', path, ', 错误详情:', error);
+    throw error;
+  }
+}
+
+async function _rename(sourcePath: string, targetPath: string): Promise<void> {
+  try {
+    await rename(sourcePath, targetPath);
+    print('修改文件名成功, 源路径: ', sourcePath, targetPath);
+  } catch (error) {
+    print('修改文件名失败, 源路径: ', sourcePath, targetPath, error);
+    throw error;
+  }
+}
+
+/** Fetches front-end module packages and unpacks them, in the download process. */
+export class PackageDownload {
+  /** Both count for the life of the process: a school that is out of reach is not asked over and over. */
+  private connectionRetries = 0;
+  private unpackRetries = 0;
+
+  constructor(private readonly headers: Readonly<Record<string, string>> = {}) {}
+
+  /** A version takes its place when it is whole; until then, and when it fails, everything else stays as it is. */
+  async run({ params: { tarURL, dest, filename, hash } }: DownloadMessage): Promise<void> {
+    if (![filename, hash].every(isPlainName)) throw new Error(`no names of a module: ${filename}, ${hash}`);
+    // "temp" in a name keeps it out of the search for modules.
+    const fresh = `${filename}.temp-${hash}`;
+    const folder = `${dest}/${fresh}`;
+    try {
+      await this.httpsRequest(tarURL, dest, fresh);
+      await this._uncompress(`${folder}.tar`, folder);
+      await _createTempDir(`${dest}/${filename}`);
+      await _rename(`${folder}/${filename}`, `${dest}/${filename}/${hash}`);
+      await rename(`${folder}.tar`, `${dest}/${filename}.tar`);
+    } finally {
+      await rm(folder, { recursive: true, force: true });
+      await rm(`${folder}.tar`, { force: true });
+    }
+  }
+
+  /** Downloads a package to `dest`/`filename`.tar. */
+  private async httpsRequest(url: string, dest: string, filename: string): Promise<void> {
+    await _createTempDir(dest);
+    const address = new URL(url);
+    // What is downloaded here runs in the school's pages: nobody on the way may change it.
+    if (address.protocol !== 'https:') throw new Error(`no https address: ${url}`);
+    const response = await this.connect(address);
+    if (response.statusCode !== 200) {
+      response.destroy();
+      throw new Error(`status ${response.statusCode} for ${url}`);
+    }
+    await pipeline(response, createWriteStream(`${dest}/${filename}.tar`));
+  }
+
+  private async connect(url: URL): ReturnType<typeof exchange> {
+    try {
+      return await exchange({ url, method: 'GET', headers: this.headers });
+    } catch (error) {
+      if (this.connectionRetries >= MAX_RETRY_COUNTER) throw error;
+      this.connectionRetries++;
+      return this.connect(url);
+    }
+  }
+
+  private async _uncompress(path: string, target: string): Promise<void> {
+    try {
+      await unpack(path, target, { kind: 'tar' });
+      print('文件解压成功, 解压路径: ', path, target);
+    } catch (error) {
+      print('文件解压失败, 解压路径: ', path, target, error);
+      if (this.unpackRetries++ < MAX_RETRY_COUNTER) return this._uncompress(path, target);
+      this.unpackRetries = 0;
+      throw error;
+    }
+  }
+}

@@ -1,0 +1,32 @@
+import { type ChildProcess, fork } from 'node:child_process';
+import { join } from 'node:path';
+import { CODE_SRC_PATH } from '@/config/layout';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import { TalvikLog } from '@/logger';
+import type { DownloadMessage } from '@/utils/preload';
+
+/** Environment variable with which the download process learns what its requests say of the client. */
+export const USER_AGENT = 'CLIENT_USER_AGENT';
+
+function start(): ChildProcess {
+  const child = fork(join(CODE_SRC_PATH, 'common/localLoadManager/download.child.js'), process.argv.slice(2), {
+    env: { ...process.env, [USER_AGENT]: studentAppConfig._getUserAgent() },
+    execArgv: [],
+    // The client's standard input belongs to the client.
+    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+  });
+  child.on('error', (error) => TalvikLog.error('子进程错误', error));
+  child.unref();
+  child.channel?.unref();
+  return child;
+}
+
+/** Hands packages to the download process, which starts with the first one and is started once. */
+export function useDownload(): (message: DownloadMessage) => void {
+  let child: ChildProcess | undefined;
+  return (message) => {
+    child ??= start();
+    if (child.connected) child.send(message);
+    else TalvikLog.error('子进程已退出', message.params.filename);
+  };
+}
