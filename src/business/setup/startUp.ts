@@ -27,6 +27,8 @@ export async function startUp(): Promise<void> {
   APPInitLog.info('【PROCESS_ENV】: ', process.versions);
   noteStartTime();
 
+  // No page's request goes by unseen.
+  steps.interceptRequests();
   openLaunchWindow();
   mark(pointName.loadLanuch);
   const timeChecked = timePhase('时间校准');
@@ -49,7 +51,6 @@ export async function startUp(): Promise<void> {
   if (!hostCore._getLockStatus()) return hostCore._exit();
 
   mark(pointName.beforeClassStart);
-  steps.interceptRequests();
   const windowCreated = timePhase('课前页创建');
   BeforeClass.createMainWindow(online);
   windowCreated();

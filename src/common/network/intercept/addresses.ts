@@ -1,0 +1,33 @@
+import { getDomain } from '@/utils';
+import { SOURCE_KEY, sourceValue } from '../sourceKey';
+
+/** A page writes this into an address to say that the school's main host has what it asks for. */
+const TO_APP_HOST = '*needredirect*';
+
+/** The same path and query on the school's main host; nothing for an address without the mark. */
+export function appHostAddress(url: string, appHost: string): string | undefined {
+  if (!url.includes(TO_APP_HOST)) return undefined;
+  const { pathname, search, hash } = new URL(url.replace(TO_APP_HOST, ''));
+  return new URL(appHost).origin + pathname.replace(/^\/+/, '/') + search + hash;
+}
+
+const sourceInQuery = new RegExp(`[?&]${SOURCE_KEY}=([^&#]*)`);
+
+/** The traffic source that an address names already. */
+export const sourceOf = (url: string): string | undefined => sourceInQuery.exec(url)?.[1];
+
+export function withSource(url: string): string {
+  const at = url.indexOf('#');
+  const [address, fragment] = at < 0 ? [url, ''] : [url.slice(0, at), url.slice(at)];
+  return `${address}${address.includes('?') ? '&' : '?'}${SOURCE_KEY}=${sourceValue}${fragment}`;
+}
+
+/** The address as the browser writes it: what a redirect leads to comes back in this form. */
+export const asRequested = (url: string): string => (getDomain(url) ? new URL(url).href : url);
+
+/** Whether the path has a file extension other than that of a page. */
+export function isFile(url: string): boolean {
+  const [, rest = ''] = url.split('?', 1)[0].split('//');
+  const path = rest.slice(rest.indexOf('/') + 1);
+  return path.includes('.') && !path.includes('.html');
+}

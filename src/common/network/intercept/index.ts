@@ -1,0 +1,5 @@
+import { SessionBase } from './sessionBase';
+
+export { SessionBase };
+
+export default SessionBase.getInstance();

@@ -1,0 +1,169 @@
+import { IGNORE_CLOUD_MATCH, runtimeConfig } from '@/config';
+import { host, type PageRequest, type RequestDecision, type ResourceType } from '@/host/shell';
+import { HttpLog } from '@/logger';
+import { coursewareFolders, HttpServer, LOOPBACK } from '@/service/localServer';
+import { print, removeURLIgnoreArg } from '@/utils';
+import { LocalLoadManager } from '../../localLoadManager';
+import { checkHost, doubleCloudCore, hasDoubledSlash } from '../cloudRules';
+import { SOURCE_KEY, sourceValue } from '../sourceKey';
+import { appHostAddress, asRequested, isFile, sourceOf, withSource } from './addresses';
+import { CacheRecovery } from './cacheRecovery';
+
+/** Where a request goes by one of the steps: nothing leaves it where the steps before have sent it. */
+type Step = (request: PageRequest, redirect: string | undefined) => string | undefined | Promise<string | undefined>;
+
+/** What front-end packages hold. Fonts were no type of their own when pages were made for this list. */
+const assets: readonly ResourceType[] = ['stylesheet', 'script', 'image', 'font', 'other'];
+const pagesAndData: readonly ResourceType[] = ['xhr', 'mainFrame', 'subFrame'];
+
+/** Decides where every request of every page goes, and tells the school's servers which client it comes from. */
+export class SessionBase {
+  private static instance: SessionBase | undefined;
+
+  /** Text in an address that stands for a folder of the local file server. */
+  readonly localPathMap: Readonly<Record<string, string>> = {
+    ...coursewareFolders,
+    cocos_local_resource: '/Cocos/',
+    cocos_local_fe_resource: '/Cocosfe/cocos-animation/',
+  };
+  defaultip = '';
+  /** Addresses that the cloud rules do not move, or not again. */
+  private readonly hasReplaces = new Set<string>();
+  /** Addresses whose slashes have been put right. */
+  private readonly hasChecks = new Set<string>();
+  private readonly recovery = new CacheRecovery();
+  private readonly steps: readonly Step[];
+
+  constructor(private readonly modules = () => LocalLoadManager.getInstance()) {
+    this.steps = [
+      (request) => this.localToOnline(request),
+      (request) => this.localCourseware(request),
+      async (request, redirect) => (await this.localStaticsMatch(request)) || this.cloudHost(request, redirect),
+      ({ url }) => (url.includes(IGNORE_CLOUD_MATCH) ? removeURLIgnoreArg(url) : undefined),
+      ({ url }, redirect) => this.singleSlash(url, redirect),
+    ];
+  }
+
+  static getInstance(): SessionBase {
+    return (this.instance ??= new SessionBase());
+  }
+
+  getDefaultIP(): void {
+    this.defaultip = LOOPBACK;
+    print(`[获取本机IP]: 【${this.defaultip}】`);
+  }
+
+  /** Once, before the first page loads. */
+  initIntercept(): void {
+    host.session.onRequest((request) => this.decide(request));
+    host.session.on('redirected', ({ url }) => HttpLog.info(`[requestIntercept] - 请求即将重定向 - [${url}]`));
+    host.session.on('completed', ({ url, type, id, referrer }) =>
+      HttpLog.info(`[requestIntercept] - 请求完成 - [${url} ${type}, id=${id} referrer= {${referrer}}]`),
+    );
+    host.session.on('failed', (failure) => {
+      const { url, error, type, fromCache } = failure;
+      HttpLog.info(`[requestIntercept] - 请求发生错误 - [${url}] - 错误信息 - [${error} --- ${type} --- ${fromCache}]`);
+      void this.recovery.handle(failure);
+    });
+  }
+
+  /** Once the rules have changed, addresses may move again. */
+  clearReplacedURL(): void {
+    print('清除双云替换缓存的 url', [...this.hasReplaces]);
+    this.hasReplaces.clear();
+  }
+
+  private async decide(request: PageRequest): Promise<RequestDecision> {
+    let redirect: string | undefined;
+    for (const step of this.steps) {
+      try {
+        redirect = (await step(request, redirect)) ?? redirect;
+      } catch (error) {
+        // Every request gets its answer: it goes where the other steps send it.
+        HttpLog.error(`[requestIntercept] - [${request.url}]`, error);
+      }
+    }
+    const target = redirect && asRequested(redirect);
+    // Nobody is sent to where he is: the browser would go round in circles.
+    return target && target !== request.url ? { redirect: target } : this.withSourceHeader(request);
+  }
+
+  private withSourceHeader({ headers }: PageRequest): RequestDecision {
+    const present = headers[SOURCE_KEY];
+    if (present === undefined) return { headers: { ...headers, [SOURCE_KEY]: sourceValue } };
+    if (present !== sourceValue) this.warn('Header', present);
+  }
+
+  private warn(where: 'Header' | 'Query', found: string): void {
+    HttpLog.warn(
+      `[requestIntercept] - ${where} 中携带流量特征 Key 与端内不一致 - [FE: ${found} | 端内：${sourceValue}]`,
+    );
+  }
+
+  private localToOnline({ url, type, id, referrer }: PageRequest): string | undefined {
+    const target = appHostAddress(url, runtimeConfig.appHost);
+    if (target) print(`[needredirect] - [${url}${type}, id=${id} referrer= {${referrer}}]`);
+    return target;
+  }
+
+  private async localCourseware({ url }: PageRequest): Promise<string | undefined> {
+    if (!this.defaultip) this.getDefaultIP();
+    if (!this.urlMatch(url)) return undefined;
+    print('本地资源映射', url);
+    // A class that is being entered restarts the server.
+    await HttpServer.whenSettled();
+    const { reg, target } = this.getRegAndTarget(url);
+    return `http://${this.defaultip}:${HttpServer.getDefaultPort()}${url.replace(reg, target)}`;
+  }
+
+  /** Everything up to the last occurrence of the first marker that the address holds, and the folder in its place. */
+  getRegAndTarget(url: string): { reg: RegExp; target: string } {
+    const [marker, target] = Object.entries(this.localPathMap).find(([text]) => url.includes(text)) ?? ['', ''];
+    return { reg: new RegExp(`^.*${marker}`, 's'), target };
+  }
+
+  urlMatch(url: string): boolean {
+    if (this.defaultip && url.includes(this.defaultip)) return false;
+    return Object.keys(this.localPathMap).some((marker) => url.includes(marker));
+  }
+
+  isAssets = ({ type }: Pick<PageRequest, 'type'>): boolean => assets.includes(type);
+
+  /** The copy on disk of a front-end module's file; "" when there is none. */
+  private async localStaticsMatch(request: PageRequest): Promise<string> {
+    const modules = this.modules();
+    return modules.prefixMatch(request.url) && this.isAssets(request) ? modules.urlReplace(request.url) : '';
+  }
+
+  private cloudHost(request: PageRequest, redirect: string | undefined): string | undefined {
+    if (!this.checkDetail(request)) return undefined;
+    const url = redirect ?? request.url;
+    // A file of this machine has no host that could be another.
+    if (host.session.isLocal(url)) return undefined;
+    const source = sourceOf(url);
+    if (source !== undefined && source !== sourceValue) this.warn('Query', source);
+    const address = source === undefined ? withSource(url) : url;
+    const moved = this.hasReplaces.has(address) ? undefined : doubleCloudCore._replaceRules(address);
+    if (moved) this.hasReplaces.add(asRequested(moved));
+    return moved;
+  }
+
+  /** Whether the cloud rules may move the request. */
+  checkDetail({ url, type }: Pick<PageRequest, 'url' | 'type'>): boolean {
+    if (this.hasReplaces.has(url)) return false;
+    if (url.includes(IGNORE_CLOUD_MATCH)) {
+      this.hasReplaces.add(asRequested(removeURLIgnoreArg(url)));
+      return false;
+    }
+    return pagesAndData.includes(type) || (type === 'other' && !isFile(url));
+  }
+
+  private singleSlash(url: string, redirect: string | undefined): string | undefined {
+    if (!hasDoubledSlash(url)) return undefined;
+    const address = redirect ?? url;
+    if (this.hasChecks.has(address)) return undefined;
+    const checked = checkHost(address);
+    if (checked) this.hasChecks.add(asRequested(checked));
+    return checked;
+  }
+}

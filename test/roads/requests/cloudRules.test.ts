@@ -1,0 +1,81 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { hosts } from '@school/names';
+import { startSchool, type School } from '@school/server';
+import { startClient, type Client } from '@test/support/client';
+import { openPage, type TestPage } from './page';
+
+let school: School;
+let client: Client;
+let page: TestPage;
+
+/** Where requests for a path arrived, in their order. */
+const arrived = (path: string): string[] => school.requests.filter((one) => one.path === path).map(({ url }) => url);
+
+beforeAll(async () => {
+  school = await startSchool();
+  school.answer(
+    { path: /^\/(liveui|plain)\// },
+    { body: 'window.there = true', headers: { 'content-type': 'text/javascript' } },
+  );
+  client = await startClient({ school });
+  page = await openPage(client, school);
+});
+afterAll(() => school.close());
+beforeEach(() => {
+  school.requests.length = 0;
+});
+
+test('data goes to the host that the rules name, once, and tells who asks', async () => {
+  await page.run('document.cookie = "seen=1; domain=korvani.test; secure"');
+  await page.fetch(school.url('api', '/liveui/x?q=1'), { method: 'POST', body: '课', credentials: 'include' });
+  const [request, ...others] = school.requests.filter(({ path }) => path === '/liveui/x');
+  expect(others).toEqual([]);
+  expect(request).toMatchObject({
+    host: hosts.course,
+    method: 'POST',
+    query: { q: '1', na__krv_source__: 'korvani_pc' },
+    headers: { na__krv_source__: 'korvani_pc', cookie: expect.stringContaining('seen=1') as string },
+  });
+  expect(request.body.toString()).toBe('课');
+});
+
+test.each<[what: string, path: string, wanted: string]>([
+  ['an address with the flag', '/liveui/1?pc_ignore_cloud_match=1&b=2', 'api.korvani.test/liveui/1?b=2'],
+  [
+    'the flag without its value',
+    '/liveui/2?pc_ignore_cloud_match=0',
+    'api.korvani.test/liveui/2?pc_ignore_cloud_match=0',
+  ],
+  ['a doubled slash', '//plain/3?u=http://x/', 'api.korvani.test/plain/3?u=http://x/'],
+  ['a doubled slash before a rule', '//liveui/4', 'course.korvani.test/liveui/4?na__krv_source__=korvani_pc'],
+  ['a source of its own', '/liveui/5?na__krv_source__=web', 'course.korvani.test/liveui/5?na__krv_source__=web'],
+  ['what no rule names', '/plain/6?a=1', 'api.korvani.test/plain/6?a=1'],
+  ['the mark of the main host', '/*needredirect*/plain/7?a=1', 'www.korvani.test/plain/7?a=1'],
+])('%s arrives once', async (_what, path, wanted) => {
+  await page.fetch(school.url('api', path));
+  expect(arrived(new URL(`https://${wanted}`).pathname)).toEqual([`https://${wanted}`]);
+});
+
+test('scripts and files stay where they are, with the header alone', async () => {
+  await page.load('script', school.url('api', '/liveui/x.js'));
+  await page.load('img', school.url('api', '/liveui/x.png')).catch(() => {});
+  expect(school.requests).toMatchObject([
+    { url: school.url('api', '/liveui/x.js'), headers: { na__krv_source__: 'korvani_pc' } },
+    { url: school.url('api', '/liveui/x.png'), headers: { na__krv_source__: 'korvani_pc' } },
+  ]);
+});
+
+test('pages move with their frames, and the native parts read the same rules', async () => {
+  const moved = await openPage(client, school, school.url('api', '/liveui/room#/seat'));
+  expect(await moved.run('location.href')).toBe(
+    `${school.url('course', '/liveui/room')}?na__krv_source__=korvani_pc#/seat`,
+  );
+  const file = join(client.dataDir, 'appData/korvani/Temp/rules.tmp');
+  const { rule } = JSON.parse(await readFile(file, 'utf8')) as { rule: { from: string; group: object[] }[] };
+  expect(rule).toMatchObject([
+    { from: 'noctil', group: [{ domain: hosts.course, patterns: expect.arrayContaining(['/liveui/']) as string[] }] },
+    { from: 'course', group: [] },
+  ]);
+});

@@ -1,0 +1,129 @@
+import { chmod, mkdir, symlink, writeFile } from 'node:fs/promises';
+import { get } from 'node:http';
+import { connect, createServer } from 'node:net';
+import { networkInterfaces } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { findBrowser } from '@/host/shell/browser/find';
+import { startSchool, type School } from '@school/server';
+import { startClient, type Client } from '@test/support/client';
+import { testFolder } from '@test/support/tracks';
+import { openPage, type TestPage } from './page';
+
+let school: School;
+let client: Client;
+let page: TestPage;
+/** Takes the file server's first port, unless something else on this machine has it already. */
+const stranger = createServer();
+
+const enterClass = (): Promise<unknown> => client.raise('hub', 'APP_BEFORE_CLASS_ENTER');
+
+const coursewareFolder = (): string => join(client.dataDir, 'appData/korvani/DivoDadeviv/Temp');
+
+async function putFile(path: string, content: string | Buffer): Promise<void> {
+  const file = join(coursewareFolder(), path);
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(file, content);
+}
+
+/** A browser to which the demo school lies out in the internet, as a real one does. */
+async function browserOutside(port: number): Promise<string> {
+  const file = join(await testFolder(), 'browser');
+  const browser = findBrowser(process.env.CLIENT_BROWSER);
+  await writeFile(file, `#!/bin/sh\nexec "${browser}" "$@" --ip-address-space-overrides=127.0.0.1:${port}=public\n`);
+  await chmod(file, 0o755);
+  return file;
+}
+
+beforeAll(async () => {
+  await new Promise<void>((done) => stranger.once('error', () => done()).listen(8889, '127.0.0.1', done));
+  school = await startSchool();
+  client = await startClient({ school, env: { CLIENT_BROWSER: await browserOutside(school.port) } });
+  page = await openPage(client, school);
+  await enterClass();
+});
+afterAll(async () => {
+  stranger.close();
+  await school.close();
+});
+
+const inCourseware = (path: string): string => school.url('static', `/x/courseware_local_app/${path}`);
+
+/** What the file server itself says, whatever path it is asked for. */
+const ask = (port: string, path: string): Promise<number | undefined> =>
+  new Promise((done, fail) => {
+    get({ host: '127.0.0.1', port, path }, (answer) => done(answer.resume().statusCode)).on('error', fail);
+  });
+
+const refuses = (port: string, address: string): Promise<boolean> =>
+  new Promise((done) => {
+    const socket = connect(Number(port), address, () => done(false)).on('error', () => done(true));
+    socket.on('connect', () => socket.destroy());
+  });
+
+test('pages of the internet get course-ware from this machine, whatever it is called', async () => {
+  await putFile('Courseware/app/lesson/a.js', 'window.lesson = "local"');
+  await page.load('script', `${inCourseware('lesson/a.js')}?v=2`);
+  expect(await page.run('lesson')).toBe('local');
+
+  await putFile('Courseware/data/第一课 1/100%.svg', '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="5"/>');
+  const picture = school.url('static', '/courseware_local_data/第一课 1/100%.svg');
+  await page.load('img', picture);
+  const answer = await page.run(`fetch('${picture}', { headers: { 'x-lesson': '1' } }).then((one) =>
+    [new URL(one.url).port, one.headers.get('content-type')])`);
+  // Its first port belonged to somebody else.
+  expect(answer).toEqual([expect.stringMatching(/^8(?!889)\d+$/), 'image/svg+xml']);
+  await expect(page.load('script', inCourseware('none.js'))).rejects.toThrow('not loaded');
+  expect(school.requests.filter(({ url }) => url.includes('_local_'))).toEqual([]);
+});
+
+test('a film is asked for in parts, under the scheme of course-ware too', async () => {
+  await putFile('Courseware/app/film.mp4', Buffer.from('0123456789'));
+  const part = (url: string, range: string): Promise<unknown> =>
+    page.run(`fetch('${url}', { headers: { range: 'bytes=${range}' } }).then(async (one) =>
+      [one.status, one.headers.get('content-range'), await one.text()])`);
+  const film = inCourseware('film.mp4');
+  expect(await part(film, '2-4')).toEqual([206, 'bytes 2-4/10', '234']);
+  expect(await part(film, '7-')).toEqual([206, 'bytes 7-9/10', '789']);
+  expect(await part(film, '-2')).toEqual([206, 'bytes 8-9/10', '89']);
+  expect(await part(film, '10-')).toEqual([416, 'bytes */10', '']);
+  const scheme = 'https://lesson.ashvane.invalid/courseware_local_app/';
+  expect(await part(`${scheme}film.mp4`, '2-4')).toEqual([206, 'bytes 2-4/10', '234']);
+  expect(await page.fetch(`${scheme}film.mp4?v=1`)).toBe('0123456789');
+  await expect(page.fetch(`${scheme}none.mp4`)).rejects.toThrow('Failed to fetch');
+});
+
+test('only course-ware is served, and only to this machine', async () => {
+  await putFile('Courseware/app/a.js', '1');
+  const port = (await page.run(`fetch('${inCourseware('a.js')}').then((one) => new URL(one.url).port)`)) as string;
+  const store = 'config.json';
+  await symlink(join(client.dataDir, 'appData/korvani', store), join(coursewareFolder(), 'Courseware/app/link'));
+  expect(await ask(port, '/Courseware/app/a.js')).toBe(200);
+  for (const path of [
+    `/../../${store}`,
+    `/..%2f..%2f${store}`,
+    `/%2e%2e/%2e%2e/${store}`,
+    '/Courseware/app/link',
+    '/',
+    '/%00',
+  ]) {
+    expect([path, await ask(port, path)]).toEqual([path, 404]);
+  }
+  const others = Object.values(networkInterfaces()).flatMap((all = []) => all.filter(({ internal }) => !internal));
+  for (const { address, scopeid } of others) if (!scopeid) expect(await refuses(port, address)).toBe(true);
+});
+
+test('the next class has its course-ware while a download of the last one hangs', async () => {
+  await putFile('Courseware/app/large', Buffer.alloc(50_000_000));
+  await putFile('Courseware/app/next.js', 'window.next = true');
+  const port = (await page.run(`fetch('${inCourseware('next.js')}').then((one) => new URL(one.url).port)`)) as string;
+  const hanging = connect(Number(port), '127.0.0.1');
+  hanging.on('error', () => {}).write('GET /Courseware/app/large HTTP/1.1\r\nhost: x\r\n\r\n');
+  await new Promise((done) => hanging.once('readable', done));
+  await enterClass();
+  const start = performance.now();
+  await page.load('script', inCourseware('next.js'));
+  expect(performance.now() - start).toBeLessThan(3000);
+  expect(await ask(port, '/Courseware/app/next.js')).toBe(200);
+  hanging.destroy();
+});

@@ -1,0 +1,108 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { matches } from '@school/answers';
+import { startSchool, type School } from '@school/server';
+import {
+  announcement,
+  archivePath,
+  MODULE_PREFIX,
+  modulePackage,
+  packageArchive,
+  packageRoutes,
+  type ModulePackage,
+} from '@school/services/modulePackages';
+import { startClient, type Client } from '@test/support/client';
+import { testFolder } from '@test/support/tracks';
+import { openPage, type TestPage } from './page';
+
+let school: School;
+beforeAll(async () => {
+  school = await startSchool();
+  const talvik = { open: true, modules: [], uid: [] };
+  const val = JSON.stringify({ pcvelkinora: { talvik } });
+  school.answer('/sarrow/object/get', { body: { errNo: 0, data: { val } } });
+});
+afterAll(() => school.close());
+
+const square = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>';
+
+const room = (version: string): ModulePackage =>
+  modulePackage('room', {
+    'index.html': `<!doctype html><link rel="stylesheet" href="css/main.css"><img src="img/page.svg?v=1">
+      <script type="module" src="js/main.js"></script><p>text</p>`,
+    'js/main.js': `import { version } from './parts/version.js'; window.version = version;`,
+    'js/parts/version.js': `export const version = '${version}';`,
+    'css/main.css': `@import './more.css'; @font-face { font-family: room; src: url(../fonts/room.woff2) }
+      p { font-family: room; background: url(../img/ground.svg) }`,
+    'css/more.css': 'p { color: rgb(1, 2, 3) }',
+    'fonts/room.woff2': 'a font',
+    'img/page.svg': square,
+    'img/ground.svg': square,
+  });
+
+/** The school has this version of the module, online too. */
+function publish(module: ModulePackage): void {
+  for (const route of packageRoutes(module)) {
+    school.answer(
+      (request) => matches(route, request),
+      (request) => route.answer(request),
+    );
+  }
+  school.answer('/talvik/modules', announcement([module]));
+}
+
+const onDisk = async (dataDir: string, folder: string): Promise<string[]> =>
+  (await readdir(join(dataDir, 'appData/korvani/preload', folder)).catch(() => [])).sort();
+
+/** Names of what the page has loaded. */
+const loaded = `performance.getEntriesByType('resource')
+  .filter(({ responseStatus }) => responseStatus === 200).map(({ name }) => name.split('/').at(-1)).sort()`;
+
+const start = (dataDir: string): Promise<Client> =>
+  startClient({ school, dataDir, runtime: { talvikAppId: 'pcvelkinora' } });
+
+/** Which files of the module the page asks the school for when it is loaded again. */
+async function askedByReload(page: TestPage): Promise<string[]> {
+  school.requests.length = 0;
+  await page.reload();
+  const paths = school.requests.map(({ path }) => path).filter((path) => path.startsWith(MODULE_PREFIX));
+  return paths.map((path) => path.slice(MODULE_PREFIX.length));
+}
+
+const openRoom = (client: Client): Promise<TestPage> =>
+  openPage(client, school, school.url('static', `${MODULE_PREFIX}/room/index.html`));
+
+test('a page takes its module from disk, and a damaged version does not take the place of a good one', async () => {
+  const dataDir = await testFolder();
+  const [good, damaged] = ['one', 'two'].map(room);
+  publish(good);
+  const first = await start(dataDir);
+  expect((await school.waitFor('/talvik/modules', 40_000)).url).toMatch(/\?appId=pcvelkinora&osType=android$/);
+  await first.waitFor(async () => (await onDisk(dataDir, 'room')).includes(good.hash));
+  const page = await openRoom(first);
+  await first.waitFor(async () => (await askedByReload(page)).join() === '/room/index.html');
+  expect(await page.run(loaded)).toEqual([
+    'ground.svg',
+    'main.css',
+    'main.js',
+    'more.css',
+    'page.svg?v=1',
+    'room.woff2',
+    'version.js',
+  ]);
+  expect(await page.run('[version, getComputedStyle(document.querySelector("p")).color]')).toEqual([
+    'one',
+    'rgb(1, 2, 3)',
+  ]);
+  await first.kill();
+
+  publish(damaged);
+  school.answer(archivePath(damaged), { body: packageArchive(damaged).subarray(0, 5000) });
+  const second = await start(dataDir);
+  await second.waitFor(() => second.output.split('文件解压失败').length > 4);
+  const later = await openRoom(second);
+  expect(await later.run('version')).toBe('two');
+  await expect.poll(() => onDisk(dataDir, '')).toEqual(['prefix.json', 'room', 'room.tar']);
+  expect(await onDisk(dataDir, 'room')).toEqual([good.hash]);
+});
