@@ -1,0 +1,50 @@
+import type { ExtraInformation, PageBus } from '@/common/system/file-manager';
+import { host, type HostWindow } from '@/host/shell';
+import { IpcLog } from '@/logger';
+import { type EmitMessage, PAGE_BUS } from '../../sharedIPC/pageBus';
+
+type Listener = Parameters<PageBus['onMainMessage']>[0];
+
+/**
+ * The main process's end of the event bus. Hears the pages of all windows and answers the one window that it is bound
+ * to. The process has one: two of them would have every request carried out twice.
+ */
+export class KCefClientEmitOnBackend implements PageBus {
+  readonly mainProcessListener: Listener[] = [];
+
+  constructor(private currentWindow: HostWindow) {
+    host.messages.on(PAGE_BUS, ({ window }, message) => this.emitOnHandle(window, message as EmitMessage));
+  }
+
+  setWindow(window: HostWindow): void {
+    this.currentWindow = window;
+  }
+
+  getWindow(): HostWindow {
+    return this.currentWindow;
+  }
+
+  onMainMessage(listener: Listener): void {
+    this.mainProcessListener.push(listener);
+  }
+
+  /** Messages for anybody but the main process end here. */
+  emitOnHandle(_window: HostWindow, { eventName, data, options }: EmitMessage): void {
+    if (options.targetType !== 'mainProcess' && options.targetName !== 'mainProcess') return;
+    const { _sourceContainer: sourceContainer, _sourceID: sourceID } = options;
+    this.send2MainProcess(eventName, data, { sourceContainer, sourceID });
+  }
+
+  send2MainProcess(eventName: string, data: unknown, extInfo: ExtraInformation): void {
+    for (const listener of this.mainProcessListener) {
+      // One that fails, now or later, is no matter of the others.
+      Promise.resolve()
+        .then(() => listener(eventName, data, extInfo))
+        .catch((error: unknown) => IpcLog.error(eventName, error));
+    }
+  }
+
+  send2RenderProcess(eventName: string, data: unknown, extInfo: object): void {
+    if (!this.currentWindow.isDestroyed()) this.currentWindow.page.send(eventName, data, extInfo);
+  }
+}

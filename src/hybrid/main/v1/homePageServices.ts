@@ -1,0 +1,15 @@
+import { FileManager } from '@/common/system/file-manager';
+import type { HostWindow } from '@/host/shell';
+import { KCefClientEmitOnBackend } from './emitOnBackend';
+
+let bus: KCefClientEmitOnBackend | undefined;
+
+/** Gives the home window its end of the bus and, through it, files. A later home window takes over what is there. */
+export function serveHomePage(window: HostWindow): void {
+  if (bus) {
+    bus.setWindow(window);
+    return;
+  }
+  bus = new KCefClientEmitOnBackend(window);
+  new FileManager(bus);
+}

@@ -1,0 +1,1 @@
+export { CommonMethods, KCefClientInvokeMethod, KCefClientListenMethod } from '../../sharedIPC/v1/names';

@@ -1,0 +1,25 @@
+// Small checks of what pages send. A call's arguments, their types and what refuses wrong ones come from the same line.
+
+/** Whether a value is of a kind. */
+export type Check<T> = (value: unknown) => value is T;
+export type Checked<C> = C extends Check<infer T> ? T : never;
+
+/** For arguments that nobody reads, and for those whose odd values have an answer of their own. */
+export const anything = (_value: unknown): _value is unknown => true;
+export const text = (value: unknown): value is string => typeof value === 'string';
+export const number = (value: unknown): value is number => typeof value === 'number';
+
+/** An object with these members; it may have more. */
+export const record =
+  <Members extends Record<string, Check<unknown>>>(
+    members: Members,
+  ): Check<{ [Name in keyof Members]: Checked<Members[Name]> }> =>
+  (value): value is { [Name in keyof Members]: Checked<Members[Name]> } =>
+    typeof value === 'object' &&
+    value !== null &&
+    Object.entries(members).every(([name, check]) => check((value as Record<string, unknown>)[name]));
+
+export const optional =
+  <T>(check: Check<T>): Check<T | undefined> =>
+  (value): value is T | undefined =>
+    value === undefined || check(value);
