@@ -11,6 +11,7 @@ import { dataService } from '@/data/dataService';
 import hostCore from '@/host';
 import { host } from '@/host/shell';
 import { storeService } from '@/hybrid/main/store';
+import { connectFiles } from './connectFiles';
 import { connectRequests } from './connectRequests';
 
 /** Sets the client up, in its order, before the host says that it is ready. */
@@ -33,6 +34,7 @@ export async function APPSetup(): Promise<void> {
 function connect(): void {
   host.session.serveFolder(STATIC_PATH, 'static');
   storeService._start();
+  connectFiles();
   connectRequests();
   connectCommonData({ getAllRules: () => steps.getAllRules(), getThemePath, getThemeFileById });
 }

@@ -1,4 +1,4 @@
-import { createCachedStore } from '@/enum/commonData/cachedStore';
+import { createCachedStore, type StorePort } from '@/enum/commonData/cachedStore';
 import type { PageMessenger } from '../sharedIPC/messenger';
 import { StoreChannel } from '../sharedIPC/store';
 
@@ -10,15 +10,17 @@ export interface PageLocalData {
   del(name: string): Promise<boolean>;
 }
 
-export function createLocalData(client: PageMessenger): PageLocalData {
+/** The `expected` keys are fetched together with the first value. */
+export function createLocalData(client: PageMessenger, expected: readonly string[] = []): PageLocalData {
   let written: Promise<unknown> = Promise.resolve(true);
-  const store = createCachedStore({
+  const port: StorePort = {
     read: (keys) => client.callSync(StoreChannel.READ, keys) as unknown[],
     write: (key, value) => {
       written = client.invoke(StoreChannel.WRITE, key, value);
     },
     onChange: (listener) => void client.on(StoreChannel.CHANGED, (key) => listener(key as string)),
-  });
+  };
+  const store = createCachedStore(port, expected);
   return {
     get: (name) => store.get(name),
     set: (name, value) => {

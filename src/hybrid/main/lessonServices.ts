@@ -1,0 +1,23 @@
+import { getThemeFileById, getThemePath } from '@/business/download/themeLookup';
+import { steps } from '@/business/setup/steps';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { host } from '@/host/shell';
+import { LessonChannel } from '../sharedIPC/lessonServices';
+
+const services = {
+  runtimeConfig: () => runtimeConfig,
+  getAllRules: () => steps.getAllRules(),
+  getThemePath,
+  getThemeFileById,
+};
+
+function call(_sender: unknown, name: unknown, ...args: unknown[]): unknown {
+  if (!Object.hasOwn(services, String(name))) throw new Error(`no service ${String(name)}`);
+  return Reflect.apply(services[name as keyof typeof services], null, args);
+}
+
+/** Gives the lesson's data in pages what it finds in the main process only. */
+export function startLessonServices(): void {
+  host.messages.handleSync(LessonChannel.NOW, call);
+  host.messages.handle(LessonChannel.LATER, call);
+}
