@@ -93,7 +93,7 @@ export class LocalLoadManager {
     const file = await this.findOnDisk(address);
     if (!file) return '';
     this._onlineMapping.set(address, file);
-    this._log(TALVIK_APPID, file.local);
+    this._log(file.module, file.local);
     return url.replace('https', 'preloadcached');
   }
 
@@ -116,12 +116,12 @@ export class LocalLoadManager {
   }
 
   /** The file in the folder of a module's present version for an address below the prefix. */
-  private async findOnDisk(url: string): Promise<LocalFile | undefined> {
+  private async findOnDisk(url: string): Promise<(LocalFile & { module: string }) | undefined> {
     const { module, page, pathStr, fileName, mimeType } = await this._parseUrl(url);
     if (pathStr.length === 0 || this.talvikConfig.modules?.includes(module)) return undefined;
     const { root, cacheList } = await this._getLocalModuleInfo(module, page);
     const found = cacheList.length > 0 ? await findFile(root, [...pathStr, fileName].join('/')) : null;
-    return found ? { local: found.path, mimeType } : undefined;
+    return found ? { module, local: found.path, mimeType } : undefined;
   }
 
   /** Styles served from disk name pictures and fonts beside themselves. Their whole address counts as the name. */

@@ -1,0 +1,125 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, truncate, utimes, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, it } from 'vitest';
+import type { Answer } from '@school/answers';
+import { startSchool } from '@school/server';
+import {
+  announcement,
+  archivePath,
+  modulePackage,
+  type ModulePackage,
+  packageArchive,
+} from '@school/services/modulePackages';
+import { enrol } from '@test/support/units';
+import { PackageDownload } from './packageDownload';
+import { PreloadHelper } from './PreloadHelper';
+
+const school = await enrol(await startSchool());
+const root = await mkdtemp(join(tmpdir(), 'modules-'));
+afterAll(() => rm(root, { recursive: true }));
+
+const version = (name: string, text: string): ModulePackage =>
+  modulePackage(name, { 'index.html': text, 'js/main.js': text });
+
+/** A client's modules in a folder of its own, with the download process's work done here. */
+function modules(folder: string) {
+  const dest = join(root, folder);
+  const download = new PackageDownload();
+  const asked: string[] = [];
+  let work: Promise<unknown> = Promise.resolve();
+  const helper = new PreloadHelper(
+    {},
+    (message) => {
+      asked.push(message.params.hash);
+      work = Promise.all([work, download.run(message).catch(() => {})]);
+    },
+    dest,
+  );
+  return {
+    helper,
+    dest,
+    asked,
+    /** The school announces these modules, and the client does what follows from it. */
+    announce: async (packages: ModulePackage[], archive?: Answer): Promise<void> => {
+      const undo = packages.map((one) => school.answer(archivePath(one), archive ?? { body: packageArchive(one) }));
+      undo.push(school.answer('/talvik', announcement(packages)));
+      await helper._request();
+      await work;
+      for (const one of undo) one();
+    },
+    onDisk: async (name: string) => (await readdir(join(dest, name)).catch(() => [])).sort(),
+  };
+}
+
+it('fetches each version once and keeps two, the announced one among them', async () => {
+  const { helper, announce, onDisk, asked, dest } = modules('versions');
+  // By name the last would come first.
+  const [one, two, three] = ['a', 'b', 'c']
+    .map((text) => version('room', text))
+    .sort((a, b) => (a.hash < b.hash ? 1 : -1));
+  await announce([one]);
+  await announce([one]);
+  expect(asked).toEqual([one.hash]);
+  const page = `${dest}/room/${one.hash}/index.html`;
+  expect(await helper.query('room')).toEqual({ root: `${dest}/room/${one.hash}`, cacheList: [page] });
+
+  await announce([two]);
+  await announce([three]);
+  expect(await helper.query('room')).toMatchObject({
+    root: `${dest}/room/${three.hash}`,
+    cacheList: [expect.anything()],
+  });
+  await expect.poll(() => onDisk('room')).toEqual([two.hash, three.hash].sort());
+  // The school goes back to what is no longer there.
+  await announce([one]);
+  expect(asked).toEqual([one, two, three, one].map(({ hash }) => hash));
+  expect(await helper.query('other')).toEqual({ root: `${dest}/other/`, cacheList: [] });
+});
+
+it.each<[what: string, archive: (module: ModulePackage) => Answer]>([
+  ['that is cut off', (module) => ({ body: packageArchive(module).subarray(0, 700) })],
+  ['whose connection breaks', (module) => ({ body: packageArchive(module), cut: true })],
+  ['that is missing', (module) => ({ status: 404, body: packageArchive(module) })],
+  ['that is none', () => ({ body: 'x'.repeat(2000) })],
+  ['of another module', () => ({ body: packageArchive(version('elsewhere', 'x')) })],
+  ['that writes elsewhere', ({ name }) => ({ body: packageArchive({ name: `${name}/../../out`, files: { a: 'x' } }) })],
+])('a package %s leaves everything as it was', async (what, archive) => {
+  const { helper, announce, onDisk, dest } = modules(what);
+  const [good, bad] = ['good', 'bad'].map((text) => version(`module-${what.replaceAll(' ', '-')}`, text));
+  await announce([good]);
+  await announce([bad], archive(bad));
+  expect(await helper.query(bad.name)).toEqual({ root: `${dest}/${bad.name}/${bad.hash}`, cacheList: [] });
+  expect(await onDisk(good.name)).toEqual([good.hash]);
+  expect(await onDisk('.')).toEqual([good.name, `${good.name}.tar`, 'prefix.json'].sort());
+});
+
+it('writes where modules lie, the most important first, and takes no path for a name', async () => {
+  const { announce, dest, asked } = modules('prefix');
+  const [first, second] = ['first', 'second'].map((name) => version(name, 'x'));
+  const climbing = { ...version('../../out', 'x'), hash: 'x' };
+  await announce([first, second, climbing, { ...version('third', 'x'), hash: '../..' }]);
+  const prefix = JSON.parse(await readFile(join(dest, 'prefix.json'), 'utf8')) as object;
+  expect(Object.keys(prefix)).toEqual(['host', 'prefix_path', 'third', 'second', 'first']);
+  expect(prefix).toMatchObject({ prefix_path: '/fe/modules', first: { routes: ['/first/index.html'] } });
+  expect(asked).toEqual([second.hash, first.hash]);
+});
+
+it('removes what has long not changed, once everything has grown large', async () => {
+  const { helper, dest, onDisk } = modules('old');
+  const day = 86_400_000;
+  const put = async (name: string, days: number, size: number): Promise<void> => {
+    await mkdir(join(dest, name), { recursive: true });
+    await writeFile(join(dest, name, 'file'), '');
+    await truncate(join(dest, name, 'file'), size);
+    const time = new Date(Date.now() - days * day);
+    await utimes(join(dest, name), time, time);
+  };
+  await put('old', 15.1, 1);
+  await put('recent', 14.9, 200 * 1024 * 1024 - 1);
+  await helper._clear();
+  expect(await onDisk('.')).toEqual(['old', 'recent']);
+  await put('new', 0, 1);
+  await helper._clear();
+  expect(await onDisk('.')).toEqual(['new', 'recent']);
+});
