@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { App } from './app/app';
+import { earlierBrowserGone } from './browser/earlier';
 import { NoBrowser, browserVersion, findBrowser } from './browser/find';
 import { readIdentity } from './browser/identity';
 import { launch } from './browser/launch';
@@ -115,7 +116,7 @@ export class BrowserHost implements Host {
     const profile = join(this.app.path('userData'), 'browser');
     const note = join(profile, 'identity.json');
     const known = readNote(note);
-    const { port } = await serveShell();
+    const [{ port }] = await Promise.all([serveShell(), earlierBrowserGone(profile)]);
     this.browser = launch(this.pipe, {
       path,
       profile,

@@ -1,6 +1,5 @@
 import { open, realpath, stat } from 'node:fs/promises';
 import { basename, isAbsolute, join, normalize, relative, sep } from 'node:path';
-import { contentType, lookup } from 'mime-types';
 import { LOCAL_HOST } from '../page/protocol';
 import type { PageResponse } from '../types';
 
@@ -68,8 +67,9 @@ export class LocalFiles {
 }
 
 async function readPart(path: string, size: number, range: string | undefined): Promise<PageResponse> {
+  const { mediaTypeOf } = await import('./mediaType');
   const headers: Record<string, string> = {
-    'content-type': contentType(lookup(path) || 'application/octet-stream') || 'application/octet-stream',
+    'content-type': mediaTypeOf(path),
     'accept-ranges': 'bytes',
     'cache-control': 'no-store',
   };

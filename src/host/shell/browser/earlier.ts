@@ -1,0 +1,32 @@
+import { readlinkSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+
+const LIMIT_MS = 5000;
+
+function isAlive(pid: number): boolean {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** The process that the profile's lock names, "machine-1234"; 0 without one. */
+function holderOf(profile: string): number {
+  try {
+    return Number(/-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock')))?.[1] ?? 0);
+  } catch {
+    return 0;
+  }
+}
+
+/**
+ * The browser of a killed client takes a moment to end. Until then a new one would hand itself over to it and end, too.
+ * The caller holds the data folder: no living client is behind that browser.
+ */
+export async function earlierBrowserGone(profile: string): Promise<void> {
+  const until = Date.now() + LIMIT_MS;
+  for (let pid = holderOf(profile); pid && isAlive(pid) && Date.now() < until; pid = holderOf(profile)) await pause(10);
+}
