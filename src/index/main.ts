@@ -19,9 +19,9 @@ async function main(): Promise<void> {
   });
   // The running client has heard of this start; it owns the store and the logs.
   if (!isFirst) process.exit(0);
-  if (commandLine.control) (await import('./control/channel')).openControl();
   // Modules of the client may read the configuration as soon as they are loaded.
   (await import('@/config/studentAppConfig')).studentAppConfig._bootstrap();
+  if (commandLine.control) (await import('./control/channel')).openControl();
   const { APPSetup } = await import('./index');
   await APPSetup().catch((error: Error) => process.stdout.write(`setup - error: ${error.message}\n`));
   await host.start();

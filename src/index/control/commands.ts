@@ -1,3 +1,6 @@
+import { open } from '@/common/application/windows/open';
+import { SuperWindow } from '@/common/application/windows/SuperWindow';
+import { localData } from '@/data/localData';
 import { host } from '@/host/shell';
 import type { HostPage, HostWindow, Rect } from '@/host/shell';
 import { raise } from './raise';
@@ -35,6 +38,15 @@ export const commands: Record<string, (args: Args) => unknown> = {
   dialog: ({ answer }) => dialogs.answerNext(answer as string | number | null),
   dialogs: () => dialogs.shown,
   asked: () => system.asked,
+  store: ({ set, get }) => {
+    for (const [key, value] of Object.entries((set as Args | undefined) ?? {})) localData.set(key, value);
+    return get === undefined ? null : localData.get(get as string);
+  },
+  open: async ({ url }) => {
+    const window = SuperWindow.createBrowserWindow();
+    await open(window.page, url as string);
+    return describeWindow(window);
+  },
   close: ({ window }) => remote.window(window as number).close(),
   quit: () => void setImmediate(() => app.quit()),
 };

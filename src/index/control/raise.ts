@@ -1,10 +1,26 @@
-import { host } from '@/host/shell';
+import { host, type PowerEvents } from '@/host/shell';
+import globalEventHub from '@/lifecycle/AppEvent';
+import { eventHub } from '@/utils/events';
 
 type Raise = (event: string, args: unknown[]) => void;
 
+/** Names and arguments are the driver's matter: no bus checks them. */
+const on =
+  (bus: { emit: (...args: never[]) => unknown }): Raise =>
+  (event, args) =>
+    void Reflect.apply(bus.emit, bus, [event, ...args]);
+
 /** Where events can be raised: the system's own, and the client's buses. */
 const places: Record<string, Raise> = {
-  power: (event) => void host.power.emit(event as 'suspend'),
+  power: (event) => void host.power.emit(event as keyof PowerEvents),
+  /** "online" and "offline": what the system says of the machine. */
+  network: (event) => host.network.pretend(event === 'online'),
+  /** A plug-in that has crashed: the page's number, its own name and version. */
+  plugin: (_crashed, [page, name, version]) =>
+    void host.remote.page(page as number).emit('plugin-crashed', name as string, version as string),
+  app: on(host.app),
+  hub: on(globalEventHub),
+  bus: on(eventHub),
 };
 
 export function raise(where: string, event: string, args: unknown[]): void {

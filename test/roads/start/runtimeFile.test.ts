@@ -1,0 +1,31 @@
+import { execFile } from 'node:child_process';
+import { readdir, writeFile } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { expect, test } from 'vitest';
+import { testFolder } from '@test/support/tracks';
+
+const main = resolve('dist/client/src/index/main.js');
+
+test.each([
+  { file: 'missing', content: null, reason: /^Runtime file .*runtime\.json is missing\n$/ },
+  { file: 'empty', content: '', reason: /^Runtime file .*runtime\.json is not valid JSON: .*\n$/ },
+  { file: 'cut off', content: '{"appName": "korv', reason: /^Runtime file .*runtime\.json is not valid JSON: .*\n$/ },
+  { file: 'without a name', content: '{"appTitle": "x"}', reason: /^Runtime file .*runtime\.json has no "appName"\n$/ },
+])('a runtime file that is $file: one line, and no window', async ({ content, reason }) => {
+  const folder = await testFolder();
+  const file = join(folder, 'runtime.json');
+  if (content !== null) await writeFile(file, content);
+  const data = join(folder, 'data');
+  const end = await new Promise<{ code: unknown; stdout: string; stderr: string }>((done) => {
+    execFile(
+      process.execPath,
+      [main, '--headless', '--runtime', file, '--data', data],
+      { env: { ...process.env, KRV_CONFIG_MODE: 'core' } },
+      (error, stdout, stderr) => done({ code: error?.code, stdout, stderr }),
+    );
+  });
+  expect(end).toMatchObject({ code: 1, stdout: '' });
+  expect(end.stderr).toMatch(reason);
+  // No browser was started, nor anything else.
+  await expect(readdir(data)).rejects.toThrow('ENOENT');
+});

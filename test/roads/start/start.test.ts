@@ -1,0 +1,133 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { startSchool, type School } from '@school/server';
+import { startClient, type Client } from '@test/support/client';
+import type { WindowInfo } from '@test/support/control';
+import { pixel } from '@test/support/pictures';
+import { testFolder } from '@test/support/tracks';
+
+let school: School;
+beforeAll(async () => {
+  school = await startSchool();
+});
+beforeEach(() => {
+  school.requests.length = 0;
+});
+afterAll(() => school.close());
+
+const isHome = { path: '/home' };
+
+const windowAt = (client: Client, part: string): Promise<WindowInfo> =>
+  client.waitFor(async () => (await client.windows()).find(({ url }) => url.includes(part)));
+
+/** The home window is in sight, and nothing else. */
+const homeWindow = (client: Client): Promise<WindowInfo> =>
+  client.waitFor(async () => {
+    const windows = await client.windows();
+    return windows.length === 1 && windows[0].visible && windows[0];
+  });
+
+const ownFolder = (dataDir: string): string => join(dataDir, 'appData/korvani');
+
+const homePage = `<!doctype html><meta charset="utf-8"><title>Home</title>
+<embed id="player">
+<script>
+  window.firstSeenId = window.ele_winId;
+  window.told = [];
+  document.getElementById('player').postMessage = (text) => told.push(JSON.parse(text));
+</script>`;
+
+test('the launch window covers the start until the home page is there', async () => {
+  const dataDir = await testFolder();
+  await mkdir(ownFolder(dataDir), { recursive: true });
+  const store = join(ownFolder(dataDir), 'config.json');
+  await writeFile(store, JSON.stringify({ GRAY_CONFIG: { ENABLE_AI: 0, ofAnEarlierRun: 1 } }));
+  let answerHome = (): void => {};
+  const mayAnswer = new Promise<void>((done) => (answerHome = done));
+  const restore = school.answer(isHome, async () => {
+    await mayAnswer;
+    return { body: homePage };
+  });
+  const client = await startClient({ school, dataDir, runtime: { tips: 1 } });
+
+  const request = await school.waitFor(isHome);
+  expect(request.query).toMatchObject({ os: 'stuwin', versionCode: '100', isMvp: '1', __tips__: '1' });
+  expect(Number(request.query.timestamp)).toBeGreaterThan(Date.now() - 60_000);
+  expect(request.headers.cookie).toContain('__tips__=1');
+  expect(request.headers['user-agent']).toMatch(/ s_kyform_vc\/100 s_kyform_vcname\/1\.0\.0 appId\/korvani_pc$/);
+
+  const launch = await windowAt(client, '/krvlaunch/');
+  expect(launch).toMatchObject({ visible: true, bounds: { width: 960, height: 600 } });
+  await client.waitFor(async () => pixel(await client.picture(launch.id), 480, 590) === '#b3d9cc');
+  expect((await client.windows()).map(({ visible }) => visible)).toEqual([true, false]);
+
+  answerHome();
+  const home = await homeWindow(client);
+  restore();
+  expect(home).toMatchObject({ title: 'Home', bounds: { width: 1070, height: 680 } });
+  expect(await client.run(home.pageId, '[firstSeenId, ele_winId]')).toEqual([home.id, home.id]);
+  const told = await client.waitFor(() => client.run(home.pageId, 'told[0]'));
+  expect(told).toEqual({
+    method: 'setHwnd',
+    parameters: { hwnd: expect.any(Number) as number },
+    callback: 'openImgDir',
+  });
+
+  const events = [...client.output.matchAll(/APP_GLOBAL_EVENTS: (\w+)/g)].map(([, name]) => name);
+  expect(events).toEqual(['APP_START_UP', 'APP_READY', 'APP_INDEXED_LAUNCHED']);
+  expect(client.output).toMatch(/^\[[-\d]{10} [:\d]{8}\] \[INFO\]\[APPInit\]\[__\] - .*biz setup complete/m);
+  expect(existsSync(join(ownFolder(dataDir), 'DivoDadeviv/config/ppapi.json'))).toBe(false);
+  const { GRAY_CONFIG } = JSON.parse(await readFile(store, 'utf8')) as { GRAY_CONFIG: object };
+  expect(Object.keys(GRAY_CONFIG)).toHaveLength(6);
+  expect(GRAY_CONFIG).toMatchObject({ ENABLE_AI: 1 });
+});
+
+test('a later start hands its address to the running client and ends', async () => {
+  const client = await startClient({ school });
+  const home = await homeWindow(client);
+  const later = await startClient({ school, dataDir: client.dataDir, args: ['korvani://x?a=1&b=%E4%B8%AD'] });
+  expect(await later.ended).toMatchObject({ code: 0, stderr: '' });
+  expect(later.output).toBe('');
+  const { query } = await school.waitFor((request) => request.query.a === '1');
+  expect(query).toMatchObject({ os: 'stuwin', b: '中' });
+  expect(await client.windows()).toMatchObject([{ id: home.id, visible: true }]);
+
+  // Without such an address there is nothing to load.
+  school.requests.length = 0;
+  const plain = await startClient({ school, dataDir: client.dataDir });
+  await plain.ended;
+  // The page is still the same one, and nobody but itself asks for it.
+  await client.run(home.pageId, 'fetch("/home?itself").then(() => true)');
+  expect(school.requests.map(({ url }) => url)).toEqual([school.url('www', '/home?itself')]);
+});
+
+test('without a network the offline page comes from disk, with what the home page had stored', async () => {
+  const dataDir = await testFolder();
+  const cache = join(ownFolder(dataDir), 'DivoDadeviv/cache');
+  await mkdir(cache, { recursive: true });
+  const entries = [
+    { key: 'name', val: '小明 "A" \u2028</script>' },
+    { key: '__proto__', val: '{"a":1}' },
+  ];
+  await writeFile(join(cache, 'krvLocalStorage.json'), JSON.stringify([entries]));
+  const client = await startClient({ school, dataDir, runtime: { appOfflineMainHome: 'loading/index.html' } });
+  await client.raise('network', 'offline');
+
+  const home = await homeWindow(client);
+  expect(home.url).toMatch(/\/static\/loading\/index\.html$/);
+  const stored = (): Promise<unknown> =>
+    client.run(home.pageId, `${JSON.stringify(entries)}.map(({ key }) => localStorage.getItem(key))`);
+  await expect.poll(stored).toEqual(entries.map(({ val }) => val));
+  expect(school.requests).toEqual([]);
+});
+
+test('a home page that never ends to load is shown all the same', async () => {
+  const restore = school.answer(isHome, { body: '<title>Slow</title>', endless: true });
+  const client = await startClient({ school });
+  const home = await homeWindow(client);
+  restore();
+  expect(home.title).toBe('');
+  expect(client.output).not.toContain('APP_INDEXED_LAUNCHED');
+});
