@@ -76,9 +76,12 @@ function isProgram(file) {
   }
 }
 
-function findBrowser() {
+function inPath(name) {
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean);
-  const inPath = (name) => folders.map((folder) => join(folder, name));
+  return folders.map((folder) => join(folder, name));
+}
+
+function findBrowser() {
   const setting = process.env.CLIENT_BROWSER;
   if (setting) {
     const named = [setting, ...inPath(setting)].find(isProgram);
@@ -88,26 +91,39 @@ function findBrowser() {
   return [...browserNames.flatMap(inPath), ...browserPlaces].find(isProgram);
 }
 
+const isDebian = () => existsSync('/etc/debian_version');
+
+async function installPackages(title, packages) {
+  const options = { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
+  // Fresh machines often run their own updates at this moment: wait for them.
+  const patient = ['-o', 'DPkg::Lock::Timeout=300', '-q', '-y'];
+  await must('Updating the package lists', 'apt-get', [...patient, 'update'], options);
+  await must(title, 'apt-get', [...patient, 'install', '--no-install-recommends', ...packages], options);
+}
+
+/** A display that exists in memory only, with a window manager, for the tests that look at real windows. */
+export async function virtualDisplay() {
+  const programs = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool' };
+  const missing = Object.keys(programs).filter((name) => !inPath(name).some(isProgram));
+  // Elsewhere these tests are passed over, and say so.
+  if (missing.length === 0 || !isDebian() || process.getuid() !== 0) return;
+  await installPackages(
+    'Installing a virtual display',
+    missing.map((name) => programs[name]),
+  );
+}
+
 async function browser() {
   const present = findBrowser();
   if (present) return present;
   const packages = ['chromium', 'fonts-noto-cjk'];
-  if (!existsSync('/etc/debian_version')) {
+  if (!isDebian()) {
     throw new SetupError('Please install Chromium, Google Chrome or Microsoft Edge, or name one in CLIENT_BROWSER.');
   }
   if (process.getuid() !== 0) {
     throw new SetupError(`Please install a Chromium: sudo apt-get install ${packages.join(' ')}`);
   }
-  const options = { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
-  // Fresh machines often run their own updates at this moment: wait for them.
-  const patient = ['-o', 'DPkg::Lock::Timeout=300', '-q', '-y'];
-  await must('Updating the package lists', 'apt-get', [...patient, 'update'], options);
-  await must(
-    'Installing Chromium',
-    'apt-get',
-    [...patient, 'install', '--no-install-recommends', ...packages],
-    options,
-  );
+  await installPackages('Installing Chromium', packages);
   const installed = findBrowser();
   if (!installed) throw new SetupError('The package "chromium" brought no browser: please name one in CLIENT_BROWSER.');
   return installed;

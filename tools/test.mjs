@@ -4,7 +4,7 @@ import { once } from 'node:events';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { command, root, run, setUp } from './setup.mjs';
+import { command, root, run, setUp, virtualDisplay } from './setup.mjs';
 
 const tool = (path) => join(root, 'node_modules', path);
 const checks = {
@@ -45,6 +45,7 @@ async function runTests(args, env) {
 
 await command(async () => {
   const env = await setUp();
+  await virtualDisplay();
   const args = process.argv.slice(2);
   const wrong = args.length > 0 ? [] : await runChecks(env);
   const { passed, failed, skipped } = await runTests(args, env);

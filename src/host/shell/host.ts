@@ -58,12 +58,16 @@ export class BrowserHost implements Host {
     userAgent: () => this.userAgent,
     fileUrl: (path, search) => this.session.fileUrl(path, search),
     pidOf: (page) => this.pageProcesses.pidOf(page),
-    openDocument: async () => ShellDocument.open(this.pipe, await this.origin),
+    openDocument: async (placed) =>
+      ShellDocument.open(this.pipe, await this.origin, (window, session) => {
+        // A first window learns here how large the display is, before it takes its place.
+        void this.displays
+          .read(this.pipe, session)
+          .catch(() => {})
+          .then(() => placed(window));
+      }),
     workArea: () => this.displays.primary().workArea,
-    attached: async (page) => {
-      await this.session.cookies.connect(page.session);
-      await this.displays.read(this.pipe, page.session).catch(() => {});
-    },
+    attached: (page) => this.session.cookies.connect(page.session),
     askForPage: async (page, type, text) => {
       const buttons = type === 'alert' ? ['确定'] : ['确定', '取消'];
       return (await this.dialogs.message({ type: 'question', title: page.title(), message: text, buttons })) === 0;
@@ -134,7 +138,7 @@ export class BrowserHost implements Host {
     ]);
     await ready;
     if (known !== null) return known;
-    const origin = await readIdentity(this.pipe).catch((error: Error) => {
+    const origin = await readIdentity(this.pipe, this.app.settings.headless).catch((error: Error) => {
       throw new NoBrowser(`"${path}" cannot show the client (${error.message}) Install another Chromium.`);
     });
     writeFileSync(note, JSON.stringify({ origin }));

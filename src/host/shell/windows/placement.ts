@@ -1,7 +1,7 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import type { Rect, Size, WindowEvents, WindowOptions } from '../types';
-import type { ShellDocument } from './shellDocument';
+import type { BrowserWindow } from './shellDocument';
 
 type State = NonNullable<Protocol.Browser.Bounds['windowState']>;
 type Change = Extract<keyof WindowEvents, 'maximize' | 'unmaximize' | 'minimize' | 'restore' | 'resize'>;
@@ -24,7 +24,7 @@ export class Placement {
   private placed: boolean;
   private limits: { min: Size; max: Size };
   private content: Size;
-  private document: ShellDocument | null = null;
+  private window: BrowserWindow | null = null;
   private state: State = 'normal';
   private applying: Promise<void> | null = null;
   private dirty = false;
@@ -61,12 +61,14 @@ export class Placement {
     return [this.content.width, this.content.height];
   }
 
-  async begin(document: ShellDocument): Promise<void> {
-    this.document = document;
-    await this.apply();
+  begin(window: BrowserWindow): void {
+    this.window = window;
+    if (!this.placed) this.center();
+    void this.apply();
   }
 
   setBounds(change: Partial<Rect>): void {
+    this.placed ||= change.x !== undefined || change.y !== undefined;
     this.rect = this.limited({ ...this.rect, ...change });
     if (!this.fullscreen && !this.maximized) this.setContent(this.rect);
     void this.apply();
@@ -95,8 +97,8 @@ export class Placement {
   /** The page's area has another size: by our doing, or by the person's. */
   async resized(width: number, height: number): Promise<void> {
     if (!this.setContent({ width, height })) return;
-    if (!this.document || this.applying || !this.visible) return;
-    const { targetId } = this.document;
+    if (!this.window || this.applying || !this.visible) return;
+    const { targetId } = this.window;
     const { bounds } = await this.pipe.send('Browser.getWindowForTarget', { targetId });
     const state = bounds.windowState ?? 'normal';
     if (this.applying || state === this.state) {
@@ -135,13 +137,13 @@ export class Placement {
 
   /** Brings the browser's window to what is wanted now; changes that come meanwhile are taken in another round. */
   private apply(): Promise<void> {
-    if (!this.document) return Promise.resolve();
+    if (!this.window) return Promise.resolve();
     this.dirty = true;
-    this.applying ??= this.work(this.document).finally(() => (this.applying = null));
+    this.applying ??= this.work(this.window).finally(() => (this.applying = null));
     return this.applying;
   }
 
-  private async work({ browserWindow: windowId }: ShellDocument): Promise<void> {
+  private async work({ windowId }: BrowserWindow): Promise<void> {
     while (this.dirty) {
       this.dirty = false;
       const state = this.wanted();

@@ -3,6 +3,12 @@ import type { Shell } from '../page/shell';
 
 const pause = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms));
 
+/** The browser's own window around a document. */
+export interface BrowserWindow {
+  windowId: number;
+  targetId: string;
+}
+
 /** The document of one window, opened as a launch of the installed app, and the calls to the functions in it. */
 export class ShellDocument {
   private functions = '';
@@ -15,7 +21,12 @@ export class ShellDocument {
     readonly browserWindow: number,
   ) {}
 
-  static async open(pipe: Pipe, origin: string): Promise<ShellDocument> {
+  /** `placed` hears of the browser's window while its document still loads: nobody shall see it in a wrong place. */
+  static async open(
+    pipe: Pipe,
+    origin: string,
+    placed: (window: BrowserWindow, session: string) => void,
+  ): Promise<ShellDocument> {
     const tabId = await this.launch(pipe, `${origin}/`);
     const { sessionId: tab } = await pipe.send('Target.attachToTarget', { targetId: tabId, flatten: true });
     // The tab's page is its one child, announced to the tab's session: as a page first, as an app once it has loaded.
@@ -29,7 +40,10 @@ export class ShellDocument {
     await pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }, tab);
     const { sessionId, targetId } = await child;
     const [{ windowId }] = await Promise.all([
-      pipe.send('Browser.getWindowForTarget', { targetId }),
+      pipe.send('Browser.getWindowForTarget', { targetId }).then((answer) => {
+        placed({ windowId: answer.windowId, targetId }, sessionId);
+        return answer;
+      }),
       pipe.send('Page.enable', {}, sessionId),
       pipe.send('Runtime.enable', undefined, sessionId),
       pipe.send('Runtime.addBinding', { name: 'shellToHost' }, sessionId),

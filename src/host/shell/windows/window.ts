@@ -5,11 +5,11 @@ import { Page } from '../pages/page';
 import type { PageServices } from '../pages/page';
 import type { HostView, HostWindow, PageOptions, Rect, WindowEvents, WindowOptions } from '../types';
 import { Placement } from './placement';
-import type { ShellDocument } from './shellDocument';
+import type { BrowserWindow, ShellDocument } from './shellDocument';
 import { View } from './view';
 
 export interface WindowServices extends PageServices {
-  openDocument(): Promise<ShellDocument>;
+  openDocument(placed: (window: BrowserWindow) => void): Promise<ShellDocument>;
   workArea(): Rect;
   /** The window's document is there; from now on it is heard. */
   opened(window: Window, document: ShellDocument): void;
@@ -58,13 +58,12 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   }
 
   private async open(): Promise<void> {
-    const document = await this.services.openDocument();
+    const document = await this.services.openDocument((window) => this.placement.begin(window));
     if (this.gone) return this.services.pipe.tell('Target.closeTarget', { targetId: document.tabId });
     this.document = document;
     this.services.opened(this, document);
     const { title, backgroundColor } = this.options;
     await Promise.all([
-      this.placement.begin(document),
       document.call('title', title ?? ''),
       backgroundColor && document.call('ground', backgroundColor),
       this.begin(document, this.page, null),

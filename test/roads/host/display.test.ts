@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { startSchool } from '@school/server';
+import { startClient } from '@test/support/client';
+import { hasDisplay, openDisplay } from '@test/support/display';
+
+test.skipIf(!hasDisplay)('on a display the home window can be moved and closed as a person does it', async () => {
+  const school = await startSchool();
+  const display = await openDisplay();
+  const client = await startClient({ school, display: display.name });
+  const home = await client.waitFor(async () =>
+    (await client.windows()).find(({ url, visible }) => visible && url.includes('/home')),
+  );
+  // The page has the size that was asked for; the browser adds a thin border and no title bar.
+  await expect
+    .poll(() => client.run(home.pageId, '[innerWidth, innerHeight]'), { timeout: 10_000 })
+    .toEqual([1070, 680]);
+  await client.waitFor(() => display.activeWindow().width > 1000);
+  const before = display.activeWindow();
+  expect([before.width - 1070, before.height - 680]).toEqual([8, 8]);
+
+  // By the page's own header; a busy window follows late and stops a little short.
+  const moved = await client.waitFor(() => {
+    display.drag(before.x + 300, before.y + 20, 60, 40);
+    const now = display.activeWindow();
+    return now.x > before.x + 20 && now.y > before.y + 10 && now;
+  });
+  display.drag(moved.x + 400, moved.y + 400, 60, 40);
+  expect(display.activeWindow()).toEqual(moved);
+
+  const { x, y, width } = display.activeWindow();
+  display.click(x + width - 20, y + 16);
+  expect(await client.ended).toMatchObject({ code: 0, stderr: '' });
+  await school.close();
+});

@@ -1,0 +1,58 @@
+// A display in memory with a window manager on it, and the hands of a person: a real mouse on real windows.
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { onTestFinished } from 'vitest';
+
+const has = (program: string): boolean => {
+  try {
+    execFileSync('which', [program], { stdio: 'ignore' });
+    return true;
+  } catch {
+    return false;
+  }
+};
+
+/** Tests that need it are passed over where it is missing; `npm test` installs it on Debian. */
+export const hasDisplay = ['Xvfb', 'openbox', 'xdotool'].every(has);
+
+export class Display {
+  constructor(readonly name: string) {}
+
+  private xdotool = (...args: (string | number)[]): string =>
+    execFileSync('xdotool', args.map(String), { encoding: 'utf8', env: { ...process.env, DISPLAY: this.name } }).trim();
+
+  /** Outer place of the window in front. */
+  activeWindow(): { x: number; y: number; width: number; height: number } {
+    const text = this.xdotool('getactivewindow', 'getwindowgeometry', '--shell');
+    const value = (key: string): number => Number(new RegExp(`^${key}=(-?\\d+)$`, 'm').exec(text)?.[1]);
+    return { x: value('X'), y: value('Y'), width: value('WIDTH'), height: value('HEIGHT') };
+  }
+
+  click(x: number, y: number): void {
+    this.xdotool('mousemove', x, y, 'click', 1);
+  }
+
+  drag(x: number, y: number, byX: number, byY: number): void {
+    const steps = [1, 2, 3, 4, 5].flatMap((step) => [
+      'mousemove',
+      Math.round(x + (byX * step) / 5),
+      Math.round(y + (byY * step) / 5),
+      'sleep',
+      0.05,
+    ]);
+    this.xdotool('mousemove', x, y, 'mousedown', 1, 'sleep', 0.1, ...steps, 'mouseup', 1);
+  }
+}
+
+/** Ends with the test. */
+export async function openDisplay(size = '1280x800'): Promise<Display> {
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
+  const children: ChildProcess[] = [server];
+  onTestFinished(() => children.reverse().forEach((child) => child.kill()));
+  const [number] = (await once(server.stdio[3]!, 'data')) as [Buffer];
+  const name = `:${number.toString().trim()}`;
+  children.push(spawn('openbox', [], { env: { ...process.env, DISPLAY: name }, stdio: 'ignore' }));
+  return new Display(name);
+}
