@@ -43,6 +43,12 @@ export interface Commands {
   store: { args: { set?: Record<string, unknown>; get?: string }; answer: unknown };
   /** A further window with the page API of the first generation; answered when its page has loaded. */
   open: { args: { url: string }; answer: WindowInfo };
+  /** Unpacks an archive by its extension. */
+  unpack: { args: { archive: string; target: string; ignoreBase?: boolean }; answer: unknown };
+  /** Lays the eye protection over a page, or takes it away. */
+  eyeCare: { args: { page: number; on: boolean; seconds?: number }; answer: unknown };
+  /** Writes a picture of a page and answers its path. */
+  shoot: { args: { page: number; options?: object }; answer: string };
   quit: { args: Record<never, never>; answer: unknown };
 }
 

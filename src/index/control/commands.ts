@@ -3,6 +3,7 @@ import { SuperWindow } from '@/common/application/windows/SuperWindow';
 import { localData } from '@/data/localData';
 import { host } from '@/host/shell';
 import type { HostPage, HostWindow, Rect } from '@/host/shell';
+import { fileCommands } from './files';
 import { raise } from './raise';
 
 type Args = Record<string, unknown>;
@@ -47,6 +48,7 @@ export const commands: Record<string, (args: Args) => unknown> = {
     await open(window.page, url as string);
     return describeWindow(window);
   },
+  ...fileCommands,
   close: ({ window }) => remote.window(window as number).close(),
   quit: () => void setImmediate(() => app.quit()),
 };
