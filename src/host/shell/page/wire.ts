@@ -35,6 +35,27 @@ const revivers = {
   Record: (value: object) => value,
 };
 
+/** Whether JSON says all of it: most messages are so, and JSON is many times faster. */
+function isJson(value: unknown, seen: Set<object>): boolean {
+  if (typeof value === 'string' || typeof value === 'boolean' || value === null) return true;
+  if (typeof value === 'number') return Number.isFinite(value) && !Object.is(value, -0);
+  // Some pages give lists a JSON form of their own.
+  if (typeof value !== 'object' || seen.has(value) || 'toJSON' in value) return false;
+  seen.add(value);
+  if (Array.isArray(value)) {
+    for (let index = 0; index < value.length; index++) if (!isJson(value[index], seen)) return false;
+    return true;
+  }
+  if (!plain(value)) return false;
+  for (const key of Object.keys(value)) if (!isJson((value as Record<string, unknown>)[key], seen)) return false;
+  return true;
+}
+
+/** Begins a text that is JSON and nothing more; no other packed text begins so. */
+const JSON_MARK = 'j';
+
 /** Throws when the value holds a function. */
-export const pack = (value: unknown): string => stringify(value, reducers);
-export const unpack = (text: string): unknown => parse(text, revivers);
+export const pack = (value: unknown): string =>
+  isJson(value, new Set()) ? JSON_MARK + JSON.stringify(value) : stringify(value, reducers);
+export const unpack = (text: string): unknown =>
+  text.startsWith(JSON_MARK) ? JSON.parse(text.slice(1)) : parse(text, revivers);
