@@ -14,12 +14,15 @@ const lines = [
 
 /** What browser code may import besides its own folder. */
 const forPages = ['src/hybrid/sharedIPC', 'src/enum'];
-const pageFolders = ['src/hybrid/preloadEntry', 'app'];
+const pageFolders = ['src/hybrid/preloadEntry', 'src/hybrid/render', 'app'];
 
 /** Exceptions, each with its reason: [importing folder or file, imported folder or file]. */
 const exceptions = [
+  // Bootstrap scripts are put together from page code.
+  ['src/hybrid/preloadEntry', 'src/hybrid/render'],
+  ['src/hybrid/preloadEntry', 'src/hybrid/testPreolad'],
   // The views of a lesson's common data are the same in pages; a test bundles them for browsers.
-  ['src/hybrid/preloadEntry', 'src/data/commonData/localCommonData'],
+  ['src/hybrid/render', 'src/data/commonData/localCommonData'],
 ];
 
 const isIn = (file, folder) => file === folder || file.startsWith(`${folder}/`) || file.startsWith(`${folder}.`);

@@ -1,9 +1,10 @@
 import { connectSteps } from '@/business/setup/steps';
 import { startLessonServices } from '@/hybrid/main/lessonServices';
 import { serveHomePage } from '@/hybrid/main/v1/homePageServices';
+import { ipcInit } from '@/hybrid/main/v1/ipcindex';
 
-/** Files and the lesson's data for pages. */
+/** What pages can ask of the client, files and the lesson's data. */
 export function connectFiles(): void {
   startLessonServices();
-  connectSteps({ serveHomePage });
+  connectSteps({ ipcInit, serveHomePage });
 }

@@ -1,7 +1,8 @@
 import type { ExtraInformation, PageBus } from '@/common/system/file-manager';
-import { host, type HostWindow } from '@/host/shell';
+import { host, type HostWindow, type Sender } from '@/host/shell';
 import { IpcLog } from '@/logger';
-import { type EmitMessage, PAGE_BUS } from '../../sharedIPC/pageBus';
+import { type EmitMessage, eventsV1, otherEvent, PAGE_BUS } from '../../sharedIPC/v1/pageBus';
+import { areGood, mayCall } from '../mayCall';
 
 type Listener = Parameters<PageBus['onMainMessage']>[0];
 
@@ -13,7 +14,9 @@ export class KCefClientEmitOnBackend implements PageBus {
   readonly mainProcessListener: Listener[] = [];
 
   constructor(private currentWindow: HostWindow) {
-    host.messages.on(PAGE_BUS, ({ window }, message) => this.emitOnHandle(window, message as EmitMessage));
+    host.messages.on(PAGE_BUS, (sender, message) => {
+      if (isAllowed(sender, message as EmitMessage)) this.emitOnHandle(sender.window, message as EmitMessage);
+    });
   }
 
   setWindow(window: HostWindow): void {
@@ -47,4 +50,9 @@ export class KCefClientEmitOnBackend implements PageBus {
   send2RenderProcess(eventName: string, data: unknown, extInfo: object): void {
     if (!this.currentWindow.isDestroyed()) this.currentWindow.page.send(eventName, data, extInfo);
   }
+}
+
+function isAllowed(sender: Sender, { eventName, data }: EmitMessage): boolean {
+  const entry = Object.hasOwn(eventsV1, eventName) ? eventsV1[eventName] : otherEvent;
+  return mayCall(eventName, sender, entry) && areGood(eventName, [data], entry);
 }

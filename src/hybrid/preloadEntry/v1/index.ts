@@ -1,21 +1,44 @@
 // Runs before the scripts of every page of a first-generation window, in its frames too.
+import { write } from '../../render/pageConsole';
+import { joinFrames } from '../../render/v1/joinFrames';
+import { KCefClient } from '../../render/v1/KCefClient';
 import type { PageMessenger } from '../../sharedIPC/messenger';
-import { createCommonData, lessonKeys } from '../commonData';
-import { KCefClientEmitOn } from '../emitOnFront';
-import { fileManagerOf } from '../fileManager';
-import { createLocalData } from '../localData';
+import { PageObjectChannel } from '../../sharedIPC/pageObject';
+import markPage from '../../testPreolad';
 
 declare const client: PageMessenger;
 
-const localData = createLocalData(client, lessonKeys);
-const invokeEmitOn = new KCefClientEmitOn(client);
+declare global {
+  interface Window {
+    /** The client has the home page hand its storage over before it leaves it. */
+    client_localStorage?: () => void;
+  }
+}
 
-Object.assign(window, {
-  ele_winId: client.windowId,
-  KCefClient: {
-    localData,
-    invokeEmitOn,
-    FileManager: fileManagerOf(invokeEmitOn),
-    CommonData: createCommonData(client, localData),
-  },
+const COLLECT_EVERY_MS = 2 * 60 * 1000;
+
+write('KCefClient injected', location.href);
+// Signs the page's calls. Frames sign with their address.
+if (window.top === window) window.ele_winId = client.windowId;
+const api = new KCefClient(client);
+window.KCefClient = api;
+
+addEventListener('DOMContentLoaded', () => {
+  client.send(PageObjectChannel.CRASH_REPORT, 'BeforeClass', location.href);
 });
+
+// There where the engine offers it.
+const { gc } = window;
+if (gc) setInterval(() => void gc(), COLLECT_EVERY_MS);
+
+joinFrames();
+
+window.client_localStorage = () => {
+  const entries = Array.from({ length: localStorage.length }, (_, index) => {
+    const key = localStorage.key(index)!;
+    return { key, val: localStorage.getItem(key)! };
+  });
+  api.invokeMethod('krvLocalStorage', entries);
+};
+
+if (client.values.isCoreLayout) markPage(window);

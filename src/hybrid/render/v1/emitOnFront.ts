@@ -1,5 +1,5 @@
-import type { PageMessenger } from '../sharedIPC/messenger';
-import { type EmitMessage, type EmitOptions, PAGE_BUS } from '../sharedIPC/pageBus';
+import type { PageMessenger } from '../../sharedIPC/messenger';
+import { type EmitMessage, type EmitOptions, PAGE_BUS } from '../../sharedIPC/v1/pageBus';
 
 /** A page's end of the event bus. */
 export class KCefClientEmitOn {

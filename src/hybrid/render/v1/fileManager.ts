@@ -1,7 +1,8 @@
 import { FILE_METHOD } from '@/enum/file';
 import { IpcFileManagerChannel } from '@/enum/ipc';
+import { clockKey } from '../clockKey';
+import { write } from '../pageConsole';
 import type { KCefClientEmitOn } from './emitOnFront';
-import { write } from './pageConsole';
 
 interface Options {
   type?: string | number;
@@ -29,10 +30,6 @@ const typedByPage: readonly string[] = [
 const silent: readonly string[] = [FILE_METHOD.readFile, FILE_METHOD.listDir];
 
 const CHANNEL = IpcFileManagerChannel.FileManagerChannel;
-
-let lastKey = 0;
-/** The time in ms, and never the same one twice: two calls must not share an answer. */
-const nextKey = (): number => (lastKey = Math.max(Date.now(), lastKey + 1));
 
 /** A key may come back as a text or as a number. */
 const keyOf = (name: string, { type }: Options = {}): string => `${name} ${type ?? ''}`;
@@ -62,7 +59,7 @@ export function fileManagerOf(bus: KCefClientEmitOn) {
     listDir = (options: Options, cb: Callback): void => this.ask(FILE_METHOD.listDir, options, cb);
 
     private ask(name: FILE_METHOD, given: Options, callback: Callback): void {
-      const options = typedByPage.includes(name) ? given : { ...given, type: nextKey() };
+      const options = typedByPage.includes(name) ? given : { ...given, type: clockKey() };
       const key = keyOf(name, options);
       this.waiting.set(key, [...(this.waiting.get(key) ?? []), callback]);
       // The log of the pages is sent to the school: no contents.

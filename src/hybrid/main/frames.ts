@@ -1,0 +1,18 @@
+import type { HostPage, Sender } from '@/host/shell';
+
+/**
+ * Frames inside pages that want to hear what is for their whole page. Frames of other sites live in processes of their
+ * own, where the page's top frame cannot pass anything on.
+ */
+const listening = new WeakMap<HostPage, Map<string, Sender>>();
+
+export function addFrame(sender: Sender): void {
+  const frames = listening.get(sender.page) ?? new Map<string, Sender>();
+  listening.set(sender.page, frames.set(sender.frame.id, sender));
+}
+
+/** To the top frame and to every frame that listens. */
+export function tellWholePage(page: HostPage, channel: string, ...args: unknown[]): void {
+  page.send(channel, ...args);
+  for (const frame of listening.get(page)?.values() ?? []) frame.reply(channel, ...args);
+}

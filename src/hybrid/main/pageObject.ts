@@ -1,0 +1,37 @@
+import { host, type HostPage, type HostWindow } from '@/host/shell';
+import { PageObjectChannel, type WindowEvent, type WindowOperation } from '../sharedIPC/pageObject';
+import { addFrame, tellWholePage } from './frames';
+import { notThereYet } from './notThereYet';
+
+const operations: Record<WindowOperation, (window: HostWindow, on: boolean) => void> = {
+  close: (window) => window.close(),
+  focus: (window) => window.focus(),
+  center: (window) => window.center(),
+  setFullScreen: (window, on) => window.setFullScreen(on),
+  setResizable: (window, on) => window.setResizable(on),
+};
+
+const watching = new WeakSet<HostPage>();
+
+/** Tells the page when its window is shown and hidden. */
+function watchWindow({ page, window }: { page: HostPage; window: HostWindow }): void {
+  if (watching.has(page)) return;
+  watching.add(page);
+  for (const event of ['show', 'hide'] satisfies WindowEvent[]) {
+    window.on(event, () => tellWholePage(page, PageObjectChannel.WINDOW_EVENT, event));
+  }
+}
+
+/** What page objects of both generations need besides requests and events. Once for each process. */
+export function servePageObjects(): void {
+  const { messages } = host;
+  messages.on(PageObjectChannel.FRAME_LISTENS, addFrame);
+  messages.on(PageObjectChannel.WINDOW, ({ window }, name, on) => {
+    if (Object.hasOwn(operations, String(name))) operations[name as WindowOperation](window, Boolean(on));
+  });
+  messages.on(PageObjectChannel.WATCH_WINDOW, watchWindow);
+  messages.on(PageObjectChannel.CRASH_REPORT, (_, kind, url) => void notThereYet(`crash report ${kind} ${url}`));
+  messages.handle(PageObjectChannel.MEDIA_DEVICES, (_, operation) => {
+    throw new Error(notThereYet(`MediaDevices.${operation}`));
+  });
+}

@@ -1,0 +1,20 @@
+import type { MethodNameV1 } from '../../sharedIPC/v1/methods';
+import type { HandlerV1 } from './types';
+
+type Handler<Name extends MethodNameV1> = HandlerV1<Name>;
+
+/** The handlers of each method. */
+export class IPCEmitter {
+  private static readonly EmitterBody = new Map<string, Handler<never>[]>();
+
+  static on<Name extends MethodNameV1>(method: Name, handler: Handler<Name>): void {
+    this.EmitterBody.set(method, [...(this.EmitterBody.get(method) ?? []), handler]);
+  }
+
+  /** All begin at once. One that fails, now or later, keeps none of the others; the process logs its failure. */
+  static emit<Name extends MethodNameV1>(method: Name, [event, args]: Parameters<Handler<Name>>): void {
+    for (const handler of (this.EmitterBody.get(method) ?? []) as Handler<Name>[]) {
+      void (async () => handler(event, args))();
+    }
+  }
+}

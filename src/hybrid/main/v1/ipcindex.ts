@@ -1,0 +1,50 @@
+import { SuperWindow } from '@/common/application/windows/SuperWindow';
+import { host, type HostWindow, type Sender } from '@/host/shell';
+import { IpcLog } from '@/logger';
+import { methodsV1, type MethodNameV1, type MethodV1 } from '../../sharedIPC/v1/methods';
+import { areGood, mayCall } from '../mayCall';
+import { servePageObjects } from '../pageObject';
+import { InjectToV1Main } from '../preDownload';
+import { IPCEmitter } from './ipcEmitter';
+import { CommonMethods } from './methodsEnums';
+import { handlersV1 } from './registry';
+import { requestEvent } from './request';
+import type { FromId } from './types';
+
+/** Opens the main side of the first-generation page API. Once for each process: a second time doubles every handler. */
+export function ipcInit(): void {
+  host.messages.on(CommonMethods.DELEGATE_METHOD, dispatch);
+  InjectToV1Main();
+  servePageObjects();
+  const register = <Name extends MethodNameV1>(name: Name): void => IPCEmitter.on(name, handlersV1[name]);
+  for (const name of Object.keys(handlersV1) as MethodNameV1[]) register(name);
+  SuperWindow.loadFailed = appLoadFail;
+}
+
+function dispatch(sender: Sender, message: unknown): void {
+  const [name, fromid, payload] = message as [MethodNameV1, FromId, unknown];
+  if (!Object.hasOwn(methodsV1, name)) return;
+  const method: MethodV1 = methodsV1[name];
+  const event = requestEvent(sender, fromid, method);
+  if (!mayCall(name, sender, method) || !isOwnId(name, sender, fromid)) {
+    event.refuse('refused');
+    return;
+  }
+  const args = method.payload === 'list' ? payload : [payload];
+  if (areGood(name, args as unknown[], method)) IPCEmitter.emit(name, [event, [fromid, payload as never]]);
+}
+
+/** The id is the page's own word: it must not name another page's window. */
+function isOwnId(name: string, { window }: Sender, fromid: FromId): boolean {
+  if (typeof fromid === 'string' || fromid === window.id) return true;
+  IpcLog.warn(`${name}: refused, not from window ${fromid}`);
+  return false;
+}
+
+/** Speaks for a page that could not be loaded, and therefore has nothing to speak with. */
+function appLoadFail(window: HostWindow): void {
+  const { page } = window;
+  const frame = { id: '', url: page.url(), origin: 'null', isTop: true };
+  const sender: Sender = { page, window, frame, reply: (...message) => page.send(...message) };
+  IPCEmitter.emit('AppLoadFail', [requestEvent(sender, window.id, methodsV1.AppLoadFail), [window.id, [{}]]]);
+}

@@ -1,0 +1,12 @@
+// Runs before the scripts of pages that need the client's configuration and nothing else of it.
+import { write } from '../../render/pageConsole';
+import type { PageMessenger } from '../../sharedIPC/messenger';
+
+declare const client: PageMessenger;
+
+try {
+  Object.assign(window, { ZI2Dodeve: { appConfig: client.values.appConfig } });
+  write('ZI2Dodeve injected');
+} catch (error) {
+  console.error('ZI2Dodeve not injected', error);
+}

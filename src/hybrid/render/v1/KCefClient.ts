@@ -1,0 +1,80 @@
+import type { PageMessenger } from '../../sharedIPC/messenger';
+import { VERSION_Enum } from '../../sharedIPC/preDownload';
+import { KCefClientInvokeMethod } from '../../sharedIPC/v1/names';
+import { createCommonData, lessonKeys } from '../commonData';
+import { createCurrentWindow } from '../currentWindow';
+import { createLocalData } from '../localData';
+import { createMediaDevices } from '../mediaDevices';
+import { write } from '../pageConsole';
+import { createPreDownload } from '../preDownload';
+import { KCefClientEmitOn } from './emitOnFront';
+import { fileManagerOf } from './fileManager';
+import { createInvokeMethodBody, type InvokeMethodBody } from './invokeMethods';
+import { lectureDownloadManagerOf } from './LectureDownloadManager';
+import { Listeners, type Callback } from './listenerMethods';
+
+declare global {
+  interface Window {
+    KCefClient?: KCefClient;
+    InvokeMethodBody?: InvokeMethodBody;
+  }
+}
+
+/** The page API of the first generation. */
+export class KCefClient {
+  readonly currentWindow;
+  readonly __container__ = 'browserWindow';
+  readonly __containerId__: number;
+  readonly __browserWindowId__: number;
+  readonly invokeEmitOn;
+  readonly LectureDownloadManager;
+  readonly FileManager;
+  readonly MediaDevices;
+  readonly localData;
+  readonly CommonData;
+  readonly addEventListener: (methodName: string, callback: Callback) => void;
+  readonly removeEventListener: (methodName: string, callback: Callback) => void;
+  private readonly methods: InvokeMethodBody;
+
+  constructor(client: PageMessenger) {
+    this.currentWindow = createCurrentWindow(client);
+    this.__containerId__ = client.windowId;
+    this.__browserWindowId__ = client.windowId;
+    this.invokeEmitOn = new KCefClientEmitOn(client);
+    this.LectureDownloadManager = lectureDownloadManagerOf(this.invokeEmitOn);
+    this.FileManager = fileManagerOf(this.invokeEmitOn);
+    this.MediaDevices = createMediaDevices(client);
+    this.localData = createLocalData(client, lessonKeys);
+    this.CommonData = createCommonData(client, this.localData);
+    const listeners = new Listeners(client);
+    this.addEventListener = listeners.BindIpcToListener;
+    this.removeEventListener = listeners.UnBindIpcToLostener;
+    this.methods = {
+      ...createPreDownload(client, this.localData, VERSION_Enum.V1),
+      ...createInvokeMethodBody(client),
+    };
+    window.InvokeMethodBody = this.methods;
+  }
+
+  /** Answers come to the listeners. */
+  invokeMethod = (name: string, ...args: unknown[]): void => {
+    if (Object.hasOwn(this.methods, name)) return this.methods[name](...args);
+    write(`method:${name} not exit`);
+    this.methods[KCefClientInvokeMethod.MethodNotFound](...args);
+  };
+
+  /** For the methods whose reply is called "Re" and their name: a function given last gets the next such reply. */
+  invokeMethodV2 = (name: string, ...args: unknown[]): void => {
+    const callback = args.at(-1);
+    if (typeof callback === 'function' && Object.hasOwn(this.methods, name)) {
+      const once: Callback = (payload) => {
+        this.removeEventListener(`Re${name}`, once);
+        (callback as Callback)(payload);
+      };
+      this.addEventListener(`Re${name}`, once);
+    }
+    this.invokeMethod(name, ...args);
+  };
+
+  close = (): void => this.currentWindow.close();
+}

@@ -1,0 +1,20 @@
+/** How the page objects of both generations reach what lies in the main process, besides requests and events. */
+export const PageObjectChannel = {
+  /** From a frame inside a page: it wants to hear what is for the whole page. */
+  FRAME_LISTENS: 'pageObject/frameListens',
+  /** An operation of the window that shows the page, and its argument. */
+  WINDOW: 'currentWindow',
+  /** From then on the page is told when its window is shown and hidden. */
+  WATCH_WINDOW: 'currentWindow/watch',
+  /** To pages: "show" or "hide". */
+  WINDOW_EVENT: 'currentWindow/event',
+  /** Kind and address of a page whose process the crash reporter should watch. */
+  CRASH_REPORT: 'crashReport',
+  /** Request: an operation of the media devices, and its argument. */
+  MEDIA_DEVICES: 'MediaDevices',
+} as const;
+
+export const windowOperations = ['close', 'focus', 'center', 'setFullScreen', 'setResizable'] as const;
+export type WindowOperation = (typeof windowOperations)[number];
+
+export type WindowEvent = 'show' | 'hide';

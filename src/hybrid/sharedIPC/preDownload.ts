@@ -1,0 +1,26 @@
+import { anything, record, text } from './checks';
+import { anyPage, type Entry } from './contract';
+
+/** The course-ware of lessons is fetched ahead of class when a page says so. Both generations of the page API can. */
+export const SHARED_IPC_Enum = {
+  startPreDownload: 'startPreDownload',
+  stopPreDownload: 'stopPreDownload',
+} as const;
+export type PreDownload = keyof typeof SHARED_IPC_Enum;
+
+export const VERSION_Enum = { V1: 'v1', V2: 'v2' } as const;
+export type Version = (typeof VERSION_Enum)[keyof typeof VERSION_Enum];
+
+export const preDownloadChannel = (version: Version, operation: PreDownload) => `${version}_${operation}` as const;
+
+/** One-way messages; a start names the channel on which it wants to hear of each lesson that has ended. */
+export const preDownloadMessages = {
+  startPreDownload: { args: [record({ lectureConfig: anything, __cbEvent: text })], from: anyPage },
+  stopPreDownload: { args: [anything], from: anyPage },
+} as const satisfies Record<PreDownload, Entry>;
+
+export interface PreDownloadReport {
+  id: number;
+  /** 0 done, 1 failed, 2 stopped */
+  status: 0 | 1 | 2;
+}
