@@ -13,6 +13,7 @@ import { host } from '@/host/shell';
 import { storeService } from '@/hybrid/main/store';
 import { connectFiles } from './connectFiles';
 import { connectRequests } from './connectRequests';
+import { connectSystem } from './connectSystem';
 
 /** Sets the client up, in its order, before the host says that it is ready. */
 export async function APPSetup(): Promise<void> {
@@ -36,5 +37,6 @@ function connect(): void {
   storeService._start();
   connectFiles();
   connectRequests();
+  connectSystem();
   connectCommonData({ getAllRules: () => steps.getAllRules(), getThemePath, getThemeFileById });
 }

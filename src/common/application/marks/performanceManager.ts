@@ -1,0 +1,54 @@
+import { PerformanceObserver, performance } from 'node:perf_hooks';
+import { apmTool } from '@/common/monitor';
+import { systemInfoV2 } from '@/common/system/info';
+import { pointName } from './pointName';
+
+interface Mark {
+  name: string;
+  /** Milliseconds since the process began. */
+  startTime?: number;
+}
+
+/** Notes the times of the start on the process's own timeline and reports them once the home window is in sight. */
+export class PerformanceManager {
+  static readonly timeMap: Record<string, number> = {};
+  private static _instance: PerformanceManager | undefined;
+
+  static getInstance(): PerformanceManager {
+    if (!this._instance) {
+      this._instance = new PerformanceManager();
+      this.init();
+    }
+    return this._instance;
+  }
+
+  static init(): void {
+    new PerformanceObserver((list) => this.observer(list.getEntries())).observe({ entryTypes: ['mark'] });
+    performance.mark(pointName.appStart);
+  }
+
+  mark(point: pointName): void {
+    performance.mark(point);
+  }
+
+  /** Marks of one turn of the event loop come together. */
+  static observer(items: readonly Mark[]): void {
+    for (const { name, startTime = 0 } of items) this.timeMap[name] = startTime;
+    if (items.some(({ name }) => name === pointName.showBeforeClass)) this.gatherMark();
+  }
+
+  static gatherMark(): void {
+    const { SystemInfo, sp, systemTypeName } = systemInfoV2.getSYSInfo() ?? {};
+    const cpu = SystemInfo && 'CPU Num' in SystemInfo ? SystemInfo : undefined;
+    apmTool._log2APMV2({
+      point: 'setup_app_perfromance_time',
+      ...this.timeMap,
+      CPUNum: cpu?.['CPU Num'] ?? 0,
+      totalmem: cpu?.['Physical Memory'] ?? 0,
+      platformName: sp ?? '',
+      systemVer: systemTypeName ?? '',
+    });
+  }
+}
+
+export const perfManager = PerformanceManager.getInstance();

@@ -1,0 +1,90 @@
+import { spawn } from 'node:child_process';
+import { SystemPerformanceLog } from '@/logger';
+import { isWindows } from '@/utils/platform';
+
+export interface PingRecord {
+  /** As it was given. */
+  host: string;
+  /** Average round trip in milliseconds; 0 until it is known. */
+  time: number;
+  /** Lost packets in percent; 0 until it is known. */
+  lost: number;
+  /** The program has ended well. */
+  success: boolean;
+}
+
+const log = SystemPerformanceLog;
+const withoutBlanks = (text: string): string => text.replace(/\s/g, '');
+
+/** These programs write in the code page of the Chinese console. */
+const decoder = (): ((chunk: Buffer) => string) => {
+  const text = new TextDecoder('gbk');
+  return (chunk) => text.decode(chunk, { stream: true });
+};
+
+/** Loss and average from the statistics at the end; only the Chinese ones are understood. */
+function readStatistics(text: string, record: PingRecord): void {
+  const at = text.indexOf('统计信息');
+  if (at < 1) return;
+  const statistics = text.slice(at);
+  const lost = /\((.*?)%/.exec(statistics)?.[1];
+  const time = /平均=(\d+)ms/.exec(statistics)?.[1];
+  if (lost !== undefined && !Number.isNaN(Number(lost))) record.lost = Number(lost);
+  if (time) record.time = Number(time);
+}
+
+/** Ten echo requests. Never fails: the record says how it went. */
+export function ping(host: string): Promise<PingRecord> {
+  log.info(`开始ping 检查, ping host/url为: ${host}`);
+  const record: PingRecord = { host, time: 0, lost: 0, success: false };
+  const decode = decoder();
+  let output = '';
+  return new Promise((done) => {
+    const task = spawn('ping', [host, isWindows ? '-n' : '-c', '10'], { windowsHide: true });
+    task.stdout.on('data', (chunk: Buffer) => {
+      const text = withoutBlanks(decode(chunk));
+      log.info(`${host} ping task response data: ${text}`);
+      // The statistics may come in several pieces.
+      output += text;
+      readStatistics(output, record);
+    });
+    task.on('error', (error) => {
+      log.error(`${host} ping task 错误, error code: ${error.message}`);
+      done(record);
+    });
+    // Its output may still be on the way when the program has ended.
+    task.on('close', (code) => {
+      log.info(`${host} ping task 关闭, close code: ${code}`);
+      if (!task.pid) return;
+      if (code === 0) {
+        record.success = true;
+        log.info(`${host}，丢包率：${record.lost}`);
+        log.info(`${host}，ping时间平均值：${record.time}`);
+      } else {
+        log.error(`${host} ping task 错误, exit code: ${code}`);
+      }
+      done(record);
+    });
+  });
+}
+
+/** The time with which the route's last piece of output begins, "12ms"; null when there is none. */
+export function tracert(host: string): Promise<string | null> {
+  log.info(`健康度检查, task: ${host}`);
+  return new Promise((done) => {
+    const task = spawn(isWindows ? 'tracert' : 'traceroute', ['-d', host], { windowsHide: true });
+    task.stdout.on('data', (chunk: Buffer) => {
+      const text = new TextDecoder('gbk').decode(chunk);
+      if (text.indexOf('跟踪完成') > 0) done(/^\d+ms/.exec(withoutBlanks(text))?.[0] ?? null);
+    });
+    task.on('error', (error) => {
+      log.error(`健康度检查错误, error code: ${error.message}`);
+      done(null);
+    });
+    task.on('exit', (code) => log.error(`健康度检查退出 exit code: ${code}`));
+    task.on('close', (code) => {
+      log.error(`健康度检查关闭 close code: ${code}`);
+      done(null);
+    });
+  });
+}

@@ -1,0 +1,2 @@
+export type { AppInfoRecord, SysInfoRecord } from './record';
+export { SYSInfo, systemInfoV2 } from './sysInfo';

@@ -1,0 +1,41 @@
+import { once } from 'node:events';
+import type { Systeminformation } from 'systeminformation';
+import { checkSite, type SiteCheck } from './checkSite';
+import { openWorker } from '../openWorker';
+
+export type SystemRecord = Systeminformation.SystemData;
+export type CpuSpeedRecord = Systeminformation.CpuCurrentSpeedData;
+export type GraphicsRecord = Pick<Systeminformation.GraphicsData, 'controllers'>;
+
+export type FacilityQuestion = 'system' | 'cpuCurrentSpeed' | 'graphics';
+export type FacilityAnswer = { value: unknown } | { error: string };
+
+/** What is known of the machine's hardware, and whether a web site answers. */
+export interface Facility {
+  system(): Promise<SystemRecord>;
+  cpuCurrentSpeed(): Promise<CpuSpeedRecord>;
+  graphics(): Promise<GraphicsRecord>;
+  inetChecksite(url: string): Promise<SiteCheck>;
+}
+
+/** A thread for one question; it keeps no process alive that wants to end. */
+async function ask<Value>(question: FacilityQuestion): Promise<Value> {
+  const worker = openWorker('common/system/os/facility');
+  worker.unref();
+  try {
+    const answer = once(worker, 'message');
+    worker.postMessage(question);
+    const [result] = (await answer) as [FacilityAnswer];
+    if ('error' in result) throw new Error(result.error);
+    return result.value as Value;
+  } finally {
+    void worker.terminate();
+  }
+}
+
+export const facility: Facility = {
+  system: () => ask('system'),
+  cpuCurrentSpeed: () => ask('cpuCurrentSpeed'),
+  graphics: () => ask('graphics'),
+  inetChecksite: checkSite,
+};
