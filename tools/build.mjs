@@ -24,7 +24,8 @@ const isSource = (file) => file.endsWith('.ts') && !/\.(test|d)\.ts$/.test(file)
 
 const shared = { bundle: true, write: false, absWorkingDir: root, logLevel: 'warning', charset: 'utf8' };
 
-const node = {
+/** How code for Node.js is bundled. */
+export const node = {
   ...shared,
   platform: 'node',
   format: 'esm',

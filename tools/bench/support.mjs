@@ -1,0 +1,152 @@
+// What the measurements share: the built client, a bare browser and a demo school, driven alike.
+import { spawn } from 'node:child_process';
+import { X509Certificate, createHash } from 'node:crypto';
+import { once } from 'node:events';
+import { cp, mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { setTimeout as pause } from 'node:timers/promises';
+import { pathToFileURL } from 'node:url';
+import { build } from 'esbuild';
+import { node } from '../build.mjs';
+import { root } from '../setup.mjs';
+
+export { pause };
+
+export const median = (values) => values.toSorted((one, other) => one - other)[Math.floor(values.length / 2)];
+
+/** Bundles sources, given as the text of a module, to a file and answers its address. */
+export async function bundle(contents, outfile) {
+  await build({ ...node, stdin: { contents, resolveDir: root, loader: 'ts' }, outfile, write: true, sourcemap: false });
+  return pathToFileURL(outfile);
+}
+
+/** Sends commands with an id and finds their answers. */
+export function asker(send) {
+  const waiting = new Map();
+  let last = 0;
+  return {
+    ask: (command) =>
+      new Promise((done) => {
+        waiting.set(++last, done);
+        send({ id: last, ...command });
+      }),
+    answer({ id, result }) {
+      waiting.get(id)?.(result);
+      waiting.delete(id);
+    },
+  };
+}
+
+/** One measurement's folder, processes and school; all of them end with it. */
+export class Bench {
+  children = [];
+  closers = [];
+
+  static async run(work) {
+    const bench = new Bench();
+    bench.folder = await mkdtemp(join(tmpdir(), 'bench-'));
+    try {
+      return await work(bench);
+    } finally {
+      for (const child of bench.children) {
+        if (child.exitCode !== null || child.signalCode !== null) continue;
+        child.kill('SIGKILL');
+        await once(child, 'exit');
+      }
+      for (const close of bench.closers) await close();
+      await rm(bench.folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+    }
+  }
+
+  /** What the sources export, `exports` being the text of the export statements. */
+  async parts(exports) {
+    // Beside the built client, where the host looks for its pages' scripts.
+    const file = join(root, 'dist', `bench-${process.pid}`, `src/parts-${this.closers.length}.mjs`);
+    this.closers.push(() => rm(join(root, 'dist', `bench-${process.pid}`), { recursive: true, force: true }));
+    return import(await bundle(exports, file));
+  }
+
+  async school() {
+    const { startSchool } = await this.parts(`export { startSchool } from './school/server';`);
+    const school = await startSchool({ identityFolder: join(this.folder, 'school') });
+    this.closers.push(() => school.close());
+    return school;
+  }
+
+  /** The built client with its control channel. */
+  async client(runtimeFile, { data = join(this.folder, 'client'), args = [] } = {}) {
+    const all = ['--control', '--headless', '--data', data, '--runtime', runtimeFile, ...args];
+    const startedAt = Date.now();
+    const child = spawn(process.execPath, [join(root, 'dist/client/src/index/main.js'), ...all], {
+      env: { ...process.env, KRV_CONFIG_MODE: 'core' },
+      stdio: ['pipe', 'pipe', 'ignore'],
+    });
+    this.children.push(child);
+    const { ask, answer } = asker((message) => child.stdin.write(`${JSON.stringify(message)}\n`));
+    createInterface(child.stdout).on('line', (line) => {
+      if (line.startsWith('{"id"')) answer(JSON.parse(line));
+    });
+    return { child, ask, startedAt, run: (page, code) => ask({ do: 'run', page, code }) };
+  }
+
+  /** A bare browser with one page. `school` makes it trust and find the demo school. */
+  async browser(school, { profile = join(this.folder, 'browser'), url = 'about:blank' } = {}) {
+    const { findBrowser } = await this.parts(`export { findBrowser } from './src/host/shell/browser/find';`);
+    const startedAt = Date.now();
+    const child = spawn(
+      findBrowser(process.env.CLIENT_BROWSER),
+      [
+        '--headless=new',
+        '--remote-debugging-pipe',
+        `--user-data-dir=${profile}`,
+        '--no-first-run',
+        '--no-proxy-server',
+        '--disable-background-networking',
+        ...(school ? trusting(school) : []),
+        ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      ],
+      { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+    );
+    this.children.push(child);
+    const listeners = [];
+    const { ask, answer } = asker((message) => child.stdio[3].write(`${JSON.stringify(message)}\0`));
+    let text = '';
+    child.stdio[4].setEncoding('utf8').on('data', (chunk) => {
+      const texts = (text + chunk).split('\0');
+      text = texts.pop();
+      for (const message of texts.map((one) => JSON.parse(one))) {
+        if (message.method) for (const listener of listeners) listener(message);
+        else answer(message);
+      }
+    });
+    const { targetId } = await ask({ method: 'Target.createTarget', params: { url } });
+    const { sessionId } = await ask({ method: 'Target.attachToTarget', params: { targetId, flatten: true } });
+    const run = async (expression) => {
+      const params = { expression, returnByValue: true, awaitPromise: true };
+      return (await ask({ method: 'Runtime.evaluate', params, sessionId }))?.result?.value;
+    };
+    return { child, ask, run, sessionId, startedAt, on: (listener) => listeners.push(listener) };
+  }
+}
+
+function trusting({ port, certificate }) {
+  const key = new X509Certificate(certificate).publicKey.export({ type: 'spki', format: 'der' });
+  return [
+    `--host-resolver-rules=MAP *.test 127.0.0.1:${port}`,
+    `--ignore-certificate-errors-spki-list=${createHash('sha256').update(key).digest('base64')}`,
+  ];
+}
+
+/** Asks again until there is an answer. */
+export async function until(question, limitMs = 30_000) {
+  for (const end = Date.now() + limitMs; Date.now() < end; await pause(20)) {
+    const answer = await question();
+    if (answer) return answer;
+  }
+  throw new Error(`not within ${limitMs} ms: ${question}`);
+}
+
+/** A profile that has been used once, copied for each start. */
+export const copyFolder = (from, to) => cp(from, to, { recursive: true });
