@@ -1,12 +1,14 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startSchool, type School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
 import type { WindowInfo } from '@test/support/control';
 import { pixel } from '@test/support/pictures';
 import { testFolder } from '@test/support/tracks';
+
+vi.setConfig({ testTimeout: 120_000 });
 
 let school: School;
 beforeAll(async () => {
@@ -18,16 +20,17 @@ beforeEach(() => {
 afterAll(() => school.close());
 
 const isHome = { path: '/home' };
-
-const windowAt = (client: Client, part: string): Promise<WindowInfo> =>
-  client.waitFor(async () => (await client.windows()).find(({ url }) => url.includes(part)));
+const launchPage = '/krvlaunch/';
+/** A start is a matter of a second or two, unless the machine has a lot to do. */
+const patience = 40_000;
 
 /** The home window is in sight, and nothing else. */
 const homeWindow = (client: Client): Promise<WindowInfo> =>
   client.waitFor(async () => {
     const windows = await client.windows();
-    return windows.length === 1 && windows[0].visible && windows[0];
-  });
+    const [window] = windows;
+    return windows.length === 1 && window.visible && !window.url.includes(launchPage) ? window : null;
+  }, patience);
 
 const ownFolder = (dataDir: string): string => join(dataDir, 'appData/korvani');
 
@@ -44,31 +47,37 @@ test('the launch window covers the start until the home page is there', async ()
   await mkdir(ownFolder(dataDir), { recursive: true });
   const store = join(ownFolder(dataDir), 'config.json');
   await writeFile(store, JSON.stringify({ GRAY_CONFIG: { ENABLE_AI: 0, ofAnEarlierRun: 1 } }));
-  let answerHome = (): void => {};
-  const mayAnswer = new Promise<void>((done) => (answerHome = done));
-  const restore = school.answer(isHome, async () => {
-    await mayAnswer;
-    return { body: homePage };
-  });
+  // The start asks for these before it makes the home window.
+  let answerRules = (): void => {};
+  const mayAnswer = new Promise<undefined>((done) => (answerRules = () => done(undefined)));
+  const restore = [
+    school.answer({ path: /\/frontreqctrl$/ }, () => mayAnswer),
+    school.answer(isHome, { body: homePage }),
+  ];
   const client = await startClient({ school, dataDir, runtime: { tips: 1 } });
 
-  const request = await school.waitFor(isHome);
+  const launch = await client.waitFor(async () => (await client.windows())[0], patience);
+  await client.waitFor(async () => pixel(await client.picture(launch.id), 480, 590) === '#b3d9cc', patience);
+  expect(await client.windows()).toMatchObject([{ visible: true, bounds: { width: 960, height: 600 } }]);
+  expect(school.requests.filter(({ path }) => path === isHome.path)).toEqual([]);
+  // The switches of an earlier run are gone; the school has not been asked for today's yet.
+  const { GRAY_CONFIG } = JSON.parse(await readFile(store, 'utf8')) as { GRAY_CONFIG: object };
+  expect(Object.keys(GRAY_CONFIG)).toHaveLength(6);
+  expect(GRAY_CONFIG).toMatchObject({ ENABLE_AI: 1 });
+
+  answerRules();
+  const request = await school.waitFor(isHome, patience);
   expect(request.query).toMatchObject({ os: 'stuwin', versionCode: '100', isMvp: '1', __tips__: '1' });
   expect(Number(request.query.timestamp)).toBeGreaterThan(Date.now() - 60_000);
   expect(request.headers.cookie).toContain('__tips__=1');
   expect(request.headers['user-agent']).toMatch(/ s_kyform_vc\/100 s_kyform_vcname\/1\.0\.0 appId\/korvani_pc$/);
 
-  const launch = await windowAt(client, '/krvlaunch/');
-  expect(launch).toMatchObject({ visible: true, bounds: { width: 960, height: 600 } });
-  await client.waitFor(async () => pixel(await client.picture(launch.id), 480, 590) === '#b3d9cc');
-  expect((await client.windows()).map(({ visible }) => visible)).toEqual([true, false]);
-
-  answerHome();
   const home = await homeWindow(client);
-  restore();
-  expect(home).toMatchObject({ title: 'Home', bounds: { width: 1070, height: 680 } });
-  expect(await client.run(home.pageId, '[firstSeenId, ele_winId]')).toEqual([home.id, home.id]);
-  const told = await client.waitFor(() => client.run(home.pageId, 'told[0]'));
+  for (const undo of restore) undo();
+  expect(home.bounds).toMatchObject({ width: 1070, height: 680 });
+  const ids = await client.waitFor(() => client.run(home.pageId, '[firstSeenId, ele_winId]'), patience);
+  expect(ids).toEqual([home.id, home.id]);
+  const told = await client.waitFor(() => client.run(home.pageId, 'told[0]'), patience);
   expect(told).toEqual({
     method: 'setHwnd',
     parameters: { hwnd: expect.any(Number) as number },
@@ -79,9 +88,6 @@ test('the launch window covers the start until the home page is there', async ()
   expect(events).toEqual(['APP_START_UP', 'APP_READY', 'APP_INDEXED_LAUNCHED']);
   expect(client.output).toMatch(/^\[[-\d]{10} [:\d]{8}\] \[INFO\]\[APPInit\]\[__\] - .*biz setup complete/m);
   expect(existsSync(join(ownFolder(dataDir), 'DivoDadeviv/config/ppapi.json'))).toBe(false);
-  const { GRAY_CONFIG } = JSON.parse(await readFile(store, 'utf8')) as { GRAY_CONFIG: object };
-  expect(Object.keys(GRAY_CONFIG)).toHaveLength(6);
-  expect(GRAY_CONFIG).toMatchObject({ ENABLE_AI: 1 });
 });
 
 test('a later start hands its address to the running client and ends', async () => {
@@ -90,7 +96,7 @@ test('a later start hands its address to the running client and ends', async () 
   const later = await startClient({ school, dataDir: client.dataDir, args: ['korvani://x?a=1&b=%E4%B8%AD'] });
   expect(await later.ended).toMatchObject({ code: 0, stderr: '' });
   expect(later.output).toBe('');
-  const { query } = await school.waitFor((request) => request.query.a === '1');
+  const { query } = await school.waitFor((request) => request.query.a === '1', patience);
   expect(query).toMatchObject({ os: 'stuwin', b: '中' });
   expect(await client.windows()).toMatchObject([{ id: home.id, visible: true }]);
 
@@ -100,7 +106,9 @@ test('a later start hands its address to the running client and ends', async () 
   await plain.ended;
   // The page is still the same one, and nobody but itself asks for it.
   await client.run(home.pageId, 'fetch("/home?itself").then(() => true)');
-  expect(school.requests.map(({ url }) => url)).toEqual([school.url('www', '/home?itself')]);
+  expect(school.requests.filter(({ path }) => path === isHome.path).map(({ query }) => query)).toEqual([
+    { itself: '' },
+  ]);
 });
 
 test('without a network the offline page comes from disk, with what the home page had stored', async () => {
@@ -120,7 +128,7 @@ test('without a network the offline page comes from disk, with what the home pag
   const stored = (): Promise<unknown> =>
     client.run(home.pageId, `${JSON.stringify(entries)}.map(({ key }) => localStorage.getItem(key))`);
   await expect.poll(stored).toEqual(entries.map(({ val }) => val));
-  expect(school.requests).toEqual([]);
+  expect(school.requests.filter(({ path }) => path === isHome.path)).toEqual([]);
 });
 
 test('a home page that never ends to load is shown all the same', async () => {

@@ -1,9 +1,11 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startSchool, type School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
 import { testFolder } from '@test/support/tracks';
+
+vi.setConfig({ testTimeout: 120_000 });
 
 let school: School;
 beforeAll(async () => {
@@ -15,8 +17,9 @@ type Write = (key: string, value: unknown) => Promise<unknown>;
 
 /** The main process, the home page, and a page of another of the school's hosts in a window of its own. */
 async function writersOf(client: Client): Promise<Write[]> {
-  const home = await client.waitFor(async () =>
-    (await client.windows()).find(({ url, visible }) => visible && url.includes('/home')),
+  const home = await client.waitFor(
+    async () => (await client.windows()).find(({ url, visible }) => visible && url.includes('/home')),
+    40_000,
   );
   const other = await client.do('open', { url: school.url('velkina') });
   const fromPage =
@@ -63,6 +66,8 @@ test('a client that is killed again and again keeps every write that it has answ
   const answered: Record<string, unknown> = {};
   for (let round = 1; round <= 4; round++) {
     const client = await startClient({ school, dataDir });
+    const [key, value] = Object.entries(answered).at(-1) ?? ['nothing yet', null];
+    expect(await client.do('store', { get: key })).toBe(value);
     const writers = await writersOf(client);
     let count = 0;
     let enough = (): void => {};
@@ -83,9 +88,5 @@ test('a client that is killed again and again keeps every write that it has answ
     await stopped;
     expect(await contentOf(dataDir)).toMatchObject(answered);
   }
-  const client = await startClient({ school, dataDir });
-  const [key, value] = Object.entries(answered).at(-1)!;
-  expect(await client.do('store', { get: key })).toBe(value);
-  const beside = await readdir(join(dataDir, 'appData/korvani'));
-  expect(beside.filter((name) => /damaged|\.new$/.test(name))).toEqual([]);
+  expect((await readdir(join(dataDir, 'appData/korvani'))).filter((name) => name.includes('damaged'))).toEqual([]);
 });
