@@ -259,7 +259,10 @@ export interface HostWindow extends Events<WindowEvents> {
   attach(view: HostView): void;
   /** Takes the view out of sight; its page goes on running. */
   detach(view: HostView): void;
-  /** Gives the attached views this order, the lowest first. No view is shown or hidden by it. */
+  /**
+   * Gives the attached views this order, the lowest first; those that are not named lie below them. No view is shown or
+   * hidden by it.
+   */
   setOrder(views: HostView[]): void;
 
   show(): void;
@@ -309,6 +312,8 @@ export interface HostView {
   setBounds(bounds: Rect): void;
   /** Which sides grow and shrink with the window. */
   follow(sides: { width?: boolean; height?: boolean }): void;
+  /** From now on place and size keep their share of the window; new bounds are a new share. */
+  keepShare(): void;
   /** Ends the view's page. */
   destroy(): void;
 }

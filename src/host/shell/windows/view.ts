@@ -8,6 +8,8 @@ export class View implements HostView {
   private rect: Rect;
   private sides = { width: false, height: false };
   private known: [number, number];
+  /** Where the view lay in a window of which size, when it keeps its share of it. */
+  private share: { rect: Rect; of: [width: number, height: number] } | null = null;
 
   constructor(
     readonly window: Window,
@@ -28,8 +30,8 @@ export class View implements HostView {
   }
 
   setBounds({ x, y, width, height }: Rect): void {
-    this.rect = { x, y, width, height };
-    this.window.place(this);
+    this.put({ x, y, width, height });
+    if (this.share) this.keepShare();
   }
 
   follow(sides: { width?: boolean; height?: boolean }): void {
@@ -37,13 +39,18 @@ export class View implements HostView {
     this.known = this.window.contentSize();
   }
 
+  keepShare(): void {
+    this.share = { rect: this.rect, of: this.window.contentSize() };
+  }
+
   /** The window has another size; a side that follows grows by the same amount. */
   windowResized(): void {
     const [width, height] = this.window.contentSize();
+    if (this.share) return this.put(scaled(this.share.rect, this.share.of, [width, height]));
     const [before, beforeHeight] = this.known;
     this.known = [width, height];
     if (!this.sides.width && !this.sides.height) return;
-    this.setBounds({
+    this.put({
       ...this.rect,
       width: Math.max(0, this.rect.width + (this.sides.width ? width - before : 0)),
       height: Math.max(0, this.rect.height + (this.sides.height ? height - beforeHeight : 0)),
@@ -53,4 +60,16 @@ export class View implements HostView {
   destroy(): void {
     this.window.removeView(this);
   }
+
+  private put(rect: Rect): void {
+    this.rect = rect;
+    this.window.place(this);
+  }
+}
+
+/** Neighbours stay neighbours: each side moves by itself. */
+function scaled({ x, y, width, height }: Rect, from: [number, number], to: [number, number]): Rect {
+  const [left, right] = [x, x + width].map((side) => Math.round((side * to[0]) / from[0]));
+  const [top, bottom] = [y, y + height].map((side) => Math.round((side * to[1]) / from[1]));
+  return { x: left, y: top, width: right - left, height: bottom - top };
 }
