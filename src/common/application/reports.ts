@@ -1,6 +1,6 @@
-// What windows and the start report to the school's services. Each function stands for a service that is still to come
-// and will call it; until then the report is written to the log, where nothing of it is lost.
-import { MonitorLog } from '@/logger';
+// What windows and views report of themselves. The service that watches them is still to come and will take these calls;
+// until then they are kept with the other reports.
+import { keepRecord } from '@/common/monitor/records';
 
 /** How far a window or view has come, in records of its performance. */
 export const FlowHookId = {
@@ -30,12 +30,13 @@ export interface ContainerError {
   type: 'browserWindow' | 'browserView';
   extcode: string;
   name: string;
+  id?: number;
 }
 
 const write =
   <Values>(service: string) =>
   (values: Values): void =>
-    MonitorLog.debug(service, values);
+    keepRecord(`v2MonitorManage.${service}`, values);
 
 export const reports = {
   /** Something went well in a window or view. */
@@ -43,16 +44,9 @@ export const reports = {
   /** Something went wrong in a window or view. */
   containerError: write<ContainerError>('containerError'),
   /** One step in the life of a window or view. */
-  perfomaceForBWBV: write<{ hookid: FlowHookId; name: string; type: string }>('perfomaceForBWBV'),
+  perfomaceForBWBV: write<{ hookid: FlowHookId; name: string; type: string; time?: number }>('perfomaceForBWBV'),
+  /** The process of a view's page, with the milliseconds that the page took to load. */
+  getProcessInfo: write<{ pid: number; sourceType?: number | string; loadTime: number }>('getProcessInfo'),
   /** Ends the regular looks at what the room window uses of the machine. */
   closeListenTask: (): void => {},
-  /** Usage statistics. */
-  statlog: write<{ name: string; paid: number }>('statlog'),
-  /** Measuring points. */
-  _log2APMV2: write<{ point: string } & Record<string, unknown>>('_log2APMV2'),
-  _log2APM: write<Record<string, unknown>>('_log2APM'),
-  /** Values that follow a pupil's way through the client. */
-  setTackingData: write<Record<string, string | number>>('setTackingData'),
-  /** One performance record, sent at once. */
-  startDetection: write<Record<string, unknown>>('startDetection'),
 };

@@ -1,10 +1,10 @@
+import { statlog } from '@/common/network/statlog';
 import { APP_CONFIG } from '@/config/businessConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { host, type HostWindow, type WindowOptions } from '@/host/shell';
 import { BwLog, feLogger } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isOn } from '../flags';
-import { reports } from '../reports';
 import { pageScripts } from './pageScripts';
 
 const DEFAULT_WIDTH = 1070;
@@ -53,9 +53,7 @@ export class SuperWindow {
     });
 
     window.on('closed', () => this.eleWindowList.delete(id));
-    window.on('unresponsive', () =>
-      reports.statlog({ name: 'OV_E50_25_1', paid: Number(studentAppConfig._getUid()) || 0 }),
-    );
+    window.on('unresponsive', () => statlog({ name: 'OV_E50_25_1', paid: Number(studentAppConfig._getUid()) || 0 }));
   }
 
   static getListenerWindow(id: number): HostWindow | undefined {

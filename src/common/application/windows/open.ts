@@ -1,9 +1,16 @@
 import type { HostPage } from '@/host/shell';
 
+/** What follows the path of a local page; addresses of the web hold it themselves. */
+export interface LoadOptions {
+  search?: string;
+  hash?: string;
+}
+
 /** An address of the web, as against a path or a file's address. */
 export const isWebAddress = (url: string): boolean => /^https?:\/\//i.test(url);
 
 /** Opens an address of the web, a file's address or a local path. */
-export async function open(page: HostPage, url: string): Promise<void> {
-  await (isWebAddress(url) ? page.load(url) : page.loadFile(url));
+export async function open(page: HostPage, url: string, { search = '', hash = '' }: LoadOptions = {}): Promise<void> {
+  if (isWebAddress(url)) return page.load(url);
+  await page.loadFile(url, { search: hash ? `${search}#${hash.replace(/^#/, '')}` : search });
 }

@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isCoreLayout } from '@/config/layout';
-import { V1_PRELOAD_PATH } from '@/config/paths';
+import { V1_PRELOAD_PATH, V2_PRELOAD_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { schoolHosts } from '@/config/schoolHosts';
 import type { PageOptions } from '@/host/shell';
@@ -12,7 +12,17 @@ const scripts = {
   index: { folder: V1_PRELOAD_PATH, subFrames: true, values: { isCoreLayout } },
   /** Windows whose pages need to know the client's configuration, and nothing else. */
   other: { folder: V1_PRELOAD_PATH, subFrames: false, values: { appConfig: runtimeConfig } },
+  /** Room windows: mixed rooms, three-split-screen rooms, and mixed rooms without network. */
+  bw: { folder: V2_PRELOAD_PATH, subFrames: true, values: {} },
+  bwSanlive: { folder: V2_PRELOAD_PATH, subFrames: true, values: {} },
+  offlineBwPreload: { folder: V2_PRELOAD_PATH, subFrames: true, values: {} },
+  /** Views in room windows: ordinary ones, overlays, and those that belong to another view. */
+  bv: { folder: V2_PRELOAD_PATH, subFrames: false, values: {} },
+  uibv: { folder: V2_PRELOAD_PATH, subFrames: false, values: {} },
+  parentbv: { folder: V2_PRELOAD_PATH, subFrames: false, values: {} },
 } as const;
+
+export type ScriptName = keyof typeof scripts;
 
 /** Built-in pages, whatever school the client belongs to. */
 const LOCAL_HOST = 'client.invalid';
@@ -21,8 +31,10 @@ const LOCAL_HOST = 'client.invalid';
  * What the pages of a window or view get of the client: the bootstrap script of that name, in built-in pages and pages
  * of the school alone. Pages without any script cannot speak to the client.
  */
-export function pageScripts(name: keyof typeof scripts): PageOptions {
+export function pageScripts(name: ScriptName): PageOptions {
   const { folder, subFrames, values } = scripts[name];
-  const source = readFileSync(join(folder, `${name}.js`), 'utf8');
+  const file = join(folder, `${name}.js`);
+  // Scripts of the second generation come one by one; a page does without one that is not there yet.
+  const source = folder === V2_PRELOAD_PATH && !existsSync(file) ? '' : readFileSync(file, 'utf8');
   return { hosts: [LOCAL_HOST, ...schoolHosts], scripts: [{ name, source, subFrames }], values };
 }

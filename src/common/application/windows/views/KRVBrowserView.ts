@@ -1,0 +1,165 @@
+import { EventEmitter } from 'node:events';
+import { closeMode, getScreenShot, openMode, type ScreenshotOptions } from '@/common/system/pageTools';
+import { _isTips_ } from '@/config/testEnvironment';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import type { HostPage, HostView, HostWindow, LoadFailure, PageOptions, Rect } from '@/host/shell';
+import { BvLog } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { isOn } from '../../flags';
+import { isWebAddress, type LoadOptions, open } from '../open';
+import { pageScripts } from '../pageScripts';
+import { listenToView } from './listeners';
+import type { CrashNotice } from './types';
+
+export interface ViewSettings {
+  window: HostWindow;
+  /** Laid over the settings of an ordinary view, one by one. */
+  page?: PageOptions;
+  zIndex?: number;
+  type?: string;
+}
+
+/** One embedded view of a window. It is made out of sight and loads nothing by itself. */
+export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNotice] }> {
+  name = '';
+  zIndex: number | undefined;
+  readonly type: string | undefined;
+  private readonly window: HostWindow;
+  private readonly view: HostView;
+  private __EyeModeOpenStatus__ = false;
+
+  constructor({ window, page, zIndex, type }: ViewSettings) {
+    super();
+    this.window = window;
+    this.zIndex = zIndex;
+    this.type = type;
+    this.view = window.createView({ ...pageScripts('bv'), ...page });
+    if (isOn(studentAppConfig._get('openBVDevTool'))) this.openDevTools();
+    listenToView(this);
+    this.page.setUserAgent(studentAppConfig._getUserAgent());
+  }
+
+  get page(): HostPage {
+    return this.view.page;
+  }
+
+  /** The id of its page, which names the view everywhere. */
+  get id(): number {
+    return this.page.id;
+  }
+
+  get parentId(): number {
+    return this.window.id;
+  }
+
+  get url(): string {
+    return this.page.url();
+  }
+
+  get bounds(): Rect {
+    return this.view.bounds();
+  }
+
+  get isDestroyed(): boolean {
+    return this.page.isDestroyed();
+  }
+
+  setName(name: string): void {
+    this.name = name;
+  }
+
+  /** Lays the view over all others of its window; a hidden one comes into sight. */
+  set2Top(raised?: (id: number) => void): void {
+    this.act('置顶', () => {
+      this.window.attach(this.view);
+      raised?.(this.id);
+    });
+  }
+
+  /** The same for a view that is in sight; a hidden one stays hidden. */
+  raiseIfShown(): void {
+    this.window.setOrder([this.view]);
+  }
+
+  show(): void {
+    this.act('显示', () => this.window.attach(this.view));
+  }
+
+  /** Its page goes on running. */
+  hide(): void {
+    this.act('隐藏', () => this.window.detach(this.view));
+  }
+
+  destroy(): void {
+    this.hide();
+    if (this.page.toolsOpen()) this.page.closeTools();
+    this.view.destroy();
+  }
+
+  setBounds({ x, y, width, height }: Rect): void {
+    this.view.setBounds({ x, y, width, height });
+  }
+
+  /** The view grows and shrinks with its window. */
+  autoSize(): void {
+    this.view.follow({ width: true, height: true });
+  }
+
+  /** Its place too goes with the window. */
+  keepShare(): void {
+    this.view.keepShare();
+  }
+
+  getScreenShot(options?: ScreenshotOptions): ReturnType<typeof getScreenShot> {
+    return getScreenShot(this.view, options);
+  }
+
+  openProtectionEyeMode(color?: string, time?: number): void {
+    if (this.__EyeModeOpenStatus__) return;
+    this.__EyeModeOpenStatus__ = true;
+    void openMode(this.page, color, time);
+  }
+
+  closeProtectionEyeMode(): void {
+    if (!this.__EyeModeOpenStatus__) return;
+    this.__EyeModeOpenStatus__ = false;
+    void closeMode(this.page);
+  }
+
+  /** Returns at once; whoever listens to the page hears of its load. */
+  loadURL(url: string, options?: LoadOptions): void {
+    open(this.page, isWebAddress(url) ? _isTips_(url) : url, options).catch((error: unknown) =>
+      BvLog.error(`加载URL_异常_${errorJson(error)}`),
+    );
+  }
+
+  reload(): void {
+    this.page.reload();
+  }
+
+  openDevTools(): void {
+    this.page.openTools({ detached: true });
+  }
+
+  executeJavascript(code: string): Promise<unknown> {
+    return this.page.run(code, { userGesture: true });
+  }
+
+  finishLoad(listener: () => void): void {
+    this.page.on('load-finished', listener);
+  }
+
+  failLoad(listener: (failure: LoadFailure) => void): void {
+    this.page.on('load-failed', listener);
+  }
+
+  private act(what: string, work: () => void): void {
+    BvLog.debug(`${what}_开始_type:${this.type},name:${this.name}`);
+    try {
+      work();
+      BvLog.debug(`${what}_结束`);
+    } catch (error) {
+      BvLog.error(`${what}异常: name:${this.name} ,${(error as Error).message}`);
+    }
+  }
+}

@@ -1,0 +1,75 @@
+import type { HostWindow } from '@/host/shell';
+import { BvLog } from '@/logger';
+
+/** The order in which the views of a window lie over each other, as ids, the lowest first. Hidden views keep their place. */
+export class ZIndexManager {
+  private ids: number[] = [];
+
+  constructor(private readonly window: HostWindow) {}
+
+  add(id: number, flag = 'add'): void {
+    this.ids = [...this.without(id), id];
+    this.log(flag);
+  }
+
+  add2Top(id: number): void {
+    this.add(id, 'add2Top');
+  }
+
+  add2Bottom(id: number): void {
+    this.ids = [id, ...this.without(id)];
+    this.log('add2Bottom');
+  }
+
+  remove(id: number): void {
+    this.ids = this.without(id);
+  }
+
+  getAll(): number[] {
+    return [...this.ids];
+  }
+
+  /** From the bottom; -1 for an id that is not there. */
+  queryIndexOf(id: number): number {
+    return this.ids.indexOf(id);
+  }
+
+  at(position: number): number | undefined {
+    return this.ids[position];
+  }
+
+  getTop(): number | undefined {
+    return this.ids.at(-1);
+  }
+
+  getBottom(): number | undefined {
+    return this.ids[0];
+  }
+
+  isTop(id: number): boolean {
+    return this.getTop() === id;
+  }
+
+  isBottom(id: number): boolean {
+    return this.getBottom() === id;
+  }
+
+  /** Whom to raise, one after the other, so that this one ends below all. */
+  queryAdd2BottomAction(id: number): number[] {
+    return this.ids.includes(id) ? this.without(id) : [id, ...this.ids];
+  }
+
+  /** Every view that is in sight, those of other services included. */
+  getBWBVID(): number[] {
+    return this.window.views().map(({ page }) => page.id);
+  }
+
+  private without(id: number): number[] {
+    return this.ids.filter((other) => other !== id);
+  }
+
+  private log(flag: string): void {
+    const [all, shown] = [this.ids.join(','), this.getBWBVID().join(',')];
+    BvLog.info(`action=${flag} 当前容器层级: 底部 < ${all} < 顶部 , 当前容器: ${shown}`);
+  }
+}
