@@ -58,7 +58,7 @@ export const layers = {
   create(context) {
     const root = context.cwd;
     const from = path.relative(root, context.filename).split(path.sep).join('/');
-    if (from.endsWith('.test.ts')) return {};
+    if (from.startsWith('test/') || from.endsWith('.test.ts')) return {};
     const check = (node) => {
       const name = node.source?.value;
       if (typeof name !== 'string') return;

@@ -1,0 +1,82 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startSchool, type School } from '@school/server';
+import { awaited } from '@/hybrid/main/v1/awaited';
+import { methodsV1, type MethodNameV1, type MethodV1 } from '@/hybrid/sharedIPC/v1/methods';
+import { KCefClientListenMethod, unfilteredReplies } from '@/hybrid/sharedIPC/v1/names';
+import { startClient, type Client } from '@test/support/client';
+import { type Case, cases, type Surroundings } from './cases';
+
+let school: School;
+let client: Client;
+let caller: Surroundings;
+beforeAll(async () => {
+  school = await startSchool();
+  school.answer('/caller', { body: listener });
+  client = await startClient({ school });
+  // The client hears pages from the moment it makes its home window.
+  await client.waitFor(async () => (await client.windows()).some(({ url }) => url.includes('/home')), 50_000);
+  caller = await openCaller();
+});
+afterAll(() => school.close());
+
+const listener = `<!doctype html><script>
+  window.heard = [];
+  for (const name of ${JSON.stringify(Object.values(KCefClientListenMethod))})
+    KCefClient.addEventListener(name, (payload) => heard.push([name, payload]));
+</script>`;
+
+async function openCaller(): Promise<Surroundings> {
+  const { id, pageId } = await client.do('open', { url: school.url('course', '/caller') });
+  return { client, school, page: pageId, window: id };
+}
+
+/** Calls, and notes afresh what the page hears and what the log says. */
+async function call({ page }: Surroundings, name: string, args: unknown[]): Promise<void> {
+  client.output = '';
+  await client.run(page, `heard.length = 0; KCefClient.invokeMethod(...${JSON.stringify([name, ...args])})`);
+}
+const heard = ({ page }: Surroundings): Promise<unknown[]> => client.run(page, 'heard') as Promise<unknown[]>;
+
+/** Its part of the client is still to come, which it says. */
+function caseWithoutHandler(name: MethodNameV1): Case {
+  const { args, reply }: MethodV1 = methodsV1[name];
+  const said = { args: args.map(() => 'x'), logs: `${name}: not there yet` };
+  return reply[0] ? { ...said, hears: [reply[0], { errNo: 1, errMsg: 'not there yet' }] } : said;
+}
+
+const isAwaited = (name: MethodNameV1): boolean => awaited.some((other) => other === name);
+const callable = (Object.entries(methodsV1) as [MethodNameV1, MethodV1][]).filter(([, { hidden }]) => !hidden);
+
+const rows = callable.flatMap(([name]) => {
+  const all = isAwaited(name) ? [caseWithoutHandler(name)] : (cases[name] ?? []);
+  return all.map((one) => ({ title: one.name ? `${name}, ${one.name}` : name, name, one }));
+});
+
+test('every method has its case', () => {
+  const names = new Set(rows.map(({ name }) => name));
+  expect(callable.map(([name]) => name).filter((name) => !names.has(name))).toEqual([]);
+});
+
+test.for(rows)('$title', async ({ name, one }) => {
+  const around = one.inOwnWindow ? await openCaller() : caller;
+  await one.given?.(around);
+  await call(around, name, one.args ?? []);
+  if (one.hears) {
+    const [reply, payload] = one.hears;
+    const isAddressed = typeof payload === 'object' && payload !== null && !unfilteredReplies.has(reply);
+    await client.waitFor(async () => (await heard(around)).length > 0);
+    expect(await heard(around)).toEqual([[reply, isAddressed ? { fromid: around.window, ...payload } : payload]]);
+  }
+  if (one.logs) await client.waitFor(() => client.output.match(one.logs!));
+  await one.shows?.(around);
+});
+
+// A number is wrong wherever there is a check at all.
+const checked = callable.filter(([name, { args }]) => !isAwaited(name) && !args.every((check) => check(5)));
+
+test.for(checked)('%s with wrong arguments: only the log speaks of it', async ([name, { args }]) => {
+  const wrong = args.map(() => 5);
+  await call(caller, name, wrong);
+  await client.waitFor(() => client.output.includes(`${name}: wrong arguments`));
+  expect(await heard(caller)).toEqual([]);
+});
