@@ -1,4 +1,4 @@
-import { reports } from '@/common/application/reports';
+import { apmTool } from '@/common/monitor';
 import { IAPMToolPointName } from '@/enum/common';
 import { host, type ProcessGone } from '@/host/shell';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
@@ -59,5 +59,5 @@ export default class HostEventHandle {
 function processGone(kind: 'child' | 'render', { reason }: ProcessGone, emit: () => void): void {
   APPInitLog.error(`${kind} process-gone`, reason);
   emit();
-  reports._log2APMV2({ point: IAPMToolPointName.ROOM_CRASH, type: `${kind}-process-gone`, reason });
+  apmTool._log2APMV2({ point: IAPMToolPointName.ROOM_CRASH, type: `${kind}-process-gone`, reason });
 }

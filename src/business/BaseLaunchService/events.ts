@@ -1,6 +1,6 @@
-import { reports } from '@/common/application/reports';
 import { mark, pointName } from '@/common/application/marks';
 import { studentAppConfig } from '@/config/studentAppConfig';
+import { Tracing, UpLoad } from '@/common/monitor';
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { CR_TYPE, CRASH_TYPE } from '@/enum/crash';
@@ -37,7 +37,7 @@ export function mainWindowEvents(window: HostWindow): void {
   );
   page.on('load-stopped', setTitle);
   page.on('load-failed', (failure) => {
-    reports.setTackingData({ beforeclassresult: -1 });
+    Tracing.setTackingData('beforeclassresult', -1);
     BeforeClassLog.error('[课前页]：页面加载失败', failure);
   });
   page.on('dom-ready', () => {
@@ -74,7 +74,7 @@ export function mainWindowEvents(window: HostWindow): void {
 }
 
 const reportCrash = (fields: Record<string, unknown>): void =>
-  reports.startDetection({ loop: -1, extendData: { ...fields, eletype: CRASH_TYPE.BEFORE_CLASS } });
+  UpLoad.startDetection({ loop: -1, extendData: { ...fields, eletype: CRASH_TYPE.BEFORE_CLASS } });
 
 /** Full screen is on its way when the page tells of it. */
 const soon = (window: HostWindow, work: () => void): void =>
@@ -106,8 +106,8 @@ function firstLoaded(window: HostWindow): void {
   globalEventHub.emit(IAppGlobalEventEnum.APP_INDEXED_LAUNCHED, {});
   const shown = Date.now() - (memoryData.get(MemoryKey.AppReadyTime) ?? Date.now());
   memoryData.set(MemoryKey.Time_MainShow, shown);
-  reports.setTackingData({ beforeclasstime: shown / 1000 });
-  reports.setTackingData({ beforeclassresult: 1 });
+  Tracing.setTackingData('beforeclasstime', shown / 1000);
+  Tracing.setTackingData('beforeclassresult', 1);
   BeforeClassLog.info(`[课前页]页面打开时长：${shown / 1000}秒`);
   showMainWindow();
   EventRegister.EmitEvent(EventName.MainWindowReady);

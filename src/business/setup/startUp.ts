@@ -1,7 +1,7 @@
 import { unlink } from 'node:fs/promises';
 import { join, normalize } from 'node:path';
 import { mark, pointName, timePhase } from '@/common/application/marks';
-import { reports } from '@/common/application/reports';
+import { apmTool, UpLoad } from '@/common/monitor';
 import { APP_USER_DATA_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';
@@ -63,9 +63,9 @@ export async function startUp(): Promise<void> {
 
   await steps.startProcessInformation();
   void removeInstaller();
-  reports.startDetection({ loop: -1, extendData: { hi: 5 } });
-  await steps.startMonitoring().catch((error: unknown) => APPInitLog.error('monitoring', error));
-  reports._log2APM({ perf_apptag: 1 });
+  UpLoad.startDetection({ loop: -1, extendData: { hi: 5 } });
+  await apmTool._bootstrap().catch((error: unknown) => APPInitLog.error('monitoring', error));
+  apmTool._log2APM({ perf_apptag: 1 });
   APPInitLog.info('biz setup complete');
 }
 

@@ -27,8 +27,6 @@ export const steps = {
   startSwitchTest: async (): Promise<void> => {},
   /** What the client uses of the machine, regularly in the log. */
   startProcessInformation: async (): Promise<void> => {},
-  /** The package that sends measuring points. */
-  startMonitoring: async (): Promise<void> => {},
 
   // --- home window -------------------------------------------------------------------------------------------------
   /** The main side of the first-generation page API; asked once for each process. */

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { timePhase } from '@/common/application/marks';
-import { reports } from '@/common/application/reports';
 import { BrowserWindowController } from '@/common/application/windows/BrowserWindowController';
 import { pageScripts } from '@/common/application/windows/pageScripts';
+import { Tracing } from '@/common/monitor';
 import { APP_CONFIG } from '@/config/businessConfig';
 import { STATIC_PATH } from '@/config/paths';
 import { studentAppConfig } from '@/config/studentAppConfig';
@@ -41,8 +41,8 @@ export class globalBwController {
       loaded();
       const shown = Date.now() - (memoryData.get(MemoryKey.AppReadyTime) ?? Date.now());
       memoryData.set(MemoryKey.Time_LaunchShow, shown);
-      reports.setTackingData({ launchtime: shown / 1000 });
-      reports.setTackingData({ launchresult: 1 });
+      Tracing.setTackingData('launchtime', shown / 1000);
+      Tracing.setTackingData('launchresult', 1);
       LaunchLog.info(`启动页打开时长：${shown / 1000}秒`);
     });
     return window;

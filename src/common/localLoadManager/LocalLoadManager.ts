@@ -5,7 +5,7 @@ import { host, type PageRequest, type PageResponse } from '@/host/shell';
 import { findFile } from '@/service/localServer';
 import { isObject, print } from '@/utils';
 import type { ModuleRoutes, PrefixRecord } from '@/utils/preload';
-import { reports } from '../application/reports';
+import { apmTool } from '../monitor';
 import { ApmSwitchMatch } from '../network/switches';
 import { parseModuleAddress } from './moduleAddress';
 import { TALVIK_APPID } from './moduleService';
@@ -168,6 +168,6 @@ export class LocalLoadManager {
   }
 
   private _log(module: string, page: string): void {
-    reports._log2APMV2({ point: IAPMToolPointName.TALVIK_USED_MODULE, appid: TALVIK_APPID, module, page });
+    apmTool._log2APMV2({ point: IAPMToolPointName.TALVIK_USED_MODULE, appid: TALVIK_APPID, module, page });
   }
 }

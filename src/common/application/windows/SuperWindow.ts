@@ -53,7 +53,9 @@ export class SuperWindow {
     });
 
     window.on('closed', () => this.eleWindowList.delete(id));
-    window.on('unresponsive', () => statlog({ name: 'OV_E50_25_1', paid: Number(studentAppConfig._getUid()) || 0 }));
+    window.on('unresponsive', () => {
+      void statlog({ name: 'OV_E50_25_1', paid: Number(studentAppConfig._getUid()) || 0 });
+    });
   }
 
   static getListenerWindow(id: number): HostWindow | undefined {
