@@ -1,12 +1,13 @@
 import { getMainWindow } from '@/business/BaseLaunchService';
+import { isOn } from '@/common/application/flags';
+import { TIPS } from '@/config/coreConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { appState } from '@/data/appState';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { host } from '@/host/shell';
 import { APPInitLog } from '@/logger';
-
-const LOGIN_COOKIE = 'RAVOZO';
+import { keptLogin, LOGIN_COOKIE } from './keptLogin';
 
 type Pair = [name: string, value: string];
 
@@ -28,9 +29,16 @@ export function mergeCookies(old: string, fresh: string): string {
   return [...merged].map(([name, value]) => `${name}=${value}`).join(';');
 }
 
+/** As the value of one cookie: whatever a page sends must not break the header that it becomes part of. */
+// eslint-disable-next-line no-control-regex -- these are what breaks a header
+const cookieValue = (text: string): string => text.replace(/[\0-\x1f\x7f]|;.*/gs, '');
+
 /** Keeps the cookie that this process's own requests carry. Its values never stand in a log. */
 export class SessionHandle {
   private static instance: SessionHandle | undefined;
+
+  /** Grows with every login and logout; what began before the last one comes too late. */
+  private turn = 0;
 
   static getInstance(): SessionHandle {
     return (this.instance ??= new SessionHandle());
@@ -50,13 +58,41 @@ export class SessionHandle {
 
   /** Takes the value that the login page gave, else the one that the browser has kept for the home page. */
   async handleLogined(cookieStr: string): Promise<true> {
-    const login = `${LOGIN_COOKIE}=${cookieStr || (await this.keptLogin())}`;
-    this.updateCookie(login);
-    appState._setUserState({ cookie: login });
+    const turn = ++this.turn;
+    const value = cookieValue(cookieStr) || (await this.ofBrowser());
+    if (turn !== this.turn) return true;
+    this.use(value);
+    if (value) {
+      await keptLogin
+        .keep(value, () => turn === this.turn)
+        .catch((error: Error) => APPInitLog.error('登录状态保存失败', error.message));
+    }
     return true;
   }
 
-  private async keptLogin(): Promise<string> {
+  /** At a start, before the first page loads: a login that the browser may have lost. */
+  restoreLogin(): void {
+    const value = keptLogin.restore();
+    if (value) this.use(value);
+  }
+
+  /** Forgets the login wherever the client has it. */
+  async logOut(): Promise<void> {
+    this.turn++;
+    keptLogin.forget();
+    const { tips } = studentAppConfig._config ?? {};
+    memoryData.set(MemoryKey.cookie, isOn(tips) ? `${TIPS}=${String(tips)}` : '');
+    appState._setUserState({ cookie: '' });
+    await host.session.cookies.clear();
+  }
+
+  private use(value: string): void {
+    const login = `${LOGIN_COOKIE}=${value}`;
+    this.updateCookie(login);
+    appState._setUserState({ cookie: login });
+  }
+
+  private async ofBrowser(): Promise<string> {
     const origin = homeOrigin();
     const cookies = await host.session.cookies.get({ url: origin, name: LOGIN_COOKIE }).catch(() => []);
     if (!cookies[0]) APPInitLog.error('本次登录未找到cookie, origin=', origin);

@@ -12,14 +12,6 @@ for (const name of ['online', 'offline']) {
   addEventListener(name, () => window.KCefClient?.invokeMethod?.(name, name));
 }`;
 
-/** Fills the page's storage with what another page has left: a list whose first element is the list of entries. */
-export const restoreScript = (saved: unknown): string => `
-(() => {
-  const saved = ${JSON.stringify(saved ?? null)};
-  const [entries] = (typeof saved === 'string' ? JSON.parse(saved) : saved) ?? [];
-  for (const { key, val } of entries ?? []) localStorage.setItem(key, val);
-})()`;
-
 /** Gives the plug-ins of the page the handle of its window, once they have had time to load. */
 export function handleScript(hwnd: number, version: string): string {
   const message = JSON.stringify({ method: 'setHwnd', parameters: { hwnd }, callback: 'openImgDir' });

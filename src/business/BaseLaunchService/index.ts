@@ -1,8 +1,10 @@
 import { open } from '@/common/application/windows/open';
+import { pageScripts } from '@/common/application/windows/pageScripts';
 import { SuperWindow } from '@/common/application/windows/SuperWindow';
 import { APP_CONFIG } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
+import type { PageOptions } from '@/host/shell';
 import { BeforeClassLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { steps } from '../setup/steps';
@@ -11,7 +13,14 @@ import { dragStyle } from './inPage';
 import { getOnlinePageUrl, pageList, pagesForArguments, unCode } from './pages';
 import { getMainWindow, mainWinLoadUrl, setMainWindow, showMainWindow } from './window';
 
+export { homeStorage } from './homeStorage';
 export { getMainWindow, mainWinLoadUrl } from './window';
+
+/** As every page of the first generation; besides, its storage follows it to the offline page and back. */
+function homePageScripts(): PageOptions {
+  const scripts = pageScripts('index');
+  return { ...scripts, values: { ...scripts.values, isHomePage: true } };
+}
 
 /** The home window: the one window that stays while class rooms come and go. */
 export class BeforeClass {
@@ -40,7 +49,9 @@ export class BeforeClass {
       resizable: false,
       title: APP_CONFIG.windowTitle,
       icon: APP_CONFIG.windowIcon,
+      page: homePageScripts(),
     });
+    window.page.on('load-failed', () => SuperWindow.loadFailed(window));
     setMainWindow(window);
     try {
       steps.serveHomePage(window);

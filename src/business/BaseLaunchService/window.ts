@@ -1,13 +1,12 @@
 import { mark, pointName } from '@/common/application/marks';
 import { open } from '@/common/application/windows/open';
-import { krvLocalStorage } from '@/data/krvLocalStorage';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import type { HostWindow } from '@/host/shell';
 import { BeforeClassLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { globalBwController } from '../setup/windowFactory';
-import { restoreScript } from './inPage';
+import { homeStorage } from './homeStorage';
 import { openable, withoutFormerHost } from './pages';
 
 /** A page that does not finish loading is shown after this time all the same. */
@@ -27,19 +26,14 @@ export function mainWinLoadUrl(url: string, online: boolean): void {
   setTimeout(showMainWindow, SHOW_AFTER_MS);
   BeforeClassLog.info('[课前页]：加载URL前网络状态判断', online);
   const address = openable(withoutFormerHost(url));
-  open(window.page, address).catch((error: unknown) =>
-    BeforeClassLog.error('[课前页]：打开失败', address, errorJson(error)),
-  );
-  BeforeClassLog.info('[课前页]：打开:', address);
-  if (!online) void restoreStorage(window);
-}
-
-/** Runs when both the file is read and the page has stopped loading. */
-async function restoreStorage({ page }: HostWindow): Promise<void> {
-  const saved = await krvLocalStorage.readFile();
-  await page
-    .run(restoreScript(saved))
-    .catch((error: unknown) => BeforeClassLog.error('[课前页]本地不存在krvLocalStorage.json', errorJson(error)));
+  const load = (): void => {
+    open(window.page, address).catch((error: unknown) =>
+      BeforeClassLog.error('[课前页]：打开失败', address, errorJson(error)),
+    );
+    BeforeClassLog.info('[课前页]：打开:', address);
+  };
+  if (online) load();
+  else void homeStorage.readyForOffline().then(load);
 }
 
 /** Ends the launch window, whether the home window may be shown already or waits for an upgrade. */

@@ -1,7 +1,19 @@
-import { reports } from '@/common/application/reports';
-import { IAPMToolPointName } from '@/enum/common';
+import {
+  BaseWindowEntry,
+  ExitRoomEntry,
+  type ExitRequest,
+  GoClassRoomEntry,
+  IAPPStageEnum,
+  IEntryEnum,
+  StartClassEntry,
+  type StageContext,
+} from '@/business/room/app-flow-entry';
+import { steps } from '@/business/setup/steps';
+import { apmTool } from '@/common/monitor';
+import { ExitRoomType, IAPMToolPointName } from '@/enum/common';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
-import { steps } from '../setup/steps';
+import { MainLog as log } from '@/logger';
+import { EventHub } from '@/utils/events';
 
 /** When an event last occurred. */
 interface Occurrence {
@@ -21,15 +33,32 @@ const timedEvents = [
   Event.APP_READY,
 ] as const;
 
-/** Knows how far the application has come, and starts what classes need. */
-export class AppBusinessManager {
+interface ContextData extends StageContext {
+  timer: Map<Event, Occurrence>;
+  goClassRoomOpt: readonly unknown[];
+}
+
+/** A crashed room has this long to be noticed by all before it is closed. */
+const CLOSE_CRASHED_AFTER_MS = 200;
+
+/** Enters and leaves classes for pages, and knows how far the application has come. */
+export class AppBusinessManager extends EventHub {
   private static instance: AppBusinessManager | undefined;
 
-  readonly contextData = { timer: new Map<Event, Occurrence>() };
+  readonly contextData: ContextData = { timer: new Map(), goClassRoomOpt: [] };
+  readonly entry = {
+    GoClassRoomEntry: new GoClassRoomEntry(this),
+    StartClassEntry: new StartClassEntry(this),
+    ExitRoomEntry: new ExitRoomEntry(this),
+    BaseWindowEntry: new BaseWindowEntry(this),
+  };
+  private currentStage: IAPPStageEnum = IAPPStageEnum.NORMAL;
 
   static getInstance(): AppBusinessManager {
     return (this.instance ??= new AppBusinessManager());
   }
+
+  getStage = (): IAPPStageEnum => this.currentStage;
 
   init(): void {
     this.bindEvent();
@@ -41,6 +70,40 @@ export class AppBusinessManager {
     steps.startDownloadManager();
   }
 
+  /** Returns once the entry's work has begun. Entries without a way in do nothing. */
+  async entryHandle(type: typeof IEntryEnum.GoClassRoomEntry, args: readonly unknown[]): Promise<void>;
+  async entryHandle(type: typeof IEntryEnum.ExitRoomEntry, args: ExitRequest): Promise<void>;
+  async entryHandle(type: IEntryEnum, args: unknown): Promise<void>;
+  async entryHandle(type: IEntryEnum, args: unknown): Promise<void> {
+    if (type === IEntryEnum.GoClassRoomEntry) {
+      globalEventHub.emit(Event.APP_BEFORE_CLASS_ENTER);
+      await this.entry.GoClassRoomEntry.execute(args as readonly unknown[]);
+    } else if (type === IEntryEnum.ExitRoomEntry) {
+      globalEventHub.emit(Event.APP_BEFORE_CLASS_EXIT);
+      await this.entry.ExitRoomEntry.execute(args as ExitRequest);
+    }
+    log.info('entryHandle done', type);
+  }
+
+  stage(stage: IAPPStageEnum, context: StageContext = {}): void {
+    this.currentStage = stage;
+    log.info('当前阶段：', stage);
+    this.updateContext(context);
+    const { lessonId, courseId, roomType, from } = context;
+    if (stage === IAPPStageEnum.APP_ENTER_ROOM) {
+      apmTool._SyncCommonArgs({ lessonid: lessonId, courseid: courseId }, { roomType });
+    }
+    if (stage === IAPPStageEnum.APP_INDEX_PAGE && from) {
+      apmTool._SyncCommonArgs({ lessonid: '', courseid: '' }, { roomType: '' });
+      globalEventHub.emit(Event.APP_CLASS_EXITED, {});
+    }
+    globalEventHub.emit(Event.STAGE_CHANGED, stage);
+  }
+
+  updateContext(data: StageContext): void {
+    Object.assign(this.contextData, data);
+  }
+
   bindEvent(): void {
     this.batchBindEvents((event) => {
       const now = Date.now();
@@ -48,10 +111,39 @@ export class AppBusinessManager {
       if (event === Event.APP_READY) steps.registerModuleScheme();
       if (event === Event.APP_CLASS_ENTERED) this.reportEntry();
     });
+    const reEnter = (config: { doClose: boolean }): void => this.handleReEnterRoom(config);
+    this.on(Event.APP_REENTER_ROOM, reEnter);
+    globalEventHub.on(Event.APP_REENTER_ROOM, reEnter);
   }
 
   batchBindEvents(handle: (event: Event, args: unknown[]) => void): void {
     for (const event of timedEvents) globalEventHub.on(event, (...args) => handle(event, args));
+  }
+
+  /** Enters the last class again, after its room has closed when it still has to be. */
+  handleReEnterRoom(config: { doClose?: boolean } = {}): void {
+    log.info('APP_REENTER_ROOM', config);
+    const enter = (): void =>
+      void this.entryHandle(IEntryEnum.GoClassRoomEntry, this.contextData.goClassRoomOpt).catch((error: Error) =>
+        log.error('handleReEnterRoom error', error.message),
+      );
+    if (!config.doClose) {
+      enter();
+      return;
+    }
+    this.stageChange(IAPPStageEnum.APP_INDEX_PAGE, enter);
+    const close = (): void =>
+      void this.entryHandle(IEntryEnum.ExitRoomEntry, { from: ExitRoomType.fromActionDispatch });
+    setTimeout(close, CLOSE_CRASHED_AFTER_MS);
+  }
+
+  /** Acts on the very next change of the stage, if that is the one; any other change ends the waiting. */
+  stageChange(stageText: IAPPStageEnum, execute: (stage: string) => void): void {
+    globalEventHub.once(Event.STAGE_CHANGED, (stage) => {
+      if (stage !== stageText) return;
+      log.info('stageChange call', stage);
+      execute(stage);
+    });
   }
 
   /** Milliseconds between two events; nothing when one of them has not occurred. */
@@ -62,7 +154,7 @@ export class AppBusinessManager {
 
   private reportEntry(): void {
     const duration = this._calcStageTime(Event.APP_BEFORE_CLASS_ENTER, Event.APP_CLASS_ENTERED);
-    if (duration && duration > 0) reports._log2APMV2({ point: IAPMToolPointName.GO_CLASS_DURATION, duration });
+    if (duration && duration > 0) apmTool._log2APMV2({ point: IAPMToolPointName.GO_CLASS_DURATION, duration });
   }
 }
 

@@ -1,6 +1,7 @@
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { AppManager } from './AppBusinessManager';
 
+export * from '@/business/room/app-flow-entry';
 export { AppManager };
 
 /** Downloads and course-ware leave the start its first second for the windows. */

@@ -1,10 +1,11 @@
 import type { MethodNameV1 } from '../../sharedIPC/v1/methods';
 import { notThereYet } from '../notThereYet';
 import { awaited } from './awaited';
+import { handlers } from './handlers';
 import type { HandlersV1, RequestEvent } from './types';
 
-/** The handlers that exist, from the files in `handlers`. */
-const ready = {} satisfies Partial<HandlersV1>;
+/** The handlers that exist. */
+const ready = handlers satisfies Partial<HandlersV1>;
 
 /** Compiles only while no method is among both. */
 const missing: readonly Exclude<MethodNameV1, keyof typeof ready>[] = awaited;

@@ -1,5 +1,6 @@
 // Runs before the scripts of every page of a first-generation window, in its frames too.
 import { write } from '../../render/pageConsole';
+import { storageEntries, takeHomeStorage } from '../../render/v1/homeStorage';
 import { joinFrames } from '../../render/v1/joinFrames';
 import { KCefClient } from '../../render/v1/KCefClient';
 import type { PageMessenger } from '../../sharedIPC/messenger';
@@ -33,12 +34,7 @@ if (gc) setInterval(() => void gc(), COLLECT_EVERY_MS);
 
 joinFrames();
 
-window.client_localStorage = () => {
-  const entries = Array.from({ length: localStorage.length }, (_, index) => {
-    const key = localStorage.key(index)!;
-    return { key, val: localStorage.getItem(key)! };
-  });
-  api.invokeMethod('krvLocalStorage', entries);
-};
+window.client_localStorage = () => api.invokeMethod('krvLocalStorage', storageEntries());
+if (client.values.isHomePage && window.top === window) takeHomeStorage(client);
 
 if (client.values.isCoreLayout) markPage(window);

@@ -1,0 +1,114 @@
+import { krvLocalStorage } from '@/data/krvLocalStorage';
+import { host, type HostPage } from '@/host/shell';
+import { BeforeClassLog } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { isObject } from '@/utils/kinds';
+
+export interface StorageEntry {
+  key: string;
+  val: string;
+}
+
+/** A page's storage lacks the entry from then on when the value is null. */
+export interface StorageChange {
+  key: string;
+  val: string | null;
+}
+
+/** A page that does not hand its storage over holds nothing up for longer. */
+const PATIENCE_MS = 1500;
+
+const entriesOf = (saved: unknown): StorageEntry[] => {
+  const list: unknown = Array.isArray(saved) ? saved[0] : undefined;
+  if (!Array.isArray(list)) return [];
+  return list.filter(
+    (one): one is StorageEntry => isObject(one) && typeof one.key === 'string' && typeof one.val === 'string',
+  );
+};
+
+/** What makes the second storage of the first, as far as its own page has changed it. */
+export function changesBetween(before: readonly StorageEntry[], after: readonly StorageEntry[]): StorageChange[] {
+  const [old, now] = [before, after].map((entries) => new Map(entries.map(({ key, val }) => [key, val])));
+  return [
+    ...after.filter(({ key, val }) => old.get(key) !== val),
+    ...before.filter(({ key }) => !now.has(key)).map(({ key }) => ({ key, val: null })),
+  ];
+}
+
+/**
+ * The pupil's page storage on its way between the online home page and the offline one, which the browser keeps apart.
+ * Each page hands it over before it is left, and the next one has it before its own first script runs.
+ */
+export class HomeStorage {
+  private readonly waiting = new Map<HostPage, (() => void)[]>();
+  /** For the next page, if it is of that kind. */
+  private next: { isLocal: boolean; changes: StorageChange[] } | undefined;
+  /** What the offline page has begun with. */
+  private offline: StorageEntry[] | undefined;
+
+  constructor(private readonly file = krvLocalStorage) {}
+
+  /** Has the page hand its storage over; done once it is in the file. */
+  save(page: HostPage): Promise<void> {
+    return new Promise((done) => {
+      const timer = setTimeout(done, PATIENCE_MS);
+      const end = (): void => {
+        clearTimeout(timer);
+        done();
+      };
+      this.waiting.set(page, [...(this.waiting.get(page) ?? []), end]);
+      // A page without the function has nothing to hand over.
+      const script = 'typeof client_localStorage === "function" && (client_localStorage(), true)';
+      page.run(script).then((has) => has || end(), end);
+    });
+  }
+
+  /** A page has handed its storage over: a list whose one element is the list of its entries. */
+  arrived(page: HostPage, saved: unknown): void {
+    this.file.createFile(saved);
+    for (const end of this.waiting.get(page) ?? []) end();
+    this.waiting.delete(page);
+  }
+
+  /** The offline page is about to be loaded. */
+  async readyForOffline(): Promise<void> {
+    this.next = { isLocal: true, changes: entriesOf(await this.file.readFile()) };
+  }
+
+  /** The offline page is left for the online one, which gets what has changed meanwhile. */
+  async leaveOffline(page: HostPage): Promise<void> {
+    const before = this.offline;
+    if (!before) return;
+    await this.save(page);
+    this.offline = undefined;
+    this.next = { isLocal: false, changes: changesBetween(before, entriesOf(await this.file.readFile())) };
+  }
+
+  /** For a page that begins: what it is to change before its first script. */
+  take(url: string): StorageChange[] | null {
+    if (this.next?.isLocal !== host.session.isLocal(url)) return null;
+    const { changes } = this.next;
+    this.next = undefined;
+    return changes;
+  }
+
+  /** The page has changed its storage, which now looks like this. */
+  begun(url: string, entries: StorageEntry[]): void {
+    if (host.session.isLocal(url)) this.offline = entries;
+  }
+
+  /** Takes entries with this text out of the file. */
+  forget(text: string): void {
+    if (!text) return;
+    this.file
+      .readFile()
+      .then((saved) => {
+        const entries = entriesOf(saved);
+        const left = entries.filter(({ val }) => !val.includes(text));
+        if (left.length < entries.length) this.file.createFile([left]);
+      })
+      .catch((error: unknown) => BeforeClassLog.error('[课前页]：本地存储清理失败', errorJson(error)));
+  }
+}
+
+export const homeStorage = new HomeStorage();

@@ -1,0 +1,53 @@
+import { homeStorage } from '@/business/BaseLaunchService/homeStorage';
+import { steps } from '@/business/setup/steps';
+import { apmTool } from '@/common/monitor';
+import { ApmSwitchMatch, doubleCloud } from '@/common/network';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import { appState } from '@/data/appState';
+import { localData } from '@/data/localData';
+import { memoryData } from '@/data/memoryData';
+import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
+import { createPPAPIJson } from '@/host/helper';
+import { sessionHandle } from '@/host/sessionHandle';
+import type { HostPage } from '@/host/shell';
+import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
+
+export interface LoginRequest {
+  /** The page in which the pupil has signed in. */
+  page: HostPage;
+  /** Sends it what is known of the machine. */
+  reply: (record: Record<string, unknown>) => void;
+}
+
+/** The pupil's phone number, id, and the login cookie when the page knows it. */
+export type LoginArguments = readonly [tel: string, uid: string | number, cookie?: string];
+
+/** A pupil has signed in: the client knows them from now on, at its next starts too. */
+export async function handleLogin(
+  { page, reply }: LoginRequest,
+  [tel, uid, cookie = '']: LoginArguments,
+): Promise<void> {
+  localData.set(LocalDataKey.APP_INFO, { ...localData.get<object>(LocalDataKey.APP_INFO), uid, tel });
+  appState._setUserState({ uid, tel });
+  globalEventHub.emit(IAppGlobalEventEnum.APP_USER_LOGGED_IN, { uid });
+  memoryData.set(MemoryKey.Tel, tel);
+  memoryData.set(MemoryKey.UID, uid);
+  studentAppConfig._setUid(uid);
+  apmTool._updateCommonArgs({ uid });
+  memoryData.set(MemoryKey.APP_INFO, { ...memoryData.get(MemoryKey.APP_INFO), uid, tel });
+  if (studentAppConfig._config) createPPAPIJson(studentAppConfig._config);
+  reply(memoryData.get(MemoryKey.KRV_SYS_INFO) ?? {});
+  void homeStorage.save(page);
+
+  await sessionHandle.handleLogined(cookie);
+  await doubleCloud.updateBeforeClassRules();
+  await steps.checkUpgrade();
+  await ApmSwitchMatch.init();
+}
+
+/** The login is forgotten wherever it lies; who the last pupil was stays known. */
+export async function handleLogout(): Promise<void> {
+  const { cookie } = appState._getUserState();
+  homeStorage.forget(cookie.slice(cookie.indexOf('=') + 1));
+  await sessionHandle.logOut();
+}

@@ -1,0 +1,73 @@
+import { BeforeClass, getMainWindow, homeStorage } from '@/business/BaseLaunchService';
+import { globalBwController } from '@/business/setup/windowFactory';
+import { APP_CONFIG } from '@/config/businessConfig';
+import { localData } from '@/data/localData';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import { host } from '@/host/shell';
+import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
+import { BeforeClassLog, IpcLog } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import type { HandlersV1 } from '../types';
+
+/** Rooms and players; the launch window closes by itself. */
+const isRoomOpen = (): boolean =>
+  host.windows.all().some((window) => window !== getMainWindow() && window !== globalBwController.launchBw);
+
+const loadOnlinePage = (): void => BeforeClass.mainWinLoadUrl(BeforeClass.pageList().online, true);
+
+const isOnline = (): boolean => memoryData.get(MemoryKey.isOnline) === 'online';
+
+/** The home window between its online page, its offline page and the error page. */
+export const navigationHandlers = {
+  AppLoadFail() {
+    memoryData.set(MemoryKey.apmEe, '页面加载失败');
+    if (isRoomOpen()) {
+      IpcLog.info('页面加载失败，但教室已打开，不执行操作');
+      return;
+    }
+    BeforeClass.mainWinLoadUrl(`file://${APP_CONFIG.pageError}`, true);
+  },
+
+  ReloadPage() {
+    try {
+      const noted = localData.get<{ state?: unknown }>('offlineCachOrErrorPage');
+      const url = getMainWindow()?.page.url().toLowerCase() ?? '';
+      if (noted?.state === 'yes' || url.indexOf('error') > 0) loadOnlinePage();
+    } catch (error) {
+      BeforeClassLog.error('ReloadPage加载错误', errorJson(error));
+    }
+  },
+
+  async online() {
+    globalEventHub.emit(IAppGlobalEventEnum.APP_ONLINE);
+    const wasOffline = memoryData.get(MemoryKey.isOnline) === 'offline';
+    memoryData.set(MemoryKey.isOnline, 'online');
+    const home = getMainWindow();
+    if (!wasOffline || !home) return;
+    await homeStorage.leaveOffline(home.page);
+    // It may have gone again meanwhile.
+    if (isOnline()) loadOnlinePage();
+  },
+
+  async offline(_event, [fromid]) {
+    globalEventHub.emit(IAppGlobalEventEnum.APP_OFFLINE);
+    const home = getMainWindow();
+    if (!home || isRoomOpen() || fromid !== memoryData.get(MemoryKey.BeforeClassBwId)) {
+      IpcLog.info('离线，但教室已打开,不操作mainWidows');
+      return;
+    }
+    memoryData.set(MemoryKey.isOnline, 'offline');
+    // The error page has nothing of the pupil's.
+    if (!host.session.isLocal(home.page.url())) await homeStorage.save(home.page);
+    if (!isOnline()) BeforeClass.mainWinLoadUrl(`file://${APP_CONFIG.pageOffline}`, false);
+  },
+
+  IsNetWorkAlive(event) {
+    const state: string | undefined = memoryData.get(MemoryKey.isOnline);
+    if (state === 'online' || state === 'undefined') event.reply('RetIsNetWorkAlive', { isAlive: true });
+    if (state === 'offline') event.reply('RetIsNetWorkAlive', { isAlive: false });
+  },
+
+  krvLocalStorage: ({ sender }, [, entries]) => homeStorage.arrived(sender.page, entries),
+} satisfies Partial<HandlersV1>;

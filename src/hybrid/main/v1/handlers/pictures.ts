@@ -1,0 +1,103 @@
+import { createReadStream, existsSync } from 'node:fs';
+import { mkdir, unlink, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import FormData from 'form-data';
+import { httpBase, uploadFileToServer, urlLibRequest } from '@/common/network';
+import { loginCookieFor } from '@/common/network/loginCookie';
+import { apiInfo } from '@/common/network/simple/apiInfo';
+import { multipart } from '@/common/network/transport/multipart';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import { HttpLog } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import type { HandlersV1 } from '../types';
+import { callerWindow } from './caller';
+
+const punctuation = /[`~!@#$^&*()=|{}';,[\].<>/?]/g;
+
+/** Folders that are there keep their names; in new ones there is no punctuation. The file's name stays. */
+export function cleanPath(path: string): string {
+  const parts = path.replaceAll('\\', '/').split('/');
+  const name = parts.pop() ?? '';
+  const [first = '', ...rest] = parts;
+  const folder = rest.reduce((above, part) => {
+    const there = `${above}/${part}`;
+    return existsSync(there) ? there : `${above}/${part.replace(punctuation, '')}`;
+  }, first);
+  return parts.length > 0 ? `${folder}/${name}` : name;
+}
+
+/** A picture as the page has it, with or without "data:image/...;base64," in front. */
+const bytesOf = (picture: string): Buffer => Buffer.from(picture.replace(/^data:image\/\w+;base64,/, ''), 'base64');
+
+const UPLOADED_NAME = 'uploadPhotoToCDN.jpg';
+const NO_ANSWER = { errorN0: 2, mes: '上传接口报错' };
+
+/** Screenshots, pictures and other files of pages. */
+export const pictureHandlers = {
+  async ScreenShot(event, [fromid, [path, ...sides]]) {
+    const [left, top, right, bottom] = sides.map((side) => Math.max(0, Number(side) || 0));
+    const { page } = callerWindow(event, fromid);
+    const rect = { x: left, y: top, width: right - left, height: bottom - top };
+    const picture = await page.capture({ rect, type: 'jpeg', quality: 100 });
+    const screenShotPath = cleanPath(path);
+    let data: string | null = picture.toString('base64');
+    try {
+      await mkdir(dirname(screenShotPath), { recursive: true });
+      await writeFile(screenShotPath, picture);
+    } catch {
+      data = null;
+    }
+    event.reply('RetScreenShot', { isScreenShotSuccess: 0, data, screenShotPath });
+  },
+
+  async savePic(event, [, [picture, path]]) {
+    try {
+      await writeFile(String(path), bytesOf(String(picture)));
+      event.reply('RetSavePic', { isSaveSuccess: 0, errMsg: '' });
+    } catch (error) {
+      event.reply('RetSavePic', { isSaveSuccess: 1, errMsg: (error as Error).message });
+    }
+  },
+
+  async DeletePic(event, [, [path]]) {
+    await unlink(path);
+    event.reply('RetDeletePic', { isDeleteSuccess: 0 });
+  },
+
+  async uploadPhotoToCDN(event, [, [picture]]) {
+    // The field's name is spelt so.
+    const data = { filemame: UPLOADED_NAME, image: bytesOf(picture) };
+    const answer: unknown = await httpBase.getHttpData('uploadpic', { data, uploadFile: true });
+    event.reply('RetUploadPhotoToCDN', { strResponse: JSON.stringify(answer || NO_ANSWER) });
+  },
+
+  async StartUpload(event, [, [path]]) {
+    const strResponse = await uploadMarked(String(path)).catch((error: unknown) => {
+      HttpLog.error('图片上传失败', errorJson(error));
+      return undefined;
+    });
+    event.reply('RetUpload', { name: 'RetUpload', ...(strResponse && { strResponse }) });
+  },
+
+  async UploadFile(event, [, [path, fileType]]) {
+    event.reply('RetUploadFile', {
+      strResponse: await uploadFileToServer(path, typeof fileType === 'string' ? fileType : ''),
+    });
+  },
+} satisfies Partial<HandlersV1>;
+
+async function uploadMarked(path: string): Promise<string> {
+  const url = new URL(apiInfo.startUpload.url, studentAppConfig._get('appHost'));
+  const image = createReadStream(path);
+  try {
+    const form = new FormData();
+    form.append('image', image);
+    form.append('act', 'picture');
+    const { headers, body } = await multipart(form);
+    const cookie = loginCookieFor(url);
+    const options = { method: 'POST', headers: { ...headers, ...(cookie && { cookie }) }, body, timeout: 10_000 };
+    return (await urlLibRequest._request<string>(url.href, { ...options, dataType: 'text' })).data;
+  } finally {
+    image.destroy();
+  }
+}

@@ -1,0 +1,33 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isWebAddress } from '@/common/application/windows/open';
+import { APP_USER_LOCAL_TEMP_PATH, STATIC_PATH } from '@/config/paths';
+import { host } from '@/host/shell';
+import type { HandlersV1 } from '../types';
+
+/** Folders that pages ask for, and what they have the system open. */
+export const placeHandlers = {
+  'GetAppDataTemDirectory ': (event) =>
+    event.reply('RetGetAppDataTemDirectory', { name: 'RetGetAppDataTemDirectory', path: host.app.path('appData') }),
+
+  async GetAppDataTempDirectory(event) {
+    const path = await mkdir(APP_USER_LOCAL_TEMP_PATH, { recursive: true }).then(
+      () => APP_USER_LOCAL_TEMP_PATH,
+      () => '',
+    );
+    event.reply('RetAppDataTempDirectory', { path });
+  },
+
+  /** Pages play it: they get the address under which they find it. */
+  GetTestAudioFile: (event) =>
+    event.reply('RetTestAudioFile', { file: host.session.fileUrl(join(STATIC_PATH, 'assets/test.mp3')) }),
+
+  async Explorer(_event, [, target]) {
+    await (isWebAddress(target) ? host.system.openAddress(target) : host.system.openPath(target));
+  },
+
+  OpenUrl(event, [, [target]]) {
+    void (isWebAddress(target) ? host.system.openAddress(target) : host.system.showInFolder(target));
+    event.reply('RetOpenUrl', { isOpenUrlSuccess: true });
+  },
+} satisfies Partial<HandlersV1>;

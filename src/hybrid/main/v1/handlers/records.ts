@@ -1,0 +1,49 @@
+import { localData } from '@/data/localData';
+import { LocalDataKey } from '@/enum/storeKeys';
+import { IpcLog } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { isObject } from '@/utils/kinds';
+import type { HandlersV1 } from '../types';
+
+interface RecordRequest {
+  type: string;
+  name: string;
+  data?: unknown;
+}
+
+function kept(isKept: boolean, name: string): void {
+  if (!isKept) throw new Error(`the store does not take "${name}"`);
+}
+
+/** Data of pages in the client's store. */
+export const recordHandlers = {
+  /** Pages share their names with each other and with the client. */
+  FeStorageLocalData(event, [, [text]]) {
+    const request = JSON.parse(text) as RecordRequest;
+    const { type, name } = request;
+    if (typeof name !== 'string') throw new Error('a record without a name');
+    if (type === 'writefile') {
+      kept(localData.set(name, request), name);
+      event.reply('PC_WriteFileCB', { callbackString: 'success' });
+    } else if (type === 'readfile') {
+      const stored = localData.get<RecordRequest>(name);
+      if (stored !== undefined && stored !== null) event.reply('PC_ReadFileCB', { [name]: stored.data });
+    } else if (type === 'deletefile') {
+      kept(localData.del(name), name);
+      event.reply('PC_DeleteFileCB', { callbackString: 'success' });
+    }
+  },
+
+  CacheSharedData(event, [, payload]) {
+    try {
+      const { data, config } = payload as { data: object; config?: { cover?: boolean } };
+      const present = localData.get<object>(LocalDataKey.SHARED_DATA);
+      const isMerged = config?.cover !== true && isObject(present);
+      localData.set(LocalDataKey.SHARED_DATA, isMerged ? { ...present, ...data } : data);
+    } catch (error) {
+      IpcLog.error('CacheSharedData', errorJson(error));
+    }
+    event.reply('ReCacheSharedData', true);
+  },
+  QuerySharedData: (event) => event.reply('ReQuerySharedData', localData.get(LocalDataKey.SHARED_DATA)),
+} satisfies Partial<HandlersV1>;

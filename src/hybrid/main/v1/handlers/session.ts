@@ -1,0 +1,69 @@
+import { AppManager, IEntryEnum } from '@/business/app-manager';
+import { handleLogin, handleLogout } from '@/business/room/app-flow-entry/login';
+import { UpLoad } from '@/common/monitor';
+import { doubleCloud } from '@/common/network';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { localData } from '@/data/localData';
+import { memoryData } from '@/data/memoryData';
+import { ExitRoomType } from '@/enum/common';
+import { MemoryKey } from '@/enum/storeKeys';
+import { host } from '@/host/shell';
+import { IpcLog } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { notThereYet } from '../../notThereYet';
+import type { HandlersV1 } from '../types';
+
+interface Lesson {
+  lessonId: string | number;
+  courseId: string | number;
+}
+
+/** Where an upgrade notes its installer. */
+const INSTALLER_KEY = 'upDateExeName';
+
+const log = (...parts: unknown[]): void => IpcLog.info('v1', ...parts);
+
+/** Ids and numbers of the pupil, as pages send them. */
+const textOf = (value: unknown): string => (typeof value === 'string' || typeof value === 'number' ? `${value}` : '');
+
+/** Session, classes and updates. */
+export const sessionHandlers = {
+  GoClassRoom: (_event, [fromid, entry]) => AppManager.entryHandle(IEntryEnum.GoClassRoomEntry, [fromid, entry]),
+  ExitClassRoom: (_event, args) =>
+    AppManager.entryHandle(IEntryEnum.ExitRoomEntry, { from: ExitRoomType.fromActionV1, options: args }),
+  IsGoClassRoom: () => log('IsGoClassRoom'),
+
+  Login(event, [, [tel, uid, cookie]]) {
+    log('Login');
+    const request = { page: event.sender.page, reply: (record: object) => event.reply('SystemInfo', { ...record }) };
+    return handleLogin(request, [textOf(tel), typeof uid === 'number' ? uid : textOf(uid), textOf(cookie)]);
+  },
+  LogOut: () => handleLogout(),
+
+  GetCourseInfo(_event, [, text]) {
+    try {
+      const { lessonId, courseId } = JSON.parse(text) as Lesson;
+      memoryData.set(MemoryKey.lessonId, lessonId);
+      memoryData.set(MemoryKey.courseId, courseId);
+      UpLoad.updateUser();
+    } catch (error) {
+      IpcLog.error('GetCourseInfo', errorJson(error));
+    }
+  },
+
+  async GetCourseCloudReqCtrl(event, [, text]) {
+    const { lessonId, courseId } = JSON.parse(text) as Lesson;
+    if (!(await doubleCloud.getCourseRules({ lessonId, courseId }))) return;
+    event.reply('RetCourseCloudReqCtrl', { errNo: 0, errMsg: '', name: 'RetCourseCloudReqCtrl' });
+  },
+  RefreshCloudRules: () => doubleCloud.updateBeforeClassRules(),
+
+  NeedUpdate: () => log('NeedUpdate'),
+  startUpdate(event) {
+    const PATH = `${host.app.path('downloads')}/${runtimeConfig.appName}Update.exe`;
+    localData.set(INSTALLER_KEY, PATH);
+    event.reply('UpdateDir', { PATH });
+  },
+  /** An installer that nobody has checked is not opened. */
+  endUpdate: () => void notThereYet('endUpdate: installer check'),
+} satisfies Partial<HandlersV1>;

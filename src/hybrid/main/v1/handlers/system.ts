@@ -1,0 +1,58 @@
+import type { SpawnOptions } from 'node:child_process';
+import type { AppInfoRecord, SysInfoRecord } from '@/common/system/info';
+import { tryExec, tryExecFile, trySpawn } from '@/common/system/helper';
+import { SOURCE_KEY } from '@/common/network';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import { localData } from '@/data/localData';
+import { memoryData } from '@/data/memoryData';
+import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
+import { IpcLog } from '@/logger';
+import type { HandlersV1 } from '../types';
+
+interface Command {
+  cmd: string;
+  args?: string[];
+  options?: SpawnOptions;
+}
+
+/** The machine, the client, and programs that pages start. */
+export const systemHandlers = {
+  getOSVersion(event) {
+    const known = memoryData.get(MemoryKey.KRV_SYS_INFO) as SysInfoRecord | undefined;
+    if (!known) {
+      IpcLog.error('版本号检测获取参数失败');
+      event.reply('RetOSVersion', {});
+      return;
+    }
+    const stored = localData.get<AppInfoRecord>(LocalDataKey.APP_INFO);
+    event.reply('RetOSVersion', {
+      name: 'RetOSVersion',
+      versionCode: known.systemVersionCode || stored?.systemVersionCode || '',
+      versionName: known.systemVersion || stored?.systemVersionName || '',
+    });
+  },
+
+  GetAppInfo(event) {
+    const config = studentAppConfig._config;
+    event.reply('RetGetAppInfo', { ...config, [SOURCE_KEY]: config?.appId });
+  },
+
+  isPC: (event) => event.reply('ReisPC', true),
+  TESTMETHOD: (event) => event.reply('TESTMETHOD', 'ok'),
+  DevTestForce: () => {},
+
+  /** What becomes of the program does not reach the page. */
+  async PCTrySpawn(event, [, command]) {
+    const { cmd, args, options } = (typeof command === 'string' ? { cmd: command } : (command ?? {})) as Command;
+    await trySpawn(cmd, args, options);
+    event.reply('RePCTrySpawn', true);
+  },
+  async PCTryExec(event, [, command]) {
+    await tryExec(command as string);
+    event.reply('RePCTryExec', true);
+  },
+  async PCTryExecFile(event, [, file]) {
+    await tryExecFile(file as string);
+    event.reply('RePCTryExecFile', true);
+  },
+} satisfies Partial<HandlersV1>;

@@ -1,0 +1,97 @@
+import { getMainWindow, homeStorage } from '@/business/BaseLaunchService';
+import { tellHomeOfExit } from '@/business/room/app-flow-entry';
+import { APP_GLOBAL_EVENTS } from '@/config/businessConfig';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import { host } from '@/host/shell';
+import { IpcLog } from '@/logger';
+import { eventHub } from '@/utils/events';
+import { isObject } from '@/utils/kinds';
+import { sleep } from '@/utils/timer';
+import type { HandlersV1 } from '../types';
+import { callerWindow } from './caller';
+import { hideEyeLayer, movable, notMovable, showEyeLayer } from './pageStyles';
+
+const HOME_SIZE = { width: 1070, height: 680 };
+
+/** The bus has this long before the client goes. */
+const QUIT_AFTER_MS = 200;
+
+/** A size as the page sends it: a record, or that as JSON. What it lacks comes from the defaults. */
+function sizeOf(value: unknown, defaults: typeof HOME_SIZE): typeof HOME_SIZE {
+  const size: unknown = typeof value === 'string' ? JSON.parse(value) : value;
+  const { width, height } = isObject(size) ? size : {};
+  return { width: Number(width) || defaults.width, height: Number(height) || defaults.height };
+}
+
+export const windowHandlers = {
+  Max(event, [fromid]) {
+    const window = callerWindow(event, fromid);
+    window.setResizable(true);
+    window.setMaximumSize(0, 0);
+    // One flag for all windows: whichever asks, the last change is taken back.
+    const isFullScreen = memoryData.get('isMax') !== 'true';
+    memoryData.set('isMax', String(isFullScreen));
+    if (isFullScreen) {
+      window.maximize();
+      window.setResizable(false);
+    } else {
+      window.unmaximize();
+      window.setBounds(HOME_SIZE);
+    }
+    window.setMovable(!isFullScreen);
+    void window.page.insertStyle(isFullScreen ? notMovable : movable).catch(() => undefined);
+    event.reply('RetMax', { errNo: 0, errMsg: '', isFullScreen });
+    window.setResizable(false);
+    window.center();
+  },
+
+  Mini(event, [fromid]) {
+    event.reply('RetMini', { errNo: 0, errMsg: '' });
+    callerWindow(event, fromid).minimize();
+  },
+
+  SetMaxSize(event, [fromid, [size]]) {
+    const { width, height } = sizeOf(size, { width: 900, height: 680 });
+    callerWindow(event, fromid).setMaximumSize(width, height);
+  },
+
+  SetMinSize(event, [fromid, [size]]) {
+    const { width, height } = sizeOf(size, HOME_SIZE);
+    callerWindow(event, fromid).setMinimumSize(width, height);
+  },
+
+  onDragAreaMouse: () => IpcLog.info('v1', 'onDragAreaMouse'),
+
+  setBrowserWindowResetZoom() {
+    const page = getMainWindow()?.page;
+    page?.setZoom(1);
+    page?.setPinchLimits(1, 1);
+  },
+
+  IsSupportEyepro: (event) => event.reply('RetIsSupportEyepro', { IsSupport: true, EyeState: true }),
+
+  async EyeproMode(event, [fromid, [on, , ...colours]]) {
+    const { page } = callerWindow(event, fromid);
+    await page.run(on === 1 ? showEyeLayer(colours.slice(0, 3)) : hideEyeLayer);
+  },
+
+  ErrorExit: (event, [fromid]) => callerWindow(event, fromid).close(),
+
+  VideoShowExit(event, [fromid, args]) {
+    callerWindow(event, fromid).close();
+    const home = getMainWindow();
+    if (home && memoryData.get(MemoryKey.isOnline) === 'online') void homeStorage.save(home.page);
+    const blocker = memoryData.get(MemoryKey.preventSleepId);
+    if (blocker !== undefined) host.power.allowSleep(blocker);
+    tellHomeOfExit([fromid, args]);
+  },
+
+  async ExitStudentInfo() {
+    const home = getMainWindow();
+    const isSaved = home && homeStorage.save(home.page);
+    eventHub.emit(APP_GLOBAL_EVENTS.APP_QUIT, true);
+    await Promise.all([isSaved, sleep(QUIT_AFTER_MS)]);
+    host.app.quit();
+  },
+} satisfies Partial<HandlersV1>;
