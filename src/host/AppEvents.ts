@@ -1,14 +1,14 @@
 import { apmTool } from '@/common/monitor';
 import { IAPMToolPointName } from '@/enum/common';
-import { host, type ProcessGone } from '@/host/shell';
+import { host, type HostApp, type HostPower, type ProcessGone } from '@/host/shell';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
 import { APPInitLog } from '@/logger';
 
 /** Makes global events of what the host and the system tell, and takes up failures that nobody else did. */
 export default class HostEventHandle {
   constructor(
-    private readonly app = host.app,
-    private readonly power = host.power,
+    private readonly app: HostApp = host.app,
+    private readonly power: HostPower = host.power,
   ) {}
 
   async _bootstrap(): Promise<void> {

@@ -1,7 +1,7 @@
 import { _isTips_ } from '@/config/testEnvironment';
 import { BW_OPTIONS, BW_WEB_PREFERENCE_OPTIONS } from '@/config/windowConfig';
 import { CatchStatus, MainWindowOptions } from '@/enum/container';
-import { host, type HostWindow, type PageOptions, type WindowOptions } from '@/host/shell';
+import { host, type HostWindow, type HostWindows, type PageOptions, type WindowOptions } from '@/host/shell';
 import { BwLog, BwmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { FlowHookId, reports } from '../reports';
@@ -15,7 +15,7 @@ export class BrowserWindowController {
   /** Windows that were closed otherwise than by `_closeBw` stay in it. */
   readonly __BW__ = new Map<string, HostWindow>();
 
-  constructor(private readonly windows = host.windows) {}
+  constructor(private readonly windows: HostWindows = host.windows) {}
 
   static getInstance(): BrowserWindowController {
     return (this.instance ??= new BrowserWindowController());

@@ -1,0 +1,88 @@
+import { readFile, rm } from 'node:fs/promises';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { DEV_PPAPI_PATH, PPAPI_FILE, pluginList } from '@/common/application/app-commandline';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { localData } from '@/data/localData';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import { Emitter } from '@/host/shell/events';
+import type { AppEvents, HostApp, HostPage, HostPower, PowerEvents } from '@/host/shell';
+import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
+import { APPInitLog } from '@/logger';
+import HostEventHandle from './AppEvents';
+import { createPPAPIJson } from './helper';
+import { sessionHandle } from './sessionHandle';
+
+test('each of the thirteen plug-ins has its file and its type', () => {
+  const installed = pluginList(false).split(',');
+  expect(installed).toHaveLength(13);
+  expect([installed[0], installed[12]]).toEqual([
+    'klivingplayer.dll;application/x-ppapi-klivingplayer',
+    'kppsys.dll;application/x-ppapi-kppsys',
+  ]);
+  expect(pluginList(true)).toContain(`,${DEV_PPAPI_PATH}/kpplogger.dll;application/x-ppapi-kpplogger,`);
+});
+
+test('the file of the plug-ins is written once, when something is known of the pupil', async () => {
+  await rm(PPAPI_FILE, { force: true });
+  const written = (): Promise<string | null> => readFile(PPAPI_FILE, 'utf8').catch(() => null);
+  createPPAPIJson(runtimeConfig);
+  expect(await written()).toBeNull();
+  localData.set('appInfo', { uid: 7, tel: '123' });
+  createPPAPIJson(runtimeConfig);
+  const first =
+    '{"app-name":"korvani","app-version":"8.4.0_804000","app-version-code":804000,"tel":"123",' +
+    '"crash-url":"https://upload.korvani.test/uploader/v1/crash"}';
+  expect(await written()).toBe(first);
+  localData.set('appInfo', { uid: 8, tel: '456' });
+  createPPAPIJson(runtimeConfig);
+  expect(await written()).toBe(first);
+});
+
+test.each([
+  { old: '', fresh: '__tips__=1', cookie: '__tips__=1' },
+  { old: 'a=1; b=2', fresh: 'b=3;c=4', cookie: 'a=1;b=3;c=4' },
+  { old: 'a=1', fresh: 't=ab==; none', cookie: 'a=1;t=ab==' },
+])('the cookie "$old" with "$fresh" is "$cookie", and no log says it', ({ old, fresh, cookie }) => {
+  const log = vi.spyOn(APPInitLog, 'info');
+  memoryData.set(MemoryKey.cookie, old);
+  sessionHandle.updateCookie(fresh);
+  expect(memoryData.get(MemoryKey.cookie)).toBe(cookie);
+  expect(log.mock.calls.join(' ')).not.toMatch(/=|\d/);
+});
+
+let app: Emitter<AppEvents>;
+let power: Emitter<PowerEvents>;
+beforeEach(() => {
+  [app, power] = [new Emitter(), new Emitter()];
+});
+
+test('what the host and the system tell becomes a global event, with its arguments', async () => {
+  vi.spyOn(process, 'on').mockReturnThis();
+  await new HostEventHandle(app as unknown as HostApp, power as unknown as HostPower)._bootstrap();
+  const heard: unknown[][] = [];
+  for (const name of Object.values(IAppGlobalEventEnum)) {
+    globalEventHub.on(name, (...args) => heard.push([name, ...args]));
+  }
+  const page = {} as HostPage;
+  const gone = { reason: 'crashed', exitCode: 5 } as const;
+  const answer = vi.fn();
+  app.emit('ready');
+  app.emit('page-gone', page, gone);
+  app.emit('child-gone', { ...gone, type: 'gpu', name: '' });
+  app.emit('certificate-error', null, 'https://a.test/', 'expired', answer);
+  app.emit('quit', 3);
+  for (const name of ['lock-screen', 'unlock-screen', 'suspend', 'resume'] as const) power.emit(name);
+  expect(heard).toEqual([
+    ['APP_READY'],
+    ['RENDER_PROCESS_GONE', page, gone],
+    ['CHILD_PROCESS_GONE', { ...gone, type: 'gpu', name: '' }],
+    ['APP_CERTIFICATE_ERROR', null, 'https://a.test/', 'expired', answer],
+    ['APP_QUIT', 3],
+    ['APP_LOCK_SCREEN', true],
+    ['APP_UNLOCK_SCREEN', true],
+    ['APP_SUSPEND', true],
+    ['APP_RESUME', true],
+  ]);
+  globalEventHub.clear();
+});
