@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
-import { Worker } from 'node:worker_threads';
+import { Worker, type WorkerOptions } from 'node:worker_threads';
 import type { buildSync } from 'esbuild';
 import { CODE_SRC_PATH } from '@/config/layout';
 
@@ -11,9 +11,9 @@ const fromSource = new Map<string, string>();
  * Starts the worker thread whose source is `src/NAME.worker.ts`. The build puts a bundle at the same place below its own
  * "src" folder. Unit tests run from the sources, where there is none: there the bundler makes it in memory.
  */
-export function openWorker(name: string): Worker {
+export function openWorker(name: string, settings: WorkerOptions = {}): Worker {
   const built = join(CODE_SRC_PATH, `${name}.worker.js`);
-  if (existsSync(built)) return new Worker(built);
+  if (existsSync(built)) return new Worker(built, settings);
   let code = fromSource.get(name);
   if (code === undefined) {
     // Not by an import, which would bring the bundler into the client.
@@ -23,5 +23,5 @@ export function openWorker(name: string): Worker {
     code = bundler.buildSync({ ...options, entryPoints: [entry] }).outputFiles[0].text;
     fromSource.set(name, code);
   }
-  return new Worker(code, { eval: true });
+  return new Worker(code, { ...settings, eval: true });
 }

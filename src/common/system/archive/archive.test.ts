@@ -3,9 +3,12 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync,
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pack, unpack, type ArchiveKind, type Limits } from '.';
 import { tarOf, type TestEntry, zipOf } from './testArchives';
+
+// The first archive waits for its thread, which is bundled first.
+vi.setConfig({ testTimeout: 20_000 });
 
 let folder: string;
 beforeEach(() => {
@@ -37,11 +40,11 @@ function read(name = ''): Record<string, string> {
 }
 
 test.each<ArchiveKind>(['zip', 'tar', 'tgz'])('%s: a folder comes back as it was', async (kind) => {
-  const text = 'course ware '.repeat(200_000);
-  write({ 'in/课件/a.txt': 'a', 'in/课件/none': '', 'in/large.bin': randomBytes(3_000_000), 'in/large.txt': text });
+  const text = 'course ware '.repeat(100_000);
+  write({ 'in/课件/a.txt': 'a', 'in/课件/none': '', 'in/large.bin': randomBytes(1_200_000), 'in/large.txt': text });
   mkdirSync(inFolder('in/empty'));
   // More small files than wait in memory at once.
-  for (let index = 0; index < 30; index++) write({ [`in/many/${index}`]: randomBytes(900_000) });
+  for (let index = 0; index < 100; index++) write({ [`in/many/${index}`]: String(index) });
   symlinkSync('/etc', inFolder('in/link'));
   await pack(inFolder('in'), inFolder('packed'), { kind });
   await unpack(inFolder('packed'), inFolder('out'), { kind });

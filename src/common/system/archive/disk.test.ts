@@ -35,31 +35,35 @@ afterAll(() => {
 
 const reason = mountDisk();
 
-test('a full disk, a read-only one and one that fails halfway leave everything as it was', async ({ skip }) => {
-  skip(reason !== '', reason);
-  const [out, large, small] = [join(disk, 'out'), join(folder, 'large'), join(folder, 'small.zip')];
-  mkdirSync(join(out, 'b'), { recursive: true });
-  writeFileSync(join(out, 'a'), 'old');
-  writeFileSync(large, randomBytes(9_000_000));
-  writeFileSync(small, await zipOf(['a', 'b/x', 'c'].map((name) => ({ name, content: 'new' }))));
-  const state = (): unknown => [readdirSync(disk, { recursive: true }).sort(), readFileSync(join(out, 'a'), 'utf8')];
-  const before = state();
+test(
+  'a full disk, a read-only one and one that fails halfway leave everything as it was',
+  { timeout: 30_000 },
+  async ({ skip }) => {
+    skip(reason !== '', reason);
+    const [out, large, small] = [join(disk, 'out'), join(folder, 'large'), join(folder, 'small.zip')];
+    mkdirSync(join(out, 'b'), { recursive: true });
+    writeFileSync(join(out, 'a'), 'old');
+    writeFileSync(large, randomBytes(9_000_000));
+    writeFileSync(small, await zipOf(['a', 'b/x', 'c'].map((name) => ({ name, content: 'new' }))));
+    const state = (): unknown => [readdirSync(disk, { recursive: true }).sort(), readFileSync(join(out, 'a'), 'utf8')];
+    const before = state();
 
-  for (const kind of ['zip', 'tar', 'gzip'] as const) {
-    const archive = join(folder, `large.${kind}`);
-    await pack(large, archive, { kind });
-    await expect(unpack(archive, out, { kind }), kind).rejects.toMatchObject({ code: 'ENOSPC' });
-    await expect(pack(large, join(out, 'a'), { kind }), kind).rejects.toMatchObject({ code: 'ENOSPC' });
-  }
-  expect(state()).toEqual(before);
+    for (const kind of ['zip', 'tar', 'gzip'] as const) {
+      const archive = join(folder, `large.${kind}`);
+      await pack(large, archive, { kind });
+      await expect(unpack(archive, out, { kind }), kind).rejects.toMatchObject({ code: 'ENOSPC' });
+      await expect(pack(large, join(out, 'a'), { kind }), kind).rejects.toMatchObject({ code: 'ENOSPC' });
+    }
+    expect(state()).toEqual(before);
 
-  // Its turn comes when "a" has been replaced already.
-  mount(join(out, 'b'), 'size=1m');
-  await expect(unpack(small, out, { kind: 'zip' })).rejects.toMatchObject({ code: 'EXDEV' });
-  expect(state()).toEqual(before);
+    // Its turn comes when "a" has been replaced already.
+    mount(join(out, 'b'), 'size=1m');
+    await expect(unpack(small, out, { kind: 'zip' })).rejects.toMatchObject({ code: 'EXDEV' });
+    expect(state()).toEqual(before);
 
-  mount(disk, 'remount,ro');
-  await expect(unpack(small, out, { kind: 'zip' })).rejects.toMatchObject({ code: 'EROFS' });
-  await expect(pack(small, join(disk, 'new.zip'), { kind: 'zip' })).rejects.toMatchObject({ code: 'EROFS' });
-  expect(state()).toEqual(before);
-});
+    mount(disk, 'remount,ro');
+    await expect(unpack(small, out, { kind: 'zip' })).rejects.toMatchObject({ code: 'EROFS' });
+    await expect(pack(small, join(disk, 'new.zip'), { kind: 'zip' })).rejects.toMatchObject({ code: 'EROFS' });
+    expect(state()).toEqual(before);
+  },
+);

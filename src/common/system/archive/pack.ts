@@ -11,8 +11,9 @@ const MB = 1024 ** 2;
 
 /** Files up to this size are read at once. */
 const small = MB;
-/** That much of them may wait in memory for their turn. */
+/** That much of them may wait in memory for their turn, and with each the memory of its compressor. */
 const mostWaiting = 16 * MB;
+const compressorSize = 300_000;
 
 interface Item {
   /** Path below the folder in which packing begins, with "/" on every system. */
@@ -53,8 +54,8 @@ async function packZip(folder: string, items: Item[], archive: string): Promise<
     const path = join(folder, name);
     if (isFolder) {
       zip.addEmptyDirectory(name);
-    } else if (size <= small && waiting + size <= mostWaiting) {
-      waiting += size;
+    } else if (size === 0 || (size <= small && waiting < mostWaiting)) {
+      waiting += size + compressorSize;
       zip.addBuffer(readFileSync(path), name);
     } else {
       // Opened when everything before it is written. What a log file gains meanwhile is left out.

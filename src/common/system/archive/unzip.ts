@@ -14,9 +14,11 @@ const linkOrDevice = (entry: Entry): boolean => {
   return isFromUnix && ![0, 4, 8].includes(type);
 };
 
-/** Reads a file through a window: the entries of an archive lie one after another. */
+/** One for all archives of this thread, which come one after another. */
+const window = Buffer.allocUnsafe(2 * chunkSize);
+
+/** Reads a file through the window: its entries lie one after another. */
 class WindowReader extends RandomAccessReader {
-  private readonly window = Buffer.allocUnsafe(2 * chunkSize);
   private start = 0;
   private length = 0;
 
@@ -27,11 +29,11 @@ class WindowReader extends RandomAccessReader {
   /** A view of up to 2 MB of the file, valid until the next call. Shorter at the file's end. */
   view(position: number, length: number): Buffer {
     if (position < this.start || position + length > this.start + this.length) {
-      this.length = readSync(this.file, this.window, 0, this.window.length, position);
+      this.length = readSync(this.file, window, 0, window.length, position);
       this.start = position;
     }
     const from = position - this.start;
-    return this.window.subarray(from, Math.min(from + length, this.length));
+    return window.subarray(from, Math.min(from + length, this.length));
   }
 
   override read(

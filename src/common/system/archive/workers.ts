@@ -13,6 +13,9 @@ interface Task {
 /** At most this many archives or parts at once: half of the machine stays with the class. */
 export const mostWorkers = Math.min(4, Math.ceil(availableParallelism() / 2));
 
+/** Otherwise each thread keeps tens of megabytes of what it no longer needs. */
+const resourceLimits = { maxYoungGenerationSizeMb: 8 };
+
 /** A worker without work ends after this time, in ms. */
 const patience = 10_000;
 
@@ -58,7 +61,7 @@ class Workers {
       free.ref();
       return free;
     }
-    const worker = openWorker('common/system/archive/archive');
+    const worker = openWorker('common/system/archive/archive', { resourceLimits });
     worker.on('error', () => this.forget(worker));
     return worker;
   }

@@ -17,6 +17,9 @@ import { FileHelper } from './fileHelper';
 import { FolderHelper } from './folderHelper';
 import { ZipHelper } from './zipHelper';
 
+// The first archive waits for its thread, which is bundled first.
+vi.setConfig({ testTimeout: 20_000 });
+
 let folder: string;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'files-'));
