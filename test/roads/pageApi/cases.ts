@@ -1,31 +1,11 @@
 // What becomes of each method when a page calls it. A method of the contract without its case fails the table.
-import type { School } from '@school/server';
-import type { MethodNameV1 } from '@/hybrid/sharedIPC/v1/methods';
-import type { ReplyNameV1 } from '@/hybrid/sharedIPC/v1/replies';
-import type { Client } from '@test/support/client';
+import { dataCases } from './cases/data';
+import { sessionCases } from './cases/session';
+import { systemCases } from './cases/system';
+import type { Cases } from './cases/types';
+import { windowCases } from './cases/windows';
 
-export interface Surroundings {
-  client: Client;
-  school: School;
-  /** The calling page, and its window. */
-  page: number;
-  window: number;
-}
+export { programs } from './cases/surroundings';
+export type { Case, Surroundings } from './cases/types';
 
-export interface Case {
-  /** Tells several cases of one method apart. */
-  name?: string;
-  args?: unknown[];
-  /** For calls that close or change the window. */
-  inOwnWindow?: boolean;
-  /** What must be there before the call. */
-  given?(around: Surroundings): unknown;
-  /** Name and payload of the one reply. Its `fromid` is the page's window unless the payload names another one. */
-  hears?: [name: ReplyNameV1, payload: unknown];
-  /** A line of the client's log, in part. */
-  logs?: string | RegExp;
-  /** Any other effect; may wait for it. */
-  shows?(around: Surroundings): unknown;
-}
-
-export const cases: Partial<Record<MethodNameV1, Case[]>> = {};
+export const cases: Cases = { ...windowCases, ...sessionCases, ...dataCases, ...systemCases };

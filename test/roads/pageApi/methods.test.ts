@@ -4,7 +4,7 @@ import { awaited } from '@/hybrid/main/v1/awaited';
 import { methodsV1, type MethodNameV1, type MethodV1 } from '@/hybrid/sharedIPC/v1/methods';
 import { KCefClientListenMethod, unfilteredReplies } from '@/hybrid/sharedIPC/v1/names';
 import { startClient, type Client } from '@test/support/client';
-import { type Case, cases, type Surroundings } from './cases';
+import { type Case, cases, programs, type Surroundings } from './cases';
 
 let school: School;
 let client: Client;
@@ -12,10 +12,8 @@ let caller: Surroundings;
 beforeAll(async () => {
   school = await startSchool();
   school.answer('/caller', { body: listener });
-  client = await startClient({ school });
-  // The client hears pages from the moment it makes its home window.
-  await client.waitFor(async () => (await client.windows()).some(({ url }) => url.includes('/home')), 50_000);
-  caller = await openCaller();
+  client = await start();
+  caller = await openCaller(client);
 });
 afterAll(() => school.close());
 
@@ -25,17 +23,26 @@ const listener = `<!doctype html><script>
     KCefClient.addEventListener(name, (payload) => heard.push([name, payload]));
 </script>`;
 
-async function openCaller(): Promise<Surroundings> {
+async function start(): Promise<Client> {
+  const started = await startClient({ school, env: { PATH: `${programs}:${process.env.PATH}` } });
+  // The client hears pages from the moment it makes its home window.
+  await started.waitFor(async () => (await started.windows()).some(({ url }) => url.includes('/home')), 50_000);
+  return started;
+}
+
+async function openCaller(client: Client): Promise<Surroundings> {
   const { id, pageId } = await client.do('open', { url: school.url('course', '/caller') });
   return { client, school, page: pageId, window: id };
 }
 
 /** Calls, and notes afresh what the page hears and what the log says. */
-async function call({ page }: Surroundings, name: string, args: unknown[]): Promise<void> {
+async function call({ client, page }: Surroundings, name: string, args: unknown[]): Promise<void> {
   client.output = '';
-  await client.run(page, `heard.length = 0; KCefClient.invokeMethod(...${JSON.stringify([name, ...args])})`);
+  // A call may close the page.
+  const sent = `KCefClient.invokeMethod(...${JSON.stringify([name, ...args])})`;
+  await client.run(page, `heard.length = 0; setTimeout(() => ${sent})`);
 }
-const heard = ({ page }: Surroundings): Promise<unknown[]> => client.run(page, 'heard') as Promise<unknown[]>;
+const heard = ({ client, page }: Surroundings): Promise<unknown[]> => client.run(page, 'heard') as Promise<unknown[]>;
 
 /** Its part of the client is still to come, which it says. */
 function caseWithoutHandler(name: MethodNameV1): Case {
@@ -58,16 +65,21 @@ test('every method has its case', () => {
 });
 
 test.for(rows)('$title', async ({ name, one }) => {
-  const around = one.inOwnWindow ? await openCaller() : caller;
+  const around = one.inOwnClient
+    ? await openCaller(await start())
+    : one.inOwnWindow
+      ? await openCaller(client)
+      : caller;
   await one.given?.(around);
   await call(around, name, one.args ?? []);
   if (one.hears) {
     const [reply, payload] = one.hears;
-    const isAddressed = typeof payload === 'object' && payload !== null && !unfilteredReplies.has(reply);
-    await client.waitFor(async () => (await heard(around)).length > 0);
+    const isRecord = typeof payload === 'object' && payload !== null && !('asymmetricMatch' in payload);
+    const isAddressed = isRecord && !unfilteredReplies.has(reply);
+    await around.client.waitFor(async () => (await heard(around)).length > 0);
     expect(await heard(around)).toEqual([[reply, isAddressed ? { fromid: around.window, ...payload } : payload]]);
   }
-  if (one.logs) await client.waitFor(() => client.output.match(one.logs!));
+  if (one.logs) await around.client.waitFor(() => around.client.output.match(one.logs!));
   await one.shows?.(around);
 });
 

@@ -64,6 +64,7 @@ export const windowHandlers = {
   onDragAreaMouse: () => IpcLog.info('v1', 'onDragAreaMouse'),
 
   setBrowserWindowResetZoom() {
+    IpcLog.info('v1', 'setBrowserWindowResetZoom');
     const page = getMainWindow()?.page;
     page?.setZoom(1);
     page?.setPinchLimits(1, 1);

@@ -1,0 +1,128 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect } from 'vitest';
+import { formParts } from '@school/services/form';
+import { folder, hearsNothing } from './surroundings';
+import type { Case, Cases, Surroundings } from './types';
+
+const record = (type: string, name: string, data?: unknown) => [JSON.stringify({ type, name, data })];
+const picture = Buffer.from('a picture');
+const pictureAddress = `data:image/png;base64,${picture.toString('base64')}`;
+
+const stored =
+  (key: string, value: unknown) =>
+  async ({ client }: Surroundings) =>
+    expect(await client.do('store', { get: key })).toEqual(value);
+
+const withShared = (value: unknown) => (around: Surroundings) =>
+  around.client.do('store', { set: { SHARED_DATA_CACHE: value } });
+
+const file = (name: string): string => {
+  const path = join(folder, name);
+  writeFileSync(path, picture);
+  return path;
+};
+
+const uploaded = { strResponse: expect.stringContaining('"errNo":0') as string };
+
+/** The school has got the file, and the fields with it. */
+const got = (path: string, fields: Record<string, string>) => async (around: Surroundings) => {
+  const parts = formParts(await around.school.waitFor({ path }));
+  expect(Object.fromEntries(parts.map(({ name, content }) => [name, `${content}`]))).toMatchObject(fields);
+};
+
+const opens = (what: string, value: string): Case => ({
+  name: what,
+  args: [value],
+  shows: ({ client }) => expect.poll(() => client.asked()).toContainEqual({ what, value }),
+});
+
+export const dataCases: Cases = {
+  FeStorageLocalData: [
+    {
+      name: 'write',
+      args: record('writefile', 'notes', [1]),
+      hears: ['PC_WriteFileCB', { callbackString: 'success' }],
+      shows: stored('notes', { type: 'writefile', name: 'notes', data: [1] }),
+    },
+    { name: 'read', args: record('readfile', 'notes'), hears: ['PC_ReadFileCB', { notes: [1] }] },
+    { name: 'delete', args: record('deletefile', 'notes'), hears: ['PC_DeleteFileCB', { callbackString: 'success' }] },
+    { name: 'read in vain', args: record('readfile', 'notes'), shows: hearsNothing },
+    { name: 'a name that means an object’s kind', args: record('writefile', '__proto__'), shows: hearsNothing },
+  ],
+  CacheSharedData: [
+    {
+      name: 'merge',
+      args: [{ data: { b: 2 } }],
+      given: withShared({ a: 1 }),
+      hears: ['ReCacheSharedData', true],
+      shows: stored('SHARED_DATA_CACHE', { a: 1, b: 2 }),
+    },
+    {
+      name: 'cover',
+      args: [{ data: { b: 2 }, config: { cover: true } }],
+      given: withShared({ a: 1 }),
+      hears: ['ReCacheSharedData', true],
+      shows: stored('SHARED_DATA_CACHE', { b: 2 }),
+    },
+  ],
+  QuerySharedData: [{ given: withShared({ c: 3 }), hears: ['ReQuerySharedData', { c: 3 }] }],
+  ScreenShot: [
+    {
+      args: [`${folder}\\a.b\\pic(1).jpg`, 0, -5, 100, 50],
+      hears: [
+        'RetScreenShot',
+        {
+          isScreenShotSuccess: 0,
+          // The beginning of every JPEG file.
+          data: expect.stringMatching(/^\/9j\//) as string,
+          screenShotPath: `${folder}/ab/pic(1).jpg`,
+        },
+      ],
+      shows: () => expect(existsSync(`${folder}/ab/pic(1).jpg`)).toBe(true),
+    },
+  ],
+  savePic: [
+    {
+      args: [pictureAddress, join(folder, 'saved.png')],
+      hears: ['RetSavePic', { isSaveSuccess: 0, errMsg: '' }],
+      shows: () => expect(readFileSync(join(folder, 'saved.png'))).toEqual(picture),
+    },
+    {
+      name: 'nowhere',
+      args: [pictureAddress, join(folder, 'missing/saved.png')],
+      hears: ['RetSavePic', { isSaveSuccess: 1, errMsg: expect.stringContaining('ENOENT') as string }],
+    },
+  ],
+  DeletePic: [
+    { args: [file('old.png')], hears: ['RetDeletePic', { isDeleteSuccess: 0 }] },
+    { name: 'none', args: [join(folder, 'none.png')], shows: hearsNothing },
+  ],
+  uploadPhotoToCDN: [
+    {
+      args: [pictureAddress],
+      hears: ['RetUploadPhotoToCDN', uploaded],
+      shows: got('/stuinclass/na/interact/uploadpic', { filemame: 'uploadPhotoToCDN.jpg', image: 'a picture' }),
+    },
+  ],
+  StartUpload: [
+    {
+      args: [file('marked.png')],
+      hears: ['RetUpload', { name: 'RetUpload', ...uploaded }],
+      shows: got('/elearning/student/upload', { image: 'a picture', act: 'picture' }),
+    },
+    { name: 'no file', args: [join(folder, 'none.png')], hears: ['RetUpload', { name: 'RetUpload' }] },
+  ],
+  UploadFile: [
+    {
+      args: [file('answer.wav'), 'audio'],
+      hears: ['RetUploadFile', uploaded],
+      shows: got('/icourse/openoraltest/uploadfile', { fileType: 'audio', file: 'a picture' }),
+    },
+  ],
+  Explorer: [opens('path', join(folder, 'http-notes.txt')), opens('address', 'https://www.korvani.test/help')],
+  OpenUrl: [
+    { ...opens('folder', join(folder, 'http-notes.txt')), hears: ['RetOpenUrl', { isOpenUrlSuccess: true }] },
+    { ...opens('address', 'http://www.korvani.test/'), hears: ['RetOpenUrl', { isOpenUrlSuccess: true }] },
+  ],
+};

@@ -1,0 +1,57 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { expect } from 'vitest';
+import type { Cases, Surroundings } from './types';
+
+const lesson = JSON.stringify({ lessonId: 1, courseId: 2 });
+
+const cookies = ({ client, page }: Surroundings): Promise<unknown> => client.run(page, 'document.cookie');
+
+export const sessionCases: Cases = {
+  Login: [
+    {
+      args: ['13800001111', 42, 'cookie-of-42'],
+      hears: ['SystemInfo', expect.objectContaining({ versionCode: '100', fromid: expect.any(Number) as number })],
+      shows: async ({ client }) =>
+        expect(await client.do('store', { get: 'appInfo' })).toMatchObject({ uid: 42, tel: '13800001111' }),
+    },
+  ],
+  LogOut: [
+    {
+      given: ({ client, page }) => client.run(page, 'document.cookie = "RAVOZO=x; domain=korvani.test"'),
+      shows: (around) => expect.poll(() => cookies(around)).not.toContain('RAVOZO'),
+    },
+  ],
+  GoClassRoom: [{ args: ['https://course.korvani.test/room'], logs: 'GoClassRoom: not there yet' }],
+  IsGoClassRoom: [{ logs: 'IsGoClassRoom' }],
+  GetCourseInfo: [{ args: [lesson], logs: 'UpLoad.updateUser' }],
+  GetCourseCloudReqCtrl: [
+    { args: [lesson], hears: ['RetCourseCloudReqCtrl', { errNo: 0, errMsg: '', name: 'RetCourseCloudReqCtrl' }] },
+  ],
+  // Asked too soon after the last time, the rules stay as they are.
+  RefreshCloudRules: [
+    {
+      async given({ school }) {
+        // Asked too soon after the last time, the rules stay as they are.
+        await pause(600);
+        school.requests.length = 0;
+      },
+      shows: ({ school }) => school.waitFor({ path: '/tevconf/cloud/frontreqctrl' }),
+    },
+  ],
+  NeedUpdate: [{ logs: 'NeedUpdate' }],
+  startUpdate: [{ hears: ['UpdateDir', { PATH: expect.stringMatching(/\/korvaniUpdate\.exe$/) as string }] }],
+  endUpdate: [{ logs: 'endUpdate: installer check: not there yet' }],
+  krvLocalStorage: [
+    {
+      args: [[{ key: 'name', val: '小明 "</script>' }]],
+      shows: ({ client: { dataDir } }) => {
+        const file = join(dataDir, 'appData/korvani/DivoDadeviv/cache/krvLocalStorage.json');
+        return expect
+          .poll(() => JSON.parse(readFileSync(file, 'utf8')) as unknown)
+          .toEqual([[{ key: 'name', val: '小明 "</script>' }]]);
+      },
+    },
+  ],
+};
