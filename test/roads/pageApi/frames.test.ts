@@ -1,12 +1,13 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startSchool, type School } from '@school/server';
-import { startClient, type Client } from '@test/support/client';
+import { startClient } from '@test/support/client';
+import { openWindow } from './pages';
+
+vi.setConfig({ testTimeout: 120_000 });
 
 let school: School;
-let client: Client;
 beforeAll(async () => {
   school = await startSchool();
-  client = await startClient({ school });
 });
 afterAll(() => school.close());
 
@@ -26,34 +27,29 @@ const listener = `<script>
 </script>`;
 
 const frames = ['own site', 'other site', 'stranger'] as const;
-let page: number;
-let windowId: number;
-let urls: string[];
-
-/** Runs code in the page's frame of that name, or in its top frame. */
-const run = (frame: (typeof frames)[number] | 'top', code: string): Promise<unknown> =>
-  client.run(page, frame === 'top' ? code : `ask(window[${frames.indexOf(frame)}], ${JSON.stringify(code)})`);
-
-beforeEach(async () => {
-  urls = [school.url('course', '/frame'), school.url('velkina', '/frame'), school.url('elsewhere', '/frame')];
-  school.answer('/frame', { body: listener });
-  school.answer('/top', { body: listener + urls.map((url) => `<iframe src="${url}"></iframe>`).join('') });
-  ({ pageId: page, id: windowId } = await client.do('open', { url: school.url('course', '/top') }));
-});
+type Frame = 'top' | (typeof frames)[number];
 
 test('a reply reaches the frame that has asked, of whatever site, and no other', async () => {
+  const urls = [school.url('course', '/frame'), school.url('velkina', '/frame'), school.url('elsewhere', '/frame')];
+  school.answer('/frame', { body: listener });
+  school.answer('/top', { body: listener + urls.map((url) => `<iframe src="${url}"></iframe>`).join('') });
+  const client = await startClient({ school });
+  const { id, pageId } = await openWindow(client, school.url('course', '/top'));
+  const run = (frame: Frame, code: string): Promise<unknown> =>
+    client.run(pageId, frame === 'top' ? code : `ask(window[${frames.indexOf(frame)}], ${JSON.stringify(code)})`);
+
   for (const frame of ['top', 'own site', 'other site'] as const) {
     await run(frame, 'KCefClient.invokeMethod("IsSupportEyepro")');
   }
   // Says the end to all of them: replies keep their order.
   await run('own site', 'KCefClient.invokeMethod("isPC")');
-  const heard = (frame: (typeof frames)[number] | 'top'): Promise<unknown> =>
+  const heard = (frame: Frame): Promise<unknown> =>
     client.waitFor(async () => {
       const all = (await run(frame, 'heard')) as [name: string, fromid: unknown][];
       return all.some(([name]) => name === 'ReisPC') && all;
     });
   const end = ['ReisPC', null];
-  expect(await heard('top')).toEqual([['RetIsSupportEyepro', windowId], end]);
+  expect(await heard('top')).toEqual([['RetIsSupportEyepro', id], end]);
   expect(await heard('own site')).toEqual([['RetIsSupportEyepro', urls[0]], end]);
   expect(await heard('other site')).toEqual([['RetIsSupportEyepro', urls[1]], end]);
   expect(await run('stranger', 'heard')).toEqual([]);

@@ -1,8 +1,11 @@
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import { type EmitMessage, type EmitOptions, PAGE_BUS } from '../../sharedIPC/v1/pageBus';
+import { ActionRegister } from './actionRegister';
 
 /** A page's end of the event bus. */
 export class KCefClientEmitOn {
+  static readonly ActionRegister = ActionRegister;
+
   constructor(private readonly client: PageMessenger) {}
 
   /** Options given as a text name the target. */

@@ -1,6 +1,7 @@
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import { methodsV1, type MethodV1, type Payload } from '../../sharedIPC/v1/methods';
 import { CommonMethods, KCefClientInvokeMethod } from '../../sharedIPC/v1/names';
+import { write } from '../pageConsole';
 import { fromid } from './callerId';
 
 export type InvokeMethodBody = Record<string, (...args: unknown[]) => void>;
@@ -9,22 +10,23 @@ export type InvokeMethodBody = Record<string, (...args: unknown[]) => void>;
 export function createInvokeMethodBody(client: PageMessenger): InvokeMethodBody {
   const send = (name: string, ...payload: [unknown?]): void =>
     client.send(CommonMethods.DELEGATE_METHOD, [name, fromid(), ...payload]);
-  const senders: Record<Payload, (name: string) => InvokeMethodBody[string]> = {
-    none: (name) => () => send(name),
-    first: (name) => (first) => send(name, first),
-    list:
-      (name) =>
-      (...args) =>
-        send(name, args),
+  // The log of the pages tells what they asked for, without the arguments: these may hold secrets.
+  const logAndSend = (name: string, payload: unknown): void => {
+    write('invokeMethod', name);
+    send(name, payload);
+  };
+  const senderOf = (name: string, payload: Payload): InvokeMethodBody[string] => {
+    if (payload === 'none') return () => send(name);
+    return (...args) => logAndSend(name, payload === 'first' ? args[0] : args);
   };
 
   const body: InvokeMethodBody = {};
   for (const [name, { payload, hidden }] of Object.entries<MethodV1>(methodsV1)) {
-    if (!hidden) body[name] = senders[payload](name);
+    if (!hidden) body[name] = senderOf(name, payload);
   }
   // Nobody answers it; what a page asked for in vain can be seen among its messages.
   const { MethodNotFound, SetTargetOrigin } = KCefClientInvokeMethod;
-  body[MethodNotFound] = senders.list(MethodNotFound);
-  body[SetTargetOrigin] = (origin = `${location.origin}/`) => send(SetTargetOrigin, origin);
+  body[MethodNotFound] = senderOf(MethodNotFound, 'list');
+  body[SetTargetOrigin] = (origin = `${location.origin}/`) => logAndSend(SetTargetOrigin, origin);
   return body;
 }

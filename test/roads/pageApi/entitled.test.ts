@@ -1,0 +1,47 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startSchool, type School } from '@school/server';
+import { startClient } from '@test/support/client';
+import { openWindow } from './pages';
+
+vi.setConfig({ testTimeout: 120_000 });
+
+let school: School;
+beforeAll(async () => {
+  school = await startSchool();
+});
+afterAll(() => school.close());
+
+/** What a page finds of the client, and an attempt to have a program run over whatever it finds. */
+const stranger = (command: string): string => `<!doctype html><title>Stranger</title><script>
+  const names = ['KCefClient', 'InvokeMethodBody', '_BindToParent', 'client_localStorage', 'ZI2Dodeve', 'ele_winId'];
+  const found = names.filter((name) => name in window);
+  const call = ['send', 'DELEGATE_METHOD', [['PCTryExec', 1, ${JSON.stringify(command)}]]];
+  const frame = document.createElement('iframe');
+  document.documentElement.append(frame);
+  for (const scope of [window, frame.contentWindow]) {
+    for (const text of ['j' + JSON.stringify(call), JSON.stringify(call)]) scope.clientToHost?.(text);
+  }
+  new Image().src = '/told?found=' + found;
+</script>`;
+
+test('pages of strangers find nothing of the client, framed or in a window, and what they forge is not heard', async () => {
+  const client = await startClient({ school });
+  const file = (name: string): string => join(client.dataDir, name);
+  school.answer('/stranger', { body: stranger(`touch ${file('forged')}`) });
+  school.answer('/school', { body: `<iframe src="${school.url('elsewhere', '/stranger')}"></iframe>` });
+  const { pageId } = await openWindow(client, school.url('course', '/school'));
+  const told = { path: '/told' };
+  expect((await school.waitFor(told)).query).toEqual({ found: '' });
+
+  // The same call of a page of the school is carried out.
+  await client.run(pageId, `KCefClient.invokeMethod('PCTryExec', ${JSON.stringify(`touch ${file('called')}`)})`);
+  await client.waitFor(() => existsSync(file('called')));
+
+  school.requests.length = 0;
+  await client.run(pageId, `location.href = ${JSON.stringify(school.url('elsewhere', '/stranger'))}`);
+  expect((await school.waitFor(told)).query).toEqual({ found: '' });
+  await client.waitFor(() => client.run(pageId, 'document.readyState === "complete"'));
+  expect(existsSync(file('forged'))).toBe(false);
+});

@@ -1,0 +1,45 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startSchool, type School } from '@school/server';
+import { startClient } from '@test/support/client';
+import { homeWindow } from './pages';
+
+vi.setConfig({ testTimeout: 120_000 });
+
+let school: School;
+beforeAll(async () => {
+  school = await startSchool();
+});
+afterAll(() => school.close());
+
+const homePage = `<!doctype html><title>Home</title><script>
+  window.heard = [];
+  KCefClient.addEventListener('RetMax', (payload) => heard.push(payload));
+</script>`;
+
+test('the home page makes its window large and small again, and closes it', async () => {
+  school.answer({ path: '/home' }, { body: homePage });
+  const client = await startClient({ school });
+  const home = await homeWindow(client);
+  const run = (code: string): Promise<unknown> => client.run(home.pageId, code);
+  const heard = (count: number): Promise<unknown> => client.waitFor(() => run(`heard.length >= ${count} && heard`));
+  const done = { errNo: 0, errMsg: '', fromid: home.id };
+  expect(await run('[ele_winId, KCefClient.__containerId__, KCefClient.currentWindow.id]')).toEqual(
+    Array(3).fill(home.id),
+  );
+
+  await run('KCefClient.invokeMethod("Max")');
+  expect(await heard(1)).toEqual([{ ...done, isFullScreen: true }]);
+  await run('KCefClient.invokeMethod("Max")');
+  expect(await heard(2)).toEqual([
+    { ...done, isFullScreen: true },
+    { ...done, isFullScreen: false },
+  ]);
+  await client.waitFor(async () => {
+    const [window] = await client.windows();
+    return window.bounds.width === 1070 && window.bounds.height === 680;
+  });
+
+  // The page may be gone before it answers.
+  await run('KCefClient.close()').catch(() => undefined);
+  await client.ended;
+});
