@@ -1,10 +1,9 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startSchool, type School } from '@school/server';
-import { awaited } from '@/hybrid/main/v1/awaited';
 import { methodsV1, type MethodNameV1, type MethodV1 } from '@/hybrid/sharedIPC/v1/methods';
 import { KCefClientListenMethod, unfilteredReplies } from '@/hybrid/sharedIPC/v1/names';
 import { startClient, type Client } from '@test/support/client';
-import { type Case, cases, programs, type Surroundings } from './cases';
+import { cases, programs, type Surroundings } from './cases';
 
 let school: School;
 let client: Client;
@@ -44,20 +43,11 @@ async function call({ client, page }: Surroundings, name: string, args: unknown[
 }
 const heard = ({ client, page }: Surroundings): Promise<unknown[]> => client.run(page, 'heard') as Promise<unknown[]>;
 
-/** Its part of the client is still to come, which it says. */
-function caseWithoutHandler(name: MethodNameV1): Case {
-  const { args, reply }: MethodV1 = methodsV1[name];
-  const said = { args: args.map(() => 'x'), logs: `${name}: not there yet` };
-  return reply[0] ? { ...said, hears: [reply[0], { errNo: 1, errMsg: 'not there yet' }] } : said;
-}
-
-const isAwaited = (name: MethodNameV1): boolean => awaited.some((other) => other === name);
 const callable = (Object.entries(methodsV1) as [MethodNameV1, MethodV1][]).filter(([, { hidden }]) => !hidden);
 
-const rows = callable.flatMap(([name]) => {
-  const all = isAwaited(name) ? [caseWithoutHandler(name)] : (cases[name] ?? []);
-  return all.map((one) => ({ title: one.name ? `${name}, ${one.name}` : name, name, one }));
-});
+const rows = callable.flatMap(([name]) =>
+  (cases[name] ?? []).map((one) => ({ title: one.name ? `${name}, ${one.name}` : name, name, one })),
+);
 
 test('every method has its case', () => {
   const names = new Set(rows.map(({ name }) => name));
@@ -84,7 +74,7 @@ test.for(rows)('$title', async ({ name, one }) => {
 });
 
 // A number is wrong wherever there is a check at all.
-const checked = callable.filter(([name, { args }]) => !isAwaited(name) && !args.every((check) => check(5)));
+const checked = callable.filter(([, { args }]) => !args.every((check) => check(5)));
 
 test.for(checked)('%s with wrong arguments: only the log speaks of it', async ([name, { args }]) => {
   const wrong = args.map(() => 5);

@@ -5,19 +5,20 @@ import { methodsV1, type MethodNameV1, type MethodV1 } from '../../sharedIPC/v1/
 import { areGood, mayCall } from '../mayCall';
 import { servePageObjects } from '../pageObject';
 import { InjectToV1Main } from '../preDownload';
+import { handlers } from './handlers';
 import { IPCEmitter } from './ipcEmitter';
 import { CommonMethods } from './methodsEnums';
-import { handlersV1 } from './registry';
 import { requestEvent } from './request';
-import type { FromId } from './types';
+import type { FromId, HandlersV1 } from './types';
 
 /** Opens the main side of the first-generation page API. Once for each process: a second time doubles every handler. */
 export function ipcInit(): void {
   host.messages.on(CommonMethods.DELEGATE_METHOD, dispatch);
   InjectToV1Main();
   servePageObjects();
-  const register = <Name extends MethodNameV1>(name: Name): void => IPCEmitter.on(name, handlersV1[name]);
-  for (const name of Object.keys(handlersV1) as MethodNameV1[]) register(name);
+  const all: HandlersV1 = handlers;
+  const register = <Name extends MethodNameV1>(name: Name): void => IPCEmitter.on(name, all[name]);
+  for (const name of Object.keys(all) as MethodNameV1[]) register(name);
   SuperWindow.loadFailed = appLoadFail;
 }
 

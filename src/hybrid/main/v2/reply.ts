@@ -1,0 +1,56 @@
+import type MainWindow from '@/common/application/windows/room/MainWindowManager';
+import type { Sender } from '@/host/shell';
+import type { AnswerV2, EV2Reply } from '../../sharedIPC/v2/answers';
+import { type ArgumentV2, type RequestNameV2, requestsV2, type RequestV2 } from '../../sharedIPC/v2/requests';
+import type { HandlersV2, Room } from './types';
+
+export const success = (name: RequestNameV2, argument: unknown): EV2Reply => {
+  const { echo }: RequestV2 = requestsV2[name];
+  return { funcName: name, arg: echo === false ? {} : argument, errNo: 0, errMsg: 'success' };
+};
+
+export const failure = (name: RequestNameV2, argument: unknown, errMsg: unknown): EV2Reply => ({
+  ...success(name, argument),
+  errNo: 1,
+  errMsg,
+});
+
+/** The window of the open room; fails when there has been none yet. */
+export function openRoom(room: Room): MainWindow {
+  if (!room) throw new Error('no room is open');
+  return room;
+}
+
+type Standard<Name extends RequestNameV2> = Extract<AnswerV2<Name>, EV2Reply>;
+/** What an answer holds besides a success's standard fields, or in their place. */
+type Parts<Name extends RequestNameV2> = Partial<Omit<Standard<Name>, 'funcName' | 'arg'>> | void;
+
+type Works<Context> = {
+  [Name in RequestNameV2]: (
+    context: Context,
+    argument: ArgumentV2<Name>,
+    event: Sender,
+  ) => Parts<Name> | Promise<Parts<Name>>;
+};
+
+/** Handlers from what each of them does: it tells success, or the error with which the work has failed. */
+const standardWith =
+  <Context>(contextOf: (room: Room) => Context) =>
+  <Given extends Partial<Works<Context>>>(works: Given): Pick<HandlersV2, keyof Given & RequestNameV2> =>
+    Object.fromEntries(
+      (Object.entries(works) as [RequestNameV2, Works<Context>[RequestNameV2]][]).map(([name, work]) => [
+        name,
+        async (event: Sender, room: Room, argument: never) => {
+          try {
+            return { ...success(name, argument), ...(await work(contextOf(room), argument, event)) };
+          } catch (error) {
+            return failure(name, argument, error);
+          }
+        },
+      ]),
+    ) as unknown as Pick<HandlersV2, keyof Given & RequestNameV2>;
+
+/** For what is done to the room: without one they fail. */
+export const inRoom = standardWith(openRoom);
+/** For everything else; they get the room, if there is one, all the same. */
+export const standard = standardWith((room) => room);
