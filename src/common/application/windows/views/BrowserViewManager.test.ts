@@ -1,0 +1,117 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { latestRecords } from '@/common/monitor';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import { asWindow, FakeWindow } from '@test/support/fakeWindow';
+import { BrowserViewManager } from './BrowserViewManager';
+import type { ViewInfo, ViewOptions, ViewQuery } from './types';
+
+beforeAll(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  studentAppConfig._bootstrap();
+});
+
+let window: FakeWindow;
+let manager: BrowserViewManager;
+beforeEach(() => {
+  window = new FakeWindow();
+  manager = new BrowserViewManager(asWindow(window));
+});
+
+const add = (name: string, options: Partial<ViewOptions> = {}): ViewInfo =>
+  manager.createBrowserView({ name, ...options }) as ViewInfo;
+
+test('a view is found by its id, and by its name only without one', () => {
+  const [room, other] = [add('room'), add('other')];
+  const found = (query?: ViewQuery) => manager.getBrowserView(query)?.name;
+  expect(found({ name: 'room' })).toBe('room');
+  expect(found({ id: other.id, name: 'room' })).toBe('other');
+  expect(found({ id: 9999, name: 'room' })).toBeUndefined();
+  expect(found({ id: String(room.id) as unknown as number })).toBeUndefined();
+  expect([found(), found({}), found({ name: 'constructor' })]).toEqual([undefined, undefined, undefined]);
+});
+
+test('a name belongs to one view until that has ended', () => {
+  const first = add('room');
+  expect(() => add('room')).toThrow('bv name 重复！');
+  expect(manager.getBrowserViews()).toEqual([first]);
+  expect(first.bounding).toEqual({ x: 0, y: 0, width: 10, height: 10 });
+  expect(manager.destroyBrowserView({ name: 'room' })).toBe(true);
+  expect(manager.destroyBrowserView({ name: 'room' })).toBeUndefined();
+  expect(BrowserViewManager.getBrowserViewAliasById(first.id)).toBeUndefined();
+  expect(add('room').id).not.toBe(first.id);
+});
+
+test('all views end with their manager, after it has said so', () => {
+  const { id } = add('room');
+  add('overlay', { type: 'UIBV' });
+  const alive: number[] = [];
+  manager.on('Destroy', () => alive.push(window.views().length));
+  manager.destroy();
+  expect(alive).toEqual([2]);
+  expect([window.views(), manager.getBrowserViews(), manager.getTopBrowserView()]).toEqual([[], [], null]);
+  expect(BrowserViewManager.getBrowserViewAliasById(id)).toBeUndefined();
+  window.destroy();
+  expect(manager.createBrowserView({ name: 'late' })).toHaveProperty('errMsg');
+  expect(manager.getBrowserViews()).toEqual([]);
+});
+
+const web = 'https://www.korvani.test/child';
+test.each<[string, Omit<ViewOptions, 'name'>, { url: string; search?: unknown }]>([
+  ['no parent', { url: web, urlSearch: { search: 'a=1' } }, { url: web, search: { search: 'a=1' } }],
+  [
+    'a local page with a query',
+    { url: '/http/child.html', urlSearch: { search: 'a=1', hash: 'b' }, parentBVName: 'room' },
+    { url: '/http/child.html', search: { search: 'a=1&__parentBVName__=room&__browserViewName__=child', hash: 'b' } },
+  ],
+  [
+    'a local page without one',
+    { url: '/child.html', parentBVName: 'a&b' },
+    { url: '/child.html', search: { search: '__parentBVName__=a%26b&__browserViewName__=child' } },
+  ],
+  [
+    'an address of the web',
+    { url: `${web}?a=1&__browserViewName__=room#top`, urlSearch: { search: 'b=2' }, parentBVName: 'room' },
+    { url: `${web}?a=1&__browserViewName__=child&__parentBVName__=room#top`, search: { search: 'b=2' } },
+  ],
+])('a nested view finds its own and its parent name in its address: %s', (_, options, wanted) => {
+  expect(manager.appendUrlArguments({ name: 'child', ...options })).toEqual(wanted);
+});
+
+test('whoever lies above all views hears when one has come up', () => {
+  const heard = vi.fn();
+  manager.on('TopLevelChange', heard);
+  const counts = [
+    () => add('room'),
+    () => add('other'),
+    () => manager.setTopBrowserView('room'),
+    () => manager.setBottomBrowserView('room'),
+    () => manager.setBrowserViewStatus({ name: 'room', status: 'hide' }),
+    () => manager.updateBrowserView({ name: 'room', bounding: { x: 1, y: 2, width: 3, height: 4 } }),
+    () => manager.setBrowserViewStatus({ name: 'room', status: 'show' }),
+    () => manager.setTopBrowserView('nobody'),
+  ].map((action) => (action(), heard.mock.calls.length));
+  expect(counts).toEqual([1, 2, 3, 3, 3, 3, 4, 4]);
+});
+
+test('the highest of some views is told by its name', () => {
+  add('room');
+  add('courseContainer');
+  const both = [{ name: 'room' }, { name: 'courseContainer' }];
+  expect(manager.judgeTopIndex(both)).toBe('courseContainer');
+  manager.setTopBrowserView('room');
+  expect(manager.judgeTopIndex([...both, { name: 'nobody' }])).toBe('room');
+  expect(manager.judgeTopIndex([{ name: 'nobody' }])).toBeUndefined();
+  manager.setBrowserViewStatus({ name: 'room', status: 'hide' });
+  expect(manager.getTopBrowserView()).toMatchObject({ name: 'room', parentId: window.id });
+});
+
+test('the steps of a view reach the monitoring in their order', () => {
+  const before = latestRecords().length;
+  add('room');
+  manager.destroyBrowserView({ name: 'room' });
+  const steps = latestRecords()
+    .slice(before)
+    .filter(({ call }) => call.endsWith('perfomaceForBWBV'))
+    .map(({ values }) => (values[0] as { hookid: number }).hookid);
+  expect(steps).toEqual([1, 2, 4, 5, 6]);
+});

@@ -1,0 +1,88 @@
+// A window and its views without a browser, for the rules of those who own them: it keeps what it is told, and no page
+// ever loads. Whatever shows belongs into a road.
+import type { HostPage, HostView, HostWindow, HostWindows, PageEvents, Rect, WindowEvents } from '@/host/shell';
+import { Emitter } from '@/host/shell/events';
+
+let lastId = 0;
+
+export class FakePage extends Emitter<PageEvents> {
+  readonly id = ++lastId;
+  readonly sent: unknown[][] = [];
+  private address = '';
+  private gone = false;
+
+  url = () => this.address;
+  isDestroyed = () => this.gone;
+  toolsOpen = () => false;
+  setUserAgent = () => {};
+  run = async () => {};
+  send = (...message: unknown[]) => void this.sent.push(message);
+
+  async load(url: string): Promise<void> {
+    this.address = url;
+  }
+
+  async loadFile(path: string, { search = '' } = {}): Promise<void> {
+    this.address = `${path}?${search}`;
+  }
+
+  destroy(): void {
+    this.gone = true;
+  }
+}
+
+export class FakeWindow extends Emitter<WindowEvents> {
+  readonly id = ++lastId;
+  readonly page = new FakePage();
+  size: [width: number, height: number] = [800, 600];
+  moved: Partial<Rect> | undefined;
+  private order: HostView[] = [];
+  private gone = false;
+
+  views = () => this.order;
+  isDestroyed = () => this.gone;
+  contentSize = () => this.size;
+  setBounds = (bounds: Partial<Rect>) => void (this.moved = bounds);
+
+  createView(): HostView {
+    const page = new FakePage();
+    let rect: Rect = { x: 0, y: 0, width: 0, height: 0 };
+    const view: Partial<HostView> = {
+      page: page as unknown as HostPage,
+      bounds: () => rect,
+      setBounds: (bounds) => void (rect = bounds),
+      keepShare: () => {},
+      destroy: () => page.destroy(),
+    };
+    return view as HostView;
+  }
+
+  attach(view: HostView): void {
+    this.order = [...this.order.filter((other) => other !== view), view];
+  }
+
+  detach(view: HostView): void {
+    this.order = this.order.filter((other) => other !== view);
+  }
+
+  setOrder(views: HostView[]): void {
+    const shown = views.filter((view) => this.order.includes(view));
+    this.order = [...this.order.filter((view) => !shown.includes(view)), ...shown];
+  }
+
+  close(): void {
+    let isRefused = false;
+    this.emit('close', { preventDefault: () => (isRefused = true) });
+    if (!isRefused) this.destroy();
+  }
+
+  destroy(): void {
+    this.gone = true;
+  }
+}
+
+export const asWindow = (window: FakeWindow): HostWindow => window as unknown as HostWindow;
+
+/** Gives this window to whoever makes one. */
+export const windowsWith = (window: FakeWindow): HostWindows =>
+  ({ create: () => asWindow(window) }) as Partial<HostWindows> as HostWindows;
