@@ -40,7 +40,8 @@ export interface ClientState {
 /** The class in progress. AI rooms add all options with which their lecture was started. */
 export interface RoomInfo extends Values {
   lectureInfo?: Values;
-  roomType?: number;
+  /** "normal" for a class that did not open. */
+  roomType?: number | 'normal';
   lessonId?: string | number;
   courseId?: string | number;
   /** The entry switches a room that is open already. */

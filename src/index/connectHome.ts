@@ -8,11 +8,10 @@ import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEve
 export function connectHome(): void {
   serveHomeStorage();
   connectSteps({
-    async enterClass() {
-      notThereYet('GoClassRoom');
-      return false;
+    async checkUpgrade() {
+      notThereYet('upgrade check');
+      return undefined;
     },
-    checkUpgrade: async () => void notThereYet('upgrade check'),
   });
   // Before the first page loads.
   globalEventHub.on(Event.APP_READY, () => sessionHandle.restoreLogin());

@@ -15,6 +15,7 @@ import { storeService } from '@/hybrid/main/store';
 import { connectFiles } from './connectFiles';
 import { connectHome } from './connectHome';
 import { connectRequests } from './connectRequests';
+import { connectRooms } from './connectRooms';
 import { connectSystem } from './connectSystem';
 
 /** Sets the client up, in its order, before the host says that it is ready. */
@@ -43,5 +44,6 @@ function connect(): void {
   connectRequests();
   connectSystem();
   connectHome();
+  connectRooms();
   connectCommonData({ getAllRules: () => steps.getAllRules(), getThemePath, getThemeFileById });
 }

@@ -8,6 +8,7 @@ import {
   StartClassEntry,
   type StageContext,
 } from '@/business/room/app-flow-entry';
+import { EV2AppInit } from '@/business/room/baseRoomController/EV2AppInit';
 import { steps } from '@/business/setup/steps';
 import { apmTool } from '@/common/monitor';
 import { ExitRoomType, IAPMToolPointName } from '@/enum/common';
@@ -123,18 +124,24 @@ export class AppBusinessManager extends EventHub {
   /** Enters the last class again, after its room has closed when it still has to be. */
   handleReEnterRoom(config: { doClose?: boolean } = {}): void {
     log.info('APP_REENTER_ROOM', config);
-    const enter = (): void =>
-      void this.entryHandle(IEntryEnum.GoClassRoomEntry, this.contextData.goClassRoomOpt).catch((error: Error) =>
+    // The pupil may leave, or enter another class, before it has come so far.
+    const isWanted = EV2AppInit.presentWish();
+    const enter = (): void => {
+      if (!isWanted()) return;
+      this.entryHandle(IEntryEnum.GoClassRoomEntry, this.contextData.goClassRoomOpt).catch((error: Error) =>
         log.error('handleReEnterRoom error', error.message),
       );
+    };
     if (!config.doClose) {
       enter();
       return;
     }
     this.stageChange(IAPPStageEnum.APP_INDEX_PAGE, enter);
-    const close = (): void =>
-      void this.entryHandle(IEntryEnum.ExitRoomEntry, { from: ExitRoomType.fromActionDispatch });
-    setTimeout(close, CLOSE_CRASHED_AFTER_MS);
+    setTimeout(() => {
+      if (EV2AppInit.isBroken) {
+        void this.entryHandle(IEntryEnum.ExitRoomEntry, { from: ExitRoomType.fromActionDispatch });
+      }
+    }, CLOSE_CRASHED_AFTER_MS);
   }
 
   /** Acts on the very next change of the stage, if that is the one; any other change ends the waiting. */

@@ -20,9 +20,10 @@ export async function PCStageSwitch(stage: string, options?: unknown): Promise<v
   for (const listener of listeners) listener(stage, options);
 }
 
-/** The listener stays until `clearListener`. */
-export function onPCStageChange(listener: StageListener, _type?: string): void {
+/** The listener stays until `clearListener`, or until the function is called that this answers. */
+export function onPCStageChange(listener: StageListener, _type?: string): () => void {
   listeners = [...listeners, listener];
+  return () => void (listeners = listeners.filter((other) => other !== listener));
 }
 
 export const getNowStage = (): string => memoryData.get(MemoryKey.PCStage) ?? PC_STAGE_ENUM.LAUNCH_PAGE;

@@ -41,12 +41,8 @@ export const steps = {
   startWindowMonitoring: later,
 
   // --- classes -----------------------------------------------------------------------------------------------------
-  /** Opens a room for the arguments of an entry; true once it is on its way. */
-  enterClass: async (_args: readonly unknown[]): Promise<boolean> => false,
-  /** Closes a room of the second generation, however its end has come. */
-  leaveRoom: async (_request: object): Promise<void> => {},
-  /** Looks for a new version and offers it to the pupil. */
-  checkUpgrade: async (): Promise<void> => {},
+  /** Looks for a new version and offers it to the pupil; 0 when one is offered. */
+  checkUpgrade: async (): Promise<{ IS_UPDATE: number } | undefined> => undefined,
 
   // --- home page loaded --------------------------------------------------------------------------------------------
   /** Remote switch of the front-end packages that lie on disk. */

@@ -47,6 +47,10 @@ export const reports = {
   perfomaceForBWBV: write<{ hookid: FlowHookId; name: string; type: string; time?: number }>('perfomaceForBWBV'),
   /** The process of a view's page, with the milliseconds that the page took to load. */
   getProcessInfo: write<{ pid: number; sourceType?: number | string; loadTime: number }>('getProcessInfo'),
-  /** Ends the regular looks at what the room window uses of the machine. */
+  /** One step of the way into a room. */
+  interRoomUbs: write<{ target: number; msg: string }>('interRoomUbs'),
+  /** Looks regularly at what the room window and its views use of the machine. */
+  openListenTask: (_room: object): void => {},
+  /** Ends the regular looks. */
   closeListenTask: (): void => {},
 };

@@ -1,17 +1,16 @@
 import { getMainWindow } from '@/business/BaseLaunchService/window';
-import { steps } from '@/business/setup/steps';
+import type MainWindow from '@/common/application/windows/room/MainWindowManager';
+import { UpLoad } from '@/common/monitor';
 import { doubleCloud } from '@/common/network';
-import { ExitRoomType } from '@/enum/common';
+import { memoryData } from '@/data/memoryData';
+import { ExitRoomCloseType, ExitRoomType } from '@/enum/common';
+import { MemoryKey } from '@/enum/storeKeys';
 import { host, type HostWindow } from '@/host/shell';
+import { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { GoClassRoomLog as log } from '@/logger';
 import { loggerHelper } from '@/service/logUpload';
-import { type Entry, type EntryOwner, IAPPStageEnum, IEntryEnum } from './types';
-
-export interface ExitRequest {
-  from: ExitRoomType;
-  /** For a page of the first generation: its window, by number or by its page's address, and the page's arguments. */
-  options?: readonly unknown[] | Record<string, unknown>;
-}
+import { EV2AppInit } from '../baseRoomController/EV2AppInit';
+import { type Entry, type EntryOwner, type ExitRequest, IAPPStageEnum, IEntryEnum } from './types';
 
 /** Tells the home page that a room or player has closed; its lists may have changed. */
 export function tellHomeOfExit(arg: unknown): void {
@@ -26,6 +25,9 @@ function windowOf(id: unknown): HostWindow | undefined {
 
 /** Leaves a class. */
 export class ExitRoomEntry implements Entry<ExitRequest> {
+  /** A page may ask more than once. */
+  private readonly left = new WeakSet<MainWindow>();
+
   constructor(readonly appManager: EntryOwner) {}
 
   async execute(request: ExitRequest): Promise<boolean> {
@@ -35,14 +37,29 @@ export class ExitRoomEntry implements Entry<ExitRequest> {
 
   async handleExitRoom(request: ExitRequest): Promise<void> {
     log.info('exit room from:', request.from);
-    if (request.from === ExitRoomType.fromActionV1) await this.leaveFirstGeneration(request.options);
-    else await steps.leaveRoom(request);
+    switch (request.from) {
+      case ExitRoomType.fromActionV1:
+        return this.leaveFirstGeneration(request.options);
+      case ExitRoomType.fromActionV2:
+        return this.leaveSecondGeneration(request.options.config, request.options.v2MainWindow);
+      case ExitRoomType.fromWindowClose:
+        memoryData.set(MemoryKey.isExitClassRoom, 0);
+        UpLoad.closeDetection();
+        await EV2AppInit.doClose(request.options.liveRoomWindow, true);
+        return this.backToIndexPage();
+      case ExitRoomType.fromWindowCrash:
+        this.appManager.emit(IAppGlobalEventEnum.APP_REENTER_ROOM, { doClose: true });
+        return;
+      case ExitRoomType.fromActionDispatch:
+        // Its window tells the rest when it closes.
+        return EV2AppInit.doClose(EV2AppInit.mainWindow, true);
+    }
   }
 
-  private async leaveFirstGeneration(options: ExitRequest['options']): Promise<void> {
+  private async leaveFirstGeneration(options: readonly unknown[]): Promise<void> {
     try {
       await doubleCloud.removeCourseRules();
-      const window = windowOf(Array.isArray(options) ? options[0] : undefined);
+      const window = windowOf(options[0]);
       if (!window) throw new Error('no such window');
       window.close();
       void loggerHelper._action();
@@ -51,6 +68,30 @@ export class ExitRoomEntry implements Entry<ExitRequest> {
     } catch (error) {
       log.error('退出教室异常', error);
     }
+    this.backToIndexPage();
+  }
+
+  private async leaveSecondGeneration(config: unknown, room: MainWindow | undefined): Promise<void> {
+    log.info('退出教室传参', config);
+    if (!room) {
+      log.info('mainWindow不存在');
+      return;
+    }
+    if (this.left.has(room)) return;
+    this.left.add(room);
+    if (!room.isClosed) memoryData.set(MemoryKey.isExitClassRoom, ExitRoomCloseType.action);
+    EV2AppInit.leave(room);
+    try {
+      await room.close();
+      tellHomeOfExit(config);
+      log.info('V2退出教室成功');
+    } catch (error) {
+      log.error('退出教室异常', error);
+    }
+    void loggerHelper._action();
+  }
+
+  private backToIndexPage(): void {
     this.appManager.stage(IAPPStageEnum.APP_INDEX_PAGE, { from: IEntryEnum.ExitRoomEntry });
   }
 }

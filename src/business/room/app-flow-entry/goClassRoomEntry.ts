@@ -1,17 +1,134 @@
 import { steps } from '@/business/setup/steps';
-import { GoClassRoomLog } from '@/logger';
-import type { Entry, EntryOwner } from './types';
+import { RoomType } from '@/config/businessConfig';
+import { getAllPathConfig } from '@/config/paths';
+import { appState } from '@/data/appState';
+import { localData } from '@/data/localData';
+import { memoryData } from '@/data/memoryData';
+import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
+import { GoClassRoomLog as log } from '@/logger';
+import { HttpServer } from '@/service/localServer';
+import { errorJson } from '@/utils/errors';
+import { courseRules } from '../baseRoomController/courseRules';
+import { EV2AppInit } from '../baseRoomController/EV2AppInit';
+import { regEnterRoomIngPageConfig } from '../GoClassRoomService/pageRouter';
+import { roomServices } from '../services';
+import { type ClassOption, type ClassRequest, parseArgs } from './classOption';
+import { type Entry, type EntryOwner, IAPPStageEnum } from './types';
+
+/** Generation of the room, in records of the client's performance. */
+const CRCL = { first: 10, second: 11 } as const;
+
+/** Kind of a room that did not open. */
+const REFUSED = 'normal';
 
 /** Enters a class: [id of the asking window, address or options], or the options alone. */
 export class GoClassRoomEntry implements Entry<readonly unknown[]> {
+  _lastGoRoomParams: readonly unknown[] = [];
+  private hasActions = false;
+
   constructor(readonly appManager: EntryOwner) {}
 
   async execute(args: readonly unknown[]): Promise<boolean> {
     if (args.length === 0) {
-      GoClassRoomLog.error('goClassroomAction args empty!!!');
+      log.error('goClassroomAction args empty!!!');
       return false;
     }
-    GoClassRoomLog.info('goClassroomAction', args);
-    return steps.enterClass(args);
+    log.info('goClassroomAction', args);
+    this._lastGoRoomParams = args;
+    this.dispatchClassRoom(args).catch((error: unknown) => log.error('goClassRoom error: ', errorJson(error)));
+    return true;
   }
+
+  async reloadGoRoom(): Promise<void> {
+    if (this._lastGoRoomParams.length === 0) return;
+    log.info('reloadGoRoom');
+    await this.execute(this._lastGoRoomParams);
+  }
+
+  async dispatchClassRoom(args: readonly unknown[]): Promise<void> {
+    const isWanted = EV2AppInit.wish();
+    const request = parseArgs(args);
+    const { lessonId, courseId, ai, isTeacher } = request.facts;
+    log.info('PARSE args: ', request.facts);
+
+    const isFree = request.isLocal || (ai !== undefined && isTeacher !== undefined);
+    const refusal = isFree ? '' : await this.beforeCheck(request);
+    if (!isWanted()) {
+      log.info('goClassRoom: something else is wanted by now');
+      return;
+    }
+    if (refusal) log.error('goClassRoom error: ', refusal);
+    const isOpen = !refusal && (await this.openRoom(request));
+    if (!isOpen && !isWanted()) return;
+    if (!isOpen && EV2AppInit.enter) {
+      // The open room goes on as it is. By now the rules may be those of the refused class.
+      if (refusal) await courseRules.fetch(EV2AppInit.enter);
+      return;
+    }
+    const roomType = isOpen ? kindOf(request) : REFUSED;
+    appState._setRoomState({ roomType, lessonId, courseId });
+    this.appManager.stage(IAPPStageEnum.APP_ENTER_ROOM, { roomType, goClassRoomOpt: args, lessonId, courseId });
+  }
+
+  /** Why the class cannot be entered now; "" when it can. */
+  private async beforeCheck({ option }: ClassRequest): Promise<string> {
+    log.info('进教室前检测 - [课中双云规则、版本更新]', option);
+    const address = typeof option === 'string' ? option : option.initUrl || option.enter;
+    // A class without any address is told to the pupil by the room.
+    if (address && !(await courseRules.fetch(address))) return '双云检测失败';
+    const upgrade = await steps.checkUpgrade();
+    return upgrade?.IS_UPDATE === 0 ? '更新检测： 需要更新' : '';
+  }
+
+  private async openRoom({ requester, option, isLocal }: ClassRequest): Promise<boolean> {
+    if (typeof option !== 'string') return isLocal ? this.go2RoomV2Offline(option) : this.go2RoomV2Online(option);
+    const isOpen = await roomServices.openFirstGeneration(requester, option);
+    if (isOpen) memoryData.set(MemoryKey.crcl, CRCL.first);
+    return isOpen;
+  }
+
+  private async go2RoomV2Online(given: ClassOption): Promise<boolean> {
+    log.info('go2RoomV2Online', given);
+    // After a crash the room from which the class was switched is gone.
+    if (given.switchRoom && EV2AppInit.mainWindow) {
+      log.info('go2RoomV2Online switchRoom=true', given.enter);
+      appState._setRoomState({ isSwitch: true });
+      return EV2AppInit.switchRoom(given);
+    }
+    const option = this.isLBP(given);
+    if (EV2AppInit.showPresent(option.enter)) return true;
+    appState._setRoomState({ isSwitch: false });
+    void HttpServer.serverRestart();
+    this.mixRoomDataInit();
+    return EV2AppInit.GoClassRoom(option);
+  }
+
+  private go2RoomV2Offline(option: ClassOption): Promise<boolean> {
+    this.mixRoomDataInit();
+    return roomServices.openOffline(option);
+  }
+
+  /** A room into which the client leads by itself begins with the first of its pages. */
+  private isLBP(option: ClassOption): ClassOption {
+    if (!option.initUrl || !option.downUrl || !option.roomUrl) return option;
+    const whole = { ...option, enter: option.enter || option.initUrl };
+    regEnterRoomIngPageConfig(whole, true);
+    return whole;
+  }
+
+  private mixRoomDataInit(): void {
+    if (!this.hasActions) roomServices.registerActions();
+    this.hasActions = true;
+    const paths = getAllPathConfig();
+    localData.set(LocalDataKey.LOG_PATH, paths.APP_LOG_PATH);
+    localData.set(LocalDataKey.APP_PATHS, paths);
+    memoryData.set(MemoryKey.roomType, RoomType.MIX_ROOM);
+    memoryData.set(MemoryKey.crcl, CRCL.second);
+  }
+}
+
+function kindOf({ option, isLocal, facts }: ClassRequest): RoomType {
+  if (typeof option === 'string') return isLocal ? RoomType.SAN_OFFLINE : RoomType.SAN_LIVE;
+  if (isLocal) return RoomType.MIX_ROOM_OFFLINE;
+  return facts.ai === undefined ? RoomType.MIX_ROOM_LIVE : RoomType.AI;
 }

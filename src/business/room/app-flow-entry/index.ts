@@ -1,4 +1,4 @@
-export { ExitRoomEntry, tellHomeOfExit, type ExitRequest } from './exitRoomEntry';
+export { ExitRoomEntry, tellHomeOfExit } from './exitRoomEntry';
 export { GoClassRoomEntry } from './goClassRoomEntry';
 export { BaseWindowEntry, StartClassEntry } from './plainEntries';
 export * from './types';

@@ -1,3 +1,7 @@
+import type MainWindow from '@/common/application/windows/room/MainWindowManager';
+import type { ExitRoomType } from '@/enum/common';
+import type { HostWindow } from '@/host/shell';
+
 /** What the application manager can be asked to do. */
 export const IEntryEnum = {
   GoClassRoomEntry: 'GoClassRoomEntry',
@@ -31,8 +35,22 @@ export interface StageContext {
   from?: string;
 }
 
+/** Who makes the pupil leave, and what the way out needs. */
+export type ExitRequest =
+  /** A page of the first generation: its window, by number or by its page's address, and the page's arguments. */
+  | { from: typeof ExitRoomType.fromActionV1; options: readonly unknown[] }
+  /** A page of the second generation: the ids of its window and view, and the room that is open. */
+  | { from: typeof ExitRoomType.fromActionV2; options: { config: unknown; v2MainWindow?: MainWindow } }
+  /** The room's window is about to close. */
+  | { from: typeof ExitRoomType.fromWindowClose; options: { liveRoomWindow: HostWindow } }
+  /** A page without which there is no class has crashed: the class is to be entered again. */
+  | { from: typeof ExitRoomType.fromWindowCrash; options: Record<string, never> }
+  /** The crashed room is to close now. */
+  | { from: typeof ExitRoomType.fromActionDispatch };
+
 /** What entries see of the application manager. */
 export interface EntryOwner {
+  emit(event: string, ...args: unknown[]): unknown;
   stage(stage: IAPPStageEnum, context?: StageContext): void;
 }
 

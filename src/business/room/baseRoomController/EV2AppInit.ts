@@ -1,0 +1,325 @@
+import type MainWindow from '@/common/application/windows/room/MainWindowManager';
+import { reports } from '@/common/application/reports';
+import { UpLoad } from '@/common/monitor';
+import { PC_STAGE_ENUM } from '@/config/businessConfig';
+import { memoryData } from '@/data/memoryData';
+import { ExitRoomType } from '@/enum/common';
+import { MemoryKey } from '@/enum/storeKeys';
+import { host, type HostWindow } from '@/host/shell';
+import { EV2AppInitLog as log } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { EventHub, eventHub as mainBus } from '@/utils/events';
+import { roomServices } from '../services';
+import { PCStageSwitch } from '../stage';
+import { courseRules } from './courseRules';
+import { OpenRoom } from './openRoom';
+import { getNewMainWindow, hideHome, layOut, type RoomPageKind, showHome } from './roomWindow';
+
+export interface RoomConfig {
+  enter?: string;
+  switchRoom?: boolean;
+}
+
+export interface OpenOptions {
+  /** The room follows another one: it opens whatever other windows there are, and gets its rules anew. */
+  reload?: boolean;
+  /** The three-split-screen pages. */
+  sanLive?: boolean;
+}
+
+interface Request {
+  enter: string;
+  kind: RoomPageKind;
+  reload: boolean;
+  needsRules: boolean;
+  /** Told whether the room has opened. */
+  done(isOpen: boolean): void;
+}
+
+/** So long the pupil looks at nothing, or at a room without a picture, before the home window comes back. */
+const PATIENCE_MS = 8000;
+/** Crashes of a room that has run for so long are no longer crashes in a row. */
+const SOUND_AFTER_MS = 60_000;
+
+/**
+ * The owner of the room window. There is one room at a time: a request for another one waits until the present room has
+ * closed, a later request takes its place, and leaving takes it back. Whatever happens in between, in the end either the
+ * room is there or the home window.
+ */
+export class RoomController {
+  private static instance: RoomController | undefined;
+
+  /** "setup", "GoClassRoom", "reset", "closeDone". */
+  readonly eventHub = new EventHub();
+  readonly reloadMaxTime = 3;
+  /** How often in a row the room has been entered again after a crash. */
+  reloadTime = 0;
+  /** The page of the present room has begun its lecture. */
+  firstLoaded = false;
+
+  private room: OpenRoom | undefined;
+  private next: Request | undefined;
+  private isAtWork = false;
+  /** The home window is hidden for a class, and the display kept awake. */
+  private isInClass = false;
+  private wishes = 0;
+  private waiting: NodeJS.Timeout | undefined;
+
+  static getInstance(): RoomController {
+    return (this.instance ??= new RoomController());
+  }
+
+  get mainManager(): MainWindow | undefined {
+    return this.room?.manager;
+  }
+
+  get mainWindow(): HostWindow | undefined {
+    return this.room?.window;
+  }
+
+  /** Address of the room that is open; "" when there is none, or when it closes. */
+  get enter(): string {
+    const { room } = this;
+    return room && !room.over && !room.end ? room.enter : '';
+  }
+
+  get isClassSwitching(): boolean {
+    return this.next !== undefined;
+  }
+
+  /** The present room has crashed and waits to be closed. */
+  get isBroken(): boolean {
+    return this.room?.over === 'broken' && !this.room.end;
+  }
+
+  /** Once, when the home page is there. */
+  setup(): void {
+    roomServices.setupNodePlayerCrashLog();
+    this.eventHub.emit('setup');
+    this.realTimeClientSetup();
+  }
+
+  // --- what the pupil wants ----------------------------------------------------------------------------------------------
+
+  /** The pupil wants something else from now on. Answers whether they still do, whenever it is asked. */
+  wish(): () => boolean {
+    this.wishes++;
+    return this.presentWish();
+  }
+
+  presentWish(): () => boolean {
+    const { wishes } = this;
+    return () => wishes === this.wishes;
+  }
+
+  /** True when this address is open, or about to; its window comes to the front. */
+  showPresent(enter: string): boolean {
+    if (!enter || enter !== this.enter || this.next) return false;
+    this.mainWindow?.focus();
+    return true;
+  }
+
+  /** Answers whether the room has opened. A room that is there closes first. */
+  async GoClassRoom({ enter }: RoomConfig, { reload = false, sanLive = false }: OpenOptions = {}): Promise<boolean> {
+    log.info('GoClassRoom', enter, { reload, sanLive });
+    UpLoad.startDetection({ loop: -1, extendData: { hi: -2 } });
+    if (!enter) {
+      void host.dialogs.error('进教室异常', '进教室参数异常(enter url)，请退出重新进入！');
+      return false;
+    }
+    return new Promise((done) => {
+      this.next?.done(false);
+      const kind = sanLive ? 'sanLive' : 'mixRoom';
+      this.next = { enter, kind, reload, needsRules: reload || sanLive, done };
+      void this.work();
+    });
+  }
+
+  async switchRoom(roomConfig: RoomConfig): Promise<boolean> {
+    if (!roomConfig.switchRoom || !roomConfig.enter) {
+      log.error('switchRoom error no arg: ', roomConfig);
+      return false;
+    }
+    void PCStageSwitch(PC_STAGE_ENUM.SWITCH_ROOM);
+    return this.GoClassRoom(roomConfig, { reload: true });
+  }
+
+  /** The pupil leaves this room. What a room asks for that closes already, or is gone, does not count. */
+  leave(manager: MainWindow): void {
+    const { room } = this;
+    if (room?.manager !== manager || room.end) return;
+    room.over = 'left';
+    this.reloadTime = 0;
+    this.wish();
+    this.next?.done(false);
+    this.next = undefined;
+  }
+
+  /** Closes a room; the home window comes back unless another room follows. Ends when the window is gone. */
+  async doClose(window = this.mainWindow, originClose = false): Promise<void> {
+    const { room } = this;
+    if (room?.window !== window || !room) return;
+    room.end ??= this.end(room, originClose).catch((error: unknown) =>
+      log.error('2.0 close error : ', errorJson(error)),
+    );
+    await room.end;
+  }
+
+  // --- one thing after the other -----------------------------------------------------------------------------------------
+
+  private async work(): Promise<void> {
+    if (this.isAtWork) return;
+    this.isAtWork = true;
+    this.startWaiting();
+    while (this.next) {
+      if (this.room) {
+        await this.close(this.room);
+        // The rules went with the room.
+        if (this.next) this.next.needsRules = true;
+      } else {
+        const request = this.next;
+        this.next = undefined;
+        request.done(await this.open(request));
+      }
+    }
+    this.isAtWork = false;
+    if (!this.room) this.backHome();
+  }
+
+  private async close({ manager, window, end }: OpenRoom): Promise<void> {
+    // Its end is told by the window, as when the pupil closes it.
+    if (!end) await manager.close().catch((error: unknown) => log.error('switchRoom', errorJson(error)));
+    await this.doClose(window, true);
+    // Whoever else has waited for the end goes first.
+    await new Promise(setImmediate);
+  }
+
+  private async open(request: Request): Promise<boolean> {
+    const { enter, kind, reload, needsRules } = request;
+    if (needsRules && !(await courseRules.fetch(enter))) return false;
+    // Something else is wanted by now.
+    if (this.next) return false;
+    try {
+      const manager = getNewMainWindow(kind, reload);
+      if (!manager?.currentWindow) return false;
+      this.begin(manager, manager.currentWindow, enter);
+      this.eventHub.emit('GoClassRoom');
+      return true;
+    } catch (error) {
+      log.error('GoClassRoom', errorJson(error));
+      return this.room !== undefined;
+    }
+  }
+
+  private begin(manager: MainWindow, window: HostWindow, enter: string): void {
+    const room = new OpenRoom(manager, window, enter, {
+      ready: () => this.show(room),
+      closing: () => {
+        // Nobody here has closed it: the pupil has.
+        if (!manager.isClosed) this.leave(manager);
+        roomServices.exitRoom({ from: ExitRoomType.fromWindowClose, options: { liveRoomWindow: window } });
+      },
+      broken: (canReturn) => this.broken(room, canReturn),
+      movesOn: (url, { kind, reload }) => void this.moveOn(room, url, { reload, sanLive: kind === 'sanLive' }),
+    });
+    this.room = room;
+    // A window that is destroyed does not tell that it closes.
+    window.on('closed', () => void this.doClose(window, true));
+    this.isInClass = true;
+    this.keepAwake();
+    roomServices.setMainWindow(manager);
+    void manager.loadURL(enter);
+    reports.interRoomUbs({ target: 1, msg: `开始进入直播间${enter}` });
+    reports.openListenTask(manager);
+  }
+
+  private show(room: OpenRoom): void {
+    if (room !== this.room || room.over || room.end) return;
+    clearTimeout(this.waiting);
+    layOut(room.window);
+    hideHome();
+  }
+
+  /** The class goes on in another room window, whose pages have been told by a change of the stage. */
+  private async moveOn(room: OpenRoom, enter: string, options: OpenOptions): Promise<void> {
+    if (room !== this.room || room.over || room.end) return;
+    this.wish();
+    if (await this.GoClassRoom({ enter }, options)) roomServices.classGoesOn();
+  }
+
+  private broken(room: OpenRoom, canReturn: boolean): void {
+    if (room !== this.room || room.over || room.end || this.next) return;
+    room.over = 'broken';
+    if (Date.now() - room.openedAt > SOUND_AFTER_MS) this.reloadTime = 0;
+    if (canReturn && ++this.reloadTime <= this.reloadMaxTime) {
+      roomServices.exitRoom({ from: ExitRoomType.fromWindowCrash, options: {} });
+      return;
+    }
+    this.reloadTime = 0;
+    roomServices.exitRoom({ from: ExitRoomType.fromActionDispatch });
+    void this.doClose(room.window, true).then(() => host.dialogs.error('直播间异常', '直播间异常，请退出重新进入！'));
+  }
+
+  private async end(room: OpenRoom, originClose: boolean): Promise<void> {
+    const { manager, window } = room;
+    try {
+      if (!this.next) this.backHome();
+      if (!window.isDestroyed()) window.page.send('closeClassWindow');
+      await manager.close(originClose);
+      // A crashed room has nobody else who closes its window.
+      if (!window.isDestroyed()) window.close();
+    } catch (error) {
+      log.error('2.0 close error : ', errorJson(error));
+    }
+    if (!window.isDestroyed()) window.destroy();
+    room.release();
+    this.room = undefined;
+    this.firstLoaded = false;
+    this.eventHub.emit('reset');
+    log.info('2.0close done');
+    this.eventHub.emit('closeDone');
+  }
+
+  // --- home window and display -------------------------------------------------------------------------------------------
+
+  private backHome(): void {
+    clearTimeout(this.waiting);
+    if (!this.isInClass) return;
+    this.isInClass = false;
+    showHome();
+    const blocker = memoryData.get(MemoryKey.preventSleepId);
+    if (blocker !== undefined) host.power.allowSleep(blocker);
+    memoryData.set(MemoryKey.preventSleepId, undefined);
+    void PCStageSwitch(PC_STAGE_ENUM.BEFORE_CLASS);
+  }
+
+  private startWaiting(): void {
+    clearTimeout(this.waiting);
+    this.waiting = setTimeout(showHome, PATIENCE_MS);
+  }
+
+  /** One blocker for the whole class, however many windows it takes. */
+  private keepAwake(): void {
+    const held = memoryData.get(MemoryKey.preventSleepId);
+    if (held !== undefined && host.power.held().includes(held)) return;
+    memoryData.set(MemoryKey.preventSleepId, host.power.preventSleep());
+  }
+
+  // --- the older live connection -----------------------------------------------------------------------------------------
+
+  /** Pages start and stop it by request; with `release` it is stopped for good by a newer one. */
+  realTimeClientSetup(release = false): void {
+    if (release) {
+      log.info('realTimeClient  stop');
+      roomServices.stopRealTimeClient();
+      return;
+    }
+    mainBus.on('realTimeClient', ({ type, data }: { type?: unknown; data?: unknown }) => {
+      if (type === 'start') roomServices.startRealTimeClient(data, this.mainManager);
+      if (type === 'stop') roomServices.stopRealTimeClient();
+    });
+    this.eventHub.on('closeDone', () => roomServices.stopRealTimeClient());
+  }
+}
+
+export const EV2AppInit = RoomController.getInstance();

@@ -1,0 +1,47 @@
+import { doubleCloud } from '@/common/network';
+import { EV2AppInitLog as log } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { sleep } from '@/utils/timer';
+
+/** The rules are not fetched twice within this time. */
+const INTERVAL_MS = 200;
+
+type Source = Pick<typeof doubleCloud, 'getCourseRules' | 'getAllRules'>;
+
+/** Gets the cloud rules of the class that is being entered. */
+export class CourseRules {
+  /** One fetch after the other: what was asked for last stays in force. */
+  private work: Promise<unknown> = Promise.resolve();
+  private latest = { address: '', at: -INTERVAL_MS };
+
+  constructor(private readonly source: Source = doubleCloud) {}
+
+  /** Whether the rules of the class are in force. Never fails. */
+  fetch(address: string): Promise<boolean> {
+    const answer = this.work
+      .then(() => this.ask(address))
+      .catch((error: unknown) => {
+        log.error('双云检测失败', errorJson(error));
+        return false;
+      });
+    this.work = answer;
+    return answer;
+  }
+
+  private async ask(address: string): Promise<boolean> {
+    const { latest } = this;
+    if (latest.address === address && performance.now() - latest.at < INTERVAL_MS && this.areInForce()) return true;
+    for (;;) {
+      const answer = await this.source.getCourseRules(['', address]);
+      if (answer) this.latest = { address, at: performance.now() };
+      if (answer !== undefined) return answer;
+      // Somebody has just asked, perhaps for another class: that says nothing about this one.
+      await sleep(INTERVAL_MS);
+    }
+  }
+
+  /** A room that closes takes the rules of the class with it, whichever class they are for. */
+  private areInForce = (): boolean => (this.source.getAllRules()?.length ?? 0) > 2;
+}
+
+export const courseRules = new CourseRules();

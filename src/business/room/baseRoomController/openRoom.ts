@@ -1,0 +1,88 @@
+import type MainWindow from '@/common/application/windows/room/MainWindowManager';
+import type { CrashNotice } from '@/common/application/windows/views/types';
+import { apmTool } from '@/common/monitor';
+import { PC_STAGE_ENUM } from '@/config/businessConfig';
+import { memoryData } from '@/data/memoryData';
+import { ExitRoomCloseType } from '@/enum/common';
+import { BrowserViewNameAlias, MainWindowOptions } from '@/enum/container';
+import { MemoryKey } from '@/enum/storeKeys';
+import type { HostWindow } from '@/host/shell';
+import { feLogger } from '@/logger';
+import { time } from '@/service/time';
+import { onPCStageChange } from '../stage';
+import type { RoomPageKind } from './roomWindow';
+
+/** Without the page of one of these there is no class. */
+const vital: readonly string[] = [
+  MainWindowOptions.NAME,
+  BrowserViewNameAlias.ROOM,
+  BrowserViewNameAlias.COURSECONTAINER,
+];
+
+/** Stages in which the class goes on in another window: its pages, and whether it follows whatever else is open. */
+const reopenings: Readonly<Record<string, { kind: RoomPageKind; reload: boolean }>> = {
+  [PC_STAGE_ENUM.BEFORE_CLASS_LIVE]: { kind: 'sanLive', reload: false },
+  [PC_STAGE_ENUM.SAN_LIVE_GO2_LIVE]: { kind: 'mixRoom', reload: true },
+  [PC_STAGE_ENUM.AFTER_CLASS]: { kind: 'sanLive', reload: true },
+};
+
+/** What happens to an open room; its owner decides what follows. */
+export interface RoomEvents {
+  /** There is something to see. */
+  ready(): void;
+  /** The window is about to close, whoever closes it. */
+  closing(): void;
+  /** The page that runs the class has crashed, or could not be loaded. */
+  broken(canReturn: boolean): void;
+  /** The class goes on at another address. */
+  movesOn(url: string, to: { kind: RoomPageKind; reload: boolean }): void;
+}
+
+/** The one room that is open. */
+export class OpenRoom {
+  readonly openedAt = Date.now();
+  /** Why the room is going to end: nothing more that happens in it counts. */
+  over?: 'left' | 'broken';
+  /** The room has closed when it is settled; absent while nobody closes it. */
+  end?: Promise<void>;
+  private readonly stopListening: () => void;
+
+  constructor(
+    readonly manager: MainWindow,
+    readonly window: HostWindow,
+    readonly enter: string,
+    events: RoomEvents,
+  ) {
+    this.stopListening = onPCStageChange((stage, options) => {
+      const reopening = Object.hasOwn(reopenings, stage) ? reopenings[stage] : undefined;
+      if (reopening) events.movesOn((options as { url?: string } | undefined)?.url ?? '', reopening);
+    });
+    window.on('close', () => {
+      const isAsked = memoryData.get(MemoryKey.isExitClassRoom) === ExitRoomCloseType.action;
+      apmTool._log2APM({ bus_interroom_exit: isAsked ? ExitRoomCloseType.action : ExitRoomCloseType.origin });
+      events.closing();
+    });
+    window.page.on('console', ({ message }) => feLogger('【ROOM BW】', message));
+    window.once('ready-to-show', () => events.ready());
+    // The window has no frame: nothing on the browser's own error page leads out of it.
+    window.page.on('load-failed', ({ isMainFrame }) => {
+      if (isMainFrame) events.broken(false);
+    });
+    manager.listenRenderProcessGone((notice) => {
+      if (vital.includes(notice.name)) events.broken(true);
+      else this.tellLecture(notice);
+    });
+    manager.onMainMessage((event, data) => {
+      if (event === 'syncMediaTimeStamp') time._syncMediaTime(data);
+    });
+  }
+
+  /** Its window is gone. */
+  release(): void {
+    this.stopListening();
+  }
+
+  private tellLecture(notice: CrashNotice): void {
+    this.manager.send2RoomRenderer('MainUpdate2RoomRender', { event: 'CONTAINER_TIMEOUT', data: notice });
+  }
+}

@@ -1,0 +1,71 @@
+import { getMainWindow } from '@/business/BaseLaunchService/window';
+import MainWindow from '@/common/application/windows/room/MainWindowManager';
+import { SanLiveWindowOptions, WindowOptions } from '@/config/windowConfig';
+import { localData } from '@/data/localData';
+import { LocalDataKey } from '@/enum/storeKeys';
+import { host, type HostWindow, type WindowOptions as HostWindowOptions } from '@/host/shell';
+import { EV2AppInitLog as log } from '@/logger';
+import { isMac } from '@/utils/platform';
+import { roomServices } from '../services';
+import { PCStageSwitch } from '../stage';
+
+/** The pages that a room can show: those of the mixed room, or the three-split-screen ones before and after it. */
+export type RoomPageKind = 'mixRoom' | 'sanLive';
+
+/** The home window and one more besides the room. */
+const MOST_WINDOWS = 2;
+
+/** A taskbar that takes room of its own is covered. */
+function mixRoomOptions(): HostWindowOptions {
+  const { size, workArea } = host.displays.primary();
+  const hasTaskbar = size.width !== workArea.width || size.height !== workArea.height;
+  return { ...WindowOptions, ...(isMac ? { fullscreen: false, show: false } : { fullscreen: hasTaskbar }) };
+}
+
+/** The window of a new room; nothing when there are too many windows already, unless the room follows another one. */
+export function getNewMainWindow(kind: RoomPageKind, reload: boolean): MainWindow | undefined {
+  const { length } = host.windows.all();
+  if (length > MOST_WINDOWS && !reload) {
+    log.info('checkActiveWindow : ', length, reload);
+    return undefined;
+  }
+  const manager = new MainWindow({
+    switchStage: PCStageSwitch,
+    resetContainers: () => roomServices.resetContainers(),
+  });
+  const isSanLive = kind === 'sanLive';
+  const window = isSanLive
+    ? manager.createBrowserWindow({ ...SanLiveWindowOptions }, 'bwSanlive')
+    : manager.createBrowserWindow(mixRoomOptions(), 'bw');
+  if (!window) return undefined;
+  if (!isMac && !window.isMaximized()) window.maximize();
+  if (isSanLive) localData.set(LocalDataKey.IS_MAX, 'true');
+  return manager;
+}
+
+/** Lays the room over the whole screen, now that there is something to see. */
+export function layOut(window: HostWindow): void {
+  if (!window.isMaximized()) {
+    if (isMac) window.setBounds({ ...host.displays.primary().workArea, x: 0, y: 0 });
+    window.setResizable(false);
+    window.setMovable(false);
+    if (isMac) window.setFullScreen(true);
+    else window.maximize();
+  }
+  window.show();
+}
+
+export function showHome(): void {
+  const home = getMainWindow();
+  if (!home || home.isDestroyed()) return;
+  if (home.isMinimized()) home.restore();
+  if (!home.isVisible()) home.show();
+  home.setSkipTaskbar(false);
+}
+
+export function hideHome(): void {
+  const home = getMainWindow();
+  if (!home || home.isDestroyed()) return;
+  home.hide();
+  home.setSkipTaskbar(true);
+}
