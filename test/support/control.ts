@@ -37,6 +37,14 @@ export interface Commands {
   raise: { args: { where: string; event: string; args?: unknown[] }; answer: unknown };
   /** Answers the next dialog. */
   dialog: { args: { answer: unknown }; answer: unknown };
+  /** The boxes that were shown, the oldest first. */
+  dialogs: { args: Record<never, never>; answer: { type: string; title: string; message?: string }[] };
+  /** Ids of those who keep the display awake. */
+  awake: { args: Record<never, never>; answer: number[] };
+  /** Ends the process of a page. */
+  crash: { args: { page: number }; answer: unknown };
+  /** Closes a window, as its own cross does. */
+  close: { args: { window: number }; answer: unknown };
   /** What the system was asked to open. */
   asked: { args: Record<never, never>; answer: Asked[] };
   /** The main process writes these values, then answers the one that is asked for. */

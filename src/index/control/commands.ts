@@ -22,7 +22,7 @@ const describeWindow = (window: HostWindow): object => ({
   views: window.views().map((view) => describe(view.page.id, view.page, view.bounds(), view.isAttached())),
 });
 
-const { remote, dialogs, system, app, windows } = host;
+const { remote, dialogs, system, app, windows, power } = host;
 
 export const commands: Record<string, (args: Args) => unknown> = {
   windows: () => windows.all().map(describeWindow),
@@ -39,6 +39,8 @@ export const commands: Record<string, (args: Args) => unknown> = {
   dialog: ({ answer }) => dialogs.answerNext(answer as string | number | null),
   dialogs: () => dialogs.shown,
   asked: () => system.asked,
+  awake: () => power.held(),
+  crash: ({ page }) => remote.crash(remote.page(page as number)),
   store: ({ set, get }) => {
     for (const [key, value] of Object.entries((set as Args | undefined) ?? {})) localData.set(key, value);
     return get === undefined ? null : localData.get(get as string);
