@@ -1,8 +1,22 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { host, type HostMessages, type Sender } from '@/host/shell';
 import { JsApiLog } from '@/logger';
+import type { Entry } from '../../sharedIPC/contract';
+import { type MessageNameV2, messagesV2 } from '../../sharedIPC/v2/messages';
+import { type RequestNameV2, requestsV2 } from '../../sharedIPC/v2/requests';
+import { areGood, mayCall } from '../mayCall';
+import { handlersV2 } from './handlers';
+import { listenersV2 } from './listeners';
+import { failure } from './reply';
+import type { HandlersV2, ListenersV2, Room } from './types';
 
-type Handler = (event: Sender, room: MainWindow | undefined, ...args: unknown[]) => unknown;
+type Handler = (event: Sender, room: Room, argument: never) => unknown;
+
+/** Whether the contract lets the page call so; otherwise the reason, which stands in the log, too. */
+function refusalOf(name: string, sender: Sender, args: unknown[], entry: Entry): string | undefined {
+  if (!mayCall(name, sender, entry)) return 'refused';
+  return areGood(name, args, entry) ? undefined : 'wrong arguments';
+}
 
 /**
  * The channels on which pages of the second generation ask. Whatever page asks, its handler gets the room window that is
@@ -11,31 +25,48 @@ type Handler = (event: Sender, room: MainWindow | undefined, ...args: unknown[])
 export class ActionRegistry {
   private readonly requests = new Set<string>();
   private readonly listeners = new Set<string>();
-  private mainWindow: MainWindow | undefined;
+  private mainWindow: Room;
 
   constructor(private readonly messages: HostMessages = host.messages) {}
 
+  get requestTable(): HandlersV2 {
+    return handlersV2;
+  }
+
+  get messageTable(): ListenersV2 {
+    return listenersV2;
+  }
+
   /** Once for each process, before the first room window is there. */
-  init(): void {}
+  init(): void {
+    for (const name of Object.keys(this.requestTable) as RequestNameV2[]) this.register(name, this.requestTable[name]);
+    for (const name of Object.keys(this.messageTable) as MessageNameV2[]) {
+      this.registerOn(name, this.messageTable[name]);
+    }
+  }
 
   setMainWindow(mainWindow: MainWindow): void {
     this.mainWindow = mainWindow;
   }
 
-  register(channelName: string, handle: Handler): void {
+  register(channelName: RequestNameV2, handle: Handler): void {
     if (this.requests.has(channelName)) throw new Error(`ipc channel 已注册，channelName:${channelName}`);
     this.messages.handle(channelName, (sender, ...args) => {
       JsApiLog.debug(`JsApi CALL: ${channelName}`);
-      return handle(sender, this.mainWindow, ...args);
+      const refusal = refusalOf(channelName, sender, args, requestsV2[channelName]);
+      if (refusal) return failure(channelName, args[0], refusal);
+      return handle(sender, this.mainWindow, args[0] as never);
     });
     this.requests.add(channelName);
   }
 
-  registerOn(channelName: string, handle: Handler): void {
+  registerOn(channelName: MessageNameV2, handle: Handler): void {
     if (this.listeners.has(channelName)) throw new Error(`ipc channel 已注册，channelOnceName:${channelName}`);
     this.messages.on(channelName, (sender, ...args) => {
       JsApiLog.debug(`JsApi CALL: ${channelName}`);
-      void (async () => handle(sender, this.mainWindow, ...args))();
+      if (refusalOf(channelName, sender, args, messagesV2[channelName])) return;
+      // A failure is the process's to log: the page hears nothing.
+      void (async () => handle(sender, this.mainWindow, args[0] as never))();
     });
     this.listeners.add(channelName);
   }

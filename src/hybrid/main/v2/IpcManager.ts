@@ -1,26 +1,40 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { host, type HostMessages, type Sender } from '@/host/shell';
+import { BUS, busEntry, type EmitMessage } from '../../sharedIPC/v2/bus';
+import { areGood, mayCall } from '../mayCall';
+import { openRoom } from './reply';
+import { route } from './router';
+import type { Room } from './types';
 
-type Handler = (event: Sender, room: MainWindow | undefined, message: unknown) => unknown;
+type Handler = (event: Sender, room: Room, message: EmitMessage) => void;
 
 /** The event bus of the rooms. The process has one, made with its first online room; each such room is handed to it. */
 export class IpcManager {
   private readonly listeners = new Set<string>();
-  private mainWindow: MainWindow | undefined;
+  private mainWindow: Room;
 
-  constructor(private readonly messages: HostMessages = host.messages) {}
+  constructor(private readonly messages: HostMessages = host.messages) {
+    for (const [name, handle] of Object.entries(this.table)) this.registerOn(name, handle);
+  }
+
+  get table(): Record<typeof BUS, Handler> {
+    return { [BUS]: (event, room, message) => route(event, openRoom(room), message) };
+  }
 
   setMainWindow(mainWindow: MainWindow): void {
     this.mainWindow = mainWindow;
   }
 
-  getMainWindow(): MainWindow | undefined {
+  getMainWindow(): Room {
     return this.mainWindow;
   }
 
   registerOn(channelName: string, handle: Handler): void {
     if (this.listeners.has(channelName)) throw new Error(`ipc channel 已注册，channelOnceName:${channelName}`);
-    this.messages.on(channelName, (sender, message) => void handle(sender, this.getMainWindow(), message));
+    this.messages.on(channelName, (sender, message) => {
+      if (mayCall(channelName, sender, busEntry) && areGood(channelName, [message], busEntry))
+        handle(sender, this.getMainWindow(), message as EmitMessage);
+    });
     this.listeners.add(channelName);
   }
 }

@@ -1,5 +1,5 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
-import type { Sender } from '@/host/shell';
+import type { HostWindow, Sender } from '@/host/shell';
 import type { AnswerV2, EV2Reply } from '../../sharedIPC/v2/answers';
 import { type ArgumentV2, type RequestNameV2, requestsV2, type RequestV2 } from '../../sharedIPC/v2/requests';
 import type { HandlersV2, Room } from './types';
@@ -19,6 +19,12 @@ export const failure = (name: RequestNameV2, argument: unknown, errMsg: unknown)
 export function openRoom(room: Room): MainWindow {
   if (!room) throw new Error('no room is open');
   return room;
+}
+
+/** The top-level window of a room, as long as it is open. */
+export function windowOf({ currentWindow }: MainWindow): HostWindow {
+  if (!currentWindow || currentWindow.isDestroyed()) throw new Error('the room has no window');
+  return currentWindow;
 }
 
 type Standard<Name extends RequestNameV2> = Extract<AnswerV2<Name>, EV2Reply>;

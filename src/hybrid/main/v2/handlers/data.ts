@@ -1,0 +1,59 @@
+import { handleMarkPoint } from '@/common/application/marks';
+import { SOURCE_KEY } from '@/common/network';
+import { fileReader } from '@/common/system/file/jsapi';
+import { MARK_POINT_TYPE_ENUM } from '@/config/businessConfig';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import { localData } from '@/data/localData';
+import { memoryData } from '@/data/memoryData';
+import { IpcLog } from '@/logger';
+import type { AnswerV2 } from '../../../sharedIPC/v2/answers';
+import { executeMethod } from '../executeMethod';
+import { standard } from '../reply';
+import type { HandlersV2 } from '../types';
+
+type StoredRecord = AnswerV2<'EV2FeStorageLocalData'>['data'];
+
+/** Data of pages and of the client, and files. */
+export const dataHandlers = standard({
+  /** Pages find their data in the record that they get back, which is the one that was written. */
+  EV2FeStorageLocalData(_room, request) {
+    const { type, name } = request;
+    const key = `FE_${name}`;
+    IpcLog.info('feStorageLocalData', type, key);
+    const kept = (isKept: boolean): void => {
+      if (!isKept) throw new Error(`the store does not take "${key}"`);
+    };
+    if (type === 'read') return { data: localData.get<StoredRecord>(key) };
+    if (type === 'write') return kept(localData.set(key, request));
+    if (type === 'delete') return kept(localData.del(key));
+    return { errNo: 1, errMsg: 'type is error' };
+  },
+  PCGetMemoryData: (_room, { key }) => ({ data: memoryData.get(key) }),
+  PCSetMemoryData(_room, { key, value }) {
+    memoryData.set(key, value);
+    return { data: 0 };
+  },
+
+  GetAppInfo() {
+    const config = studentAppConfig._config;
+    if (!config) return { errNo: 2, errMsg: '获取APP信息失败' };
+    return { data: { ...config, [SOURCE_KEY]: config.appId } };
+  },
+  EV2GetBaseOrigin: () => ({ data: studentAppConfig._get('appHost') }),
+
+  async EV2FileReader(_room, { filePath, opts }) {
+    try {
+      const { status, message, content } = await fileReader(filePath ?? '', opts ?? {});
+      return { errNo: status, errMsg: message, data: { content } };
+    } catch (errMsg) {
+      return { errNo: 1, errMsg, data: { content: '' } };
+    }
+  },
+
+  EV2MarkPoint(_room, { type, data }) {
+    // Pages write the type of the monitoring with a large and with a small letter.
+    const { APM } = MARK_POINT_TYPE_ENUM;
+    handleMarkPoint(type.toLowerCase() === APM.toLowerCase() ? APM : type, data);
+  },
+  EV2ExecuteMethod: async (_room, { method, options }) => ({ data: await executeMethod(method, options) }),
+}) satisfies Partial<HandlersV2>;

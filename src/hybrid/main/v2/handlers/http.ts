@@ -1,0 +1,50 @@
+import { requestFactory, urlLibRequest } from '@/common/network';
+import { addressFor } from '@/common/network/addressFor';
+import { loginCookieFor } from '@/common/network/loginCookie';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import { IpcLog } from '@/logger';
+import { standard } from '../reply';
+import type { HandlersV2 } from '../types';
+
+/** An address on the school's main host. What a page adds to that host's name must not lead to another one. */
+export function onAppHost(path: string, appHost = studentAppConfig._get('appHost')): string {
+  const { origin, href } = new URL((path.startsWith('/') ? appHost.replace(/\/$/, '') : appHost) + path);
+  if (origin !== new URL(appHost).origin) throw new Error(`not an address of the school: ${path}`);
+  return href;
+}
+
+/** Requests to the school, with the pupil's login, for pages that cannot make them themselves. */
+export const httpHandlers = {
+  ...standard({
+    async EV2HttpRequest(_room, { url, params }) {
+      try {
+        const fields = (typeof params === 'string' ? JSON.parse(params) : params) as
+          Record<string, unknown> | undefined;
+        const answer = await requestFactory.post<{ errNo?: unknown } | null>(onAppHost(url), fields);
+        IpcLog.info('EV2HttpRequest', url, fields, answer);
+        return { data: { errorTips: '', errNo: answer?.errNo, data: answer } };
+      } catch (errMsg) {
+        IpcLog.error('EV2HttpRequest', url, errMsg);
+        return { errNo: 1, errMsg, data: { errorTips: '' } };
+      }
+    },
+  }),
+
+  async EV2CoreHttpRequest(_event, _room, { url, type, params, headers = {} }) {
+    try {
+      if (!type) throw new Error('a request without a type');
+      const address = addressFor(onAppHost(url));
+      const cookie = loginCookieFor(new URL(address));
+      const given = Object.entries(headers).filter(([name]) => !/^(content-type|cookie)$/i.test(name));
+      const { data } = await urlLibRequest._request<unknown>(address, {
+        method: type.toUpperCase(),
+        headers: { ...Object.fromEntries(given), ...(cookie && { cookie }) },
+        data: params as Record<string, unknown> | undefined,
+        dataType: 'json',
+      });
+      return { errorTips: '', errCode: 0, data };
+    } catch (error) {
+      return { errorTips: (error as Error).message, errCode: -1, data: '' };
+    }
+  },
+} satisfies Partial<HandlersV2>;

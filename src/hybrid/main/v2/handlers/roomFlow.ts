@@ -1,0 +1,49 @@
+import { AppManager, IEntryEnum } from '@/business/app-manager';
+import { PCStageSwitch } from '@/business/room/stage';
+import { commonData } from '@/data/commonData';
+import { localData } from '@/data/localData';
+import { ExitRoomType } from '@/enum/common';
+import { LocalDataKey } from '@/enum/storeKeys';
+import { IpcLog } from '@/logger';
+import { eventHub } from '@/utils/events';
+import { standard } from '../reply';
+import type { HandlersV2 } from '../types';
+
+/** The way into a class, through it and out of it. What comes of most requests is told by the room's own events. */
+export const roomFlowHandlers = {
+  EV2GoClassRoom(_event, _room, options) {
+    IpcLog.info('进入教室', options);
+    void AppManager.entryHandle(IEntryEnum.GoClassRoomEntry, options);
+  },
+  EV2ExitClassRoom(_event, room, config) {
+    const options = { config, v2MainWindow: room };
+    void AppManager.entryHandle(IEntryEnum.ExitRoomEntry, { from: ExitRoomType.fromActionV2, options });
+  },
+  EV2IsGoClassRoom: (_event, _room, course) => IpcLog.info('EV2IsGoClassRoom', course),
+  PCStageSwitch: (_event, _room, { stage, options = {} }) => PCStageSwitch(stage, options),
+
+  EV2RegEnterRoomFlowConfig: (_event, _room, flow) => commonData.setEnterRoomFlowConfig(flow),
+  EV2RegEnterRoomPageConfig: (_event, _room, pages) => commonData.setEnterRoomPageConfig(pages),
+  EV2RegisterContainerConfig: (_event, _room, config) =>
+    void localData.set(LocalDataKey.FE_CONTAINER_CONFIG, JSON.stringify(config)),
+
+  // A lecture has neither.
+  LectureSwitch: () => {},
+  LectureRestart: () => {},
+
+  EV2RealTimeClient(_event, _room, request) {
+    IpcLog.info('EV2RealTimeClient', request);
+    eventHub.emit('realTimeClient', request);
+    return true;
+  },
+  ...standard({
+    TriggerPCEvent(_room, { eventName, data }) {
+      try {
+        eventHub.emit(eventName, data);
+        return { data: '' };
+      } catch (errMsg) {
+        return { errNo: 1, errMsg, data: '' };
+      }
+    },
+  }),
+} satisfies Partial<HandlersV2>;

@@ -1,0 +1,53 @@
+import type MainWindow from '@/common/application/windows/room/MainWindowManager';
+import { BrowserViewNameAlias } from '@/enum/container';
+import { TargetName, TargetType } from '@/enum/ipc';
+import type { Sender } from '@/host/shell';
+import { IPCManagerLog as log } from '@/logger';
+import { type EmitMessage, type ExtInfo, mainEventsV2, otherMainEvent } from '../../sharedIPC/v2/bus';
+import { areGood, mayCall } from '../mayCall';
+
+/** Who sends is known from the browser, whatever the message says. */
+const senderOf = ({ page, window }: Sender): Omit<ExtInfo, '_callback'> => ({
+  sourceContainer: page === window.page ? TargetType.BW : TargetType.BV,
+  sourceID: page.id,
+});
+
+type Receivers = 'main process' | 'all' | 'window' | 'views' | 'nobody';
+
+/** The first rule that holds decides. */
+function receiversOf({ targetName, targetType, targetId }: EmitMessage['options'], isWindow: boolean): Receivers {
+  if (targetType === TargetType.MAINPROCESS || targetName === TargetName.MAINPROCESS) return 'main process';
+  if (!targetName && !targetType && !targetId) return isWindow ? 'window' : 'all';
+  if (targetType === TargetType.BW || targetName === TargetName.PARENT) return 'window';
+  return targetName || targetType === TargetType.BV || targetId ? 'views' : 'nobody';
+}
+
+/** Takes an event of a page to its receivers in the open room. */
+export function route(sender: Sender, room: MainWindow, { eventName, data, options }: EmitMessage): void {
+  const source = senderOf(sender);
+  const extInfo: ExtInfo = { ...source, ...(options._callback && { _callback: options._callback }) };
+  const { targetId } = options;
+  const targetName = options.targetName === 'ROOM' ? BrowserViewNameAlias.ROOM : options.targetName;
+  const toViews = (target = {}): void =>
+    room.browserViewManager?.send2BrowserViewMessage(eventName, data, { ...extInfo }, target);
+
+  switch (receiversOf(options, source.sourceContainer === TargetType.BW)) {
+    case 'main process': {
+      const entry = Object.hasOwn(mainEventsV2, eventName) ? mainEventsV2[eventName] : otherMainEvent;
+      if (!mayCall(eventName, sender, entry) || !areGood(eventName, [data], entry)) return;
+      log.debug('给主进程发送', eventName, data);
+      return room.send2MainProcess(eventName, data, extInfo);
+    }
+    case 'all':
+      log.debug('发送给所有消息', eventName, data);
+      toViews();
+      return room.send2BWRenderProcess(eventName, data, extInfo);
+    case 'window':
+      log.debug('发送给BW消息', eventName, data);
+      return room.send2BWRenderProcess(eventName, data, extInfo);
+    case 'views':
+      log.debug('发送给BV消息', eventName, data, targetName);
+      return toViews({ targetName, targetId });
+    case 'nobody':
+  }
+}

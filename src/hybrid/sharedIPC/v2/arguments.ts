@@ -1,0 +1,58 @@
+// What pages of the second generation send with their requests.
+
+export interface Place {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** Names a view. An id decides alone; the name counts only without one. */
+export interface ViewQuery {
+  id?: number;
+  name?: string;
+}
+
+export interface ViewRequest extends ViewQuery {
+  name: string;
+  url?: string;
+  urlSearch?: { search?: string; hash?: string };
+  bounding?: Place;
+  /** "UIBV" for an overlay. */
+  type?: string;
+  zIndex?: number;
+  /** Makes it a view that belongs to another. */
+  parentBVName?: string;
+  sourceType?: number | string;
+}
+
+export interface StyleRequest extends ViewQuery {
+  cssCode: string;
+}
+
+export interface ScreenshotRequest {
+  /** "browserWindow" for the window's own page; otherwise id or name choose a view. */
+  containerType?: string;
+  containerId?: number;
+  containerName?: string;
+  /** The whole page when absent. */
+  rect?: Place | null;
+  fileType?: string;
+  saveTo?: string;
+  fileName?: string;
+}
+
+/** From one page of the way into a room to another. */
+export interface RoomMove {
+  from: string;
+  /** The next step when empty. */
+  to?: string;
+  config?: { isSanLive?: boolean; backgroundColor?: string };
+}
+
+export interface StorageRequest {
+  /** "write", "read" or "delete". */
+  type: string;
+  name: string;
+  data?: unknown;
+}

@@ -1,0 +1,69 @@
+import { ContainerManagerIpcEvent } from '@/enum/baseContainer';
+import { IpcMainOnChannel } from '@/enum/ipc';
+import { AISignalPlayerIpcEvent, SignalManagerIpcEvent, SignalPlayerIpcEvent } from '@/enum/signal';
+import { anything, type Check, record, text } from '../checks';
+import { anyPage, type Entry } from '../contract';
+
+/** Events between the pages of a room window and the main process. */
+export const BUS = IpcMainOnChannel.EV2Emit;
+
+/** Whom an event is for. Without any of these it is for all: from the window's own page, for that page alone. */
+export interface BusTarget {
+  targetType?: 'browserWindow' | 'browserView' | 'mainProcess';
+  /** "parent" for the window's own page, "mainProcess", or a view's name, of which "ROOM" stands for "room". */
+  targetName?: string;
+  /** Id of a view's page. */
+  targetId?: number;
+  [more: string]: unknown;
+}
+
+/** Where the sender wants to be answered, when it does. */
+export interface Callback {
+  channel: string;
+}
+
+export interface EmitMessage {
+  eventName: string;
+  data?: unknown;
+  options: BusTarget & { _sourceID: number; _sourceContainer: string; _callback?: Callback };
+}
+
+/** What a receiver gets besides the data. */
+export interface ExtInfo {
+  sourceContainer: string;
+  /** Id of the sending page. */
+  sourceID: number;
+  _callback?: Callback;
+}
+
+const emitMessage = (value: unknown): value is EmitMessage => record({ eventName: text, options: record({}) })(value);
+
+export const busEntry = { args: [emitMessage], from: anyPage } as const satisfies Entry;
+
+const event = (data: Check<unknown> = anything): Entry => ({ args: [data], from: anyPage });
+
+/** A signal's number, and the page that wants it. */
+const registration = record({ cbKey: anything, containerType: text, containerID: anything });
+
+/** Events that the main process knows, with their data. Others are for whoever listens. */
+export const mainEventsV2: Readonly<Record<string, Entry>> = {
+  /** The room page's answer to an update of its lecture. */
+  RoomRenderUpdate2Main: event(),
+  /** {cbKey, data: {name, type}}: a page wants a container closed. */
+  [ContainerManagerIpcEvent.ENSURE_CLOSE]: event(record({ cbKey: anything, data: record({}) })),
+  /** Times of the media that plays. */
+  [SignalPlayerIpcEvent.UPDATE]: event(),
+  [SignalPlayerIpcEvent.SEEK]: event(),
+  [SignalPlayerIpcEvent.GET_DATA]: event(),
+  /** {timeStamp, createTime, ntpOffset} */
+  [SignalPlayerIpcEvent.SYNC_MEDIA_TIMESTAMP]: event(record({})),
+  [SignalManagerIpcEvent.REGISTER_EVENT]: event(registration),
+  [SignalManagerIpcEvent.UNREGISTER_EVENT]: event(registration),
+  [AISignalPlayerIpcEvent.AI_GET_SIGNALIST]: event(),
+  [AISignalPlayerIpcEvent.AI_GET_ROOM_CONTAINER]: event(),
+  [AISignalPlayerIpcEvent.AI_GET_VIDEO_THUMBNAIL]: event(),
+  /** {action, data} */
+  [AISignalPlayerIpcEvent.AI_PLAY_ACTION]: event(record({})),
+};
+
+export const otherMainEvent: Entry = { args: [], from: anyPage };

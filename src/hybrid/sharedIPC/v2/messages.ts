@@ -1,0 +1,41 @@
+import type { IpcMainOnChannel, IpcSystemInfoChannel } from '@/enum/ipc';
+import { anything } from '../checks';
+import { anyPage, type Entry } from '../contract';
+
+/** Names that were given once and that nobody hears, and those of the bus. */
+type Unheard = 'EV2Courseware' | 'EV2PreloadCourseware' | 'EV2StopPreloadCourseware' | 'EV2Emit' | 'EV2EmitReturnData';
+
+type Named =
+  | Exclude<IpcMainOnChannel, Unheard>
+  | Extract<IpcSystemInfoChannel, 'EV2SystemLock' | 'EV2ListenNetwork' | 'EV2ListentVolume'>;
+
+const message: Entry = { args: [anything], from: anyPage };
+
+/**
+ * Messages that are answered on the same channel, as often as there is something to tell: the payload alone, and to the
+ * page that has sent the message.
+ */
+export const messagesV2 = {
+  /** A download's configuration; answered with the list of what was fetched. */
+  EV2StartIdleDownload: message,
+  /** {data, uuid} or {action: "stop", uuid}; answered with the download's messages. */
+  EV2Courseware2: message,
+  EV2CoursewareAI: message,
+  /** A step of the way into the room; the window loads the next page instead of an answer. */
+  EV2ReadyPage: message,
+  /** {path}; answered with the JSON files of that folder. */
+  EV2GeneralGetFile: message,
+  /** Answered, without a payload, when the room window is about to close. */
+  EV2BeforeBwClose: message,
+  /** Answered before and after each signal that a container handles. */
+  EV2ContainerPeriod: message,
+  /** Answered with texts for the pupil. */
+  EV2Notice: message,
+  /** Answered true when the machine locks or sleeps, and false when it is back. */
+  EV2SystemLock: message,
+  /** {status, during}: begins or ends a regular look at the network and the volume. */
+  EV2ListenNetwork: message,
+  EV2ListentVolume: message,
+} as const satisfies Record<Named, Entry>;
+
+export type MessageNameV2 = keyof typeof messagesV2;
