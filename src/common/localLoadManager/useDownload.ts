@@ -1,5 +1,6 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { join } from 'node:path';
+import { commandLine } from '@/config/commandLine';
 import { CODE_SRC_PATH } from '@/config/layout';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { TalvikLog } from '@/logger';
@@ -9,7 +10,9 @@ import type { DownloadMessage } from '@/utils/preload';
 export const USER_AGENT = 'CLIENT_USER_AGENT';
 
 function start(): ChildProcess {
-  const child = fork(join(CODE_SRC_PATH, 'common/localLoadManager/download.child.js'), process.argv.slice(2), {
+  // Its requests follow the same runtime file. The client may work in another folder by now.
+  const args = commandLine.runtime ? ['--runtime', commandLine.runtime] : [];
+  const child = fork(join(CODE_SRC_PATH, 'common/localLoadManager/download.child.js'), args, {
     env: { ...process.env, [USER_AGENT]: studentAppConfig._getUserAgent() },
     execArgv: [],
     // The client's standard input belongs to the client.
