@@ -2,8 +2,7 @@ import { connectSteps } from '@/business/setup/steps';
 import { LocalLoadManager } from '@/common/localLoadManager';
 import { ApmSwitchMatch, doubleCloud } from '@/common/network';
 import sessionBase from '@/common/network/intercept';
-import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
-import { customProtocol, HttpServer } from '@/service/localServer';
+import { customProtocol } from '@/service/localServer';
 
 /** The road of the pages' requests: what leads them elsewhere, and what is served from disk. */
 export function connectRequests(): void {
@@ -21,5 +20,4 @@ export function connectRequests(): void {
     readGlobalConfiguration: () => ApmSwitchMatch.handleGetGlobalConfig(),
     startModulePackages: () => modules.init(),
   });
-  globalEventHub.on(Event.APP_BEFORE_CLASS_ENTER, () => void HttpServer.serverRestart());
 }

@@ -16,7 +16,14 @@ let page: TestPage;
 /** Takes the file server's first port, unless something else on this machine has it already. */
 const stranger = createServer();
 
-const enterClass = (): Promise<unknown> => client.raise('hub', 'APP_BEFORE_CLASS_ENTER');
+/** Each class gets a file server of its own. */
+async function enterClass(): Promise<void> {
+  const starts = (): number => client.output.split('开启本地代理').length;
+  const before = starts();
+  const option = JSON.stringify({ enter: school.url('course', `/classroom/${before}`) });
+  await page.run(`KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(option)})`);
+  await client.waitFor(() => starts() > before);
+}
 
 const coursewareFolder = (): string => join(client.dataDir, 'appData/korvani/DivoDadeviv/Temp');
 
