@@ -3,6 +3,7 @@ import { elsewhere } from './elsewhere';
 import { home } from './home';
 import { modulePackages } from './modulePackages';
 import { objectConfig } from './objectConfig';
+import { passport } from './passport';
 import { publicSites } from './publicSites';
 import { records } from './records';
 import type { Route } from './route';
@@ -16,6 +17,7 @@ export const services: readonly Route[] = [
   ...cloudRules,
   ...modulePackages,
   ...objectConfig,
+  ...passport,
   ...publicSites,
   ...records,
   ...switches,

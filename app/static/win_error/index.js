@@ -1,0 +1,1 @@
+document.getElementById('exit').addEventListener('click', () => window.KCefClient.invokeMethod('ErrorExit'));

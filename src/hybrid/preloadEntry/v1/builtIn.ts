@@ -1,0 +1,10 @@
+// Runs before the scripts of the client's own pages that speak to the main process directly, and of no others.
+import type { PageMessenger } from '../../sharedIPC/messenger';
+
+declare const client: PageMessenger;
+
+const clientMessages: Pick<PageMessenger, 'send' | 'on'> = {
+  send: (channel, ...args) => client.send(channel, ...args),
+  on: (channel, listener) => client.on(channel, listener),
+};
+Object.assign(window, { ZI2Dodeve: { appConfig: client.values.appConfig }, clientMessages });

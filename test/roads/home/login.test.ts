@@ -1,0 +1,88 @@
+import { existsSync, readFileSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { startSchool, type School } from '@school/server';
+import { startClient, type Client } from '@test/support/client';
+import { secrets, secretsBelow, secretsIn } from '@test/support/secrets';
+import { ask, homeWindow, localFolder, ownFolder } from './home';
+
+vi.setConfig({ testTimeout: 180_000 });
+
+let school: School;
+beforeAll(async () => {
+  school = await startSchool();
+  school.answer('/echo', { body: {} });
+});
+beforeEach(() => {
+  school.requests.length = 0;
+});
+afterAll(() => school.close());
+
+/** The cookie of a request that the client makes for the page. */
+async function cookieOfClient(client: Client, page: number): Promise<string> {
+  school.requests.length = 0;
+  await ask(client, page, 'RetHttpRequest', 'HttpRequest', JSON.stringify({ url: school.url('api', '/echo') }));
+  return (await school.waitFor('/echo')).headers.cookie ?? '';
+}
+
+test('a login is known everywhere, stands in no log, and outlives a client that is killed', async () => {
+  const first = await startClient({ school });
+  const home = await homeWindow(first);
+  const ppapi = join(localFolder(first), 'config/ppapi.json');
+  expect(existsSync(ppapi)).toBe(false);
+
+  const told = await ask(first, home.pageId, 'SystemInfo', 'Login', '13800002222', '2222', secrets.cookie);
+  expect(told).toMatchObject({ fromid: home.id, versionCode: '100', systemVersion: expect.any(String) as string });
+  expect(readFileSync(ppapi, 'utf8')).toBe(
+    '{"app-name":"korvani","app-version":"1.0.0_100","app-version-code":"100","tel":"13800002222",' +
+      '"crash-url":"https://upload.korvani.test/uploader/v1/crash"}',
+  );
+  // The rules and switches of this pupil are asked for, with the login.
+  for (const path of ['/tevconf/cloud/frontreqctrl', '/pellamui/switch/match']) {
+    const request = await school.waitFor((one) => one.path === path && `${one.url}${one.body}`.includes('2222'));
+    expect(request.headers.cookie).toContain(`RAVOZO=${secrets.cookie}`);
+  }
+  expect(await cookieOfClient(first, home.pageId)).toContain(`RAVOZO=${secrets.cookie}`);
+  await first.kill();
+  expect(secretsBelow(join(localFolder(first), 'log'))).toEqual({});
+  expect(secretsIn(first.output)).toEqual([]);
+  expect(statSync(join(ownFolder(first), 'login.json')).mode & 0o777).toBe(0o600);
+
+  school.requests.length = 0;
+  const second = await startClient({ school, dataDir: first.dataDir });
+  const again = await homeWindow(second);
+  expect((await school.waitFor({ path: '/home' })).headers.cookie).toContain(`RAVOZO=${secrets.cookie}`);
+  expect(await cookieOfClient(second, again.pageId)).toContain(`RAVOZO=${secrets.cookie}`);
+
+  await second.run(again.pageId, 'KCefClient.invokeMethod("LogOut")');
+  await expect.poll(() => second.run(again.pageId, 'document.cookie')).not.toContain('RAVOZO');
+  expect(await cookieOfClient(second, again.pageId)).not.toContain('RAVOZO');
+  expect(await second.do('store', { get: 'appInfo' })).toMatchObject({ uid: '2222' });
+  await second.kill();
+
+  school.requests.length = 0;
+  const third = await startClient({ school, dataDir: first.dataDir });
+  await homeWindow(third);
+  expect((await school.waitFor({ path: '/home' })).headers.cookie ?? '').not.toContain('RAVOZO');
+});
+
+test('a pupil signs in and out at the school’s home page', async () => {
+  const first = await startClient({ school });
+  const home = await homeWindow(first);
+  const shows = (client: Client, id: string) =>
+    client.waitFor(() => client.run(home.pageId, `!document.getElementById('${id}').hidden`));
+  await shows(first, 'signIn');
+  await first.run(home.pageId, `phone.value = '13812345678'; document.querySelector('#signIn button').click()`);
+  await shows(first, 'signOut');
+  // The page cannot read the cookie: the client takes it from the browser.
+  await first.waitFor(() => existsSync(join(ownFolder(first), 'login.json')));
+  await first.kill();
+
+  const second = await startClient({ school, dataDir: first.dataDir });
+  await homeWindow(second);
+  await shows(second, 'signOut');
+  expect(await second.run(home.pageId, 'greeting.textContent')).toContain('同学5678');
+  await second.run(home.pageId, 'signOut.click()');
+  await shows(second, 'signIn');
+  await second.waitFor(() => !existsSync(join(ownFolder(second), 'login.json')));
+});

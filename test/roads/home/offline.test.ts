@@ -1,0 +1,76 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { startSchool, type School } from '@school/server';
+import { startClient, type Client } from '@test/support/client';
+import { homeWindow, localFolder, patience } from './home';
+
+vi.setConfig({ testTimeout: 180_000 });
+
+let school: School;
+beforeAll(async () => {
+  school = await startSchool();
+});
+beforeEach(() => {
+  school.requests.length = 0;
+});
+afterAll(() => school.close());
+
+const OFFLINE_PAGE = '/new-front-win-client/';
+
+/** Notes what its storage holds when its first script runs. */
+const homePage = `<!doctype html><script>window.atFirst = { ...localStorage }</script><title>Home</title>`;
+
+const savedStorage = (client: Client): unknown =>
+  JSON.parse(readFileSync(join(localFolder(client), 'cache/krvLocalStorage.json'), 'utf8'));
+
+test('the pupil’s page storage goes along to the offline page and back', async () => {
+  const undo = school.answer({ path: '/home' }, { body: homePage });
+  const client = await startClient({ school });
+  const { pageId } = await homeWindow(client);
+  const run = (code: string): Promise<unknown> => client.run(pageId, code);
+  const userName = '小明 "A" \\ \u2028</script>';
+  await run(`Object.assign(localStorage, ${JSON.stringify({ userName, old: '1', same: '2' })})`);
+  const [{ query: first }] = school.requests.filter(({ path }) => path === '/home');
+
+  school.requests.length = 0;
+  await run('dispatchEvent(new Event("offline"))');
+  await homeWindow(client, OFFLINE_PAGE);
+  // Written by the page's first script.
+  const greeted = (): Promise<unknown> => run('document.getElementById("name")?.textContent');
+  await expect.poll(greeted, { timeout: patience }).toBe(`${userName}，`);
+  expect(savedStorage(client)).toEqual([expect.arrayContaining([{ key: 'userName', val: userName }])]);
+  expect(school.requests.filter(({ path }) => path === '/home')).toEqual([]);
+
+  await run(`localStorage.userName = '小红'; localStorage.removeItem('old'); localStorage.fresh = '3'`);
+  await run('dispatchEvent(new Event("online"))');
+  const { query } = await school.waitFor({ path: '/home' }, patience);
+  expect(Number(query.timestamp)).toBeGreaterThan(Number(first.timestamp));
+  await client.waitFor(() => run('window.atFirst'), patience);
+  expect(await run('atFirst')).toEqual({ userName: '小红', same: '2', fresh: '3', versionName: '1.0.0' });
+  undo();
+});
+
+test('with a second window open the home page stays', async () => {
+  const client = await startClient({ school });
+  const home = await homeWindow(client);
+  await client.do('open', { url: school.url('course') });
+  school.requests.length = 0;
+  await client.run(home.pageId, 'dispatchEvent(new Event("offline")); dispatchEvent(new Event("online"))');
+  await client.waitFor(() => client.output.includes('APP_GLOBAL_EVENTS: APP_ONLINE'));
+  expect(client.output).toContain('离线，但教室已打开,不操作mainWidows');
+  expect((await client.windows())[0].url).toBe(home.url);
+  expect(school.requests.filter(({ path }) => path === '/home')).toEqual([]);
+});
+
+test('a home page that cannot be loaded gives way to the error page, which ends the client', async () => {
+  const undo = school.answer({ path: '/home' }, { drop: true });
+  const client = await startClient({ school });
+  const { pageId } = await homeWindow(client, '/win_error/');
+  undo();
+  const line = (): Promise<unknown> => client.run(pageId, 'document.querySelector("h1")?.textContent');
+  await expect.poll(line, { timeout: patience }).toBe('诶呀，程序找不到回家的路了');
+  // The page closes before it answers.
+  await client.run(pageId, 'document.getElementById("exit").click()').catch(() => undefined);
+  expect(await client.ended).toMatchObject({ code: 0 });
+});
