@@ -12,6 +12,8 @@ const scripts = {
   index: { folder: V1_PRELOAD_PATH, subFrames: true, values: { isCoreLayout } },
   /** Windows whose pages need to know the client's configuration, and nothing else. */
   other: { folder: V1_PRELOAD_PATH, subFrames: false, values: { appConfig: runtimeConfig } },
+  /** The client's own pages that speak to the main process directly. */
+  builtIn: { folder: V1_PRELOAD_PATH, subFrames: false, values: { appConfig: runtimeConfig } },
   /** Room windows: mixed rooms, three-split-screen rooms, and mixed rooms without network. */
   bw: { folder: V2_PRELOAD_PATH, subFrames: true, values: {} },
   bwSanlive: { folder: V2_PRELOAD_PATH, subFrames: true, values: {} },
@@ -36,5 +38,6 @@ export function pageScripts(name: ScriptName): PageOptions {
   const file = join(folder, `${name}.js`);
   // Scripts of the second generation come one by one; a page does without one that is not there yet.
   const source = folder === V2_PRELOAD_PATH && !existsSync(file) ? '' : readFileSync(file, 'utf8');
-  return { hosts: [LOCAL_HOST, ...schoolHosts], scripts: [{ name, source, subFrames }], values };
+  const hosts = name === 'builtIn' ? [LOCAL_HOST] : [LOCAL_HOST, ...schoolHosts];
+  return { hosts, scripts: [{ name, source, subFrames }], values };
 }
