@@ -2,7 +2,8 @@ import { readlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
-const LIMIT_MS = 5000;
+/** Longer than a browser may take that hangs. */
+const LIMIT_MS = 10_000;
 
 function isAlive(pid: number): boolean {
   try {

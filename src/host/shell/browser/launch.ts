@@ -4,6 +4,7 @@ import { X509Certificate, createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { Readable, Writable } from 'node:stream';
 import type { HostSettings } from '../types';
+import { guard } from './guard';
 import type { Pipe } from './pipe';
 import { SHELL_HOST } from './shellServer';
 
@@ -79,5 +80,6 @@ export function launch(pipe: Pipe, options: LaunchOptions): Browser {
     child.once('exit', (code) => done(code));
   });
   void ended.then(() => pipe.close());
+  if (child.pid !== undefined) guard(child.pid);
   return { process: child, ended };
 }
