@@ -17,6 +17,7 @@ const entries = [
 
 /** What can be tried of the client, by the names that the page's script knows. */
 const tries = {
+  教室: { live: '直播', ai: 'AI', split: '三分屏' },
   窗口: { max: '最大化 / 还原', min: '最小化', eyes: '护眼' },
   文件: { pick: '选择文件夹', space: '剩余空间' },
   网络: { network: '是否在线', ping: '测速', offline: '转到离线页' },

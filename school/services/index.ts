@@ -1,3 +1,4 @@
+import { classroom } from './classroom';
 import { cloudRules } from './cloudRules';
 import { elsewhere } from './elsewhere';
 import { home } from './home';
@@ -13,6 +14,7 @@ import { uploads } from './uploads';
 /** Every service's table; the first route that fits answers. */
 export const services: readonly Route[] = [
   ...home,
+  ...classroom,
   ...elsewhere,
   ...cloudRules,
   ...modulePackages,

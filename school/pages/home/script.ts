@@ -74,7 +74,15 @@ export function homeScript(): void {
 
   const files = client && new client.FileManager();
   let eyeCare = 0;
+  const enter = (more = ''): void => {
+    const room = `${location.origin.replace('//www.', '//course.')}/classroom/room?lessonId=1&courseId=1${more}`;
+    client?.invokeMethod('GoClassRoom', JSON.stringify({ enter: room }));
+  };
   const tries: Record<string, () => void> = {
+    live: () => enter(),
+    ai: () => enter('&ai=1&isTeacher=1'),
+    // Its pages are reached from a live room.
+    split: () => enter('&then=split'),
     eyes: () => client?.invokeMethod('EyeproMode', (eyeCare = 1 - eyeCare), 0, 202, 239, 209),
     version: () => client?.invokeMethod('getOSVersion'),
     network: () => client?.invokeMethod('IsNetWorkAlive'),
