@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startSchool, type School } from '@school/server';
 import { startClient } from '@test/support/client';
-import { openWindow } from './pages';
+import { homeWindow, openWindow } from './pages';
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -44,4 +44,21 @@ test('pages of strangers find nothing of the client, framed or in a window, and 
   expect((await school.waitFor(told)).query).toEqual({ found: '' });
   await client.waitFor(() => client.run(pageId, 'document.readyState === "complete"'));
   expect(existsSync(file('forged'))).toBe(false);
+});
+
+test('a page cannot speak for another window', async () => {
+  const client = await startClient({ school });
+  const home = await homeWindow(client);
+  const { pageId } = await openWindow(client, school.url('course'));
+  await client.run(
+    pageId,
+    `window.ele_winId = ${home.id};
+    KCefClient.addEventListener('RetMax', (payload) => (window.heard = payload));
+    KCefClient.invokeMethod('ErrorExit');
+    KCefClient.invokeMethod('Max');`,
+  );
+  const heard = await client.waitFor(() => client.run(pageId, 'window.heard'));
+  expect(heard).toEqual({ errNo: 1, errMsg: 'refused', fromid: home.id });
+  expect(client.output).toMatch(/ErrorExit: refused/);
+  expect((await client.windows()).map(({ id }) => id)).toContain(home.id);
 });

@@ -1,3 +1,5 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startSchool, type School } from '@school/server';
 import { startClient } from '@test/support/client';
@@ -53,4 +55,14 @@ test('a reply reaches the frame that has asked, of whatever site, and no other',
   expect(await heard('own site')).toEqual([['RetIsSupportEyepro', urls[0]], end]);
   expect(await heard('other site')).toEqual([['RetIsSupportEyepro', urls[1]], end]);
   expect(await run('stranger', 'heard')).toEqual([]);
+
+  // Whatever frame writes to its console, the log of the pages has it once.
+  expect(await run('own site', '[console === top.console, navigator === parent.navigator]')).toEqual([true, true]);
+  for (const frame of ['own site', 'other site'] as const) await run(frame, `console.warn("written in ${frame}")`);
+  const log = async (): Promise<string> => {
+    const names = await readdir(client.dataDir, { recursive: true });
+    return readFile(join(client.dataDir, names.find((name) => name.endsWith('fe.log')) ?? ''), 'utf8');
+  };
+  await client.waitFor(async () => (await log()).includes('written in other site'));
+  expect((await log()).match(/written in .*site/g)).toEqual(['written in own site', 'written in other site']);
 });

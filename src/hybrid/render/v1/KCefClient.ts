@@ -31,12 +31,12 @@ export class KCefClient {
   readonly FileManager;
   readonly MediaDevices;
   readonly localData;
-  readonly CommonData;
   readonly addEventListener: (methodName: string, callback: Callback) => void;
   readonly removeEventListener: (methodName: string, callback: Callback) => void;
   private readonly methods: InvokeMethodBody;
+  private lessonData?: ReturnType<typeof createCommonData>;
 
-  constructor(client: PageMessenger) {
+  constructor(private readonly client: PageMessenger) {
     this.currentWindow = createCurrentWindow(client);
     this.__containerId__ = client.windowId;
     this.__browserWindowId__ = client.windowId;
@@ -45,7 +45,6 @@ export class KCefClient {
     this.FileManager = fileManagerOf(this.invokeEmitOn);
     this.MediaDevices = createMediaDevices(client);
     this.localData = createLocalData(client, lessonKeys);
-    this.CommonData = createCommonData(client, this.localData);
     const listeners = new Listeners(client);
     this.addEventListener = listeners.BindIpcToListener;
     this.removeEventListener = listeners.UnBindIpcToLostener;
@@ -54,6 +53,11 @@ export class KCefClient {
       ...createInvokeMethodBody(client),
     };
     window.InvokeMethodBody = this.methods;
+  }
+
+  /** Made when it is first asked for: few pages need the lesson's data, and it takes a while. */
+  get CommonData() {
+    return (this.lessonData ??= createCommonData(this.client, this.localData));
   }
 
   /** Answers come to the listeners. */

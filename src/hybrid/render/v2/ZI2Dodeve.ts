@@ -1,0 +1,62 @@
+import type { LocalCommonData } from '@/data/commonData/localCommonData';
+import type { PageMessenger } from '../../sharedIPC/messenger';
+import { createCurrentWindow, type CurrentWindow } from '../currentWindow';
+import type { PageLocalData } from '../localData';
+import { createMediaDevices } from '../mediaDevices';
+import type { IpcFunc } from './IpcFunc';
+import { later, type Members } from './later';
+import type { PageObjects } from './pageObjects';
+
+/** Constants that the client hands to its rooms. */
+export interface RoomValues {
+  PC_STAGE_ENUM: Record<string, string>;
+  API_VERSION: string;
+  MONITORING_MARK: string;
+}
+
+/** The page API of the second generation. Each kind of window and view adds members of its own. */
+export class ZI2Dodeve {
+  readonly currentWindow: CurrentWindow;
+  readonly currentWebContents: { readonly id: number };
+  readonly invokeMethod: PageObjects['invoke'];
+  readonly bvManager: PageObjects['browserViewManager'];
+  readonly clientUI: PageObjects['clientUI'];
+  readonly system: PageObjects['system'];
+  readonly MediaDevices;
+  readonly AILib: Members;
+  readonly PC_STAGE_ENUM: Record<string, string>;
+  readonly monitor: PageObjects['monitor'];
+  readonly __containerId__: number;
+  readonly __browserWindowId__: number;
+  readonly __containerType__ = '';
+  readonly __apiVersion__: string;
+
+  declare readonly __container__?: 'browserWindow' | 'browserView';
+  /** The client fills it in when the page has loaded. */
+  declare __browserViewName__?: string;
+  declare readonly invokeEmitOn?: IpcFunc;
+  declare readonly localData?: PageLocalData;
+  declare readonly CommonData?: LocalCommonData;
+
+  constructor(client: PageMessenger, objects: PageObjects) {
+    const { PC_STAGE_ENUM, API_VERSION } = client.values as unknown as RoomValues;
+    this.currentWindow = createCurrentWindow(client);
+    this.currentWebContents = { id: client.pageId };
+    this.invokeMethod = objects.invoke;
+    this.bvManager = objects.browserViewManager;
+    this.clientUI = objects.clientUI;
+    this.system = objects.system;
+    this.MediaDevices = createMediaDevices(client);
+    this.AILib = later(client, 'AILib', ['initAction']);
+    this.PC_STAGE_ENUM = PC_STAGE_ENUM;
+    this.monitor = objects.monitor;
+    this.__containerId__ = client.pageId;
+    this.__browserWindowId__ = client.windowId;
+    this.__apiVersion__ = API_VERSION;
+  }
+
+  /** Closes the window, from a view's page too. */
+  close(): void {
+    this.currentWindow.close();
+  }
+}

@@ -1,0 +1,84 @@
+import type { LocalCommonData } from '@/data/commonData/localCommonData';
+import type { PageMessenger } from '../../sharedIPC/messenger';
+import { createCommonData } from '../commonData';
+import { IpcFunc } from './IpcFunc';
+import { later } from './later';
+import { createPageObjects } from './pageObjects';
+import { ZI2Dodeve } from './ZI2Dodeve';
+
+export type Container = 'browserWindow' | 'browserView';
+
+const names = {
+  KRVPLAYER: [
+    'createPlayerRender',
+    'KrvMediaPlayer',
+    'KrvLiveClient',
+    'KrvMediaPlayerNew',
+    'KrvDefine',
+    'KrvConfig',
+    'Player',
+  ],
+  signalPlayer: ['update', 'seek', 'getAllSignals', 'signTimeSync'],
+  signalManager: ['signRegister', 'signUnregister', 'getCbs'],
+  aiSignalPlayer: [
+    'getAllSignals',
+    'getRoomContainers',
+    'getMenuList',
+    'getVideoThumbnail',
+    'playAction',
+    'onContainerError',
+  ],
+  containerManager: ['close'],
+} as const;
+
+/** Native players, signals and containers are still to come. */
+export const laterMember = (client: PageMessenger, name: keyof typeof names) => later(client, name, names[name]);
+
+/** Puts the page API on the page, and answers what adds further members to it, in the order in which they are named. */
+export function openPage(client: PageMessenger, container: Container) {
+  const objects = createPageObjects(client);
+  const api = new ZI2Dodeve(client, objects);
+  window.ZI2Dodeve = api;
+
+  const { httpRequst } = objects.invoke;
+  let lessonData: LocalCommonData | undefined;
+  const members = {
+    localData: objects.localData,
+    AILib: api.AILib,
+    __container__: container,
+    __browserViewName__: '',
+    invokeEmitOn: new IpcFunc(client, container),
+    /** Made when it is first asked for: few pages need it, and it takes a while. */
+    get CommonData() {
+      return (lessonData ??= createCommonData(client, objects.localData));
+    },
+    httpRequst,
+    httpRequest: httpRequst,
+  };
+
+  const add = (...wanted: (keyof typeof members | keyof typeof names)[]): void => {
+    for (const name of wanted) {
+      const member = Object.getOwnPropertyDescriptor(members, name);
+      Object.defineProperty(
+        api,
+        name,
+        member ?? {
+          value: laterMember(client, name as keyof typeof names),
+          enumerable: true,
+          configurable: true,
+          writable: true,
+        },
+      );
+    }
+  };
+  return { api, add, objects };
+}
+
+/** Runs the set-up of a page. What was there before a failure stays. */
+export function setUp(failure: string, work: () => void): void {
+  try {
+    work();
+  } catch (error) {
+    console.error(failure, error);
+  }
+}

@@ -1,0 +1,110 @@
+import type { EV2Reply } from '../../sharedIPC/v2/answers';
+import type { RequestNameV2 } from '../../sharedIPC/v2/requests';
+
+/** Methods that tell who asks, take a record of options, and answer as the client does. */
+export const signedMethods = {
+  max: 'EV2Max',
+  mini: 'EV2Mini',
+  isMax: 'EV2IsMax',
+  createCourseBV: 'EV2CreateCourseBV',
+  lectureBootstrap: 'LectureBootstrap',
+  lectureStart: 'LectureStart',
+  lectureClose: 'LectureClose',
+  lectureSwitch: 'LectureSwitch',
+  lectureRestart: 'LectureRestart',
+  getContentSize: 'EV2GetContentSize',
+  setBrowserViewResetZoom: 'EV2SetBrowserViewResetZoom',
+  feStorageLocalData: 'EV2FeStorageLocalData',
+  isNetWorkAlive: 'EV2IsNetWorkAlive',
+  getAppDataTempDirectory: 'EV2GetAppDataTempDirectory',
+  uploadFile: 'EV2UploadFile',
+  exitClassRoom: 'EV2ExitClassRoom',
+  pingCheck: 'EV2PingCheck',
+  apmSwitchMatch: 'EV2ApmSwitchMatch',
+  isGoClassRoom: 'EV2IsGoClassRoom',
+  explorer: 'EV2Explorer',
+  getOSVersion: 'EV2GetOSVersion',
+  getAppInfo: 'GetAppInfo',
+  testAiSdk: 'EV2TestAiSdk',
+  upLoadPerformanceLog: 'EV2UpLoadPerformanceLog',
+  upLoadHealthLog: 'EV2UpLoadHealthLog',
+  deletePic: 'EV2DeletePic',
+  screenShot: 'EV2ScreenShot',
+  isSupportEyepro: 'EV2IsSupportEyepro',
+  eyeproMode: 'EV2EyeproMode',
+} as const satisfies Record<string, RequestNameV2>;
+
+/** A method whose argument and result have a shape of their own. */
+export interface ShapedMethod {
+  readonly channel: RequestNameV2;
+  /** Makes the request's argument; without it that is the method's first one. */
+  readonly argument?: (...args: unknown[]) => unknown;
+  /** What the page gets of the client's answer. */
+  readonly result: (answer: unknown) => unknown;
+  /** What it gets when the request fails. */
+  readonly otherwise?: unknown;
+  /** Name under which a failure is logged, where it is not the method's own; none with an empty one. */
+  readonly logName?: string;
+}
+
+const data = (answer: unknown): unknown => (answer as EV2Reply).data;
+const whole = (answer: unknown): unknown => answer;
+const done = (): true => true;
+const nothing = (): void => {};
+const noArgument = (): void => {};
+
+export const shapedMethods = {
+  pageSwitch: { channel: 'EV2PageSwitch', argument: (from, to, config) => ({ from, to, config }), result: whole },
+  registerEnterRoomFlowConfig: { channel: 'EV2RegEnterRoomFlowConfig', result: done, otherwise: false },
+  registerEnterRoomPageConfig: { channel: 'EV2RegEnterRoomPageConfig', result: done, logName: '' },
+  PCStageSwitch: {
+    channel: 'PCStageSwitch',
+    argument: (stage, options) => ({ stage, options }),
+    result: done,
+    otherwise: false,
+  },
+  DownloadTheme: {
+    channel: 'EV2DownloadTheme',
+    argument: (resourceList, courseIdOrLessonId) => ({ resourceList, courseIdOrLessonId }),
+    result: nothing,
+    otherwise: false,
+  },
+  downloadThemeV2: {
+    channel: 'EV2DownloadThemeV2',
+    argument: (resourceList) => ({ resourceList }),
+    result: nothing,
+    otherwise: false,
+    logName: 'DownloadThemeV2',
+  },
+  getPCPathConfig: { channel: 'GetPCPathConfig', argument: noArgument, result: data, otherwise: {} },
+  getChildrenPath: {
+    channel: 'GetChildrenPath',
+    argument: (parentPath, desc = true) => ({ parentPath, desc }),
+    result: data,
+    otherwise: {},
+  },
+  downloadFile: { channel: 'PCDownloadFile', argument: (config) => ({ config }), result: data, otherwise: {} },
+  triggerPCEvent: {
+    channel: 'TriggerPCEvent',
+    argument: (eventName, data) => ({ eventName, data }),
+    result: done,
+    otherwise: {},
+  },
+  getMemoryData: { channel: 'PCGetMemoryData', argument: (key) => ({ key }), result: data },
+  setMemoryData: { channel: 'PCSetMemoryData', argument: (key, value) => ({ key, value }), result: done },
+  getBaseOrigin: { channel: 'EV2GetBaseOrigin', argument: noArgument, result: data },
+  getScreenShotPath: { channel: 'EV2GetScreenShotPath', argument: noArgument, result: data },
+  markPoint: { channel: 'EV2MarkPoint', argument: (type, data) => ({ type, data }), result: data },
+  realTimeClient: { channel: 'EV2RealTimeClient', argument: (type, data) => ({ type, data }), result: data },
+  executeMethod: {
+    channel: 'EV2ExecuteMethod',
+    argument: (method, options) => ({ method, options }),
+    result: data,
+    otherwise: null,
+  },
+  /** The list marks it as an entry of this generation. */
+  goClassRoom: { channel: 'EV2GoClassRoom', argument: (options) => [options], result: done, otherwise: '' },
+  trySpawn: { channel: 'PCTrySpawn', result: done, otherwise: true },
+  tryExec: { channel: 'PCTryExec', result: done, otherwise: true },
+  tryExecFile: { channel: 'PCTryExecFile', result: done, otherwise: true },
+} as const satisfies Record<string, ShapedMethod>;

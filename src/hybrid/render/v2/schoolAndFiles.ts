@@ -1,0 +1,64 @@
+import type { AnswerV2 } from '../../sharedIPC/v2/answers';
+import { write } from '../pageConsole';
+import type { Requests } from './requests';
+
+type CoreAnswer = AnswerV2<'EV2CoreHttpRequest'>;
+
+/** Requests to the school, files, and the log. */
+export const createHttp = ({ ask }: Requests) => ({
+  /** The log of the pages names the address alone: parameters and answers may hold secrets. */
+  async httpRequst(options: { url: string; params?: unknown }): Promise<unknown> {
+    try {
+      const { data } = (await ask('EV2HttpRequest', options)) as AnswerV2<'EV2HttpRequest'>;
+      write(`httpRequst代理请求-url:${options.url.split('?')[0]}`);
+      return data;
+    } catch (error) {
+      write('httpRequst代理请求失败', error);
+      return undefined;
+    }
+  },
+
+  async core_httpRequest(options: object, callback?: (result: CoreAnswer) => void): Promise<CoreAnswer> {
+    const result: CoreAnswer = await ask('EV2CoreHttpRequest', options).then(
+      (answer) => ({ errorTips: '', data: null, ...(answer as Partial<CoreAnswer>) }) as CoreAnswer,
+      (error: Error) => ({ errorTips: error.message, data: null, errCode: -1 }),
+    );
+    callback?.(result);
+    return result;
+  },
+
+  async fileReader(filePath: string, options?: object, callback?: (data: unknown) => void): Promise<unknown> {
+    try {
+      const { errNo, errMsg, data } = (await ask('EV2FileReader', {
+        filePath,
+        opts: options ?? {},
+      })) as AnswerV2<'EV2FileReader'>;
+      if (errNo === 1) write('fileReader:  ', errMsg);
+      if (!callback) return data;
+      callback(data);
+      return undefined;
+    } catch (error) {
+      write('fileReader', error);
+      return '';
+    }
+  },
+
+  /** Whoever reads the log learns what there is; the page does not. */
+  async AssetsCheck({ path }: { path: string }): Promise<true> {
+    try {
+      const [{ children }] = (await ask('AssetsCheck', path)) as AnswerV2<'AssetsCheck'>;
+      write(`【logcat action】 AssetsCheck: path=${path} \n`, JSON.stringify(children));
+    } catch (error) {
+      write('【logcat action】 assertCheck', error);
+    }
+    return true;
+  },
+
+  logcat(options: unknown): void {
+    try {
+      write(`【logcat action】 ${JSON.stringify(options)}`);
+    } catch (error) {
+      write('【logcat action】失败', error);
+    }
+  },
+});
