@@ -1,3 +1,4 @@
+import { EV2RoomRouter } from '@/business/room/GoClassRoomService/pageRouter';
 import { BvmLog } from '@/logger';
 import type { MessageNameV2 } from '../../sharedIPC/v2/messages';
 import { notThereYet } from '../notThereYet';
@@ -12,6 +13,7 @@ const ready = {
       event.reply('EV2BeforeBwClose');
     });
   },
+  EV2ReadyPage: (_event, room, step) => EV2RoomRouter.EV2ReadyPage(String(step), openRoom(room)),
 } satisfies Partial<ListenersV2>;
 
 /** Messages whose part of the client is still to come. */
@@ -19,7 +21,6 @@ const awaited = [
   'EV2StartIdleDownload',
   'EV2Courseware2',
   'EV2CoursewareAI',
-  'EV2ReadyPage',
   'EV2GeneralGetFile',
   'EV2ContainerPeriod',
   'EV2Notice',

@@ -22,7 +22,6 @@ const awaited = [
   'LectureBootstrap',
   'LectureStart',
   'LectureClose',
-  'EV2PageSwitch',
   'hookFinished',
   'recoverFinished',
   'EV2GetOSVersion',

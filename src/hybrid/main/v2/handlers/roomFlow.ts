@@ -1,4 +1,5 @@
 import { AppManager, IEntryEnum } from '@/business/app-manager';
+import { pageSwitch } from '@/business/room/GoClassRoomService/pageRouter';
 import { PCStageSwitch } from '@/business/room/stage';
 import { commonData } from '@/data/commonData';
 import { localData } from '@/data/localData';
@@ -22,6 +23,10 @@ export const roomFlowHandlers = {
   EV2IsGoClassRoom: (_event, _room, course) => IpcLog.info('EV2IsGoClassRoom', course),
   PCStageSwitch: (_event, _room, { stage, options = {} }) => PCStageSwitch(stage, options),
 
+  async EV2PageSwitch(_event, room, { from, to = '', config = {} }) {
+    IpcLog.info('EV2PageSwitch', from, to, config);
+    await pageSwitch(from, to, config, room);
+  },
   EV2RegEnterRoomFlowConfig: (_event, _room, flow) => commonData.setEnterRoomFlowConfig(flow),
   EV2RegEnterRoomPageConfig: (_event, _room, pages) => commonData.setEnterRoomPageConfig(pages),
   EV2RegisterContainerConfig: (_event, _room, config) =>
