@@ -1,10 +1,15 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { MARK_POINT_TYPE_ENUM, PC_STAGE_ENUM } from '@/config/businessConfig';
+import { API_VERSION } from '@/config/coreConfig';
 import { isCoreLayout } from '@/config/layout';
 import { V1_PRELOAD_PATH, V2_PRELOAD_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { schoolHosts } from '@/config/schoolHosts';
 import type { PageOptions } from '@/host/shell';
+
+/** Constants that rooms and their views find on their page API. */
+const roomValues = { API_VERSION, PC_STAGE_ENUM, MONITORING_MARK: MARK_POINT_TYPE_ENUM.APM };
 
 /** Bootstrap scripts by their names, each for the kind of window or view that has it, and what they find as values. */
 const scripts = {
@@ -15,13 +20,13 @@ const scripts = {
   /** The client's own pages that speak to the main process directly. */
   builtIn: { folder: V1_PRELOAD_PATH, subFrames: false, values: { appConfig: runtimeConfig } },
   /** Room windows: mixed rooms, three-split-screen rooms, and mixed rooms without network. */
-  bw: { folder: V2_PRELOAD_PATH, subFrames: true, values: {} },
-  bwSanlive: { folder: V2_PRELOAD_PATH, subFrames: true, values: {} },
-  offlineBwPreload: { folder: V2_PRELOAD_PATH, subFrames: true, values: {} },
+  bw: { folder: V2_PRELOAD_PATH, subFrames: true, values: roomValues },
+  bwSanlive: { folder: V2_PRELOAD_PATH, subFrames: true, values: roomValues },
+  offlineBwPreload: { folder: V2_PRELOAD_PATH, subFrames: true, values: roomValues },
   /** Views in room windows: ordinary ones, overlays, and those that belong to another view. */
-  bv: { folder: V2_PRELOAD_PATH, subFrames: false, values: {} },
-  uibv: { folder: V2_PRELOAD_PATH, subFrames: false, values: {} },
-  parentbv: { folder: V2_PRELOAD_PATH, subFrames: false, values: {} },
+  bv: { folder: V2_PRELOAD_PATH, subFrames: false, values: roomValues },
+  uibv: { folder: V2_PRELOAD_PATH, subFrames: false, values: roomValues },
+  parentbv: { folder: V2_PRELOAD_PATH, subFrames: false, values: roomValues },
 } as const;
 
 export type ScriptName = keyof typeof scripts;
@@ -35,9 +40,7 @@ const LOCAL_HOST = 'client.invalid';
  */
 export function pageScripts(name: ScriptName): PageOptions {
   const { folder, subFrames, values } = scripts[name];
-  const file = join(folder, `${name}.js`);
-  // Scripts of the second generation come one by one; a page does without one that is not there yet.
-  const source = folder === V2_PRELOAD_PATH && !existsSync(file) ? '' : readFileSync(file, 'utf8');
+  const source = readFileSync(join(folder, `${name}.js`), 'utf8');
   const hosts = name === 'builtIn' ? [LOCAL_HOST] : [LOCAL_HOST, ...schoolHosts];
   return { hosts, scripts: [{ name, source, subFrames }], values };
 }

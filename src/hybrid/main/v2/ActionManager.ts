@@ -7,6 +7,7 @@ import { type RequestNameV2, requestsV2 } from '../../sharedIPC/v2/requests';
 import { areGood, mayCall } from '../mayCall';
 import { handlersV2 } from './handlers';
 import { listenersV2 } from './listeners';
+import { servePagesV2 } from './pageServices';
 import { failure } from './reply';
 import type { HandlersV2, ListenersV2, Room } from './types';
 
@@ -43,6 +44,7 @@ export class ActionRegistry {
     for (const name of Object.keys(this.messageTable) as MessageNameV2[]) {
       this.registerOn(name, this.messageTable[name]);
     }
+    servePagesV2();
   }
 
   setMainWindow(mainWindow: MainWindow): void {

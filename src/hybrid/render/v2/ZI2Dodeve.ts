@@ -35,8 +35,11 @@ export class ZI2Dodeve {
   /** The client fills it in when the page has loaded. */
   declare __browserViewName__?: string;
   declare readonly invokeEmitOn?: IpcFunc;
+  declare readonly KRVPLAYER?: Members;
   declare readonly localData?: PageLocalData;
   declare readonly CommonData?: LocalCommonData;
+  /** The lesson, where it plays without network. */
+  declare readonly extInfo?: object;
 
   constructor(client: PageMessenger, objects: PageObjects) {
     const { PC_STAGE_ENUM, API_VERSION } = client.values as unknown as RoomValues;

@@ -21,7 +21,7 @@ export function requestsOf(client: PageMessenger) {
     /** Hears the answers of all calls on the channel, as long as the page lives. */
     hear,
     /** A message that is answered as often as there is something to tell. */
-    stream(channel: MessageNameV2, callback?: Answers, ...payload: [unknown?]): void {
+    stream: (channel: MessageNameV2, callback?: Answers, ...payload: [unknown?]): void => {
       client.send(channel, ...payload);
       hear(channel, callback);
     },

@@ -7,7 +7,7 @@ type CoreAnswer = AnswerV2<'EV2CoreHttpRequest'>;
 /** Requests to the school, files, and the log. */
 export const createHttp = ({ ask }: Requests) => ({
   /** The log of the pages names the address alone: parameters and answers may hold secrets. */
-  async httpRequst(options: { url: string; params?: unknown }): Promise<unknown> {
+  httpRequst: async (options: { url: string; params?: unknown }): Promise<unknown> => {
     try {
       const { data } = (await ask('EV2HttpRequest', options)) as AnswerV2<'EV2HttpRequest'>;
       write(`httpRequst代理请求-url:${options.url.split('?')[0]}`);
@@ -18,7 +18,7 @@ export const createHttp = ({ ask }: Requests) => ({
     }
   },
 
-  async core_httpRequest(options: object, callback?: (result: CoreAnswer) => void): Promise<CoreAnswer> {
+  core_httpRequest: async (options: object, callback?: (result: CoreAnswer) => void): Promise<CoreAnswer> => {
     const result: CoreAnswer = await ask('EV2CoreHttpRequest', options).then(
       (answer) => ({ errorTips: '', data: null, ...(answer as Partial<CoreAnswer>) }) as CoreAnswer,
       (error: Error) => ({ errorTips: error.message, data: null, errCode: -1 }),
@@ -27,7 +27,7 @@ export const createHttp = ({ ask }: Requests) => ({
     return result;
   },
 
-  async fileReader(filePath: string, options?: object, callback?: (data: unknown) => void): Promise<unknown> {
+  fileReader: async (filePath: string, options?: object, callback?: (data: unknown) => void): Promise<unknown> => {
     try {
       const { errNo, errMsg, data } = (await ask('EV2FileReader', {
         filePath,
@@ -44,7 +44,7 @@ export const createHttp = ({ ask }: Requests) => ({
   },
 
   /** Whoever reads the log learns what there is; the page does not. */
-  async AssetsCheck({ path }: { path: string }): Promise<true> {
+  AssetsCheck: async ({ path }: { path: string }): Promise<true> => {
     try {
       const [{ children }] = (await ask('AssetsCheck', path)) as AnswerV2<'AssetsCheck'>;
       write(`【logcat action】 AssetsCheck: path=${path} \n`, JSON.stringify(children));
@@ -54,7 +54,7 @@ export const createHttp = ({ ask }: Requests) => ({
     return true;
   },
 
-  logcat(options: unknown): void {
+  logcat: (options: unknown): void => {
     try {
       write(`【logcat action】 ${JSON.stringify(options)}`);
     } catch (error) {

@@ -1,0 +1,20 @@
+// Runs before the scripts of a view's pages, but not in their frames.
+import { write } from '../../render/pageConsole';
+import { openPage, setUp } from '../../render/v2/members';
+import { addCompatibility, addHttpRequest } from '../../render/v2/viewPage';
+import type { PageMessenger } from '../../sharedIPC/messenger';
+import { PageObjectChannel } from '../../sharedIPC/pageObject';
+
+declare const client: PageMessenger;
+
+setUp('preload-bv挂载出错', () => {
+  write('start preload inject', location.href);
+  const page = openPage(client, 'browserView');
+  page.add('localData', 'KRVPLAYER', 'AILib', '__container__', '__browserViewName__', 'invokeEmitOn');
+  page.add('signalPlayer', 'signalManager', 'aiSignalPlayer', 'containerManager', 'CommonData');
+  addHttpRequest(page);
+  page.add('httpRequst', 'httpRequest');
+  addCompatibility(client, page, ['CALLBACK_NATIVE']);
+  write('bv preload init done');
+  client.send(PageObjectChannel.CRASH_REPORT, 'BV', location.href);
+});

@@ -1,0 +1,18 @@
+// Runs before the scripts of a room window's pages, in their frames too.
+import { write } from '../../render/pageConsole';
+import { openPage, setUp } from '../../render/v2/members';
+import { addHttpRequest } from '../../render/v2/viewPage';
+import type { PageMessenger } from '../../sharedIPC/messenger';
+import { PageObjectChannel } from '../../sharedIPC/pageObject';
+
+declare const client: PageMessenger;
+
+setUp('bw挂载出错', () => {
+  write('start preload inject', location.href);
+  const page = openPage(client, 'browserWindow');
+  page.add('localData', 'KRVPLAYER', '__container__', 'invokeEmitOn');
+  page.add('signalPlayer', 'signalManager', 'containerManager', 'CommonData');
+  addHttpRequest(page);
+  client.send(PageObjectChannel.CRASH_REPORT, 'V2', location.href);
+  write('bw preload init done');
+});

@@ -1,0 +1,17 @@
+// Runs before the scripts of a three-split-screen room's pages, which speak both generations of the page API.
+import { write } from '../../render/pageConsole';
+import { KCefClient } from '../../render/v1/KCefClient';
+import { openPage, setUp } from '../../render/v2/members';
+import { addHttpRequest } from '../../render/v2/viewPage';
+import type { PageMessenger } from '../../sharedIPC/messenger';
+
+declare const client: PageMessenger;
+
+setUp('bw挂载出错', () => {
+  write('start preload inject', location.href);
+  const page = openPage(client, 'browserWindow');
+  window.KCefClient = new KCefClient(client);
+  page.add('localData', '__container__', 'invokeEmitOn', 'CommonData');
+  addHttpRequest(page);
+  write('bwSanlive preload init done');
+});

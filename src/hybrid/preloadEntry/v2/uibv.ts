@@ -1,0 +1,10 @@
+// Runs before the scripts of an overlay's pages, but not in their frames.
+import { openPage, setUp } from '../../render/v2/members';
+import type { PageMessenger } from '../../sharedIPC/messenger';
+
+declare const client: PageMessenger;
+
+setUp('preload-bv挂载出错', () => {
+  openPage(client, 'browserView').add('__container__', '__browserViewName__', 'invokeEmitOn');
+  Object.assign(window, { __LOGGER_NAME__: '' });
+});
