@@ -76,14 +76,18 @@ export class SessionHandle {
     if (value) this.use(value);
   }
 
-  /** Forgets the login wherever the client has it. */
-  async logOut(): Promise<void> {
+  /** Forgets the login, in the browser too. Gives its values, for those who may have kept them elsewhere. */
+  async logOut(): Promise<string[]> {
     this.turn++;
     keptLogin.forget();
+    const own = new Map(pairsOf(memoryData.get(MemoryKey.cookie) ?? '')).get(LOGIN_COOKIE);
     const { tips } = studentAppConfig._config ?? {};
     memoryData.set(MemoryKey.cookie, isOn(tips) ? `${TIPS}=${String(tips)}` : '');
     appState._setUserState({ cookie: '' });
-    await host.session.cookies.clear();
+    const { cookies } = host.session;
+    const known = await cookies.get({ name: LOGIN_COOKIE }).catch(() => []);
+    await cookies.clear();
+    return [own ?? '', ...known.map(({ value }) => value)].filter((value) => value !== '');
   }
 
   private use(value: string): void {

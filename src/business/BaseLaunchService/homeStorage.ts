@@ -1,7 +1,6 @@
+import { APP_CONFIG } from '@/config/businessConfig';
 import { krvLocalStorage } from '@/data/krvLocalStorage';
 import { host, type HostPage } from '@/host/shell';
-import { BeforeClassLog } from '@/logger';
-import { errorJson } from '@/utils/errors';
 import { isObject } from '@/utils/kinds';
 
 export interface StorageEntry {
@@ -48,9 +47,10 @@ export class HomeStorage {
 
   constructor(private readonly file = krvLocalStorage) {}
 
-  /** Has the page hand its storage over; done once it is in the file. */
-  save(page: HostPage): Promise<void> {
-    return new Promise((done) => {
+  /** Has the page hand its storage over; done once it is in the file. The error page has nothing of the pupil's. */
+  async save(page: HostPage): Promise<void> {
+    if (host.session.filePath(page.url()) === APP_CONFIG.pageError) return;
+    await new Promise<void>((done) => {
       const timer = setTimeout(done, PATIENCE_MS);
       const end = (): void => {
         clearTimeout(timer);
@@ -97,17 +97,11 @@ export class HomeStorage {
     if (host.session.isLocal(url)) this.offline = entries;
   }
 
-  /** Takes entries with this text out of the file. */
-  forget(text: string): void {
-    if (!text) return;
-    this.file
-      .readFile()
-      .then((saved) => {
-        const entries = entriesOf(saved);
-        const left = entries.filter(({ val }) => !val.includes(text));
-        if (left.length < entries.length) this.file.createFile([left]);
-      })
-      .catch((error: unknown) => BeforeClassLog.error('[课前页]：本地存储清理失败', errorJson(error)));
+  /** Takes entries with one of these texts out of the file. */
+  async forget(texts: readonly string[]): Promise<void> {
+    const entries = entriesOf(await this.file.readFile());
+    const left = entries.filter(({ val }) => !texts.some((text) => val.includes(text)));
+    if (left.length < entries.length) this.file.createFile([left]);
   }
 }
 

@@ -47,7 +47,5 @@ export async function handleLogin(
 
 /** The login is forgotten wherever it lies; who the last pupil was stays known. */
 export async function handleLogout(): Promise<void> {
-  const { cookie } = appState._getUserState();
-  homeStorage.forget(cookie.slice(cookie.indexOf('=') + 1));
-  await sessionHandle.logOut();
+  await homeStorage.forget(await sessionHandle.logOut());
 }

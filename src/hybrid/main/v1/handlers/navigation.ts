@@ -58,8 +58,7 @@ export const navigationHandlers = {
       return;
     }
     memoryData.set(MemoryKey.isOnline, 'offline');
-    // The error page has nothing of the pupil's.
-    if (!host.session.isLocal(home.page.url())) await homeStorage.save(home.page);
+    await homeStorage.save(home.page);
     if (!isOnline()) BeforeClass.mainWinLoadUrl(`file://${APP_CONFIG.pageOffline}`, false);
   },
 

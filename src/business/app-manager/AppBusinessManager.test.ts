@@ -1,0 +1,58 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { latestRecords } from '@/common/monitor';
+import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
+import { AppBusinessManager } from './AppBusinessManager';
+
+let manager: AppBusinessManager;
+let heard: unknown[][];
+beforeEach(() => {
+  globalEventHub.clear();
+  manager = new AppBusinessManager();
+  manager.bindEvent();
+  heard = [];
+  for (const event of [Event.APP_CLASS_EXITED, Event.STAGE_CHANGED]) {
+    globalEventHub.on(event, (...args: unknown[]) => heard.push([event, ...args]));
+  }
+});
+
+test('a class has ended when the home page is back after a room, not otherwise', () => {
+  manager.stage('APP_INDEX_PAGE');
+  manager.stage('APP_ENTER_ROOM', { lessonId: 1, courseId: 2, roomType: 120 });
+  manager.stage('APP_INDEX_PAGE', { from: 'ExitRoomEntry' });
+  expect(heard).toEqual([
+    ['STAGE_CHANGED', 'APP_INDEX_PAGE'],
+    ['STAGE_CHANGED', 'APP_ENTER_ROOM'],
+    ['APP_CLASS_EXITED', {}],
+    ['STAGE_CHANGED', 'APP_INDEX_PAGE'],
+  ]);
+  const common = latestRecords().filter(({ call }) => call === 'apmTool._updateCommonArgs');
+  expect(common.map(({ values }) => values[0])).toEqual([
+    { lessonid: 1, courseid: 2 },
+    { lessonid: '', courseid: '' },
+  ]);
+});
+
+test('whoever waits for a stage hears of the very next change, if that is the one', () => {
+  const [right, wrong] = [vi.fn(), vi.fn()];
+  manager.stageChange('APP_INDEX_PAGE', right);
+  manager.stageChange('APP_ENTER_ROOM', wrong);
+  manager.stage('APP_INDEX_PAGE');
+  manager.stage('APP_ENTER_ROOM');
+  expect([right.mock.calls, wrong.mock.calls]).toEqual([[['APP_INDEX_PAGE']], []]);
+});
+
+test('the way into a class is timed from the last entry on', () => {
+  vi.useFakeTimers();
+  const durations = () =>
+    latestRecords().flatMap(({ call, values: [point] }) =>
+      call === 'apmTool._log2APMV2' ? [(point as { duration: number }).duration] : [],
+    );
+  globalEventHub.emit(Event.APP_CLASS_ENTERED, {});
+  for (const pause of [500, 1200]) {
+    globalEventHub.emit(Event.APP_BEFORE_CLASS_ENTER);
+    vi.advanceTimersByTime(pause);
+  }
+  globalEventHub.emit(Event.APP_CLASS_ENTERED, {});
+  expect(durations()).toEqual([1200]);
+  vi.useRealTimers();
+});

@@ -1,0 +1,64 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import { type Cookie, type CookieToSet, host } from '@/host/shell';
+import { KeptLogin } from './keptLogin';
+
+const folder = mkdtempSync(join(tmpdir(), 'login-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+const file = join(folder, 'login.json');
+
+let browser: Cookie[];
+let given: CookieToSet[];
+beforeEach(() => {
+  vi.useFakeTimers();
+  studentAppConfig._bootstrap();
+  browser = [];
+  given = [];
+  const cookies = {
+    get: async () => browser,
+    set: async (one: CookieToSet) => void (one.name === 'RAVOZO' && given.push(one)),
+  };
+  Object.assign(host, { session: { cookies } });
+  rmSync(file, { force: true });
+});
+afterEach(() => void vi.useRealTimers());
+
+const hostname = 'www.korvani.test';
+const cookie = { name: 'RAVOZO', value: 'v', path: '/', secure: true, httpOnly: true };
+const lasting: Cookie = { ...cookie, domain: '.korvani.test', expires: 9e9 };
+const fleeting: Cookie = { ...cookie, domain: hostname };
+const kept = (): unknown => JSON.parse(readFileSync(file, 'utf8'));
+
+test.each<[string, Cookie[], afterAMinute: Cookie[]]>([
+  ['a lasting one until the browser has written it', [lasting], []],
+  ['one that the browser never writes for good', [fleeting], [fleeting]],
+  ['not that of a stranger', [lasting, { ...lasting, domain: 'www.elsewhere.test' }], []],
+])('cookies of a login are kept: %s', async (_, cookies, afterAMinute) => {
+  browser = cookies;
+  const login = new KeptLogin(file);
+  await login.keep('v', () => true);
+  expect(kept()).toEqual(cookies.slice(0, 1));
+
+  // A client that was killed now would give it back.
+  expect(new KeptLogin(file).restore()).toBe('v');
+  const url = `https://${cookies[0].domain.replace(/^\./, '')}/`;
+  expect(given).toMatchObject([{ name: 'RAVOZO', value: 'v', url }]);
+
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(existsSync(file) ? kept() : []).toEqual(afterAMinute);
+});
+
+test('a login of which the browser does not know is told to it, and one that has ended meanwhile is not kept', async () => {
+  const login = new KeptLogin(file);
+  await login.keep('late', () => false);
+  expect([existsSync(file), given]).toEqual([false, []]);
+  await login.keep('v', () => true);
+  expect(given).toMatchObject([{ name: 'RAVOZO', value: 'v' }]);
+  login.forget();
+  expect(login.restore()).toBe('');
+  writeFileSync(file, '{"damaged');
+  expect(login.restore()).toBe('');
+});
