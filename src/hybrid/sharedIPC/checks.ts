@@ -7,7 +7,6 @@ export type Checked<C> = C extends Check<infer T> ? T : never;
 /** For arguments that nobody reads, and for those whose odd values have an answer of their own. */
 export const anything = (_value: unknown): _value is unknown => true;
 export const text = (value: unknown): value is string => typeof value === 'string';
-export const number = (value: unknown): value is number => typeof value === 'number';
 
 /** An object with these members; it may have more. */
 export const record =
@@ -18,8 +17,3 @@ export const record =
     typeof value === 'object' &&
     value !== null &&
     Object.entries(members).every(([name, check]) => check((value as Record<string, unknown>)[name]));
-
-export const optional =
-  <T>(check: Check<T>): Check<T | undefined> =>
-  (value): value is T | undefined =>
-    value === undefined || check(value);
