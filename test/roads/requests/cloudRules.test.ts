@@ -67,15 +67,28 @@ test('scripts and files stay where they are, with the header alone', async () =>
   ]);
 });
 
-test('pages move with their frames, and the native parts read the same rules', async () => {
+test('pages move too, with what comes behind their address', async () => {
   const moved = await openPage(client, school, school.url('api', '/liveui/room#/seat'));
   expect(await moved.run('location.href')).toBe(
     `${school.url('course', '/liveui/room')}?na__krv_source__=korvani_pc#/seat`,
   );
+});
+
+test('a class brings rules of its own, for the native parts too, and takes them with it', async () => {
   const file = join(client.dataDir, 'appData/korvani/Temp/rules.tmp');
-  const { rule } = JSON.parse(await readFile(file, 'utf8')) as { rule: { from: string; group: object[] }[] };
-  expect(rule).toMatchObject([
-    { from: 'noctil', group: [{ domain: hosts.course, patterns: expect.arrayContaining(['/liveui/']) as string[] }] },
-    { from: 'course', group: [] },
-  ]);
+  /** Patterns before class and in class. */
+  const rules = async (): Promise<string[][]> => {
+    const { rule } = JSON.parse(await readFile(file, 'utf8')) as { rule: { group: { patterns: string[] }[] }[] };
+    return rule.map(({ group }) => group.flatMap(({ patterns }) => patterns));
+  };
+  const beforeClass = [expect.arrayContaining(['/liveui/']), []];
+  expect(await rules()).toEqual(beforeClass);
+  const option = JSON.stringify({ enter: school.url('course', '/classroom/1?lessonId=1&courseId=2') });
+  await page.run(`KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(option)})`);
+  await expect.poll(rules, { timeout: 10_000 }).toEqual([beforeClass[0], expect.arrayContaining(['/classroom/'])]);
+  await page.fetch(school.url('api', '/classroom/x'));
+  expect(arrived('/classroom/x')).toEqual([expect.stringContaining(hosts.course)]);
+  // Whoever leaves takes his window with him.
+  await page.run(`KCefClient.invokeMethod('ExitClassRoom')`).catch(() => {});
+  await expect.poll(rules, { timeout: 10_000 }).toEqual(beforeClass);
 });

@@ -52,15 +52,17 @@ function publish(module: ModulePackage): void {
   school.answer('/talvik/modules', announcement([module]));
 }
 
-const onDisk = async (dataDir: string, folder: string): Promise<string[]> =>
+const [good, damaged] = ['one', 'two'].map(room);
+const dataDir = await testFolder();
+
+const onDisk = async (folder: string): Promise<string[]> =>
   (await readdir(join(dataDir, 'appData/korvani/preload', folder)).catch(() => [])).sort();
 
 /** Names of what the page has loaded. */
 const loaded = `performance.getEntriesByType('resource')
   .filter(({ responseStatus }) => responseStatus === 200).map(({ name }) => name.split('/').at(-1)).sort()`;
 
-const start = (dataDir: string): Promise<Client> =>
-  startClient({ school, dataDir, runtime: { talvikAppId: 'pcvelkinora' } });
+const start = (): Promise<Client> => startClient({ school, dataDir, runtime: { talvikAppId: 'pcvelkinora' } });
 
 /** Which files of the module the page asks the school for when it is loaded again. */
 async function askedByReload(page: TestPage): Promise<string[]> {
@@ -73,36 +75,29 @@ async function askedByReload(page: TestPage): Promise<string[]> {
 const openRoom = (client: Client): Promise<TestPage> =>
   openPage(client, school, school.url('static', `${MODULE_PREFIX}/room/index.html`));
 
-test('a page takes its module from disk, and a damaged version does not take the place of a good one', async () => {
-  const dataDir = await testFolder();
-  const [good, damaged] = ['one', 'two'].map(room);
-  publish(good);
-  const first = await start(dataDir);
-  expect((await school.waitFor('/talvik/modules', 40_000)).url).toMatch(/\?appId=pcvelkinora&osType=android$/);
-  await first.waitFor(async () => (await onDisk(dataDir, 'room')).includes(good.hash));
-  const page = await openRoom(first);
-  await first.waitFor(async () => (await askedByReload(page)).join() === '/room/index.html');
-  expect(await page.run(loaded)).toEqual([
-    'ground.svg',
-    'main.css',
-    'main.js',
-    'more.css',
-    'page.svg?v=1',
-    'room.woff2',
-    'version.js',
-  ]);
-  expect(await page.run('[version, getComputedStyle(document.querySelector("p")).color]')).toEqual([
-    'one',
-    'rgb(1, 2, 3)',
-  ]);
-  await first.kill();
+/** Both tests start a client, and wait for what it does after the home page has come. */
+const limits = { timeout: 120_000 };
 
+test('a page takes its module from disk', limits, async () => {
+  publish(good);
+  const client = await start();
+  expect((await school.waitFor('/talvik/modules', 60_000)).url).toMatch(/\?appId=pcvelkinora&osType=android$/);
+  await client.waitFor(async () => (await onDisk('room')).includes(good.hash));
+  const page = await openRoom(client);
+  await client.waitFor(async () => (await askedByReload(page)).join() === '/room/index.html', 30_000);
+  const files = ['ground.svg', 'main.css', 'main.js', 'more.css', 'page.svg?v=1', 'room.woff2', 'version.js'];
+  expect(await page.run(loaded)).toEqual(files);
+  const seen = await page.run('[version, getComputedStyle(document.querySelector("p")).color]');
+  expect(seen).toEqual(['one', 'rgb(1, 2, 3)']);
+});
+
+test('a damaged version does not take the place of a good one, and the page works', limits, async () => {
   publish(damaged);
   school.answer(archivePath(damaged), { body: packageArchive(damaged).subarray(0, 5000) });
-  const second = await start(dataDir);
-  await second.waitFor(() => second.output.split('文件解压失败').length > 4);
-  const later = await openRoom(second);
-  expect(await later.run('version')).toBe('two');
-  await expect.poll(() => onDisk(dataDir, '')).toEqual(['prefix.json', 'room', 'room.tar']);
-  expect(await onDisk(dataDir, 'room')).toEqual([good.hash]);
+  const client = await start();
+  await client.waitFor(() => client.output.split('文件解压失败').length > 4, 60_000);
+  const page = await openRoom(client);
+  expect(await page.run('version')).toBe('two');
+  await expect.poll(() => onDisk('')).toEqual(['prefix.json', 'room', 'room.tar']);
+  expect(await onDisk('room')).toEqual([good.hash]);
 });

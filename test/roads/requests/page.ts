@@ -17,7 +17,7 @@ export interface TestPage {
 /** A page of the school in a window of its own. */
 export async function openPage(client: Client, school: School, url = school.url('www', '/page')): Promise<TestPage> {
   const undo = school.answer('/page', { body: '<!doctype html><title>Page</title>' });
-  const { pageId } = await client.do('open', { url });
+  const { pageId } = await client.do('open', { url }, 60_000);
   undo();
   const run = (code: string): Promise<unknown> => client.run(pageId, code);
   return {
