@@ -17,8 +17,10 @@ const measure = `(() => {
     for (let turn = 0; turn < count; turn++) work(turn);
     return (performance.now() - start) / count;
   };
-  const names = Object.keys(CommonData).filter((name) => typeof CommonData[name] !== 'function');
-  const first = window.first ??= time(1, () => names.map((name) => CommonData[name]));
+  // Without reading them: the first read fetches all.
+  const members = Object.entries(Object.getOwnPropertyDescriptors(CommonData));
+  const names = members.filter(([, { get }]) => get).map(([name]) => name);
+  const first = time(1, () => names.map((name) => CommonData[name]));
   CommonData.setLiveRoomId(1001);
   time(1000, () => CommonData.getLiveRoomId());
   // A member of a record is not kept in the page: it is asked for each time.

@@ -29,7 +29,8 @@ function mountDisk(): string {
 }
 
 afterAll(() => {
-  for (const path of mounted) execFileSync('umount', [path]);
+  // Lazily: after a test that ran out of time the disk is still in use.
+  for (const path of mounted) execFileSync('umount', ['-l', path]);
   rmSync(folder, { recursive: true });
 });
 
