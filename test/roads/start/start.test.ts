@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startSchool, type School } from '@school/server';
@@ -8,7 +8,7 @@ import type { WindowInfo } from '@test/support/control';
 import { pixel } from '@test/support/pictures';
 import { testFolder } from '@test/support/tracks';
 
-vi.setConfig({ testTimeout: 120_000 });
+vi.setConfig({ testTimeout: 180_000 });
 
 let school: School;
 beforeAll(async () => {
@@ -22,7 +22,7 @@ afterAll(() => school.close());
 const isHome = { path: '/home' };
 const launchPage = '/krvlaunch/';
 /** A start is a matter of a second or two, unless the machine has a lot to do. */
-const patience = 40_000;
+const patience = 60_000;
 
 /** The home window is in sight, and nothing else. */
 const homeWindow = (client: Client): Promise<WindowInfo> =>
@@ -84,9 +84,12 @@ test('the launch window covers the start until the home page is there', async ()
     callback: 'openImgDir',
   });
 
-  const events = [...client.output.matchAll(/APP_GLOBAL_EVENTS: (\w+)/g)].map(([, name]) => name);
+  const logs = join(ownFolder(dataDir), 'DivoDadeviv/log');
+  const simple = (await readdir(logs)).find((name) => /^[-\d]+simple\.log$/.test(name));
+  const log = await readFile(join(logs, simple!), 'utf8');
+  const events = [...log.matchAll(/APP_GLOBAL_EVENTS: (\w+)/g)].map(([, name]) => name);
   expect(events).toEqual(['APP_START_UP', 'APP_READY', 'APP_INDEXED_LAUNCHED']);
-  expect(client.output).toMatch(/^\[[-\d]{10} [:\d]{8}\] \[INFO\]\[APPInit\]\[__\] - .*biz setup complete/m);
+  expect(log).toMatch(/^\[[-\d]{10} [:\d]{8}\] \[INFO\]\[APPInit\]\[__\] - .*biz setup complete/m);
   expect(existsSync(join(ownFolder(dataDir), 'DivoDadeviv/config/ppapi.json'))).toBe(false);
 });
 

@@ -5,7 +5,7 @@ import { startSchool, type School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
 import { testFolder } from '@test/support/tracks';
 
-vi.setConfig({ testTimeout: 120_000 });
+vi.setConfig({ testTimeout: 180_000 });
 
 let school: School;
 beforeAll(async () => {
@@ -19,7 +19,7 @@ type Write = (key: string, value: unknown) => Promise<unknown>;
 async function writersOf(client: Client): Promise<Write[]> {
   const home = await client.waitFor(
     async () => (await client.windows()).find(({ url, visible }) => visible && url.includes('/home')),
-    40_000,
+    60_000,
   );
   const other = await client.do('open', { url: school.url('velkina') });
   const fromPage =
