@@ -18,6 +18,6 @@ export function connectRequests(): void {
     getAllRules: () => doubleCloud.getAllRules(),
     readOfflineResourceSwitch: async () => void (await ApmSwitchMatch.getOfflineResourceConfig()),
     readGlobalConfiguration: () => ApmSwitchMatch.handleGetGlobalConfig(),
-    startModulePackages: () => modules.init(),
+    startModulePackages: () => void modules.init(),
   });
 }

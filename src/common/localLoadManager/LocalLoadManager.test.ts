@@ -21,7 +21,7 @@ const prefix = {
 };
 
 /** The module "room" lies on disk; the school's configuration is this one. */
-function loader(talvik: object, switched: unknown = 1) {
+async function loader(talvik: object, switched: unknown = 1) {
   const { PC_GLOBAL_CONFIG, PC_OFFLINE_RESOURCES } = GRAY_SWITCH_KEYS;
   ApmSwitchMatch.saveConfig2LocalData(PC_GLOBAL_CONFIG, JSON.stringify({ pcskyform: { talvik } }));
   ApmSwitchMatch.saveConfig2LocalData(PC_OFFLINE_RESOURCES, switched);
@@ -31,7 +31,7 @@ function loader(talvik: object, switched: unknown = 1) {
   vi.spyOn(helper, 'query').mockResolvedValue({ root, cacheList: ['index.html'] });
   const manager = new LocalLoadManager(helper);
   manager._initProtocol();
-  manager.init();
+  await manager.init();
   return { manager, bootstrap };
 }
 
@@ -41,23 +41,23 @@ it.each([
   [{ open: true }, true, false],
   [{ open: false }, 1, false],
   [{}, 1, false],
-])('%j with the switch at %j: served is %j', (talvik, switched, served) => {
-  const { manager, bootstrap } = loader(talvik, switched);
+])('%j with the switch at %j: served is %j', async (talvik, switched, served) => {
+  const { manager, bootstrap } = await loader(talvik, switched);
   expect(bootstrap).toHaveBeenCalledTimes(served ? 1 : 0);
   expect(manager.prefixMatch(`${origin}/fe/modules/room/js/main.js`)).toBe(served);
   expect(manager.prefixMatch(`${origin}/fe/other/room/js/main.js`)).toBe(false);
 });
 
-it('leaves everything to the net without a configuration that can be read', () => {
+it('leaves everything to the net without a configuration that can be read', async () => {
   ApmSwitchMatch.saveConfig2LocalData(GRAY_SWITCH_KEYS.PC_GLOBAL_CONFIG, '{"pcskyform');
   const helper = new PreloadHelper({}, () => {}, dest);
   const bootstrap = vi.spyOn(helper, '_bootstrap');
-  new LocalLoadManager(helper).init();
+  await new LocalLoadManager(helper).init();
   expect(bootstrap).not.toHaveBeenCalled();
 });
 
 it('serves the files in the folders of a module, and nothing else', async () => {
-  const { manager } = loader({ open: true, modules: ['closed'] });
+  const { manager } = await loader({ open: true, modules: ['closed'] });
   const at = (path: string): Promise<string> => manager.urlReplace(`${origin}/fe/modules/${path}`);
   expect(await at('room/js/main.js?v=1#x')).toBe(
     'preloadcached://static.korvani.test/fe/modules/room/js/main.js?v=1#x',

@@ -56,8 +56,9 @@ export class LocalLoadManager {
   }
 
   /** Once the home page has loaded and the school's configuration is there. */
-  init(): void {
+  async init(): Promise<void> {
     print('LocalLoadManager init');
+    await this.preloadHelper._tidy();
     const { PC_GLOBAL_CONFIG, PC_OFFLINE_RESOURCES } = GRAY_SWITCH_KEYS;
     const isInGray = ApmSwitchMatch.getConfigFromLocalData(PC_OFFLINE_RESOURCES) === 1;
     this.talvikConfig = talvikConfigOf(ApmSwitchMatch.getConfigFromLocalData(PC_GLOBAL_CONFIG));
@@ -70,7 +71,6 @@ export class LocalLoadManager {
   _initProtocol(): void {
     host.session.handleScheme('preloadcached', (request) => this.answer(request));
     this.initProtocolDone = true;
-    void this.preloadHelper._tidy();
   }
 
   _start = (): void => this.preloadHelper.start();

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { hosts } from '@school/names';
@@ -65,6 +65,26 @@ test('scripts and files stay where they are, with the header alone', async () =>
     { url: school.url('api', '/liveui/x.js'), headers: { na__krv_source__: 'korvani_pc' } },
     { url: school.url('api', '/liveui/x.png'), headers: { na__krv_source__: 'korvani_pc' } },
   ]);
+});
+
+test('the log tells what becomes of requests', async () => {
+  const undo = school.answer('/plain/broken', { drop: true });
+  await page.fetch(school.url('api', '/plain/broken')).catch(() => {});
+  undo();
+  await page.fetch(school.url('api', '/liveui/log'));
+  const folder = join(client.dataDir, 'appData/korvani/DivoDadeviv/log');
+  const [file] = (await readdir(folder)).filter((name) => name.endsWith('http.log'));
+  const lines = [
+    '请求发生错误 - [https://api.korvani.test/plain/broken] - 错误信息 - [net::ERR_EMPTY_RESPONSE --- xhr --- false]',
+    '请求即将重定向 - [https://api.korvani.test/liveui/log]',
+    '请求完成 - [https://course.korvani.test/liveui/log?na__krv_source__=korvani_pc xhr, id=',
+  ];
+  await expect
+    .poll(async () => {
+      const text = await readFile(join(folder, file), 'utf8');
+      return lines.filter((line) => !text.includes(line));
+    })
+    .toEqual([]);
 });
 
 test('pages move too, with what comes behind their address', async () => {
