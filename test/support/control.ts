@@ -49,8 +49,8 @@ export interface Commands {
   asked: { args: Record<never, never>; answer: Asked[] };
   /** The main process writes these values, then answers the one that is asked for. */
   store: { args: { set?: Record<string, unknown>; get?: string }; answer: unknown };
-  /** A further window with the page API of the first generation; answered when its page has loaded. */
-  open: { args: { url: string }; answer: WindowInfo };
+  /** A further window, with the page API of the first generation or another script; answered when its page has loaded. */
+  open: { args: { url: string; script?: string }; answer: WindowInfo };
   /** Unpacks an archive by its extension. */
   unpack: { args: { archive: string; target: string; ignoreBase?: boolean }; answer: unknown };
   /** Lays the eye protection over a page, or takes it away. */

@@ -1,4 +1,5 @@
 import { open } from '@/common/application/windows/open';
+import { pageScripts, type ScriptName } from '@/common/application/windows/pageScripts';
 import { SuperWindow } from '@/common/application/windows/SuperWindow';
 import { localData } from '@/data/localData';
 import { host } from '@/host/shell';
@@ -45,8 +46,8 @@ export const commands: Record<string, (args: Args) => unknown> = {
     for (const [key, value] of Object.entries((set as Args | undefined) ?? {})) localData.set(key, value);
     return get === undefined ? null : localData.get(get as string);
   },
-  open: async ({ url }) => {
-    const window = SuperWindow.createBrowserWindow();
+  open: async ({ url, script }) => {
+    const window = SuperWindow.createBrowserWindow(script ? { page: pageScripts(script as ScriptName) } : undefined);
     await open(window.page, url as string);
     return describeWindow(window);
   },

@@ -19,8 +19,13 @@ const listener = `<script>
 </script>`;
 
 test('events reach whom they are for, with their sender, and answers come back once', async () => {
-  const { client, page, run, view } = await openRoom(school, listener);
-  const pages = { window: page, room: await view({ name: 'room' }), child: await view({ name: 'child' }) };
+  const room = await openRoom(school, listener);
+  const { client } = room;
+  const pages = {
+    window: room.page,
+    room: await room.view({ name: 'room' }),
+    child: await room.view({ name: 'child' }),
+  };
   type Name = keyof typeof pages;
   const emit = (from: Name, ...args: string[]): Promise<unknown> =>
     client.run(pages[from], `ZI2Dodeve.invokeEmitOn.emit(${args.join(', ')})`);
@@ -67,13 +72,13 @@ test('events reach whom they are for, with their sender, and answers come back o
   await emit('window', ...ask('from the window', '"child"'));
   await emit('window', ...ask('once more', '"room"'));
   await client.waitFor(() => client.run(pages.child, 'answers.length > 0'));
-  await client.waitFor(() => run('answers.length > 1'));
+  await client.waitFor(() => room.run('answers.length > 1'));
   expect(await client.run(pages.child, 'answers')).toEqual(['from the child!']);
-  expect(await run('answers.sort()')).toEqual(['from the window!', 'once more!']);
+  expect(await room.run('answers.sort()')).toEqual(['from the window!', 'once more!']);
   expect(await client.run(pages.room, 'answers')).toEqual([]);
 
   // What is for the main process reaches those who listen there.
   await emit('child', '"syncMediaTimeStamp"', '{ timeStamp: 7 }', '"mainProcess"');
-  const time = (): Promise<unknown> => run('ZI2Dodeve.invokeMethod.getMemoryData("media_time")');
+  const time = (): Promise<unknown> => room.run('ZI2Dodeve.invokeMethod.getMemoryData("media_time")');
   expect(await client.waitFor(time)).toEqual({ timeStamp: 7 });
 });

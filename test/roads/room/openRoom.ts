@@ -12,14 +12,14 @@ export interface Room {
   /** Number of its own page. */
   page: number;
   /** Runs code in the room's own page. */
-  run(code: string): Promise<unknown>;
+  run: (code: string) => Promise<unknown>;
   /** Creates a view over the page's API; answers its page's number when that has loaded. */
-  view(options: { name: string; [more: string]: unknown }): Promise<number>;
+  view: (options: { name: string; [more: string]: unknown }) => Promise<number>;
 }
 
 /** The pupil enters a class whose pages, the views' included, have this body. */
 export async function openRoom(school: School, body = '', dataDir?: string): Promise<Room> {
-  school.answer('/room', { body: `<!doctype html><title>Room</title><body style="margin:0">${body}` });
+  school.answer('/room', { body: `<!doctype html><title>Room</title>${body}` });
   const client = await startClient({ school, dataDir });
   const home = await homeWindow(client);
   const enter = JSON.stringify({ enter: school.url('course', '/room') });

@@ -1,0 +1,43 @@
+import { expect, test, vi } from 'vitest';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { memoryData } from '@/data/memoryData';
+import type { HostMessages, Sender } from '@/host/shell';
+import { ActionRegistry } from './ActionManager';
+
+vi.spyOn(console, 'log').mockImplementation(() => {});
+
+type Handler = Parameters<HostMessages['handle']>[1];
+
+const handlers = new Map<string, Handler>();
+const messages = {
+  handle: (channel: string, handler: Handler) => void handlers.set(channel, handler),
+  on: () => {},
+} as unknown as HostMessages;
+const actions = new ActionRegistry(messages);
+actions.init();
+
+const ask = async (channel: string, argument?: unknown, origin = new URL(runtimeConfig.appHost).origin) =>
+  handlers.get(channel)!({ frame: { url: `${origin}/`, origin } } as Sender, argument);
+
+test('before the first room some requests tell the failure, and others fail', async () => {
+  const ids = { bwId: 1, bvId: 2 };
+  const failure = { errNo: 1, errMsg: new Error('no room is open') };
+  expect(await ask('EV2Mini', ids)).toEqual({ funcName: 'EV2Mini', arg: ids, ...failure });
+  await expect(ask('EV2IsMax', ids)).rejects.toThrow('no room is open');
+});
+
+test('pages of strangers and wrong arguments are refused, and nothing is done', async () => {
+  const request = { key: 'colour', value: 'red' };
+  const refusal = { funcName: 'PCSetMemoryData', arg: {}, errNo: 1 };
+  expect(await ask('PCSetMemoryData', request, 'https://elsewhere.test')).toEqual({ ...refusal, errMsg: 'refused' });
+  expect(await ask('PCSetMemoryData', 'colour')).toEqual({ ...refusal, errMsg: 'wrong arguments' });
+  expect(memoryData.get('colour')).toBe(undefined);
+  expect(await ask('PCSetMemoryData', request)).toMatchObject({ errNo: 0, arg: {}, data: 0 });
+  expect(memoryData.get('colour')).toBe('red');
+});
+
+test('a channel is registered once', () => {
+  const [first] = handlers.keys();
+  expect(() => actions.init()).toThrow(`ipc channel 已注册，channelName:${first}`);
+  expect(handlers.has('EV2SCS')).toBe(false);
+});
