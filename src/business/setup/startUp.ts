@@ -93,7 +93,7 @@ async function checkNetwork(): Promise<boolean> {
 
 /** The installer of the upgrade that brought this version has done its work. */
 async function removeInstaller(): Promise<void> {
-  const file = localData.get<string>(INSTALLER_KEY);
+  const file = localData.get(INSTALLER_KEY);
   if (!file) return;
   // Pages can write the store: nothing but an installer is removed on its word.
   const outcome = isInstaller(file) ? await unlink(file).then(() => 'done', errorJson) : 'no installer';
@@ -101,12 +101,12 @@ async function removeInstaller(): Promise<void> {
   localData.del(INSTALLER_KEY);
 }
 
-function isInstaller(file: string): boolean {
+function isInstaller(file: unknown): file is string {
   const { appName } = runtimeConfig;
   const known = [
     join(host.app.path('downloads'), `${appName}Update.exe`),
     join(APP_USER_DATA_PATH, 'Update1.exe'),
     join(APP_USER_DATA_PATH, 'lastapp.dmg'),
   ];
-  return known.includes(normalize(file));
+  return typeof file === 'string' && known.includes(normalize(file));
 }

@@ -46,7 +46,10 @@ test('the launch window covers the start until the home page is there', async ()
   const dataDir = await testFolder();
   await mkdir(ownFolder(dataDir), { recursive: true });
   const store = join(ownFolder(dataDir), 'config.json');
-  await writeFile(store, JSON.stringify({ GRAY_CONFIG: { ENABLE_AI: 0, ofAnEarlierRun: 1 } }));
+  const installer = join(ownFolder(dataDir), 'Update1.exe');
+  await writeFile(installer, '');
+  const earlier = { GRAY_CONFIG: { ENABLE_AI: 0, ofAnEarlierRun: 1 }, upDateExeName: installer };
+  await writeFile(store, JSON.stringify(earlier));
   // The start asks for these before it makes the home window.
   let answerRules = (): void => {};
   const mayAnswer = new Promise<undefined>((done) => (answerRules = () => done(undefined)));
@@ -91,6 +94,7 @@ test('the launch window covers the start until the home page is there', async ()
   expect(events).toEqual(['APP_START_UP', 'APP_READY', 'APP_INDEXED_LAUNCHED']);
   expect(log).toMatch(/^\[[-\d]{10} [:\d]{8}\] \[INFO\]\[APPInit\]\[__\] - .*biz setup complete/m);
   expect(existsSync(join(ownFolder(dataDir), 'DivoDadeviv/config/ppapi.json'))).toBe(false);
+  await client.waitFor(() => !existsSync(installer));
 });
 
 test('a later start hands its address to the running client and ends', async () => {
@@ -123,10 +127,16 @@ test('without a network the offline page comes from disk, with what the home pag
     { key: '__proto__', val: '{"a":1}' },
   ];
   await writeFile(join(cache, 'krvLocalStorage.json'), JSON.stringify([entries]));
+  // A page has named it as the installer of an upgrade.
+  const precious = join(dataDir, 'homework.txt');
+  await writeFile(precious, '');
+  await writeFile(join(ownFolder(dataDir), 'config.json'), JSON.stringify({ upDateExeName: precious }));
   const client = await startClient({ school, dataDir, runtime: { appOfflineMainHome: 'loading/index.html' } });
   await client.raise('network', 'offline');
 
   const home = await homeWindow(client);
+  await client.waitFor(async () => (await client.do('store', { get: 'upDateExeName' })) === null);
+  expect(existsSync(precious)).toBe(true);
   expect(home.url).toMatch(/\/static\/loading\/index\.html$/);
   const stored = (): Promise<unknown> =>
     client.run(home.pageId, `${JSON.stringify(entries)}.map(({ key }) => localStorage.getItem(key))`);
