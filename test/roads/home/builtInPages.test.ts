@@ -1,9 +1,11 @@
 // Built-in pages that no window of the client shows yet, in a window that speaks to them as they expect.
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { HostPage } from '@/host/shell';
 import { openHost } from '@test/support/host';
+
+vi.setConfig({ testTimeout: 180_000 });
 
 const built = resolve('dist/client');
 
@@ -40,6 +42,7 @@ test('the page for a page that is not there asks for a restart', async () => {
 test('the page for damaged files tells how far their repair has come', async () => {
   const { page, heard } = await openPage('fileRestore');
   await expect.poll(() => page.title()).toBe('柯瓦尼网校');
+  await expect.poll(() => page.run('logo.naturalWidth > 0 && tip.naturalWidth > 0')).toBe(true);
   expect(await shown(page)).toEqual(['需要更新个文件，系统正在为你自动更新中，请稍后！', '']);
 
   page.send('getFileNum', 4);

@@ -23,7 +23,7 @@ export const sessionCases: Cases = {
       shows: (around) => expect.poll(() => cookies(around)).not.toContain('RAVOZO'),
     },
   ],
-  GoClassRoom: [{ args: ['https://course.korvani.test/room'], logs: 'GoClassRoom: not there yet' }],
+  GoClassRoom: [{ args: ['https://course.korvani.test/room'], logs: 'first-generation room: not there yet' }],
   IsGoClassRoom: [{ logs: 'IsGoClassRoom' }],
   GetCourseInfo: [{ args: [lesson], logs: 'UpLoad.updateUser' }],
   GetCourseCloudReqCtrl: [
