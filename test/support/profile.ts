@@ -1,7 +1,7 @@
 // A browser takes a second or two to set up a new profile. Tests start with a copy of one that has been used once.
 import { cp, mkdir, rename, rm } from 'node:fs/promises';
 import { existsSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import { browserVersion, findBrowser } from '@/host/shell/browser/find';
 import { BrowserHost } from '@/host/shell/host';
 
@@ -29,5 +29,7 @@ export async function setup(): Promise<void> {
 /** Gives a client that has not started yet the used profile. */
 export async function seedProfile(dataDir: string, name: string): Promise<void> {
   const target = join(dataDir, 'appData', name, 'browser');
-  if (!existsSync(target)) await cp(template(), target, { recursive: true });
+  // A lock names the process that used the profile; it is no part of it.
+  const filter = (path: string): boolean => !basename(path).startsWith('Singleton');
+  if (!existsSync(target)) await cp(template(), target, { recursive: true, filter });
 }

@@ -22,7 +22,7 @@ test.skipIf(!hasDisplay)('on a display the home window can be moved and closed a
   const moved = await client.waitFor(() => {
     display.drag(before.x + 300, before.y + 20, 60, 40);
     const now = display.activeWindow();
-    return now.x > before.x + 20 && now.y > before.y + 10 && now;
+    return now.x > before.x + 20 && now.y > before.y + 10 ? now : null;
   });
   display.drag(moved.x + 400, moved.y + 400, 60, 40);
   expect(display.activeWindow()).toEqual(moved);
