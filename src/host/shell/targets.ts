@@ -19,12 +19,18 @@ export class Targets {
     this.documents = new Documents(pipe);
     const { documents } = this;
     const found = ({ targetInfo }: Notice<'Target.targetCreated'>): void => {
-      const name = /^about:blank#(.+)$/.exec(targetInfo.url)?.[1];
+      const { targetId, type, url } = targetInfo;
+      const name = /^about:blank#(.+)$/.exec(url)?.[1];
       const waiting = name === undefined ? undefined : this.awaited.get(name);
-      // A frame is announced under other types first; it can be used once it has its own.
-      if (!waiting || targetInfo.type !== 'webview') return;
+      if (!waiting) return;
+      // A frame is announced under other types first, and can be used once it has its own. With many frames at once the
+      // browser does not say when that is.
+      if (type !== 'webview') {
+        setTimeout(() => void pipe.send('Target.getTargetInfo', { targetId }).then(found, () => {}), 20);
+        return;
+      }
       this.awaited.delete(name!);
-      waiting(targetInfo.targetId);
+      waiting(targetId);
     };
     pipe.on('Target.targetCreated', found);
     pipe.on('Target.targetInfoChanged', found);

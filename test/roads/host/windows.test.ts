@@ -61,6 +61,15 @@ test('views lie in a window as they are stacked, see-through and hidden ones too
   expect(two.window.views()).toEqual(two.views);
 });
 
+test('views that are made at once all get their pages', async () => {
+  const host = await openHost(pages);
+  const window = host.windows.create();
+  await window.page.load(address('ffffff'));
+  const views = Array.from({ length: 20 }, () => window.createView());
+  await Promise.all(views.map((view) => view.page.load(address('ff0000'))));
+  expect(new Set(views.map((view) => view.page.url()))).toEqual(new Set([address('ff0000')]));
+});
+
 test('a view crashes alone and can be loaded again', async () => {
   const host = await openHost(pages);
   const { window, views } = await windowWithViews(host);
@@ -108,9 +117,12 @@ test('a window is where and how it was asked to be', async () => {
   const view = window.createView({ bounds: { x: 0, y: 0, width: 500, height: 100 } });
   window.attach(view);
   view.follow({ width: true });
+  const sharing = window.createView({ bounds: { x: 250, y: 150, width: 100, height: 30 } });
+  sharing.keepShare();
   window.setBounds({ x: 40, y: 30, width: 700, height: 450 });
   await expect.poll(inner).toEqual([700, 450]);
   expect(view.bounds()).toEqual({ x: 0, y: 0, width: 700, height: 100 });
+  expect(sharing.bounds()).toEqual({ x: 350, y: 225, width: 140, height: 45 });
   window.maximize();
   const { workArea } = host.displays.primary();
   await expect.poll(inner).toEqual([workArea.width, workArea.height]);
