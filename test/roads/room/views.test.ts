@@ -4,16 +4,14 @@ import { expect, test, vi } from 'vitest';
 import MainWindow from '@/common/application/windows/room/MainWindowManager';
 import type { CrashNotice, ViewOptions } from '@/common/application/windows/views/types';
 import { studentAppConfig } from '@/config/studentAppConfig';
-import type { PageOptions } from '@/host/shell';
 import type { BrowserHost } from '@/host/shell/host';
 import { openHost } from '@test/support/host';
 import { decode, pixel } from '@test/support/pictures';
 
 // Pages of these tests speak to the client themselves.
-vi.mock('@/common/application/windows/pageScripts', async (load) => {
-  const real = await load<{ pageScripts(name: string): PageOptions }>();
+vi.mock('@/common/application/windows/pageScripts', () => {
   const source = 'window.client = client; window.ZI2Dodeve = { __browserViewName__: "" };';
-  return { ...real, pageScripts: (name: string) => ({ ...real.pageScripts(name), scripts: [{ name, source }] }) };
+  return { pageScripts: (name: string) => ({ hosts: ['www.korvani.test'], scripts: [{ name, source }] }) };
 });
 
 // The log of a room is long.

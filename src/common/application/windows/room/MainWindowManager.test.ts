@@ -6,6 +6,9 @@ import { eventHub } from '@/utils/events';
 import { FakeWindow, windowsWith } from '@test/support/fakeWindow';
 import MainWindow from './MainWindowManager';
 
+// Bootstrap scripts are there once they are built, and no page runs them here.
+vi.mock('../pageScripts', () => ({ pageScripts: () => ({}) }));
+
 beforeAll(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   studentAppConfig._bootstrap();

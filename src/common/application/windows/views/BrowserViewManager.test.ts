@@ -5,6 +5,9 @@ import { asWindow, FakeWindow } from '@test/support/fakeWindow';
 import { BrowserViewManager } from './BrowserViewManager';
 import type { ViewInfo, ViewOptions, ViewQuery } from './types';
 
+// Bootstrap scripts are there once they are built, and no page runs them here.
+vi.mock('../pageScripts', () => ({ pageScripts: () => ({}) }));
+
 beforeAll(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   studentAppConfig._bootstrap();
