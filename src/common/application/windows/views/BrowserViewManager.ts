@@ -184,8 +184,11 @@ export class BrowserViewManager extends ViewPages {
     await this.viewInjectJavascript(view, parentBVName, name, sourceType);
     if (view.isDestroyed) return;
     this.track(FlowHookId.LOADED, name, type, loadTime);
-    const pid = await view.page.pid().catch(() => 0);
-    reports.getProcessInfo({ pid, sourceType, loadTime });
+    if (sourceType) {
+      // Only course-ware is watched, and the browser takes its time to name a process.
+      const pid = await view.page.pid().catch(() => 0);
+      reports.getProcessInfo({ pid, sourceType, loadTime });
+    }
     this.reportSuccess(SuccessStatus.EVENT, `[内容加载BV]_webContents加载成功:${name}:${view.url}`, view);
   }
 
