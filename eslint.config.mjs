@@ -23,7 +23,10 @@ export default tseslint.config(
     extends: [eslint.configs.recommended],
     languageOptions: {
       globals: Object.fromEntries(
-        [...Object.getOwnPropertyNames(globalThis), 'window', 'document', 'location', 'localStorage'].map((name) => [name, 'readonly']),
+        [...Object.getOwnPropertyNames(globalThis), 'window', 'document', 'location', 'localStorage'].map((name) => [
+          name,
+          'readonly',
+        ]),
       ),
     },
   },

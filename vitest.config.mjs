@@ -26,6 +26,8 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 4,
+          // After the units: a busy machine slows browsers most.
+          sequence: { groupOrder: 1 },
           globalSetup: ['./test/support/profile.ts'],
         },
       },
