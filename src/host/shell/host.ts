@@ -9,6 +9,7 @@ import type { Browser } from './browser/launch';
 import { Pipe } from './browser/pipe';
 import { serveShell } from './browser/shellServer';
 import { Messages } from './messages';
+import { Plugins } from './plugins';
 import { Remote } from './remote';
 import { Cookies } from './session/cookies';
 import { Session } from './session/session';
@@ -45,6 +46,7 @@ export class BrowserHost implements Host {
   readonly system = new System(this.app);
   readonly power = new Power(() => this.app.settings.headless);
   readonly messages = new Messages(this.pipe, this.targets, (keys) => this.shortcuts.pressed(keys));
+  readonly plugins = new Plugins(this.messages);
   readonly session = new Session(
     this.pipe,
     this.targets,

@@ -539,6 +539,17 @@ export interface ProcessFigures {
   privateBytes: number;
 }
 
+/**
+ * Begins a plug-in's counterpart for one element of a page: `post` sends the element a "message" event, and what the
+ * page posts to the element reaches the answered function.
+ */
+export type PluginStart = (post: (data: unknown) => void, sender: Sender) => (data: unknown) => void;
+
+export interface HostPlugins {
+  /** For `embed` elements of the type "application/x-ppapi-NAME". */
+  register(name: string, start: PluginStart): Unsubscribe;
+}
+
 export interface HostNetwork {
   /** Whether the machine has a network at all. */
   isOnline(): boolean;
@@ -557,5 +568,6 @@ export interface Host {
   readonly displays: HostDisplays;
   readonly shortcuts: HostShortcuts;
   readonly network: HostNetwork;
+  readonly plugins: HostPlugins;
   processes(): Promise<ProcessFigures[]>;
 }

@@ -123,3 +123,25 @@ test('values keep their kind, and what cannot travel fails where it is sent', as
   })()`);
   expect(result).toEqual([5, [1, 255], true, 1, 'TypeError', '不行', true]);
 });
+
+test('an element of a plug-in’s type talks to its counterpart, and one of another type to nobody', async () => {
+  const host = await openHost({
+    'https://www.school.test/':
+      '<embed id="known" type="application/x-ppapi-kpplogger"><embed id="other" type="text/x">',
+  });
+  const heard: unknown[] = [];
+  host.plugins.register('kpplogger', (post) => (data) => {
+    heard.push(data);
+    post({ echo: data });
+  });
+  const window = host.windows.create({ page: { hosts: ['www.school.test'] } });
+  await window.page.load('https://www.school.test/');
+  const answer = await window.page.run(`new Promise((done) => {
+    const [known, other] = document.querySelectorAll('embed');
+    known.addEventListener('message', (event) => done(event.data));
+    other.postMessage('lost');
+    known.postMessage('hello');
+  })`);
+  expect(answer).toEqual({ echo: 'hello' });
+  expect(heard).toEqual(['hello']);
+});

@@ -3,6 +3,7 @@
 import type { PageMessenger } from '../types';
 import { watchDragRegions } from './dragRegions';
 import { watchKeys } from './keys';
+import { linkPlugins } from './plugins';
 import { ANSWERS, BINDING, RECEIVER, isEntitled } from './protocol';
 import type { FromPage, MessengerSettings, ToPage } from './protocol';
 import { pack, unpack } from './wire';
@@ -89,7 +90,9 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   if (!toHost || !isEntitled(self.origin, settings.hosts)) return null;
   watchKeys((keys) => tell(['keys', keys]));
   if (settings.drag && window.top === window) watchDragRegions((regions) => tell(['drag', regions]));
-  return makeMessenger(settings);
+  const client = makeMessenger(settings);
+  linkPlugins(client);
+  return client;
 }
 
 /** Runs one bootstrap script; a failing one is reported and keeps neither the others nor the page from running. */

@@ -5,6 +5,9 @@ export const BINDING = 'clientToHost';
 /** Global function of a page through which the client reaches the messenger. */
 export const RECEIVER = '__fromHost';
 
+/** Channel of the elements that stand for plug-ins. */
+export const PLUGINS = 'host:plugins';
+
 /** Host of the client's own pages; never a real one. */
 export const LOCAL_HOST = 'client.invalid';
 /** Below it a page that stands still picks up the answer it waits for. */

@@ -49,6 +49,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   private agent: string;
   private zoomFactor = 1;
   private tools = false;
+  private toolsTarget: Promise<string> | undefined;
   private readonly styles: Styles;
   private ready: Promise<void>;
   private markReady!: () => void;
@@ -191,11 +192,18 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   openTools(): void {
     if (this.tools) return;
     this.tools = true;
-    this.whenReady(() => this.services.pipe.tell('Target.openDevTools', { targetId: this.targetId }));
+    this.whenReady(() => {
+      this.toolsTarget = this.services.pipe
+        .send('Target.openDevTools', { targetId: this.targetId })
+        .then(({ targetId }) => targetId);
+      // Without a display the browser has none to show.
+      this.toolsTarget.catch(() => {});
+    });
   }
 
   closeTools(): void {
     this.tools = false;
+    this.toolsTarget?.then((targetId) => this.services.pipe.tell('Target.closeTarget', { targetId })).catch(() => {});
   }
 
   send(channel: string, ...args: unknown[]): void {
