@@ -17,6 +17,11 @@ export const serviceHosts: Readonly<ServiceHosts> = {
   teaching: 'course.korvani.test',
   teaching2: 'course2.korvani.test',
   testStore: 's3test.korvani.test',
+  objectConfig: 'object.korvani.test',
+  objectConfigTest: 'object-test.korvani.test',
+  staticStore: 'store.korvani.test',
+  delivery: 'static.korvani.test',
+  management: 'manage.korvani.test',
   ...runtimeConfig.serviceHosts,
 };
 
@@ -35,6 +40,10 @@ export const trackingUrl = BATCH;
 export const STATLOG = `http://${serviceHosts.statistics}/statlogtj/orvo`;
 export const CLOUD = `https://${serviceHosts.remoteConfig}/noctil/app/reqctrl`;
 
+/** Configuration objects, of the school and of its test environment. */
+export const SARROW = `https://${serviceHosts.objectConfig}/sarrow/object/get`;
+export const SARROW_TEST = `https://${serviceHosts.objectConfigTest}/sarrow/object/get`;
+
 /** Without a path: the requests for the cloud rules add theirs. */
 export const NET = `https://${serviceHosts.teachingConfig}`;
 
@@ -51,9 +60,22 @@ export const KRV = `https://${serviceHosts.main}`;
 export const JX = `https://${serviceHosts.teaching}`;
 export const JX2 = `https://${serviceHosts.teaching2}`;
 export const S3TEST = `https://${serviceHosts.testStore}`;
+export const STATIC_STORE = `https://${serviceHosts.staticStore}`;
+export const DELIVERY = `https://${serviceHosts.delivery}`;
+export const MANAGEMENT = `https://${serviceHosts.management}`;
 
 // Public services
 export const IPTOOL = `https://${publicHosts.ipLookup}`;
 export const IP_LOCATION = `https://${publicHosts.ipLocation}/json/`;
 export const SEARCH_PORTAL = `https://${publicHosts.searchPortal}`;
 export const DIRECTORY_PORTAL = `https://${publicHosts.directoryPortal}`;
+
+/** Time servers, with their port when it is not the usual one. */
+export const NTP_SERVERS: readonly string[] = runtimeConfig.ntpServers ?? [
+  'time.institute.test',
+  'ntp.university.test',
+  'time-a.institute.test',
+  'time-b.institute.test',
+  'clock.frequency-division.test',
+  'time.institute-university.test',
+];

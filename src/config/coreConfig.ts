@@ -1,6 +1,8 @@
+import { LCS_WEBSOCKET } from '@/enum/commonData/defaultData';
 import { isMac } from '@/utils/platform';
 import { runtimeConfig, secretSetting } from './runtimeConfig';
 
+export { COMMONDATA_CACHE_PREFIX, LCS_WEBSOCKET } from '@/enum/commonData/defaultData';
 export { IGNORE_CLOUD_MATCH, MAX_RETRY_COUNTER, TIPS } from '@/utils/constants';
 
 export const APP_NAME = isMac ? 'mac_stu' : 'win_stu';
@@ -22,18 +24,7 @@ export const UPLOAD_FILE_TOKEN = secretSetting('uploadFileToken', 'e41f0c9a7d35b
 
 export const CONTAINER_USERAGENT = '';
 
-/** Beginning of the store keys that hold the data of the current lesson. */
-export const COMMONDATA_CACHE_PREFIX = 'LocalCommonData_';
-
-/** Defaults of the long connection over a web socket. */
-export const LCS_WEBSOCKET = {
-  protoVersion: 1,
-  product: 'tovrel',
-  lcsVersion: 7,
-  extra: { role: 2, courseid: 0, lessonid: 0, scs_version: 2, courseType: 2, liveRoomId: 0 },
-};
-
-/** The same over the native socket. */
+/** Settings of the long connection over the native socket. */
 export const LCS_NSOCK = { ...LCS_WEBSOCKET, protoVersion: 2, extra: { ...LCS_WEBSOCKET.extra } };
 
 /** Least free space for downloads in megabytes; taken for the free space, too, when the system does not tell it. */

@@ -18,6 +18,14 @@ export interface ServiceHosts {
   teaching: string;
   teaching2: string;
   testStore: string;
+  objectConfig: string;
+  objectConfigTest: string;
+  /** Static files in the object storage. */
+  staticStore: string;
+  /** Static files in the content delivery. */
+  delivery: string;
+  /** Management of the teaching. */
+  management: string;
 }
 
 /** Hosts of services that are other people's. */
@@ -99,6 +107,8 @@ export interface RuntimeConfig {
   /** The school's former main web host: with it as `appHost`, pages come from the teaching site. */
   formerAppHost?: string;
   publicHosts?: Partial<PublicHosts>;
+  /** Asked for the time when no site tells it. */
+  ntpServers?: string[];
   /** Further hosts of the school; "*.school.test" stands for every host below school.test. */
   schoolHosts?: string[];
   /** Names that the browser looks up elsewhere: host pattern to "ip:port". */

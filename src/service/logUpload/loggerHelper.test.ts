@@ -41,6 +41,9 @@ afterEach(() => {
   rmSync(root, { recursive: true });
 });
 
+/** Archives are packed in a thread, which takes its time to start. */
+const eventually = (check: () => void): Promise<void> => vi.waitFor(check, { timeout: 10_000 });
+
 /** Writes a file that was changed some days ago. */
 function put(path: string, text: string, days = 1): void {
   mkdirSync(join(root, path, '..'), { recursive: true });
@@ -113,8 +116,8 @@ describe('at start', () => {
     put('log/krvsdk/new.log', 'new', -1);
     EventRegister.EmitEvent(EventName.MainWindowReady);
     EventRegister.EmitEvent(EventName.MainWindowReady);
-    await vi.waitFor(() => expect(readdirSync(log)).toEqual(['krvsdk', 'now-simple.log']));
-    await vi.waitFor(() => expect(readdirSync(join(log, 'krvsdk'))).toEqual(['new.log']));
+    await eventually(() => expect(readdirSync(log)).toEqual(['krvsdk', 'now-simple.log']));
+    await eventually(() => expect(readdirSync(join(log, 'krvsdk'))).toEqual(['new.log']));
     expect(sent).toHaveLength(1);
     expect(sent[0]).toMatchObject({
       names: ['upload', 'source', 'type', 'logId', 'uid'],
@@ -130,7 +133,7 @@ describe('at start', () => {
     answers.push({ status: 502, data: '<html>' });
     await start();
     EventRegister.EmitEvent(EventName.MainWindowReady);
-    await vi.waitFor(() => expect(lines.join()).toContain('日志文件压缩错误'));
+    await eventually(() => expect(lines.join()).toContain('日志文件压缩错误'));
     expect(existsSync(join(log, 'a-simple.log'))).toBe(true);
   });
 

@@ -3,6 +3,7 @@ import { rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { UPLOAD } from '@/apis';
 import { logId as idOfThisRun } from '@/config/helper';
+import { pack } from '@/common/system/archive';
 import { HttpLog, LogLogger } from '@/logger';
 import { dateFormat } from '@/utils/date';
 import { errorJson } from '@/utils/errors';
@@ -21,8 +22,7 @@ const idInName = /\{?\d+\}?-\d\d-\d\d-\d+/;
 
 const notConnected: UploadClient = { _request: () => Promise.reject(new Error('no client for log uploads yet')) };
 
-/** The packages behind these take longer to load than the start has time for. */
-const loadPacker = () => import('./packFolder');
+/** The package behind it takes longer to load than the start has time for. */
 const loadForm = () => import('./uploadForm');
 
 /** Looks after the log files across runs: removes old ones, and sends earlier runs' and each class's to the school. */
@@ -198,9 +198,8 @@ export class LoggerHelper {
     for (const error of await copyEntries(names, this.settings.logFolder, folder)) this.reportFailure(error);
   }
 
-  private async pack(folder: string): Promise<void> {
-    const { packFolder } = await loadPacker();
-    await packFolder(folder, `${folder}.zip`);
+  private pack(folder: string): Promise<void> {
+    return pack(folder, `${folder}.zip`, { kind: 'zip', contentOnly: true });
   }
 
   private reportFailure(error: unknown): void {

@@ -1,14 +1,15 @@
+import { NTP_SERVERS } from '@/apis';
 import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
 import { memoryData, MemoryKey } from '@/data';
 import { UpdateSystemTimeLog } from '@/logger';
 import { dateFormat, errorJson, isMac } from '@/utils';
 import { clockRunner } from './clockRunner';
 import { askNtp } from './ntp';
-import { DIFF_TIME, MAX_COUNTER, ntpServers, testUrl } from './settings';
+import { DIFF_TIME, MAX_COUNTER, testUrl } from './settings';
 
 const realParts = {
   sites: testUrl,
-  servers: ntpServers,
+  servers: NTP_SERVERS,
   runner: clockRunner,
   isMac,
 };

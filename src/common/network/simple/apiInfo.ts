@@ -1,4 +1,4 @@
-import { DELIVERY, MANAGEMENT, STATIC_STORE, UPLOAD_HOST } from '../hosts';
+import { DELIVERY, MANAGEMENT, STATIC_STORE, UPLOAD } from '@/apis';
 
 export type Method = 'get' | 'post' | 'put' | 'delete';
 
@@ -14,7 +14,7 @@ export const apiInfo = {
   routeMapV2: { method: 'get', url: `${DELIVERY}/static/galvor/route/skyform_v2.json` },
   uploadpic: { method: 'post', url: '/stuinclass/na/interact/uploadpic' },
   hybridCache: { method: 'get', url: `${DELIVERY}/static/galvor/route/skyform_v2.json` },
-  logUpload: { method: 'post', url: `${UPLOAD_HOST}/uploader/v1/upload` },
+  logUpload: { method: 'post', url: UPLOAD },
   startUpload: { method: 'post', url: '/elearning/student/upload' },
   fileUpload: { method: 'post', url: '/icourse/openoraltest/uploadfile' },
   update: { method: 'post', url: '/pellamui/switch/upgrade' },

@@ -1,12 +1,12 @@
-import { runtimeConfig } from '@/config';
-import { MAIN_SITE, TEST_DOMAIN } from '../hosts';
+import { KRV, runtimeConfig } from '@/config';
+import { TEST_DOMAIN } from '../hosts';
 import { type ApiName, apiInfo, type Endpoint } from './apiInfo';
 import requestFactory, { type Params, type Settings } from './requestFactory';
 
 /** Where a path of the school's main site lies: on the app host in the test environment. */
 function siteAddress(path: string): string {
   const { appHost } = runtimeConfig;
-  return (appHost.indexOf(TEST_DOMAIN) > 0 ? appHost : MAIN_SITE) + path;
+  return (appHost.indexOf(TEST_DOMAIN) > 0 ? appHost : KRV) + path;
 }
 
 /** Asks services by their names. */

@@ -1,7 +1,6 @@
 import type FormData from 'form-data';
-import { isDev, runtimeConfig } from '@/config';
+import { isDev, runtimeConfig, SARROW, SARROW_TEST } from '@/config';
 import { APM } from '@/logger';
-import { SARROW, SARROW_TEST } from '../hosts';
 import { request } from '../request/request';
 
 const TIMEOUT = 10_000;
@@ -38,4 +37,4 @@ export const basePellamRequest = (form: FormData): Promise<PellamReply | null> =
 
 /** Asks the object service. Null when it does not answer. */
 export const baseSarrowRequest = (form: FormData): Promise<SarrowReply | null> =>
-  postForm('baseSarrowRequest', `${isDev ? SARROW_TEST : SARROW}/sarrow/object/get`, form);
+  postForm('baseSarrowRequest', isDev ? SARROW_TEST : SARROW, form);

@@ -1,6 +1,6 @@
+import { DELIVERY, KRV } from '@/apis';
 import { UpLoad } from '@/common/monitor';
 import { ApmSwitchMatch, requestFactory } from '@/common/network';
-import { DELIVERY, MAIN_SITE } from '@/common/network/hosts';
 import { systemHelper } from '@/common/system/helper';
 import { GRAY_SWITCH_KEYS } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
@@ -41,7 +41,7 @@ export const networkHandlers = {
       const delivery = await systemHelper._ping(new URL(DELIVERY).hostname);
       memoryData.set(MemoryKey.pingCdnPktLoss, delivery.lost);
       memoryData.set(MemoryKey.pingCdnAvgTime, delivery.time);
-      const site = await systemHelper._ping(new URL(MAIN_SITE).hostname);
+      const site = await systemHelper._ping(new URL(KRV).hostname);
       memoryData.set(MemoryKey.pingHostPktLoss, site.lost);
       memoryData.set(MemoryKey.pingHostAvgTime, site.time);
       event.reply('RetPingCheck', site);
