@@ -130,3 +130,19 @@ test('a window is where and how it was asked to be', async () => {
   window.unmaximize();
   await expect.poll(inner).toEqual([700, 450]);
 });
+
+test('windows close and views go while the browser still makes their frames', async () => {
+  const host = await openHost(pages);
+  const first = host.windows.create();
+  await first.page.load(address('ffffff'));
+  for (const delay of [0, 5, 10, 20, 40]) {
+    const window = host.windows.create({ width: 600, height: 400 });
+    await window.page.load(address('ff0000'));
+    const [view] = [window.createView(), window.createView()];
+    await new Promise((done) => setTimeout(done, delay));
+    view.destroy();
+    window.close();
+  }
+  expect(await first.page.run('1 + 1')).toBe(2);
+  expect(host.windows.all()).toEqual([first]);
+});

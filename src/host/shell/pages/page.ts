@@ -77,6 +77,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   async begin(targetId: string): Promise<void> {
     this.targetId = targetId;
     this.session = await this.services.targets.attach(this, targetId);
+    if (this.gone) return this.services.targets.drop(this);
     if (this.agent !== this.services.userAgent()) this.sendUserAgent();
     await this.services.attached(this);
     this.markReady();

@@ -21,6 +21,9 @@ export interface WindowServices extends PageServices {
 /** Cookies and page storage of all pages lie together and outlive the process. */
 const PARTITION = 'persist:client';
 
+/** A frame that has not come by then does not come at all. */
+const LONGEST_START_MS = 5000;
+
 let lastId = 0;
 
 export class Window extends Emitter<WindowEvents> implements HostWindow {
@@ -33,6 +36,8 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   private order: View[] = [];
   private document: ShellDocument | null = null;
   private readonly work: Promise<void>;
+  /** Pages whose frames the browser is making at this moment. */
+  private readonly starting = new Map<Page, Promise<unknown>>();
   private restack = false;
   private gone = false;
   private isPainted = false;
@@ -73,8 +78,11 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   private async begin(document: ShellDocument, page: Page, bounds: Rect | null): Promise<void> {
     const target = this.services.targets.find(page.name);
+    this.starting.set(page, target);
     await document.call('add', page.name, PARTITION, bounds, bounds === null, page.hosts);
-    await page.begin(await target);
+    const targetId = await target;
+    this.starting.delete(page);
+    if (!page.isDestroyed()) await page.begin(targetId);
   }
 
   /** Calls a function of the window's document; one for a window that has closed meanwhile is dropped. */
@@ -142,7 +150,11 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     if (!this.living.delete(view)) return;
     this.order = this.order.filter((other) => other !== view);
     view.page.destroy();
-    this.shell('remove', view.page.name);
+    const remove = (): void => this.shell('remove', view.page.name);
+    // Removed before it has come, a frame would leave the browser without an answer.
+    const start = this.starting.get(view.page);
+    if (start) void start.then(remove);
+    else remove();
     this.stack();
   }
 
@@ -172,13 +184,25 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   destroy(): void {
     if (this.gone) return;
     this.gone = true;
-    if (this.document) this.services.pipe.tell('Target.closeTarget', { targetId: this.document.tabId });
+    if (this.document) void this.closeDocument(this.document);
     for (const view of this.living) view.page.destroy();
     this.page.destroy();
     this.living.clear();
     this.order = [];
     this.services.closed(this);
     this.emit('closed');
+  }
+
+  /** The browser dies of a window that closes while a frame in it is being made: such a window is hidden until then. */
+  private async closeDocument({ tabId }: ShellDocument): Promise<void> {
+    if (this.starting.size > 0) {
+      this.placement.set({ visible: false });
+      await Promise.race([
+        Promise.all(this.starting.values()),
+        new Promise((done) => setTimeout(done, LONGEST_START_MS)),
+      ]);
+    }
+    this.services.pipe.tell('Target.closeTarget', { targetId: tabId });
   }
 
   isDestroyed = (): boolean => this.gone;
