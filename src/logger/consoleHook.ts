@@ -1,5 +1,7 @@
 /* eslint-disable no-console -- this is the place that stands between the process console and the log files */
+import { inspect } from 'node:util';
 import { isLineLevel } from './levels';
+import { redactAll } from './message';
 import { writeLine } from './state';
 
 // The process console as it was before the hook.
@@ -14,18 +16,22 @@ declare global {
   }
 }
 
+/** What is printed may be kept by whoever started the client: it is as free of secrets as the log files. */
+const shown = (args: readonly unknown[]): unknown[] =>
+  redactAll(args.map((value) => (value instanceof Error ? inspect(value) : value)));
+
 /** From now on a call (category, level, ...) writes a log line; every other call prints as before. */
 export function hookConsole(): void {
   console.mainLog = consoleAction;
   console.log = (...args: unknown[]) => {
     const [category, level, ...rest] = args;
     if (typeof category === 'string' && isLineLevel(level)) writeLine(category, level, rest);
-    else if (args.length > 0) consoleAction(...args);
+    else if (args.length > 0) consoleAction(...shown(args));
   };
   console.error = (...args: unknown[]) => {
-    if (args.length > 0) consoleErrAction(...args);
+    if (args.length > 0) consoleErrAction(...shown(args));
   };
   console.warn = (...args: unknown[]) => {
-    if (args.length > 0) consoleWarnAction(...args);
+    if (args.length > 0) consoleWarnAction(...shown(args));
   };
 }

@@ -70,13 +70,19 @@ it('writes each category to its file in its layout', () => {
   ]);
 });
 
-it('leaves plain console calls alone', () => {
+it('prints plain console calls, without their secrets', () => {
   console.log();
   console.log('one text');
   console.log('a', 'LOUD', 1);
   console.error('APPInit', 'INFO', 'x');
+  console.log('打开', 'https://school.test/room?token=abcdef&a=1');
   expect(written()).toEqual(['', '', '']);
-  expect(plain.printed).toEqual([['one text'], ['a', 'LOUD', 1], ['APPInit', 'INFO', 'x']]);
+  expect(plain.printed).toEqual([
+    ['one text'],
+    ['a', 'LOUD', 1],
+    ['APPInit', 'INFO', 'x'],
+    ['打开', 'https://school.test/room?token=***&a=1'],
+  ]);
 });
 
 it('masks a value that the argument before it names', () => {

@@ -6,6 +6,7 @@ import { resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Rect } from '@/host/shell';
 import type { Asked, Commands, ControlAnswer, ControlEvent, WindowInfo } from './control';
+import type { Program } from './installed';
 import { decode, type Picture } from './pictures';
 import { seedProfile } from './profile';
 import { clients, testFolder } from './tracks';
@@ -19,6 +20,8 @@ export interface ClientOptions {
   env?: NodeJS.ProcessEnv;
   /** Keys laid over the school's runtime file. */
   runtime?: Record<string, unknown>;
+  /** An installed client, in place of the one that runs from its core package folder. */
+  program?: Program;
   /** An X display, ":99", to run on; without one the client runs headless. */
   display?: string;
 }
@@ -29,7 +32,7 @@ export interface Ended {
   stderr: string;
 }
 
-const main = resolve('dist/client/src/index/main.js');
+const fromCoreFolder: Program = { exe: process.execPath, main: resolve('dist/client/src/index/main.js') };
 
 /**
  * Starts the built client. It is ended with the test that started it, or with the file when that was `beforeAll`.
@@ -41,10 +44,12 @@ export async function startClient({ school, runtime, env, display, ...options }:
   const { appName } = JSON.parse(await readFile(runtimeFile, 'utf8')) as { appName: string };
   await seedProfile(dataDir, appName);
   const where = display ? [] : ['--headless'];
+  const { exe, main } = options.program ?? fromCoreFolder;
+  const mode = { KRV_CONFIG_MODE: options.program ? '' : 'core' };
   const child = spawn(
-    process.execPath,
+    exe,
     [main, '--control', ...where, '--data', dataDir, '--runtime', runtimeFile, ...(options.args ?? [])],
-    { env: { ...process.env, KRV_CONFIG_MODE: 'core', ...(display && { DISPLAY: display }), ...env } },
+    { env: { ...process.env, ...mode, ...(display && { DISPLAY: display }), ...env } },
   );
   const client = new Client(child, dataDir);
   clients.add(client);

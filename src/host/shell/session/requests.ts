@@ -120,7 +120,11 @@ export class Requests {
     if (!decision) this.pipe.tell('Fetch.continueRequest', { requestId });
     else if ('fail' in decision) this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
     else if ('headers' in decision) {
-      const headers = Object.entries(decision.headers).map(([name, value]) => ({ name, value }));
+      // A referrer that is given here is sent whole to wherever the request is led on: the browser's own is cut there.
+      const isOwnReferrer = (name: string, value: string): boolean =>
+        name.toLowerCase() === 'referer' && value === request.headers[name];
+      const given = Object.entries(decision.headers).filter(([name, value]) => !isOwnReferrer(name, value));
+      const headers = given.map(([name, value]) => ({ name, value }));
       this.pipe.tell('Fetch.continueRequest', { requestId, headers });
     } else if ('redirect' in decision) {
       const { redirect } = decision;
