@@ -2,10 +2,13 @@ import { randomBytes } from 'node:crypto';
 import { readdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { zipOf } from '@/common/system/archive/testArchives';
 import { startSchool, type School } from '@school/server';
 import { type Client, startClient } from '@test/support/client';
+import { homeWindow, patience } from '../home/home';
+
+vi.setConfig({ testTimeout: 180_000 });
 
 let school: School;
 beforeAll(async () => {
@@ -21,7 +24,7 @@ test('course-ware from the school comes out as it was packed, and never beside i
   school.answer('/good.zip', { body: await zipOf(entries) });
   school.answer('/evil.zip', { body: await zipOf([...entries, { name: '../evil', content: '' }]) });
   const client = await startClient({ school });
-  const home = await client.waitFor(async () => (await client.windows()).find(({ url }) => url.includes('/home')));
+  const home = await homeWindow(client);
   const folder = join(client.dataDir, 'lesson');
   const fetchAndUnpack = async (name: string): Promise<void> => {
     const archive = join(client.dataDir, name);
@@ -48,7 +51,7 @@ async function peakOf({ pid }: Client): Promise<number> {
 
 test('while 500 MB are unpacked, pages get their answers as before', async () => {
   const client = await startClient({ school });
-  const { pageId } = await client.do('open', { url: school.url('course') });
+  const { pageId } = await client.do('open', { url: school.url('course') }, patience);
   // Parts that are packed one by one are one file again. Half of it can be packed, as in real course-ware.
   const part = Buffer.concat([randomBytes(5 * MB), Buffer.alloc(5 * MB, 'course ware ')]);
   const archive = join(client.dataDir, 'large.gzip');

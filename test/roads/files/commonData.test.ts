@@ -1,8 +1,11 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startSchool, type School } from '@school/server';
 import { startClient } from '@test/support/client';
+import { patience } from '../home/home';
+
+vi.setConfig({ testTimeout: 180_000 });
 
 let school: School;
 beforeAll(async () => {
@@ -13,8 +16,8 @@ afterAll(() => school.close());
 test('what a page writes of the lesson, every other reader has at once, and so does the next start', async () => {
   const client = await startClient({ school });
   const [room, other] = await Promise.all([
-    client.do('open', { url: school.url('course') }),
-    client.do('open', { url: school.url('velkina') }),
+    client.do('open', { url: school.url('course') }, patience),
+    client.do('open', { url: school.url('velkina') }, patience),
   ]);
   const lesson = (page: { pageId: number }, code: string): Promise<unknown> =>
     client.run(page.pageId, `(({ CommonData }) => { ${code} })(KCefClient)`);

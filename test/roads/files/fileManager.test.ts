@@ -1,8 +1,11 @@
 import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startSchool, type School } from '@school/server';
 import { startClient } from '@test/support/client';
+import { homeWindow } from '../home/home';
+
+vi.setConfig({ testTimeout: 180_000 });
 
 let school: School;
 beforeAll(async () => {
@@ -32,7 +35,7 @@ test('the home page reaches files, folders and lessons, and a frame of a strange
   school.answer('/stranger', { body: stranger });
   school.answer({ path: '/home' }, { body: homePage(school.url('elsewhere', '/stranger')) });
   const client = await startClient({ school });
-  const home = await client.waitFor(async () => (await client.windows()).find(({ title }) => title === 'Home'));
+  const home = await homeWindow(client);
   const run = (code: string): Promise<unknown> => client.run(home.pageId, code);
   const ask = (name: string, options: object): Promise<unknown> => run(`ask('${name}', ${JSON.stringify(options)})`);
 

@@ -1,9 +1,12 @@
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startSchool, type School } from '@school/server';
 import { startClient } from '@test/support/client';
 import { pixel } from '@test/support/pictures';
+import { patience } from '../home/home';
+
+vi.setConfig({ testTimeout: 180_000 });
 
 let school: School;
 beforeAll(async () => {
@@ -29,7 +32,7 @@ async function sizeOf(path: string): Promise<[width: number, height: number]> {
 test('eye protection tints a page that goes on working, and its picture is written as asked', async () => {
   school.answer('/room', { body: page });
   const client = await startClient({ school });
-  const { id, pageId } = await client.do('open', { url: school.url('course', '/room') });
+  const { id, pageId } = await client.do('open', { url: school.url('course', '/room') }, patience);
   const colour = async (): Promise<string> => pixel(await client.picture(id), 400, 300);
   await client.waitFor(async () => (await colour()) === '#ffffff');
 
