@@ -32,11 +32,11 @@ const lasting: Cookie = { ...cookie, domain: '.korvani.test', expires: 9e9 };
 const fleeting: Cookie = { ...cookie, domain: hostname };
 const kept = (): unknown => JSON.parse(readFileSync(file, 'utf8'));
 
-test.each<[string, Cookie[], afterAMinute: Cookie[]]>([
-  ['a lasting one until the browser has written it', [lasting], []],
-  ['one that the browser never writes for good', [fleeting], [fleeting]],
-  ['not that of a stranger', [lasting, { ...lasting, domain: 'www.elsewhere.test' }], []],
-])('cookies of a login are kept: %s', async (_, cookies, afterAMinute) => {
+test.each<[string, Cookie[], givenAfterAMinute: number]>([
+  ['a lasting one until the browser has written it', [lasting], 0],
+  ['one that the browser never writes for good', [fleeting], 1],
+  ['not that of a stranger', [lasting, { ...lasting, domain: 'www.elsewhere.test' }], 0],
+])('cookies of a login are kept and given back: %s', async (_, cookies, givenAfterAMinute) => {
   browser = cookies;
   const login = new KeptLogin(file);
   await login.keep('v', () => true);
@@ -48,7 +48,14 @@ test.each<[string, Cookie[], afterAMinute: Cookie[]]>([
   expect(given).toMatchObject([{ name: 'RAVOZO', value: 'v', url }]);
 
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(existsSync(file) ? kept() : []).toEqual(afterAMinute);
+  given = [];
+  expect(new KeptLogin(file).restore()).toBe('v');
+  expect(given).toHaveLength(givenAfterAMinute);
+
+  // The school has taken it back meanwhile.
+  browser = [];
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(existsSync(file)).toBe(false);
 });
 
 test('a login of which the browser does not know is told to it, and one that has ended meanwhile is not kept', async () => {

@@ -9,6 +9,9 @@ import { APPInitLog } from '@/logger';
 
 export const LOGIN_COOKIE = 'RAVOZO';
 
+/** `isWritten`: the browser has it on disk, and it is here only to be known before the browser can be asked. */
+type KeptCookie = Cookie & { isWritten?: true };
+
 /** The browser writes its cookies late, but not later than this. */
 const WRITTEN_AFTER_MS = 60_000;
 
@@ -31,9 +34,9 @@ function giveToBrowser({ domain, ...cookie }: Cookie): Promise<void> {
 }
 
 /**
- * Login cookies that the browser would not have after a sudden end, in a file of the client's own: those it has not
- * written yet, and those it never writes. The file is for the pupil's account alone and lies outside of all that is ever
- * uploaded.
+ * The login's cookies in a file of the client's own. The client's first requests carry them before the browser can be
+ * asked, and the browser gets those that it would not have after a sudden end: those it has not written yet, and those it
+ * never writes. The file is for the pupil's account alone and lies outside of all that is ever uploaded.
  */
 export class KeptLogin {
   private timer: NodeJS.Timeout | undefined;
@@ -50,15 +53,15 @@ export class KeptLogin {
     this.settleLater();
   }
 
-  /** At a start, before the first page loads. Gives the login's value, "" when the browser has all there is. */
+  /** At a start, before the first page loads. Gives the login's value, "" when nobody is known to be signed in. */
   restore(): string {
     const cookies = this.read();
-    if (cookies.length === 0) return '';
-    for (const cookie of cookies) {
+    for (const { isWritten, ...cookie } of cookies) {
+      if (isWritten) continue;
       giveToBrowser(cookie).catch((error: Error) => APPInitLog.error('登录状态恢复失败', error.message));
     }
     this.settleLater();
-    return cookies[0].value;
+    return cookies[0]?.value ?? '';
   }
 
   forget(): void {
@@ -71,14 +74,14 @@ export class KeptLogin {
     this.timer = setTimeout(() => void this.settle().catch(() => {}), WRITTEN_AFTER_MS).unref();
   }
 
-  /** What the browser has written is its own matter from now on: the school may change it or take it back. */
+  /** What the browser has written is not given to it again: the school may change it or take it back. */
   private async settle(): Promise<void> {
-    const fleeting = (await loginCookies()).filter(({ expires }) => expires === undefined);
-    if (fleeting.length > 0) this.write(fleeting);
-    else this.forget();
+    const cookies = await loginCookies();
+    if (cookies.length === 0) this.forget();
+    else this.write(cookies.map((cookie) => (cookie.expires === undefined ? cookie : { ...cookie, isWritten: true })));
   }
 
-  private write(cookies: Cookie[]): void {
+  private write(cookies: KeptCookie[]): void {
     try {
       replaceFile(this.file, JSON.stringify(cookies));
     } catch (error) {
@@ -86,12 +89,12 @@ export class KeptLogin {
     }
   }
 
-  private read(): Cookie[] {
+  private read(): KeptCookie[] {
     try {
-      const cookies = JSON.parse(readFileSync(this.file, 'utf8')) as Cookie[];
+      const cookies = JSON.parse(readFileSync(this.file, 'utf8')) as KeptCookie[];
       return cookies.filter(({ name, domain }) => name === LOGIN_COOKIE && typeof domain === 'string');
     } catch {
-      // Nobody is logged in, or the browser knows it.
+      // Nobody is signed in.
       return [];
     }
   }

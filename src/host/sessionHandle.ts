@@ -70,10 +70,18 @@ export class SessionHandle {
     return true;
   }
 
-  /** At a start, before the first page loads: a login that the browser may have lost. */
-  restoreLogin(): void {
+  /** At a start, before the first page loads: the login as it was, until the browser can say how it stands now. */
+  async restoreLogin(): Promise<void> {
+    const { turn } = this;
     const value = keptLogin.restore();
     if (value) this.use(value);
+    const cookies = await host.session.cookies.get({ url: studentAppConfig._get('appHost') });
+    if (turn !== this.turn) return;
+    // The school may have taken the login back.
+    if (value) this.forgetCookie();
+    if (cookies.length > 0) this.updateCookie(cookies.map((one) => `${one.name}=${one.value}`).join(';'));
+    const login = cookies.find(({ name }) => name === LOGIN_COOKIE);
+    if (login) this.use(login.value);
   }
 
   /** Forgets the login, in the browser too. Gives its values, for those who may have kept them elsewhere. */
@@ -81,13 +89,17 @@ export class SessionHandle {
     this.turn++;
     keptLogin.forget();
     const own = new Map(pairsOf(memoryData.get(MemoryKey.cookie) ?? '')).get(LOGIN_COOKIE);
-    const { tips } = studentAppConfig._config ?? {};
-    memoryData.set(MemoryKey.cookie, isOn(tips) ? `${TIPS}=${String(tips)}` : '');
-    appState._setUserState({ cookie: '' });
+    this.forgetCookie();
     const { cookies } = host.session;
     const known = await cookies.get({ name: LOGIN_COOKIE }).catch(() => []);
     await cookies.clear();
     return [own ?? '', ...known.map(({ value }) => value)].filter((value) => value !== '');
+  }
+
+  private forgetCookie(): void {
+    const { tips } = studentAppConfig._config ?? {};
+    memoryData.set(MemoryKey.cookie, isOn(tips) ? `${TIPS}=${String(tips)}` : '');
+    appState._setUserState({ cookie: '' });
   }
 
   private use(value: string): void {

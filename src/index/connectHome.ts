@@ -14,5 +14,5 @@ export function connectHome(): void {
     },
   });
   // Before the first page loads.
-  globalEventHub.on(Event.APP_READY, () => sessionHandle.restoreLogin());
+  globalEventHub.on(Event.APP_READY, () => void sessionHandle.restoreLogin());
 }

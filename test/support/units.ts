@@ -30,6 +30,8 @@ export interface CookieStore {
   cookies: Cookie[];
   /** Every use fails with it from now on. */
   failure?: Error;
+  /** No page lives yet. */
+  isStarting?: boolean;
 }
 
 /** Stands for the browser's cookies, which need a browser. */
@@ -44,6 +46,7 @@ export function cookieStore(): CookieStore {
   const without = (url: string, name: string) =>
     store.cookies.filter((cookie) => cookie.name !== name || !isFor(url)(cookie));
   const cookies = {
+    isReady: () => !store.isStarting,
     get: ({ url }: { url: string }) => use(() => store.cookies.filter(isFor(url))),
     set: ({ url, domain = new URL(url).hostname, ...rest }: CookieToSet) =>
       use(() => {

@@ -434,6 +434,8 @@ export interface CookieToSet {
 }
 
 export interface HostCookies {
+  /** Whether the browser can be asked now; before a first page lives, all the others wait for one. */
+  isReady(): boolean;
   /** All cookies, or those that a request to the address would carry. */
   get(filter?: { url?: string; name?: string }): Promise<Cookie[]>;
   set(cookie: CookieToSet): Promise<void>;

@@ -41,8 +41,9 @@ async function store(header: string): Promise<void> {
   }
 }
 
-/** Hands the cookies of a school host's answer to the browser. Done when the first one is there. */
+/** Hands the cookies of a school host's answer to the browser. Done when the first one is there, unless that takes a page. */
 export async function keepCookies(url: string, setCookie: readonly string[] = []): Promise<void> {
   if (!isSchoolHost(new URL(url).host)) return;
-  await setCookie.map(store)[0];
+  const [first] = setCookie.map(store);
+  if (host.session.cookies.isReady()) await first;
 }

@@ -47,11 +47,15 @@ export async function getcookies(url?: string): Promise<string> {
   }
 }
 
-/** The login cookie; the first request to the school takes it over from the browser. */
+/**
+ * The login cookie; the first request to the school takes it over from the browser. The start does not wait for a page
+ * through which the browser could be asked: a login that stands is known without it.
+ */
 async function cookieFor({ host: name, origin }: URL): Promise<string> {
   if (!isSchoolHost(name)) return '';
   const known = memoryData.get(MemoryKey.cookie);
   if (known) return known;
+  if (!host.session.cookies.isReady()) return '';
   const cookie = await getcookies(origin);
   // A login that came meanwhile knows better.
   if (!memoryData.get(MemoryKey.cookie)) memoryData.set(MemoryKey.cookie, cookie);

@@ -39,6 +39,8 @@ export class Cookies implements HostCookies {
     for (const job of jobs) await job(session);
   }
 
+  isReady = (): boolean => this.livingSession() !== null;
+
   get({ url, name }: { url?: string; name?: string } = {}): Promise<Cookie[]> {
     return this.withPage(async (session) => {
       const { cookies } = url
