@@ -61,12 +61,10 @@ export class BrowserHost implements Host {
     fileUrl: (path, search) => this.session.fileUrl(path, search),
     pidOf: (page) => this.pageProcesses.pidOf(page),
     openDocument: async (placed) =>
-      ShellDocument.open(this.pipe, await this.origin, (window, session) => {
-        // A first window learns here how large the display is, before it takes its place.
-        void this.displays
-          .read(this.pipe, session)
-          .catch(() => {})
-          .then(() => placed(window));
+      ShellDocument.open(this.pipe, await this.origin, {
+        // A first window learns how large the display is before it takes its place.
+        launched: (window) => void this.displays.known.then(() => placed(window)),
+        attached: (session) => void this.displays.read(this.pipe, session).catch(() => {}),
       }),
     workArea: () => this.displays.primary().workArea,
     attached: (page) => this.session.cookies.connect(page.session),

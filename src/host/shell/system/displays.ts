@@ -2,7 +2,10 @@ import type { Pipe } from '../browser/pipe';
 import type { Display, HostDisplays } from '../types';
 
 export class Displays implements HostDisplays {
-  private known: Display[] = [
+  /** Settled once the browser has been asked for the first time, whatever it has said. */
+  readonly known: Promise<void>;
+  private learned = (): void => {};
+  private list: Display[] = [
     {
       id: 1,
       size: { width: 1920, height: 1080 },
@@ -11,14 +14,26 @@ export class Displays implements HostDisplays {
     },
   ];
 
-  primary = (): Display => this.known[0];
-  all = (): Display[] => [...this.known];
+  constructor() {
+    this.known = new Promise((done) => (this.learned = done));
+  }
+
+  primary = (): Display => this.list[0];
+  all = (): Display[] => [...this.list];
 
   /** The browser knows the displays through any page of it. */
   async read(pipe: Pipe, session: string): Promise<void> {
+    try {
+      await this.ask(pipe, session);
+    } finally {
+      this.learned();
+    }
+  }
+
+  private async ask(pipe: Pipe, session: string): Promise<void> {
     const { screenInfos } = await pipe.send('Emulation.getScreenInfos', undefined, session);
     if (!screenInfos.length) return;
-    this.known = screenInfos
+    this.list = screenInfos
       .map((screen, index) => ({
         isPrimary: screen.isPrimary,
         id: index + 1,

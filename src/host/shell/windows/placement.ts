@@ -28,6 +28,8 @@ export class Placement {
   private state: State = 'normal';
   private applying: Promise<void> | null = null;
   private dirty = false;
+  /** The window is to go to its place. Otherwise it stays where the person has moved it. */
+  private isMoved = true;
 
   constructor(
     private readonly pipe: Pipe,
@@ -64,21 +66,24 @@ export class Placement {
   begin(window: BrowserWindow): void {
     this.window = window;
     if (!this.placed) this.center();
-    void this.apply();
+    this.apply();
   }
 
   setBounds(change: Partial<Rect>): void {
-    this.placed ||= change.x !== undefined || change.y !== undefined;
+    const isMoved = change.x !== undefined || change.y !== undefined;
+    this.placed ||= isMoved;
+    this.isMoved ||= isMoved;
     this.rect = this.limited({ ...this.rect, ...change });
     if (!this.fullscreen && !this.maximized) this.setContent(this.rect);
-    void this.apply();
+    this.apply();
   }
 
   center(): void {
     const area = this.area();
     this.rect.x = Math.round(area.x + Math.max(0, area.width - this.rect.width) / 2);
     this.rect.y = Math.round(area.y + Math.max(0, area.height - this.rect.height) / 2);
-    void this.apply();
+    this.isMoved = true;
+    this.apply();
   }
 
   setLimits(limits: { min?: Size; max?: Size }): void {
@@ -91,7 +96,7 @@ export class Placement {
     Object.assign(this, change);
     if (this.maximized !== before.maximized) this.tell(this.maximized ? 'maximize' : 'unmaximize');
     if (this.minimized !== before.minimized) this.tell(this.minimized ? 'minimize' : 'restore');
-    void this.apply();
+    this.apply();
   }
 
   /** The page's area has another size: by our doing, or by the person's. */
@@ -136,26 +141,38 @@ export class Placement {
   }
 
   /** Brings the browser's window to what is wanted now; changes that come meanwhile are taken in another round. */
-  private apply(): Promise<void> {
-    if (!this.window) return Promise.resolve();
+  private apply(): void {
+    if (!this.window) return;
     this.dirty = true;
-    this.applying ??= this.work(this.window).finally(() => (this.applying = null));
-    return this.applying;
+    this.applying ??= this.work(this.window);
   }
 
   private async work({ windowId }: BrowserWindow): Promise<void> {
+    // Changes that are made in one go are one change.
+    await Promise.resolve();
+    const put = (bounds: Protocol.Browser.Bounds): Promise<void> =>
+      // The window may close at any moment.
+      this.pipe.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => {});
     while (this.dirty) {
       this.dirty = false;
       const state = this.wanted();
-      const put = (bounds: Protocol.Browser.Bounds): Promise<void> =>
-        // The window may close at any moment.
-        this.pipe.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => {});
       if (state !== this.state && this.state !== 'normal') await put({ windowState: 'normal' });
-      if (state === 'normal') {
-        const { x: left, y: top, width, height } = this.rect;
-        await put({ left, top, width: width + border.width, height: height + border.height });
-      } else if (state !== this.state) await put({ windowState: state });
+      if (state === 'normal') await put({ ...this.place(), ...this.outerSize() });
+      // It has its size and place already when it comes into sight again.
+      else if (state === 'minimized' && this.state === 'normal') await put({ ...this.place(), ...this.outerSize() });
+      if (state !== 'normal' && state !== this.state) await put({ windowState: state });
       this.state = state;
     }
+    this.applying = null;
+  }
+
+  private place(): Protocol.Browser.Bounds {
+    if (!this.isMoved) return {};
+    this.isMoved = false;
+    return { left: this.rect.x, top: this.rect.y };
+  }
+
+  private outerSize(): Protocol.Browser.Bounds {
+    return { width: this.rect.width + border.width, height: this.rect.height + border.height };
   }
 }

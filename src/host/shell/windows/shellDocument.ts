@@ -9,6 +9,13 @@ export interface BrowserWindow {
   targetId: string;
 }
 
+export interface OpeningSteps {
+  /** The browser's window is there. */
+  launched(window: BrowserWindow): void;
+  /** Its document can be spoken to. */
+  attached(session: string): void;
+}
+
 /** The document of one window, opened as a launch of the installed app, and the calls to the functions in it. */
 export class ShellDocument {
   private functions = '';
@@ -21,13 +28,13 @@ export class ShellDocument {
     readonly browserWindow: number,
   ) {}
 
-  /** `placed` hears of the browser's window while its document still loads: nobody shall see it in a wrong place. */
-  static async open(
-    pipe: Pipe,
-    origin: string,
-    placed: (window: BrowserWindow, session: string) => void,
-  ): Promise<ShellDocument> {
+  /** The browser's window is told of while its document still loads: nobody shall see it in a wrong place. */
+  static async open(pipe: Pipe, origin: string, steps: OpeningSteps): Promise<ShellDocument> {
     const tabId = await this.launch(pipe, `${origin}/`);
+    const found = pipe.send('Browser.getWindowForTarget', { targetId: tabId }).then(({ windowId }) => {
+      steps.launched({ windowId, targetId: tabId });
+      return windowId;
+    });
     const { sessionId: tab } = await pipe.send('Target.attachToTarget', { targetId: tabId, flatten: true });
     // The tab's page is its one child, announced to the tab's session: as a page first, as an app once it has loaded.
     const child = new Promise<{ sessionId: string; targetId: string }>((done) => {
@@ -39,11 +46,9 @@ export class ShellDocument {
     });
     await pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }, tab);
     const { sessionId, targetId } = await child;
-    const [{ windowId }] = await Promise.all([
-      pipe.send('Browser.getWindowForTarget', { targetId }).then((answer) => {
-        placed({ windowId: answer.windowId, targetId }, sessionId);
-        return answer;
-      }),
+    steps.attached(sessionId);
+    const [windowId] = await Promise.all([
+      found,
       pipe.send('Page.enable', {}, sessionId),
       pipe.send('Runtime.enable', undefined, sessionId),
       pipe.send('Runtime.addBinding', { name: 'shellToHost' }, sessionId),
