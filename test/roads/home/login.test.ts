@@ -1,22 +1,14 @@
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { startSchool, type School } from '@school/server';
+import { expect, test, vi } from 'vitest';
 import { startClient, type Client } from '@test/support/client';
+import { ask, homeWindow, localFolder, ownFolder, schoolOfFile } from '@test/support/home';
 import { secrets, secretsBelow, secretsIn } from '@test/support/secrets';
-import { ask, homeWindow, localFolder, ownFolder } from './home';
 
 vi.setConfig({ testTimeout: 180_000 });
 
-let school: School;
-beforeAll(async () => {
-  school = await startSchool();
-  school.answer('/echo', { body: {} });
-});
-beforeEach(() => {
-  school.requests.length = 0;
-});
-afterAll(() => school.close());
+const school = await schoolOfFile();
+school.answer('/echo', { body: {} });
 
 /** The cookie of a request that the client makes for the page. */
 async function cookieOfClient(client: Client, page: number): Promise<string> {

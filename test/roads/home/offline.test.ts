@@ -1,20 +1,12 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { startSchool, type School } from '@school/server';
+import { expect, test, vi } from 'vitest';
 import { startClient, type Client } from '@test/support/client';
-import { homeWindow, localFolder, patience } from './home';
+import { homeWindow, localFolder, patience, schoolOfFile } from '@test/support/home';
 
 vi.setConfig({ testTimeout: 180_000 });
 
-let school: School;
-beforeAll(async () => {
-  school = await startSchool();
-});
-beforeEach(() => {
-  school.requests.length = 0;
-});
-afterAll(() => school.close());
+const school = await schoolOfFile();
 
 const OFFLINE_PAGE = '/new-front-win-client/';
 

@@ -1,15 +1,10 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startSchool, type School } from '@school/server';
+import { expect, test, vi } from 'vitest';
 import { startClient } from '@test/support/client';
-import { homeWindow } from './home';
+import { homeWindow, schoolOfFile } from '@test/support/home';
 
 vi.setConfig({ testTimeout: 180_000 });
 
-let school: School;
-beforeAll(async () => {
-  school = await startSchool();
-});
-afterAll(() => school.close());
+const school = await schoolOfFile();
 
 const homePage = `<!doctype html><title>Home</title><script>
   window.heard = [];

@@ -1,17 +1,12 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startSchool, type School } from '@school/server';
+import { expect, test, vi } from 'vitest';
 import { startClient } from '@test/support/client';
-import { homeWindow, openWindow } from './pages';
+import { homeWindow, openWindow, schoolOfFile } from '@test/support/home';
 
 vi.setConfig({ testTimeout: 120_000 });
 
-let school: School;
-beforeAll(async () => {
-  school = await startSchool();
-});
-afterAll(() => school.close());
+const school = await schoolOfFile();
 
 /** What a page finds of the client, and an attempt to have a program run over whatever it finds. */
 const stranger = (command: string): string => `<!doctype html><title>Stranger</title><script>

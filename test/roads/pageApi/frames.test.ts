@@ -1,17 +1,12 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startSchool, type School } from '@school/server';
+import { expect, test, vi } from 'vitest';
 import { startClient } from '@test/support/client';
-import { openWindow } from './pages';
+import { openWindow, schoolOfFile } from '@test/support/home';
 
 vi.setConfig({ testTimeout: 120_000 });
 
-let school: School;
-beforeAll(async () => {
-  school = await startSchool();
-});
-afterAll(() => school.close());
+const school = await schoolOfFile();
 
 /** Notes what it hears, and runs what the top frame wants to know. */
 const listener = `<script>

@@ -1,15 +1,10 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startSchool, type School } from '@school/server';
+import { expect, test, vi } from 'vitest';
 import { startClient } from '@test/support/client';
-import { homeWindow } from './pages';
+import { homeWindow, schoolOfFile } from '@test/support/home';
 
 vi.setConfig({ testTimeout: 120_000 });
 
-let school: School;
-beforeAll(async () => {
-  school = await startSchool();
-});
-afterAll(() => school.close());
+const school = await schoolOfFile();
 
 const homePage = `<!doctype html><title>Home</title><script>
   window.heard = [];
@@ -29,15 +24,15 @@ test('the home page makes its window large and small again, and closes it', asyn
 
   await run('KCefClient.invokeMethod("Max")');
   expect(await heard(1)).toEqual([{ ...done, isFullScreen: true }]);
+  await expect.poll(() => run('innerWidth')).toBeGreaterThan(1070);
   await run('KCefClient.invokeMethod("Max")');
   expect(await heard(2)).toEqual([
     { ...done, isFullScreen: true },
     { ...done, isFullScreen: false },
   ]);
-  await client.waitFor(async () => {
-    const [window] = await client.windows();
-    return window.bounds.width === 1070 && window.bounds.height === 680;
-  });
+  // The window really has that size, not only in the client's books.
+  await expect.poll(() => run('[innerWidth, innerHeight]')).toEqual([1070, 680]);
+  expect((await client.windows())[0].bounds).toMatchObject({ width: 1070, height: 680 });
 
   // The page may be gone before it answers.
   await run('KCefClient.close()').catch(() => undefined);

@@ -1,6 +1,6 @@
 import type { School } from '@school/server';
 import { type Client, startClient } from '@test/support/client';
-import { homeWindow } from '../pageApi/pages';
+import { homeWindow } from '@test/support/home';
 
 /** A machine with a lot to do takes its time for a room. */
 const patience = 60_000;

@@ -1,38 +1,17 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { startSchool, type School } from '@school/server';
-import { startClient, type Client } from '@test/support/client';
-import type { WindowInfo } from '@test/support/control';
+import { expect, test, vi } from 'vitest';
+import { startClient } from '@test/support/client';
+import { homeWindow, ownFolder, patience, schoolOfFile } from '@test/support/home';
 import { pixel } from '@test/support/pictures';
 import { testFolder } from '@test/support/tracks';
 
 vi.setConfig({ testTimeout: 180_000 });
 
-let school: School;
-beforeAll(async () => {
-  school = await startSchool();
-});
-beforeEach(() => {
-  school.requests.length = 0;
-});
-afterAll(() => school.close());
+const school = await schoolOfFile();
 
 const isHome = { path: '/home' };
-const launchPage = '/krvlaunch/';
-/** A start is a matter of a second or two, unless the machine has a lot to do. */
-const patience = 60_000;
-
-/** The home window is in sight, and nothing else. */
-const homeWindow = (client: Client): Promise<WindowInfo> =>
-  client.waitFor(async () => {
-    const windows = await client.windows();
-    const [window] = windows;
-    return windows.length === 1 && window.visible && !window.url.includes(launchPage) ? window : null;
-  }, patience);
-
-const ownFolder = (dataDir: string): string => join(dataDir, 'appData/korvani');
 
 const homePage = `<!doctype html><meta charset="utf-8"><title>Home</title>
 <embed id="player">
@@ -44,9 +23,9 @@ const homePage = `<!doctype html><meta charset="utf-8"><title>Home</title>
 
 test('the launch window covers the start until the home page is there', async () => {
   const dataDir = await testFolder();
-  await mkdir(ownFolder(dataDir), { recursive: true });
-  const store = join(ownFolder(dataDir), 'config.json');
-  const installer = join(ownFolder(dataDir), 'Update1.exe');
+  await mkdir(ownFolder({ dataDir }), { recursive: true });
+  const store = join(ownFolder({ dataDir }), 'config.json');
+  const installer = join(ownFolder({ dataDir }), 'Update1.exe');
   await writeFile(installer, '');
   const earlier = { GRAY_CONFIG: { ENABLE_AI: 0, ofAnEarlierRun: 1 }, upDateExeName: installer };
   await writeFile(store, JSON.stringify(earlier));
@@ -87,13 +66,13 @@ test('the launch window covers the start until the home page is there', async ()
     callback: 'openImgDir',
   });
 
-  const logs = join(ownFolder(dataDir), 'DivoDadeviv/log');
+  const logs = join(ownFolder({ dataDir }), 'DivoDadeviv/log');
   const simple = (await readdir(logs)).find((name) => /^[-\d]+simple\.log$/.test(name));
   const log = await readFile(join(logs, simple!), 'utf8');
   const events = [...log.matchAll(/APP_GLOBAL_EVENTS: (\w+)/g)].map(([, name]) => name);
   expect(events).toEqual(['APP_START_UP', 'APP_READY', 'APP_INDEXED_LAUNCHED']);
   expect(log).toMatch(/^\[[-\d]{10} [:\d]{8}\] \[INFO\]\[APPInit\]\[__\] - .*biz setup complete/m);
-  expect(existsSync(join(ownFolder(dataDir), 'DivoDadeviv/config/ppapi.json'))).toBe(false);
+  expect(existsSync(join(ownFolder({ dataDir }), 'DivoDadeviv/config/ppapi.json'))).toBe(false);
   await client.waitFor(() => !existsSync(installer));
 });
 
@@ -120,7 +99,7 @@ test('a later start hands its address to the running client and ends', async () 
 
 test('without a network the offline page comes from disk, with what the home page had stored', async () => {
   const dataDir = await testFolder();
-  const cache = join(ownFolder(dataDir), 'DivoDadeviv/cache');
+  const cache = join(ownFolder({ dataDir }), 'DivoDadeviv/cache');
   await mkdir(cache, { recursive: true });
   const entries = [
     { key: 'name', val: '小明 "A" \u2028</script>' },
@@ -130,11 +109,11 @@ test('without a network the offline page comes from disk, with what the home pag
   // A page has named it as the installer of an upgrade.
   const precious = join(dataDir, 'homework.txt');
   await writeFile(precious, '');
-  await writeFile(join(ownFolder(dataDir), 'config.json'), JSON.stringify({ upDateExeName: precious }));
+  await writeFile(join(ownFolder({ dataDir }), 'config.json'), JSON.stringify({ upDateExeName: precious }));
   const client = await startClient({ school, dataDir, runtime: { appOfflineMainHome: 'loading/index.html' } });
   await client.raise('network', 'offline');
 
-  const home = await homeWindow(client);
+  const home = await homeWindow(client, '/loading/');
   await client.waitFor(async () => (await client.do('store', { get: 'upDateExeName' })) === null);
   expect(existsSync(precious)).toBe(true);
   expect(home.url).toMatch(/\/static\/loading\/index\.html$/);
@@ -147,8 +126,10 @@ test('without a network the offline page comes from disk, with what the home pag
 test('a home page that never ends to load is shown all the same', async () => {
   const restore = school.answer(isHome, { body: '<title>Slow</title>', endless: true });
   const client = await startClient({ school });
-  const home = await homeWindow(client);
+  await client.waitFor(async () => {
+    const [home, launch] = await client.windows();
+    return home.visible && home.title === '' && !launch;
+  }, patience);
   restore();
-  expect(home.title).toBe('');
   expect(client.output).not.toContain('APP_INDEXED_LAUNCHED');
 });

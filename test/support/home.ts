@@ -1,20 +1,39 @@
+// The home window of a started client, and what its page asks.
 import { join } from 'node:path';
-import type { Client } from '@test/support/client';
-import type { WindowInfo } from '@test/support/control';
+import { afterAll, beforeEach } from 'vitest';
+import { startSchool, type School } from '@school/server';
+import type { Client } from './client';
+import type { WindowInfo } from './control';
 
 /** A start is a matter of a second or two, unless the machine has a lot to do. */
 export const patience = 60_000;
+
+/** A demo school for all tests of a file. Each of them sees its own requests only. */
+export async function schoolOfFile(): Promise<School> {
+  const school = await startSchool();
+  beforeEach(() => {
+    school.requests.length = 0;
+  });
+  afterAll(() => school.close());
+  return school;
+}
 
 /** Below it lies what the client keeps for the pupil. */
 export const ownFolder = ({ dataDir }: Pick<Client, 'dataDir'>): string => join(dataDir, 'appData/korvani');
 export const localFolder = (client: Pick<Client, 'dataDir'>): string => join(ownFolder(client), 'DivoDadeviv');
 
-/** The home window, shown, with a page whose address has this part. */
+/** The home window, in sight, with a page whose address has this part. */
 export const homeWindow = (client: Client, part = '/home'): Promise<WindowInfo> =>
   client.waitFor(
     async () => (await client.windows()).find(({ url, visible, title }) => visible && title && url.includes(part)),
     patience,
   );
+
+/** A further window of the first generation. The client hears pages from the moment it makes its home window. */
+export async function openWindow(client: Client, url: string): Promise<WindowInfo> {
+  await homeWindow(client);
+  return client.do('open', { url }, patience);
+}
 
 /** Calls the client from a page, and gives the payload of the reply. */
 export async function ask(client: Client, page: number, reply: string, ...call: unknown[]): Promise<unknown> {
