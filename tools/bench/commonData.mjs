@@ -1,13 +1,5 @@
 // A value of the lesson's data read by a page, beside one plain synchronous call to the main process.
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { createInterface } from 'node:readline';
-import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
-import { root } from '../setup.mjs';
+import { Bench } from './support.mjs';
 
 /** The times in ms: all values for the first time, then one value again and again, and one call. */
 const measure = `(() => {
@@ -27,45 +19,14 @@ const measure = `(() => {
   return [names.length, first, time(20000, () => CommonData.getLiveRoomId()), time(200, () => localData.get('a.b'))];
 })()`;
 
-async function startClient(folder) {
-  const parts = join(folder, 'parts.mjs');
-  const banner = {
-    js: `import { createRequire as makeRequire } from 'node:module'; const require = makeRequire(import.meta.url);`,
-  };
-  const stdin = { contents: `export { startSchool } from './school/server';`, resolveDir: root, loader: 'ts' };
-  await build({ stdin, outfile: parts, bundle: true, platform: 'node', format: 'esm', logLevel: 'error', banner });
-  const { startSchool } = await import(pathToFileURL(parts));
-  const school = await startSchool({ identityFolder: join(folder, 'school') });
-  const runtime = await school.runtimeFile(folder);
-  const args = ['--control', '--headless', '--data', join(folder, 'client'), '--runtime', runtime];
-  const child = spawn(process.execPath, [join(root, 'dist/client/src/index/main.js'), ...args], {
-    env: { ...process.env, KRV_CONFIG_MODE: 'core' },
-    stdio: ['pipe', 'pipe', 'ignore'],
-  });
-  const answers = new Map();
-  createInterface(child.stdout).on('line', (line) => {
-    if (!line.startsWith('{"id"')) return;
-    const { id, result } = JSON.parse(line);
-    answers.get(id)(result);
-  });
-  const ask = (command) =>
-    new Promise((done) => {
-      const id = answers.size + 1;
-      answers.set(id, done);
-      child.stdin.write(`${JSON.stringify({ id, ...command })}\n`);
-    });
-  return { school, child, ask };
-}
-
 const micro = (ms) => Number((ms * 1000).toPrecision(3));
 
-export async function run() {
-  const folder = await mkdtemp(join(tmpdir(), 'bench-commonData-'));
-  let client;
-  try {
-    client = await startClient(folder);
-    const { pageId } = await client.ask({ do: 'open', url: client.school.url('course') });
-    const [count, first, again, call] = await client.ask({ do: 'run', page: pageId, code: measure });
+export const run = () =>
+  Bench.run(async (bench) => {
+    const school = await bench.school();
+    const client = await bench.client(await school.runtimeFile(bench.folder));
+    const { pageId } = await client.ask({ do: 'open', url: school.url('course') });
+    const [count, first, again, call] = await client.run(pageId, measure);
     return [
       {
         name: 'a value of the lesson read by a page, beside a synchronous call',
@@ -80,12 +41,4 @@ export async function run() {
         unit: 'µs',
       },
     ];
-  } finally {
-    if (client) {
-      client.child.kill();
-      await once(client.child, 'exit');
-      await client.school.close();
-    }
-    await rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
-  }
-}
+  });
