@@ -9,6 +9,12 @@ const make = (tag: string, style: Partial<CSSStyleDeclaration>, ...content: (Nod
 
 const colours = { info: '#2f6fde', question: '#2f6fde', warning: '#c77700', error: '#c62f2f' };
 
+function pressable(element: HTMLElement, press: () => void): HTMLElement {
+  element.dataset.press = '';
+  element.addEventListener('click', press);
+  return element;
+}
+
 function button(text: string, primary: boolean, press: () => void): HTMLElement {
   const element = make(
     'button',
@@ -22,8 +28,7 @@ function button(text: string, primary: boolean, press: () => void): HTMLElement 
     },
     text,
   );
-  element.addEventListener('click', press);
-  return element;
+  return pressable(element, press);
 }
 
 /** Lays a box over everything in the window and keeps the keys inside it. */
@@ -101,8 +106,7 @@ export function pickInWindow(title: string, folder: string, folders: string[]): 
       { height: '240px', overflow: 'auto', border: '1px solid #dde1e8', borderRadius: '6px', padding: '4px' },
       ...['..', ...folders].map((name) => {
         const row = make('div', { padding: '5px 8px', cursor: 'pointer' }, name === '..' ? '⬆ ..' : `📁 ${name}`);
-        row.addEventListener('click', () => end({ open: name }));
-        return row;
+        return pressable(row, () => end({ open: name }));
       }),
     );
     const close = open(
@@ -112,4 +116,12 @@ export function pickInWindow(title: string, folder: string, folders: string[]): 
       [button('选择此文件夹', true, () => end({ choose: true })), button('取消', false, () => end({ cancel: true }))],
     );
   });
+}
+
+/** The middle of what a box shows under this text, for whoever presses it in a person's place; null when it is not there. */
+export function findInBox(text: string): { x: number; y: number } | null {
+  const found = [...document.querySelectorAll<HTMLElement>('[data-press]')].find((one) => one.textContent === text);
+  if (!found) return null;
+  const { x, y, width, height } = found.getBoundingClientRect();
+  return { x: x + width / 2, y: y + height / 2 };
 }

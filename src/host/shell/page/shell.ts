@@ -1,6 +1,6 @@
 // The document of each window: it holds the window's page and the views above it as frames, each with a process of its
 // own, and does what only this document can do for them. The client calls `shell` by name and hears `shellToHost`.
-import { askInWindow, pickInWindow } from './dialogBox';
+import { askInWindow, findInBox, pickInWindow } from './dialogBox';
 import { isEntitled } from './protocol';
 import type { DragRegion } from './protocol';
 
@@ -73,6 +73,12 @@ function place(box: HTMLElement, at: Place | null): void {
   );
 }
 
+/** Keys belong to the window's page unless a view or a box has taken them. */
+function focusPage(): void {
+  const [ground] = entries.values();
+  if (document.activeElement === document.body) ground?.frame.focus();
+}
+
 function watch(name: string, frame: ControlledFrame, hosts: string[]): void {
   frame.addEventListener('permissionrequest', (event) => {
     if (isEntitled(event.url, hosts)) event.request.allow();
@@ -108,6 +114,7 @@ const shell = {
     entries.set(name, { box, frame, strips: [] });
     box.append(frame);
     document.body.append(box);
+    focusPage();
   },
   remove(name: string): void {
     entries.get(name)?.box.remove();
@@ -157,13 +164,17 @@ const shell = {
   },
   ask: askInWindow,
   pick: pickInWindow,
+  find: findInBox,
 };
 
 export type Shell = typeof shell;
 
 Object.assign(globalThis, { shell });
 addEventListener('resize', () => tell('resize', innerWidth, innerHeight));
-addEventListener('focus', () => tell('focus'));
+addEventListener('focus', () => {
+  focusPage();
+  tell('focus');
+});
 addEventListener('blur', () => tell('blur'));
 document.addEventListener('fullscreenchange', () => tell('fullscreen', document.fullscreenElement !== null));
 // Every way of closing the window asks here first; the client answers.

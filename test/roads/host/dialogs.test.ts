@@ -1,0 +1,66 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { BrowserHost } from '@/host/shell/host';
+import { openHost, plain } from '@test/support/host';
+import { testFolder } from '@test/support/tracks';
+
+const school = 'https://www.school.test/';
+
+/** Clicks what a box in front shows under this text. A box that has only just come takes no click yet. */
+async function press(host: BrowserHost, text: string): Promise<void> {
+  const window = host.windows.front()!;
+  let hasBeenThere = false;
+  const isPressed = async (): Promise<boolean> => {
+    const place = await window.ask('find', text);
+    if (place) await host.remote.mouse(window, place.x, place.y);
+    hasBeenThere ||= place !== null;
+    return hasBeenThere && place === null;
+  };
+  await expect.poll(isPressed, { timeout: 15_000 }).toBe(true);
+}
+
+test('boxes and the folder picker are answered by clicks, a closed window answers for itself', async () => {
+  const host = await openHost({ [school]: plain('#fff') });
+  const window = host.windows.create({ width: 800, height: 600 });
+  await window.page.load(school);
+
+  const choice = host.dialogs.message({ type: 'question', title: '退出', message: '确定吗？', buttons: ['是', '否'] });
+  await press(host, '否');
+  expect(await choice).toBe(1);
+
+  // A page's own question stands still until it is answered.
+  const confirmed = window.page.run('confirm("删除?")');
+  await press(host, '确定');
+  expect(await confirmed).toBe(true);
+
+  const folder = await testFolder();
+  await mkdir(join(folder, '课程/第一课'), { recursive: true });
+  const picked = host.dialogs.pickFolder({ start: folder });
+  await press(host, '📁 课程');
+  await press(host, '📁 第一课');
+  await press(host, '选择此文件夹');
+  expect(await picked).toBe(join(folder, '课程/第一课'));
+
+  const left = host.dialogs.pickFolder({ start: folder });
+  await expect.poll(() => window.ask('find', '📁 课程')).not.toBeNull();
+  window.close();
+  expect(await left).toBeNull();
+});
+
+test('shortcuts are heard from every page of the client, in whatever order their keys are named', async () => {
+  const host = await openHost({ [school]: plain('#fff') });
+  const window = host.windows.create({ page: { hosts: ['www.school.test'] } });
+  await window.page.load(school);
+  const pressed: string[] = [];
+  host.shortcuts.register('Shift+Ctrl+I', () => pressed.push('tools'));
+  const off = host.shortcuts.register('Ctrl+J+K+L', () => pressed.push('settings'));
+  const page = host.remote.page(window.page.id);
+  await host.remote.press(page, 'Ctrl+Shift+I');
+  await host.remote.press(page, 'Ctrl+K+L+J');
+  await expect.poll(() => pressed).toEqual(['tools', 'settings']);
+  off();
+  await host.remote.press(page, 'Ctrl+J+K+L');
+  await host.remote.press(page, 'Ctrl+Shift+I');
+  await expect.poll(() => pressed).toEqual(['tools', 'settings', 'tools']);
+});
