@@ -95,7 +95,9 @@ test('each file operation answers its own record, and the log tells no contents'
   expect(await call('readFile', { path })).toEqual({ data: { status: 0, message: '', content: 'my secret' } });
   expect(await call('readFile', { path: join(folder, 'none') })).toMatchObject({ data: { status: 1 } });
   expect(await call('exists', { path, config: { type: 'file' } })).toEqual({ data: { result: true } });
-  expect(await call('listDir', { path: join(folder, 'a') })).toMatchObject({ data: [{ name: 'b.txt', size: 9 }] });
+  expect(await call('listDir', { path: join(folder, 'a'), config: null })).toMatchObject({
+    data: [{ name: 'b.txt', size: 9 }],
+  });
   expect(await call('createDir', { path: join(folder, 'a'), config: { empty: true } })).toEqual({
     data: { result: true },
   });

@@ -44,5 +44,6 @@ export class FileManager {
 
 async function run(name: string, options: unknown): Promise<FileReply> {
   if (!Object.hasOwn(operations, name)) return { code: 500, name, data: {} };
-  return operations[name as FILE_METHOD]((options ?? {}) as FileOptions);
+  const given = (options ?? {}) as Omit<FileOptions, 'config'> & { config?: object | null };
+  return operations[name as FILE_METHOD]({ ...given, config: given.config ?? {} });
 }

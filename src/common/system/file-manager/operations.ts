@@ -14,7 +14,7 @@ export interface FileOptions {
   path: string;
   create?: boolean;
   content: string | Uint8Array;
-  config?: object;
+  config: object;
   uid: string | number;
   fileList: (string | number)[];
 }
@@ -70,9 +70,9 @@ export const operations: Record<FILE_METHOD, Operation> = {
     removeOffLineLectureFiles(String(uid), fileList),
   ),
   getPcPathConfig: plain(FILE_METHOD.getPcPathConfig, getAllPathConfig),
-  createDir: plain(FILE_METHOD.createDir, ({ path, config = {} }) => dir(path, config)),
-  readFile: plain(FILE_METHOD.readFile, ({ path, config = {} }) => fileReader(path, config)),
-  writeFile: plain(FILE_METHOD.writeFile, ({ path, content, config = {} }) => fileWriter(path, content, config)),
+  createDir: plain(FILE_METHOD.createDir, ({ path, config }) => dir(path, config)),
+  readFile: plain(FILE_METHOD.readFile, ({ path, config }) => fileReader(path, config)),
+  writeFile: plain(FILE_METHOD.writeFile, ({ path, content, config }) => fileWriter(path, content, config)),
   // Its failure is a record for the page, like its success.
   deleteFile: plain(FILE_METHOD.deleteFile, ({ path }) => fileDelete(path).catch((failure: unknown) => failure)),
   exists: plain(FILE_METHOD.exists, ({ path, config }) => exists(path, config)),

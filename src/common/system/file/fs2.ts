@@ -1,5 +1,6 @@
 import { lstatSync, mkdirSync, readdirSync, readFileSync, rmSync, type Stats, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate as giveWay } from 'node:timers/promises';
 
 export type EntryKind = 'file' | 'dir' | 'symlink' | 'other';
 
@@ -43,8 +44,19 @@ export const listPaths = (folder: string): string[] => readdirSync(folder).map((
 
 export const removeSync = (path: string): void => rmSync(path, { recursive: true, force: true });
 
+/** So many entries are looked at before others get their turn: a folder of course-ware holds tens of thousands. */
+const AT_ONCE = 500;
+
 /** Size of a file, or of everything below a folder. Links count as themselves, and what goes meanwhile as nothing. */
-export function sizeOf(path: string, stats = lstatSync(path, { throwIfNoEntry: false })): number {
-  if (!stats?.isDirectory()) return stats?.size ?? 0;
-  return readdirSync(path).reduce((sum, name) => sum + sizeOf(join(path, name)), 0);
+export async function sizeOf(path: string): Promise<number> {
+  let size = 0;
+  const left = [path];
+  for (let count = 1; left.length > 0; count++) {
+    const one = left.pop() ?? path;
+    const stats = lstatSync(one, { throwIfNoEntry: false });
+    if (stats?.isDirectory()) for (const inside of listPaths(one)) left.push(inside);
+    else size += stats?.size ?? 0;
+    if (count % AT_ONCE === 0) await giveWay();
+  }
+  return size;
 }

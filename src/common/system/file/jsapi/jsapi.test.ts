@@ -50,13 +50,13 @@ test('trouble comes back in records', async () => {
   expect(readdirSync(folder)).toEqual([]);
 });
 
-test('a folder is listed with the sizes of what lies in it, and emptied', () => {
+test('a folder is listed with the sizes of what lies in it, and emptied', async () => {
   mkdirSync(join(folder, 'img/deep'), { recursive: true });
   for (const name of ['a.txt', 'img/b', 'img/deep/c']) writeFileSync(join(folder, name), '12345');
   const file = { name: 'a.txt', type: 'file', size: 5, path: './a.txt' };
-  expect(listDir(folder)).toEqual([file, { name: 'img', type: 'dir', size: 10, path: './img' }]);
-  expect(listDir(folder, { fullPath: true })[1].path).toBe(join(folder, 'img'));
-  expect([listDir(join(folder, 'a.txt')), listDir(join(folder, 'missing'))]).toEqual([[], []]);
+  expect(await listDir(folder)).toEqual([file, { name: 'img', type: 'dir', size: 10, path: './img' }]);
+  expect((await listDir(folder, { fullPath: true }))[1].path).toBe(join(folder, 'img'));
+  for (const name of ['a.txt', 'missing']) expect(await listDir(join(folder, name))).toEqual([]);
   expect(dir(join(folder, 'a.txt'))).toMatchObject({ result: false, err: { code: 'EEXIST' } });
   expect(dir(folder, { empty: true })).toEqual({ result: true });
   expect(readdirSync(folder)).toEqual([]);

@@ -12,13 +12,14 @@ export interface ListedEntry {
 }
 
 /** The direct entries of a folder; none for a file or an absent path. */
-export function listDir(pathStr: string, opt: { fullPath?: boolean } = {}): ListedEntry[] {
+export async function listDir(pathStr: string, opt: { fullPath?: boolean } = {}): Promise<ListedEntry[]> {
   const folder = pathStrFormat(pathStr);
-  if (exists(folder) !== 'dir') return [];
-  return readdirSync(folder).flatMap((name) => {
+  const list: ListedEntry[] = [];
+  for (const name of exists(folder) === 'dir' ? readdirSync(folder) : []) {
     const stats = lstatSync(join(folder, name), { throwIfNoEntry: false });
-    if (!stats) return [];
+    if (!stats) continue;
     const path = opt.fullPath ? join(pathStr, name) : `./${name}`;
-    return [{ name, type: kindOf(stats), size: sizeOf(join(folder, name), stats), path }];
-  });
+    list.push({ name, type: kindOf(stats), size: await sizeOf(join(folder, name)), path });
+  }
+  return list;
 }
