@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { zipOf } from '@/common/system/archive/testArchives';
 import { startSchool, type School } from '@school/server';
 import { type Client, startClient } from '@test/support/client';
-import { homeWindow, patience } from '../home/home';
+import { homeWindow, patience } from '@test/support/home';
 
 vi.setConfig({ testTimeout: 180_000 });
 

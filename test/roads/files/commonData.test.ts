@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startSchool, type School } from '@school/server';
 import { startClient } from '@test/support/client';
-import { patience } from '../home/home';
+import { patience } from '@test/support/home';
 
 vi.setConfig({ testTimeout: 180_000 });
 

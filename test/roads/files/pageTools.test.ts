@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startSchool, type School } from '@school/server';
 import { startClient } from '@test/support/client';
 import { pixel } from '@test/support/pictures';
-import { patience } from '../home/home';
+import { patience } from '@test/support/home';
 
 vi.setConfig({ testTimeout: 180_000 });
 

@@ -5,7 +5,7 @@ import { publicHosts } from '@school/names';
 import { startSchool, type School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
 import { startNtpServer } from '@test/support/ntpServer';
-import { localFolder, patience } from '../home/home';
+import { localFolder, patience } from '@test/support/home';
 
 vi.setConfig({ testTimeout: 180_000 });
 

@@ -9,7 +9,7 @@ import { startClient, type Client } from '@test/support/client';
 import { install, type Program } from '@test/support/installed';
 import { secrets, secretsBelow, secretsIn, secretsInRequest } from '@test/support/secrets';
 import { testFolder } from '@test/support/tracks';
-import { ask, homeWindow, localFolder, patience } from '../home/home';
+import { ask, homeWindow, localFolder, patience } from '@test/support/home';
 
 vi.setConfig({ testTimeout: 180_000 });
 

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Answer } from '@school/answers';
 import { startSchool, type School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
-import { ask, homeWindow, ownFolder } from '../home/home';
+import { ask, homeWindow, ownFolder } from '@test/support/home';
 
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
 
