@@ -4,7 +4,6 @@ import initAllLogger from '@/business/setup/initAllLogger';
 import initBiz from '@/business/setup/initBiz';
 import { steps } from '@/business/setup/steps';
 import { mark, pointName } from '@/common/application/marks';
-import { connectNetwork } from '@/common/network';
 import { APP_EXE_ROOT_PATH, STATIC_PATH } from '@/config/paths';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { connectCommonData } from '@/data/commonData';
@@ -20,8 +19,6 @@ import { connectSystem } from './connectSystem';
 
 /** Sets the client up, in its order, before the host says that it is ready. */
 export async function APPSetup(): Promise<void> {
-  // The logs of earlier runs are sent with one of these clients.
-  connectNetwork();
   initAllLogger().catch((error: unknown) => console.error('initLogger catch error', error));
   mark(pointName.appSetupStart);
   dataService._bootstrap();

@@ -1,5 +1,4 @@
 export * from './cloudRules';
-export { connectNetwork } from './connect';
 export { request, type RequestOptions, type ResponseImpl } from './request';
 export * from './session';
 export {

@@ -17,7 +17,6 @@ import { secrets, secretsBelow, secretsIn, secretsInRequest } from '@test/suppor
 import { cookieStore, enrol } from '@test/support/units';
 import {
   ApmSwitchMatch,
-  connectNetwork,
   doubleCloud,
   getCookies,
   httpBase,
@@ -39,7 +38,6 @@ const headers = { authorization: `Bearer ${token}`, 'x-token': token };
 
 beforeAll(async () => {
   setUpLogging();
-  connectNetwork();
   loggerHelper._removeLogFileList();
   memoryData.set(MemoryKey.cookie, `RAVOZO=${cookie};__tips__=1`);
   memoryData.set(MemoryKey.UID, 42);

@@ -3,6 +3,7 @@ import { rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { UPLOAD } from '@/apis';
 import { logId as idOfThisRun } from '@/config/helper';
+import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
 import { pack } from '@/common/system/archive';
 import { HttpLog, LogLogger } from '@/logger';
 import { dateFormat } from '@/utils/date';
@@ -20,8 +21,6 @@ const EXPIRE = 7;
 /** Where an archive's name holds its log id; other versions of the client wrote braces. */
 const idInName = /\{?\d+\}?-\d\d-\d\d-\d+/;
 
-const notConnected: UploadClient = { _request: () => Promise.reject(new Error('no client for log uploads yet')) };
-
 /** The package behind it takes longer to load than the start has time for. */
 const loadForm = () => import('./uploadForm');
 
@@ -29,8 +28,7 @@ const loadForm = () => import('./uploadForm');
 export class LoggerHelper {
   private static instance: LoggerHelper | undefined;
 
-  /** Filled in at start. */
-  urlLibRequestInstance = notConnected;
+  urlLibRequestInstance: UploadClient = urlLibRequest;
   /** What earlier runs left in the log folder. */
   latestLogs: string[] = [];
   isBootstrap = true;

@@ -1,10 +1,11 @@
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { PassThrough, type Readable } from 'node:stream';
+import type { Readable } from 'node:stream';
 import FormData from 'form-data';
+import { multipart } from '@/common/network/transport/multipart';
 
-/** What the upload needs of the HTTP client, which start-up hands over. */
+/** What the upload needs of the HTTP client. */
 export interface UploadClient {
   /** Resolves for every HTTP status, rejects when there is no answer. */
   _request(
@@ -33,10 +34,5 @@ export async function uploadForm(archive: string, { appOs, logId, uid }: UploadF
   form.append('type', appOs);
   form.append('logId', logId);
   form.append('uid', String(uid));
-  const headers: Record<string, string> = { ...form.getHeaders(), 'content-length': String(form.getLengthSync()) };
-  // The form is a stream of an older kind, which hands on no errors.
-  const body = new PassThrough();
-  form.on('error', (error) => body.destroy(error));
-  form.pipe(body);
-  return { headers, body };
+  return multipart(form);
 }
