@@ -105,6 +105,21 @@ it('writes where modules lie, the most important first, and takes no path for a 
   expect(asked).toEqual([second.hash, first.hash]);
 });
 
+it('passes over what makes no sense in an answer', async () => {
+  const { helper, dest } = modules('senseless');
+  const entries = [
+    null,
+    5,
+    { name: 'bare', resources: null, routes: null },
+    { name: 'good', routes: ['/good/a.html'] },
+  ];
+  const undo = school.answer('/talvik', { body: { data: { prefix_path: '/fe', modules: entries } } });
+  await helper._request();
+  undo();
+  const prefix = JSON.parse(await readFile(join(dest, 'prefix.json'), 'utf8')) as object;
+  expect(prefix).toMatchObject({ bare: { routes: [] }, good: { routes: ['/good/a.html'] } });
+});
+
 it('removes what has long not changed, once everything has grown large', async () => {
   const { helper, dest, onDisk } = modules('old');
   const day = 86_400_000;

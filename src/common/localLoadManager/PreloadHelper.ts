@@ -27,6 +27,9 @@ export interface LocalModule {
   cacheList: string[];
 }
 
+/** One entry that makes no sense is no matter of the others. */
+const isModule = (entry: ModuleEntry | null): entry is ModuleEntry => isPlainName(entry?.name);
+
 /** Keeps the school's front-end modules on disk: knows which there should be, and has those fetched that are missing. */
 export class PreloadHelper {
   private prefixPath: PrefixRecord | Record<string, never> = {};
@@ -145,7 +148,7 @@ export class PreloadHelper {
     TalvikLog.info('----- Talvik请求结果 modules --------', data.modules);
     await this._getLocalHash();
     const prefixes: PrefixRecord = { host: data.host ?? '', prefix_path: data.prefix_path ?? '' };
-    const entries = Object.values(data.modules ?? {}).filter(({ name }) => isPlainName(name));
+    const entries = Object.values(data.modules ?? {}).filter(isModule);
     if (entries.length >= SORT_COUNT) entries.sort((one, other) => (other.priority ?? 0) - (one.priority ?? 0));
     for (const { name, host = '', prefix_path = '', routes, resources } of entries) {
       prefixes[name] = { host, prefix_path, routes: Object.values(routes ?? {}) };
@@ -155,7 +158,8 @@ export class PreloadHelper {
     await this._writePrefix();
   }
 
-  _diff({ hash = '', url = '' }: ModuleEntry['resources'] = {}, name: string): void {
+  _diff(resources: ModuleEntry['resources'], name: string): void {
+    const { hash = '', url = '' } = resources ?? {};
     if (!isPlainName(hash)) return;
     this.cacheHash.set(name, hash);
     const version = `${name}/${hash}`;

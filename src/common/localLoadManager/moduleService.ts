@@ -13,7 +13,7 @@ export interface ModuleEntry {
     hash?: string;
     /** Address of its package. */
     url?: string;
-  };
+  } | null;
 }
 
 export interface ModuleAnswer {
@@ -21,7 +21,7 @@ export interface ModuleAnswer {
   data?: {
     host?: string;
     prefix_path?: string;
-    modules?: ModuleEntry[] | Record<string, ModuleEntry>;
+    modules?: (ModuleEntry | null)[] | Record<string, ModuleEntry | null>;
   };
 }
 
