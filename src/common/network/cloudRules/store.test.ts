@@ -87,7 +87,7 @@ it('has the built-in rules when offline, and a class can be entered and left on 
 it.each<[string, Answer]>([
   ['refuses', { body: { errNo: 5, data: before } }],
   ['sends no rules', { body: { errNo: 0, data: null } }],
-  ['sends broken rules', { body: { errNo: 0, data: { cfg: [{ domain: 'x.test' }] } } }],
+  ['sends broken rules', { body: { errNo: 0, data: { cfg: 'x.test' } } }],
 ])('keeps what it has when the service %s', async (_what, given) => {
   await store.initLocalRules();
   answer(front, given);
@@ -96,6 +96,15 @@ it.each<[string, Answer]>([
   expect(await store.getBeforeClassRules()).toBe(false);
   expect(await store.getCourseRules(course)).toBe(false);
   expect(store.getAllRules()).toEqual([before, builtIn]);
+});
+
+it('enters a class although some of its rules are broken', async () => {
+  const stream = { domain: 'x.test', name: 'stream' };
+  const good = entry('y.test', '/y/');
+  const cfg = [null, { patterns: ['/z/'] }, stream, { ...good, patterns: [null, '/y/'] }];
+  answer(ing, { body: { errNo: 0, data: { cfg } } });
+  expect(await store.getCourseRules(course)).toBe(true);
+  expect(store.getAllRules()?.[0]).toEqual({ cfg: [{ ...stream, patterns: [] }, good] });
 });
 
 it('survives a service that does not answer', async () => {

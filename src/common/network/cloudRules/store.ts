@@ -1,6 +1,7 @@
 import { memoryData, MemoryKey } from '@/data';
 import { CloudRulesTmpKey, CourseStatus } from '@/enum';
 import { APPInitLog, DoubleCloudLog } from '@/logger';
+import { isArray, isObject } from '@/utils';
 import { get } from '../simple/requestFactory';
 import { getLocalRules } from './builtIn';
 import { appInfo, courseIds, type CourseOptions, getRequestURL } from './requests';
@@ -18,14 +19,24 @@ interface RuleAnswer {
 
 const messageOf = (error: unknown) => (error as { message?: string }).message;
 
-const isGroup = (data: unknown): data is RuleGroup => {
-  const { cfg = [] } = (data ?? { cfg: null }) as RuleGroup;
-  return Array.isArray(cfg) && cfg.every((entry) => typeof entry?.domain === 'string' && Array.isArray(entry.patterns));
-};
-
-/** The rules of an answer. One broken entry would put all rules out of work, the built-in ones too: it counts as none. */
-const rulesIn = (answer: RuleAnswer | null): RuleGroup | undefined =>
-  answer?.errNo === 0 && isGroup(answer.data) ? answer.data : undefined;
+/**
+ * The rules of an answer. An entry without a host is left out, since it would put all rules out of work; one without
+ * patterns moves nothing, but may name a host. No class is refused for the sake of either.
+ */
+function rulesIn(answer: RuleAnswer | null): RuleGroup | undefined {
+  if (answer?.errNo !== 0 || !isObject(answer.data)) return undefined;
+  const group: RuleGroup = answer.data;
+  const { cfg } = group;
+  if (cfg === undefined) return group;
+  if (!Array.isArray(cfg)) return undefined;
+  const entries = (cfg as unknown[]).flatMap((entry) => {
+    const { domain, patterns } = isObject(entry) ? entry : {};
+    if (typeof domain !== 'string' || !domain.trim()) return [];
+    const texts = (isArray(patterns) ? patterns : []).filter((pattern) => typeof pattern === 'string');
+    return [{ ...(entry as RuleEntry), patterns: texts }];
+  });
+  return { ...group, cfg: entries };
+}
 
 /**
  * Fetches and keeps the cloud rules. The list holds the built-in group alone, or the before-class group in front of it,
