@@ -40,6 +40,8 @@ export function mainWinLoadUrl(url: string, online: boolean): void {
 export function showMainWindow(): void {
   const window = getMainWindow();
   if (!window || window.isDestroyed() || window.isVisible()) return;
+  // A class has taken its place on the taskbar, too.
+  if (window.state().skipTaskbar) return;
   if (memoryData.get(MemoryKey.isOpenAppUpgrade) === 'yes') {
     BeforeClassLog.info('[课前页]：版本更新进行中，不显示主窗口');
   } else {

@@ -41,7 +41,12 @@ export const commands: Record<string, (args: Args) => unknown> = {
   dialogs: () => dialogs.shown,
   asked: () => system.asked,
   awake: () => power.held(),
-  crash: ({ page }) => remote.crash(remote.page(page as number)),
+  crash: async ({ page }) => {
+    const one = remote.page(page as number);
+    // A page that has only just been asked for has no process yet.
+    await one.evaluate('0');
+    remote.crash(one);
+  },
   store: ({ set, get }) => {
     for (const [key, value] of Object.entries((set as Args | undefined) ?? {})) localData.set(key, value);
     return get === undefined ? null : localData.get(get as string);

@@ -1,0 +1,78 @@
+// A pupil who goes from the home page into class rooms and back.
+import { onTestFinished } from 'vitest';
+import type { School } from '@school/server';
+import { type Client, startClient } from '@test/support/client';
+import type { WindowInfo } from '@test/support/control';
+import { homeWindow } from '@test/support/home';
+
+export const patience = 60_000;
+
+export interface RoomQuery {
+  lessonId: number | string;
+  [name: string]: number | string;
+}
+
+const isRoom = ({ url }: WindowInfo): boolean => url.includes('/classroom/') || url.includes('/room-container/');
+
+export class Pupil {
+  private constructor(
+    readonly school: School,
+    readonly client: Client,
+    readonly home: WindowInfo,
+  ) {}
+
+  static async start(school: School): Promise<Pupil> {
+    const client = await startClient({ school });
+    return new Pupil(school, client, await homeWindow(client));
+  }
+
+  roomUrl = (query: RoomQuery, path = '/classroom/room'): string =>
+    `${this.school.url('course', path)}?${new URLSearchParams({ courseId: '1', ...query } as Record<string, string>)}`;
+
+  /** Asks for a class from the home page. */
+  enter(option: object): Promise<unknown> {
+    const text = JSON.stringify(JSON.stringify(option));
+    return this.client.run(this.home.pageId, `KCefClient.invokeMethod('GoClassRoom', ${text})`);
+  }
+
+  rooms = async (): Promise<WindowInfo[]> => (await this.client.windows()).filter(isRoom);
+
+  isHomeVisible = async (): Promise<boolean> =>
+    (await this.client.windows()).some(({ id, visible }) => id === this.home.id && visible);
+
+  /** Looks for the home window all the time until it is asked whether it has been there. */
+  watchHome(): () => boolean {
+    let wasVisible = false;
+    const timer = setInterval(() => void this.isHomeVisible().then((isVisible) => (wasVisible ||= isVisible)), 20);
+    onTestFinished(() => clearInterval(timer));
+    return () => {
+      clearInterval(timer);
+      return wasVisible;
+    };
+  }
+
+  /** The one room that is open, once it shows this lesson and the home window has gone. */
+  inRoom = (lessonId: number | string): Promise<WindowInfo> =>
+    this.client.waitFor(async () => {
+      const [room, ...others] = await this.rooms();
+      const isThere = room?.visible && others.length === 0 && room.url.includes(`lessonId=${lessonId}`);
+      if (!isThere || (await this.isHomeVisible())) return null;
+      return (await this.client.run(room.pageId, 'Boolean(window.ZI2Dodeve && document.body)')) ? room : null;
+    }, patience);
+
+  /** The home window is in sight, and no room is left. */
+  atHome = (): Promise<boolean> =>
+    this.client.waitFor(async () => (await this.isHomeVisible()) && (await this.rooms()).length === 0, patience);
+
+  /** A call of the room's page. */
+  ask = (room: WindowInfo, call: string): Promise<unknown> =>
+    // The page may be gone before it has the answer.
+    this.client.run(room.pageId, `void ZI2Dodeve.${call}`).catch(() => undefined);
+
+  leave = (room: WindowInfo): Promise<unknown> => this.ask(room, 'invokeMethod.exitClassRoom()');
+
+  switchTo(room: WindowInfo, query: RoomQuery): Promise<unknown> {
+    const option = JSON.stringify({ enter: this.roomUrl(query), switchRoom: true });
+    return this.ask(room, `invokeMethod.goClassRoom(${JSON.stringify(option)})`);
+  }
+}

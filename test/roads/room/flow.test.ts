@@ -1,0 +1,203 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { startSchool, type School } from '@school/server';
+import { hosts } from '@school/names';
+import { Pupil, type RoomQuery } from './classes';
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
+
+const RULES = '/tevconf/cloud/reqctrl';
+
+let school: School;
+let pupil: Pupil;
+beforeAll(async () => {
+  school = await startSchool();
+  pupil = await Pupil.start(school);
+});
+afterAll(() => school.close());
+
+let seen = 0;
+beforeEach(async () => {
+  // What a failed test has left open.
+  for (const { id } of await pupil.rooms()) await pupil.client.do('close', { window: id });
+  await pupil.atHome();
+  school.requests.length = 0;
+  seen = pupil.client.output.length;
+});
+
+/** Events and stages of the test so far, in their order. */
+const story = (): string[] =>
+  [...pupil.client.output.slice(seen).matchAll(/"(?:APP_GLOBAL_EVENTS: (\w+)|PCStageSwitch","(\w+))"/g)].map(
+    ([, event, stage]) => event ?? `stage ${stage}`,
+  );
+
+const enter = (query: RoomQuery, more = {}): Promise<unknown> => pupil.enter({ enter: pupil.roomUrl(query), ...more });
+
+const boxes = async (): Promise<unknown[]> => (await pupil.client.do('dialogs')).map(({ message }) => message);
+
+test('a pupil enters a class and leaves it', async () => {
+  const { client, home } = pupil;
+  await client.run(
+    home.pageId,
+    `window.heard = [];
+     KCefClient.addEventListener('OnExitVideoShow', (payload) => heard.push(payload));
+     KCefClient.invokeMethod('Login', '13800002222', '2222', 'cookie')`,
+  );
+  await enter({ lessonId: 7 });
+  const { query } = await school.waitFor({ path: RULES });
+  expect(query).toMatchObject({ lessonId: '7', courseId: '1' });
+  const room = await pupil.inRoom(7);
+  expect(await client.do('awake')).toHaveLength(1);
+
+  await pupil.leave(room);
+  await pupil.atHome();
+  const arg = { bwId: room.id, bvId: room.pageId };
+  await expect
+    .poll(() => client.run(home.pageId, 'heard'))
+    .toEqual([{ name: 'OnExitVideoShow', arg, fromid: home.id }]);
+  expect(await client.do('awake')).toEqual([]);
+  const upload = await school.waitFor({ path: '/uploader/v1/upload' }, 30_000);
+  expect(upload.body.includes('exitClassRoom')).toBe(true);
+  expect(story().filter((step) => step !== 'APP_USER_LOGGED_IN')).toEqual([
+    'APP_BEFORE_CLASS_ENTER',
+    'STAGE_CHANGED',
+    'APP_BEFORE_CLASS_EXIT',
+    'stage EXIT_ROOM',
+    'APP_BEFORE_CLASS_EXIT',
+    'stage BEFORE_CLASS',
+    'APP_CLASS_EXITED',
+    'STAGE_CHANGED',
+  ]);
+});
+
+test('from room to room the home window stays away and the display awake', async () => {
+  const { client } = pupil;
+  await enter({ lessonId: 1 });
+  const first = await pupil.inRoom(1);
+  const awake = await client.do('awake');
+  const seenHome = pupil.watchHome();
+
+  await pupil.switchTo(first, { lessonId: 2 });
+  const second = await pupil.inRoom(2);
+  // Its rules have gone with the first room, and come again.
+  const lessons = school.requests.filter(({ path }) => path === RULES).map(({ query }) => query.lessonId);
+  expect(lessons).toEqual(['1', '2', '2']);
+
+  // On to the pages before class, which have a window of their own kind.
+  const page = pupil.roomUrl({ lessonId: 3, page: 'split' });
+  await client.run(
+    second.pageId,
+    `ZI2Dodeve.invokeMethod.registerEnterRoomFlowConfig(['init', 'next'])
+      .then(() => ZI2Dodeve.invokeMethod.registerEnterRoomPageConfig({ next: ${JSON.stringify(page)} }))`,
+  );
+  await pupil.ask(second, `invokeMethod.pageSwitch('init', '', { isSanLive: true })`);
+  const third = await pupil.inRoom(3);
+  expect(seenHome()).toBe(false);
+  expect(await client.do('awake')).toEqual(awake);
+  await pupil.leave(third);
+  await pupil.atHome();
+  expect(await client.do('awake')).toEqual([]);
+});
+
+test('a class into which the client itself leads: first page, download, room', async () => {
+  const { client } = pupil;
+  const [initUrl, downUrl, roomUrl] = ['11', '12', '13'].map((lessonId) => pupil.roomUrl({ lessonId }));
+  await pupil.enter({ initUrl, downUrl, roomUrl });
+  await pupil.ask(await pupil.inRoom(11), `invokeMethod.EV2ReadyPage('init')`);
+  await pupil.ask(await pupil.inRoom(12), `invokeMethod.EV2ReadyPage('download')`);
+  const view = await client.waitFor(async () => (await pupil.rooms())[0]?.views.find(({ title }) => title));
+  expect(view.url).toContain('lessonId=13');
+});
+
+test.each(['the page of the window', 'the view "room"'])('a class is entered again when %s crashes', async (where) => {
+  const { client } = pupil;
+  await enter({ lessonId: 1 });
+  // The school refuses another class: that changes nothing for the one that is open.
+  const undo = school.answer({ path: RULES }, ({ query }) =>
+    query.lessonId === '9' ? { body: { errNo: 1 } } : undefined,
+  );
+  const room = await pupil.inRoom(1);
+  await pupil.switchTo(room, { lessonId: 9 });
+  await school.waitFor((request) => request.path === RULES && request.query.lessonId === '9');
+  let { pageId } = room;
+  if (where.includes('view')) {
+    const url = pupil.roomUrl({ lessonId: 1 }, '/classroom/view');
+    await client.run(
+      room.pageId,
+      `ZI2Dodeve.bvManager.createBrowserView({ name: 'room', url: ${JSON.stringify(url)} })`,
+    );
+    pageId = (
+      await client.waitFor(async () =>
+        (await pupil.rooms())[0].views.find(({ title }) => title !== undefined && title !== null && true),
+      )
+    ).pageId;
+    await client.waitFor(async () => client.run(pageId, 'document.readyState === "complete"'));
+  }
+  await client.do('crash', { page: pageId });
+  const again = await client.waitFor(async () => (await pupil.rooms()).find(({ id }) => id !== room.id), 60_000);
+  undo();
+  expect((await pupil.inRoom(1)).id).toBe(again.id);
+  await pupil.leave(again);
+  await pupil.atHome();
+});
+
+test('a page that always crashes ends in a message, with the home window behind it', async () => {
+  const { client } = pupil;
+  const before = (await boxes()).length;
+  await client.do('dialog', { answer: 0 });
+  await enter({ lessonId: 1 });
+  const crashed = new Set<number>();
+  await client.waitFor(async () => {
+    const room = (await pupil.rooms()).find(({ id }) => !crashed.has(id));
+    if (room) {
+      await client.do('crash', { page: room.pageId });
+      crashed.add(room.id);
+    }
+    return (await boxes()).length > before;
+  }, 120_000);
+  expect(crashed.size).toBe(4);
+  expect((await boxes()).slice(before)).toEqual(['直播间异常，请退出重新进入！']);
+  await pupil.atHome();
+
+  // The pupil may try again.
+  await enter({ lessonId: 1 });
+  await pupil.leave(await pupil.inRoom(1));
+  await pupil.atHome();
+});
+
+test.each<[string, path: string, answer: object]>([
+  ['refuses the rules of the next class', RULES, { body: { errNo: 1 } }],
+  ['does not answer for the next class', '/classroom/room', { drop: true }],
+])('the home window comes back when the school %s', async (_, path, answer) => {
+  await enter({ lessonId: 1 });
+  const room = await pupil.inRoom(1);
+  let asked = 0;
+  const undo = school.answer({ path }, ({ query }) => {
+    // The first time the rules are only a question, while the room is still open.
+    const isLate = path !== RULES || ++asked > 1;
+    return query.lessonId === '2' && isLate ? answer : undefined;
+  });
+  await pupil.client.do('dialog', { answer: 0 });
+  await pupil.switchTo(room, { lessonId: 2 });
+  await pupil.atHome();
+  undo();
+  expect(await pupil.client.do('awake')).toEqual([]);
+});
+
+test('a room closes although its page floods the client and its views never load', async () => {
+  const { client } = pupil;
+  const silent = school.answer({ host: hosts.course, path: '/classroom/silent' }, { body: 'x', endless: true });
+  await enter({ lessonId: 1 });
+  const room = await pupil.inRoom(1);
+  const url = JSON.stringify(school.url('course', '/classroom/silent'));
+  await pupil.ask(room, `bvManager.createBrowserView({ name: 'room', url: ${url} })`);
+  await pupil.ask(room, `bvManager.createBrowserView({ name: 'other', url: ${url} })`);
+  await client.waitFor(async () => (await pupil.rooms())[0].views.length === 2);
+  const flood = `setInterval(() => {
+    for (let n = 0; n < 2000; n++) ZI2Dodeve.invokeEmitOn.emit('flood', 'x'.repeat(100), 'mainProcess');
+  })`;
+  await client.run(room.pageId, `void ${flood}`);
+  await client.do('close', { window: room.id });
+  await pupil.atHome();
+  silent();
+  expect(await client.run(pupil.home.pageId, '1 + 1')).toBe(2);
+});
