@@ -84,7 +84,11 @@ it('answers like a plain walk through the rules, without its cost', () => {
 
   writeRules([{ cfg: list(20_000, () => ({ domain: 'x.test', patterns: [`/${random(1e9)}/`] })) }]);
   doubleCloudCore._replaceRules('https://host.test/');
-  const start = performance.now();
-  for (let index = 0; index < 1000; index++) doubleCloudCore._replaceRules(`https://host.test/no/rule/${index}`);
-  expect(performance.now() - start).toBeLessThan(200);
+  const times = list(10, () => {
+    const start = performance.now();
+    for (let index = 0; index < 1000; index++) doubleCloudCore._replaceRules(`https://host.test/no/rule/${index}`);
+    return performance.now() - start;
+  });
+  // The best of them: the machine may have other things to do.
+  expect(Math.min(...times)).toBeLessThan(100);
 });
