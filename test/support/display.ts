@@ -28,6 +28,14 @@ export class Display {
     return { x: value('X'), y: value('Y'), width: value('WIDTH'), height: value('HEIGHT') };
   }
 
+  /** As the task bar does it with a window that was in front before. */
+  bringBack(window: string): void {
+    this.xdotool('windowactivate', window);
+  }
+
+  /** Id of the window in front, for `bringBack`. */
+  inFront = (): string => this.xdotool('getactivewindow');
+
   click(x: number, y: number): void {
     this.xdotool('mousemove', x, y, 'click', 1);
   }

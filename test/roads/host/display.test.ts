@@ -2,14 +2,13 @@ import { expect, test } from 'vitest';
 import { startSchool } from '@school/server';
 import { startClient } from '@test/support/client';
 import { hasDisplay, openDisplay } from '@test/support/display';
+import { homeWindow } from '@test/support/home';
 
 test.skipIf(!hasDisplay)('on a display the home window can be moved and closed as a person does it', async () => {
   const school = await startSchool();
   const display = await openDisplay();
   const client = await startClient({ school, display: display.name });
-  const home = await client.waitFor(async () =>
-    (await client.windows()).find(({ url, visible }) => visible && url.includes('/home')),
-  );
+  const home = await homeWindow(client);
   // The page has the size that was asked for; the browser adds a thin border and no title bar.
   await expect
     .poll(() => client.run(home.pageId, '[innerWidth, innerHeight]'), { timeout: 10_000 })
@@ -30,5 +29,33 @@ test.skipIf(!hasDisplay)('on a display the home window can be moved and closed a
   const { x, y, width } = display.activeWindow();
   display.click(x + width - 20, y + 16);
   expect(await client.ended).toMatchObject({ code: 0, stderr: '' });
+  await school.close();
+});
+
+test.skipIf(!hasDisplay)('the client knows when a person minimises its window and brings it back', async () => {
+  const school = await startSchool();
+  const display = await openDisplay();
+  const client = await startClient({ school, display: display.name });
+  const { pageId } = await homeWindow(client);
+  await client.waitFor(() => display.activeWindow().width > 1000);
+  const isSeen = (seen: boolean) => client.waitFor(async () => (await client.windows())[0].visible === seen);
+  const window = display.inFront();
+  const { x, y, width } = display.activeWindow();
+
+  // The second time too, which only a client can do that has seen the window come back.
+  for (let turn = 0; turn < 2; turn++) {
+    await client.run(pageId, 'KCefClient.invokeMethod("Mini")');
+    await client.waitFor(() => client.run(pageId, 'document.hidden'));
+    display.bringBack(window);
+    await isSeen(true);
+  }
+  await client.waitFor(() => display.activeWindow().width === width);
+  display.click(x + width - 84, y + 16);
+  await isSeen(false);
+  // A second start shows the client again.
+  await (
+    await startClient({ school, display: display.name, dataDir: client.dataDir })
+  ).ended;
+  await isSeen(true);
   await school.close();
 });

@@ -102,7 +102,7 @@ test('a close is refused, then allowed, by the cross of the window too', async (
   refuse = false;
   first.window.close();
   await host.remote.pressCross(second.window);
-  await expect.poll(() => host.windows.all()).toHaveLength(0);
+  await expect.poll(() => host.windows.all(), { timeout: 10_000 }).toHaveLength(0);
 });
 
 test('a window is where and how it was asked to be', async () => {

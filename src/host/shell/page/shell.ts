@@ -176,6 +176,7 @@ addEventListener('focus', () => {
   tell('focus');
 });
 addEventListener('blur', () => tell('blur'));
+document.addEventListener('visibilitychange', () => tell('visibility'));
 document.addEventListener('fullscreenchange', () => tell('fullscreen', document.fullscreenElement !== null));
 // Every way of closing the window asks here first; the client answers.
 addEventListener('beforeunload', (event) => event.preventDefault());

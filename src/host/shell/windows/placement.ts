@@ -101,15 +101,21 @@ export class Placement {
 
   /** The page's area has another size: by our doing, or by the person's. */
   async resized(width: number, height: number): Promise<void> {
-    if (!this.setContent({ width, height })) return;
+    if (this.setContent({ width, height })) await this.look();
+  }
+
+  /** The person may have moved, minimised or brought back the window. */
+  async look(): Promise<void> {
     if (!this.window || this.applying || !this.visible) return;
     const { targetId } = this.window;
     const { bounds } = await this.pipe.send('Browser.getWindowForTarget', { targetId });
+    if (this.applying) return;
     const state = bounds.windowState ?? 'normal';
-    if (this.applying || state === this.state) {
-      if (state === 'normal') this.rect = { x: bounds.left ?? 0, y: bounds.top ?? 0, width, height };
-      return;
+    const { left = 0, top = 0, width = 0, height = 0 } = bounds;
+    if (state === 'normal') {
+      this.rect = { x: left, y: top, width: width - border.width, height: height - border.height };
     }
+    if (state === this.state) return;
     this.state = state;
     this.set({
       maximized: state === 'maximized',

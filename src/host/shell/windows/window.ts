@@ -294,6 +294,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   }
 
   resized = (width: number, height: number): void => void this.placement.resized(width, height).catch(() => {});
+  look = (): void => void this.placement.look().catch(() => {});
 
   painted(page: Page): void {
     if (this.isPainted || page !== this.page) return;

@@ -9,6 +9,7 @@ import type { WindowServices } from './window';
 type ShellNotice =
   | ['resize', width: number, height: number]
   | ['focus']
+  | ['visibility']
   | ['popup', page: string, url: string]
   | ['dialog', page: string, id: number, type: 'alert' | 'confirm' | 'prompt', text: string]
   | ['unresponsive' | 'responsive', page: string]
@@ -95,6 +96,8 @@ export class Windows implements HostWindows {
         return window.resized(notice[1], notice[2]);
       case 'focus':
         return this.focus(window);
+      case 'visibility':
+        return window.look();
       case 'popup':
         return void window.pageNamed(notice[1])?.emit('popup-refused', notice[2]);
       case 'unresponsive':
