@@ -1,0 +1,108 @@
+// A pupil, and the machine, do one thing after the other faster than the client can follow. Whatever the order, in the
+// end a window is in sight and the client answers.
+//
+//   npx vitest run --project roads test/roads/room/random            a minute
+//   RANDOM_SECONDS=600 npx vitest run ...                            longer
+//   SEED=123 npx vitest run ...                                      the same steps once more
+import { afterAll, expect, test } from 'vitest';
+import { startSchool } from '@school/server';
+import { Pupil } from './classes';
+
+const seconds = Number(process.env.RANDOM_SECONDS ?? 60);
+const firstSeed = Number(process.env.SEED ?? Date.now() % 1_000_000);
+
+const school = await startSchool();
+afterAll(() => school.close());
+
+/** The same numbers for the same seed, each below the limit. */
+function numbersOf(seed: number): (below: number) => number {
+  let state = seed + 1;
+  return (below) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % below;
+  };
+}
+
+type Step = [name: string, act: () => unknown, weight: number];
+
+function stepsOf(pupil: Pupil, random: (below: number) => number): Step[] {
+  const { client } = pupil;
+  const lesson = (): { lessonId: number } => ({ lessonId: 1 + random(3) });
+  /** What is asked of a room that has just gone is nobody's fault. */
+  const inRoom = (act: (room: Awaited<ReturnType<Pupil['rooms']>>[number]) => unknown) => async () => {
+    const room = (await pupil.rooms()).at(-1);
+    if (room) await act(room);
+  };
+  const enter = (more = {}) => pupil.enter({ enter: pupil.roomUrl({ ...lesson(), ...more }) });
+  return [
+    ['enter', () => enter(), 5],
+    ['enter an AI room', () => enter({ ai: 1, isTeacher: 1 }), 2],
+    ['switch', inRoom((room) => pupil.switchTo(room, lesson())), 4],
+    ['leave', inRoom((room) => pupil.leave(room)), 3],
+    ['close', inRoom(({ id }) => client.do('close', { window: id })), 3],
+    ['crash', inRoom(({ pageId }) => client.do('crash', { page: pageId })), 3],
+    ['crash a view', inRoom(({ views }) => views[0] && client.do('crash', { page: views[0].pageId })), 2],
+    [
+      'add a view',
+      inRoom((room) => pupil.ask(room, `bvManager.createBrowserView({ name: 'room', url: location.href })`)),
+      3,
+    ],
+    [
+      'on to other pages',
+      inRoom((room) => pupil.ask(room, `invokeMethod.PCStageSwitch('BEFORE_CLASS_LIVE', { url: location.href })`)),
+      2,
+    ],
+    ['the network goes', () => (isLost = true), 2],
+    ['the network comes', () => (isLost = false), 3],
+  ];
+}
+
+let isLost = false;
+school.answer({ path: /^\/(classroom|tevconf)\// }, () => (isLost ? { drop: true } : undefined));
+
+test(
+  'no order of quick steps leaves the pupil without a window',
+  async () => {
+    const end = Date.now() + seconds * 1000;
+    let pupil: Pupil | undefined;
+    for (let seed = firstSeed; seed === firstSeed || Date.now() < end; seed++) {
+      pupil ??= await Pupil.start(school);
+      const { client, home } = pupil;
+      const random = numbersOf(seed);
+      const steps = stepsOf(pupil, random);
+      const all = steps.flatMap((step) => Array.from({ length: step[2] }, () => step));
+      const done: string[] = [`SEED=${seed}`];
+      // Boxes are read and clicked away.
+      for (let box = 0; box < 5; box++) await client.do('dialog', { answer: 0 });
+      for (let count = 3 + random(8); count > 0; count--) {
+        const [name, act] = all[random(all.length)];
+        const pause = [0, 0, 20, 100, 300, 1000][random(6)];
+        done.push(`${name}, ${pause} ms`);
+        // The next step does not wait for this one.
+        void Promise.resolve(act()).catch(() => undefined);
+        await new Promise((next) => setTimeout(next, pause));
+      }
+      isLost = false;
+
+      const story = done.join('; ');
+      // Settled: one window is in sight, the room or the home window, with a page that has come, and so it stays.
+      let since = Date.now();
+      let last = '';
+      const isSettled = async (): Promise<boolean> => {
+        const windows = await client.windows();
+        const inSight = windows.filter(({ visible }) => visible);
+        const states = await Promise.all(inSight.map(({ pageId }) => client.run(pageId, 'document.readyState')));
+        const now = JSON.stringify([windows.map(({ id, visible, url }) => [id, visible, url]), states]);
+        if (now !== last) since = Date.now();
+        last = now;
+        return windows.length <= 2 && states.length === 1 && states[0] === 'complete' && Date.now() - since > 1000;
+      };
+      await client.waitFor(isSettled, 40_000).catch((error: Error) => {
+        throw new Error(`${story}\n${error.message}\n${last}`);
+      });
+      expect(await client.run(home.pageId, '1 + 1'), story).toBe(2);
+      expect((await client.do('awake')).length, story).toBe((await pupil.rooms()).length);
+    }
+  },
+  (seconds + 180) * 1000,
+);
