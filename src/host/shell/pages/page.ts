@@ -96,6 +96,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   async load(url: string, options: { headers?: Record<string, string> } = {}): Promise<void> {
     this.loading = true;
     this.begun = false;
+    this.failure = null;
     this.address = url;
     await this.ready;
     if (this.gone) return;
@@ -231,7 +232,6 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   loadStarted(): void {
     this.loading = true;
     this.begun = true;
-    this.failure = null;
     this.emit('load-started');
   }
 
@@ -240,7 +240,9 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     if (url.startsWith('about:blank#page-')) return;
     this.dead = false;
     this.address = url;
+    // Only another document ends a failure: the browser's error page may tell late that it begins to load.
     if (frame.unreachableUrl) this.failure ??= { text: '', url };
+    else this.failure = null;
     this.emit('navigated', url);
   }
 
