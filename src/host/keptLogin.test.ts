@@ -3,8 +3,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { studentAppConfig } from '@/config/studentAppConfig';
+import { appState } from '@/data/appState';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
 import { type Cookie, type CookieToSet, host } from '@/host/shell';
 import { KeptLogin } from './keptLogin';
+import { SessionHandle } from './sessionHandle';
 
 const folder = mkdtempSync(join(tmpdir(), 'login-'));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -68,4 +72,20 @@ test('a login of which the browser does not know is told to it, and one that has
   expect(login.restore()).toBe('');
   writeFileSync(file, '{"damaged');
   expect(login.restore()).toBe('');
+});
+
+test.each<[string, Cookie[], afterwards: string]>([
+  ['has changed it', [{ ...lasting, value: 'new' }], 'RAVOZO=new'],
+  ['has taken it back', [], ''],
+])('at a start the login is known at once, and counts no longer when the school %s', async (_, cookies, afterwards) => {
+  const login = new KeptLogin(file);
+  browser = [lasting];
+  await login.keep('v', () => true);
+  browser = cookies;
+  memoryData.set(MemoryKey.cookie, '');
+  appState._bootstrap();
+  const known = new SessionHandle(login).restoreLogin();
+  expect(memoryData.get(MemoryKey.cookie)).toBe('RAVOZO=v');
+  await known;
+  expect([memoryData.get(MemoryKey.cookie), appState._getUserState().cookie]).toEqual([afterwards, afterwards]);
 });

@@ -40,6 +40,8 @@ export class SessionHandle {
   /** Grows with every login and logout; what began before the last one comes too late. */
   private turn = 0;
 
+  constructor(private readonly kept = keptLogin) {}
+
   static getInstance(): SessionHandle {
     return (this.instance ??= new SessionHandle());
   }
@@ -63,7 +65,7 @@ export class SessionHandle {
     if (turn !== this.turn) return true;
     this.use(value);
     if (value) {
-      await keptLogin
+      await this.kept
         .keep(value, () => turn === this.turn)
         .catch((error: Error) => APPInitLog.error('登录状态保存失败', error.message));
     }
@@ -73,7 +75,7 @@ export class SessionHandle {
   /** At a start, before the first page loads: the login as it was, until the browser can say how it stands now. */
   async restoreLogin(): Promise<void> {
     const { turn } = this;
-    const value = keptLogin.restore();
+    const value = this.kept.restore();
     if (value) this.use(value);
     const cookies = await host.session.cookies.get({ url: studentAppConfig._get('appHost') });
     if (turn !== this.turn) return;
@@ -87,7 +89,7 @@ export class SessionHandle {
   /** Forgets the login, in the browser too. Gives its values, for those who may have kept them elsewhere. */
   async logOut(): Promise<string[]> {
     this.turn++;
-    keptLogin.forget();
+    this.kept.forget();
     const own = new Map(pairsOf(memoryData.get(MemoryKey.cookie) ?? '')).get(LOGIN_COOKIE);
     this.forgetCookie();
     const { cookies } = host.session;

@@ -30,7 +30,7 @@ export interface CookieStore {
   cookies: Cookie[];
   /** Every use fails with it from now on. */
   failure?: Error;
-  /** No page lives yet. */
+  /** No page lives yet: who asks waits. */
   isStarting?: boolean;
 }
 
@@ -41,6 +41,7 @@ export function cookieStore(): CookieStore {
     `.${new URL(url).hostname}`.endsWith(`.${cookie.domain.replace(/^\./, '')}`);
   const use = async <Value>(work: () => Value): Promise<Value> => {
     if (store.failure) throw store.failure;
+    if (store.isStarting) await new Promise(() => {});
     return work();
   };
   const without = (url: string, name: string) =>

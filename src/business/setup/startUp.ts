@@ -1,24 +1,16 @@
-import { unlink } from 'node:fs/promises';
-import { join, normalize } from 'node:path';
 import { mark, pointName, timePhase } from '@/common/application/marks';
 import { apmTool, UpLoad } from '@/common/monitor';
-import { APP_USER_DATA_PATH } from '@/config/paths';
-import { runtimeConfig } from '@/config/runtimeConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import hostCore from '@/host';
-import { host } from '@/host/shell';
 import { APPInitLog } from '@/logger';
-import { errorJson } from '@/utils/errors';
 import { BeforeClass } from '../BaseLaunchService';
 import { openable } from '../BaseLaunchService/pages';
+import { removeInstaller } from './installer';
 import { steps } from './steps';
 import { globalBwController } from './windowFactory';
-
-/** Where an upgrade notes its installer. */
-const INSTALLER_KEY = 'upDateExeName';
 
 /** What happens once the host is ready, in its order; each `await` holds up all that follows it. */
 export async function startUp(): Promise<void> {
@@ -89,24 +81,4 @@ async function checkNetwork(): Promise<boolean> {
   memoryData.set(MemoryKey.isOnline, state);
   APPInitLog.info(`[初始化网络检测]是否可通信，结果： ${online ? 'online{在线}' : 'offline{离线}'}`);
   return online;
-}
-
-/** The installer of the upgrade that brought this version has done its work. */
-async function removeInstaller(): Promise<void> {
-  const file = localData.get(INSTALLER_KEY);
-  if (!file) return;
-  // Pages can write the store: nothing but an installer is removed on its word.
-  const outcome = isInstaller(file) ? await unlink(file).then(() => 'done', errorJson) : 'no installer';
-  APPInitLog.info('删除上次下载的更新包', file, outcome);
-  localData.del(INSTALLER_KEY);
-}
-
-function isInstaller(file: unknown): file is string {
-  const { appName } = runtimeConfig;
-  const known = [
-    join(host.app.path('downloads'), `${appName}Update.exe`),
-    join(APP_USER_DATA_PATH, 'Update1.exe'),
-    join(APP_USER_DATA_PATH, 'lastapp.dmg'),
-  ];
-  return typeof file === 'string' && known.includes(normalize(file));
 }

@@ -125,6 +125,16 @@ it('takes the login over from the browser, for the school only', async () => {
   expect(await getcookies()).toBe('b=1; a=1');
 });
 
+it('does not wait for a first page to know the login', async () => {
+  browser.isStarting = true;
+  onTestFinished(() => void (browser.isStarting = false));
+  answer({ headers: { 'set-cookie': ['theme=dark'] }, body: { early: true } });
+  memoryData.set(MemoryKey.cookie, '');
+  expect([await requestFactory.get(url), cookieHeader()]).toEqual([{ early: true }, undefined]);
+  memoryData.set(MemoryKey.cookie, 'RAVOZO=kept');
+  expect([await requestFactory.get(url), cookieHeader()]).toEqual([{ early: true }, 'RAVOZO=kept']);
+});
+
 it('finds named services on the main site, where the cloud rules may move them', async () => {
   writeRules([getLocalRules()]);
   onTestFinished(school.answer('/pellamui/switch/upgrade', { body: { errNo: 0 } }));

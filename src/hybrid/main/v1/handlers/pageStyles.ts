@@ -1,10 +1,7 @@
 // What the client lays into pages of the first generation. Values go into scripts as JSON alone.
 
 /** The page's header moves the window, but not the header's buttons. */
-export const movable = `
-.win-header, .header-bg { app-region: drag; }
-header .left, .win-header .operate-item, .win-header .left { app-region: no-drag; }
-#playerToolTopbar .lesson-name { app-region: drag; }`;
+export { dragStyle as movable } from '@/business/BaseLaunchService/inPage';
 
 /** A maximised window stays where it is. */
 export const notMovable = `

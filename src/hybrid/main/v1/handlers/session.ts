@@ -1,13 +1,11 @@
 import { AppManager, IEntryEnum } from '@/business/app-manager';
 import { handleLogin, handleLogout } from '@/business/room/app-flow-entry/login';
+import { noteInstaller } from '@/business/setup/installer';
 import { UpLoad } from '@/common/monitor';
 import { doubleCloud } from '@/common/network';
-import { runtimeConfig } from '@/config/runtimeConfig';
-import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { ExitRoomType } from '@/enum/common';
 import { MemoryKey } from '@/enum/storeKeys';
-import { host } from '@/host/shell';
 import { IpcLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { notThereYet } from '../../notThereYet';
@@ -17,9 +15,6 @@ interface Lesson {
   lessonId: string | number;
   courseId: string | number;
 }
-
-/** Where an upgrade notes its installer. */
-const INSTALLER_KEY = 'upDateExeName';
 
 const log = (...parts: unknown[]): void => IpcLog.info('v1', ...parts);
 
@@ -59,11 +54,7 @@ export const sessionHandlers = {
   RefreshCloudRules: () => doubleCloud.updateBeforeClassRules(),
 
   NeedUpdate: () => log('NeedUpdate'),
-  startUpdate(event) {
-    const PATH = `${host.app.path('downloads')}/${runtimeConfig.appName}Update.exe`;
-    localData.set(INSTALLER_KEY, PATH);
-    event.reply('UpdateDir', { PATH });
-  },
+  startUpdate: (event) => event.reply('UpdateDir', { PATH: noteInstaller() }),
   /** An installer that nobody has checked is not opened. */
   endUpdate: () => void notThereYet('endUpdate: installer check'),
 } satisfies Partial<HandlersV1>;
