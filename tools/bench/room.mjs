@@ -1,11 +1,19 @@
-// Twenty views of a room window, made, loaded and ended, beside the same frames without anything of the client's.
-import { symlink } from 'node:fs/promises';
+// Twenty views of a room window, made, loaded and ended, beside the same frames without anything of the client's. The way
+// into a class, from the home page's call to the room's first picture, beside the same page in a new bare window. And
+// what fifty classes leave behind in the client's memory.
+import { readFile, readdir, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { root } from '../setup.mjs';
-import { Bench, median } from './support.mjs';
+import { Bench, median, pause, until } from './support.mjs';
 
 const VIEWS = 20;
 const ROUNDS = 3;
+const ENTRIES = 7;
+const CLASSES = 50;
+/** Before that the client and the browser still warm up. */
+const WARM = 10;
+/** A start is a matter of seconds, unless the machine has a lot to do. */
+const START_MS = 120_000;
 
 /** Of as many sites: so the bare frames too have a process each. */
 const addresses = Array.from({ length: VIEWS }, (_, index) => `https://view-${index}.test/`);
@@ -84,12 +92,91 @@ async function measure(bench) {
   ];
 }
 
+/** When the page had its first picture, by the clock. */
+const FIRST_PICTURE = `(() => {
+  const [paint] = performance.getEntriesByName('first-paint');
+  return paint ? performance.timeOrigin + paint.startTime : 0;
+})()`;
+
+/** Memory of the client's own process and of the browser's, pages aside, in MB. */
+async function memoryOf(client) {
+  const stats = await Promise.all(
+    (await readdir('/proc'))
+      .filter((name) => /^\d+$/.test(name))
+      .map((pid) =>
+        Promise.all(['status', 'cmdline'].map((file) => readFile(`/proc/${pid}/${file}`, 'utf8'))).catch(() => []),
+      ),
+  );
+  const isOurs = ([status = '', command = '']) =>
+    status.includes(`\nPid:\t${client}\n`) ||
+    (status.includes(`\nPPid:\t${client}\n`) && command.includes('remote-debugging-pipe'));
+  const sizes = stats.filter(isOurs).map(([status]) => Number(/VmRSS:\s+(\d+)/.exec(status)[1]));
+  return sizes.reduce((sum, size) => sum + size, 0) / 1024;
+}
+
+async function measureClasses(bench) {
+  const school = await bench.school();
+  const client = await bench.client(await school.runtimeFile(bench.folder));
+  const windows = () => client.ask({ do: 'windows' });
+  const home = await until(
+    async () => (await windows())?.find(({ url, title }) => title && url.includes('/home')),
+    START_MS,
+  );
+  const url = school.url('course', '/classroom/room?lessonId=1&courseId=1');
+  const call = `KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(JSON.stringify({ enter: url }))})`;
+
+  const enter = async () => {
+    const start = await client.run(home.pageId, `(() => { ${call}; return Date.now(); })()`);
+    const room = await until(async () => (await windows()).find(({ url }) => url.includes('/classroom/')));
+    const picture = await until(() => client.run(room.pageId, FIRST_PICTURE));
+    await until(async () => !(await windows()).some(({ id, visible }) => id === home.id && visible));
+    await client.run(room.pageId, 'void ZI2Dodeve.invokeMethod.exitClassRoom()');
+    await until(async () => (await windows()).length === 1);
+    return picture - start;
+  };
+  const bare = await bench.browser(school);
+  const enterBare = async () => {
+    const start = Date.now();
+    const { targetId } = await bare.ask({ method: 'Target.createTarget', params: { url, newWindow: true } });
+    const { sessionId } = await bare.ask({ method: 'Target.attachToTarget', params: { targetId, flatten: true } });
+    const params = { expression: FIRST_PICTURE, returnByValue: true };
+    const ask = async () => (await bare.ask({ method: 'Runtime.evaluate', params, sessionId }))?.result?.value;
+    const picture = await until(ask);
+    await bare.ask({ method: 'Target.closeTarget', params: { targetId } });
+    return picture - start;
+  };
+
+  const times = { ours: [], beside: [] };
+  const memory = [];
+  for (let round = 1; round <= CLASSES; round++) {
+    const time = await enter();
+    if (round > 1 && round <= ENTRIES + 1) {
+      times.ours.push(time);
+      times.beside.push(await enterBare());
+    }
+    if (round === WARM || round === CLASSES) {
+      await pause(2000);
+      memory.push(Math.round(await memoryOf(client.child.pid)));
+    }
+  }
+  const [ours, beside] = [times.ours, times.beside].map((all) => Math.round(median(all)));
+  return [
+    { name: 'from the call to the first picture of the room', ours, beside, unit: 'ms' },
+    {
+      name: `memory after ${CLASSES} classes, beside that after ${WARM}`,
+      ours: memory[1],
+      beside: memory[0],
+      unit: 'MB',
+    },
+  ];
+}
+
 export async function run() {
   const { log } = console;
   // The client's log has no place here.
   console.log = () => {};
   try {
-    return await Bench.run(measure);
+    return [...(await Bench.run(measure)), ...(await Bench.run(measureClasses))];
   } finally {
     console.log = log;
   }
