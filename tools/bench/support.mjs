@@ -39,6 +39,9 @@ export function asker(send) {
   };
 }
 
+/** A module is loaded once for each name, whichever measurement asks. */
+let lastPart = 0;
+
 /** One measurement's folder, processes and school; all of them end with it. */
 export class Bench {
   children = [];
@@ -63,7 +66,7 @@ export class Bench {
   /** What the sources export, `exports` being the text of the export statements. */
   async parts(exports) {
     // Beside the built client, where the host looks for its pages' scripts.
-    const file = join(root, 'dist', `bench-${process.pid}`, `src/parts-${this.closers.length}.mjs`);
+    const file = join(root, 'dist', `bench-${process.pid}`, `src/parts-${++lastPart}.mjs`);
     this.closers.push(() => rm(join(root, 'dist', `bench-${process.pid}`), { recursive: true, force: true }));
     return import(await bundle(exports, file));
   }
