@@ -49,9 +49,13 @@ interface Entry {
   box: HTMLElement;
   frame: ControlledFrame;
   strips: HTMLElement[];
+  /** The browser has made the frame: its blank page has loaded. */
+  made: Promise<void>;
 }
 
 const entries = new Map<string, Entry>();
+/** Frames that the browser is making at this moment. */
+const unmade = new Set<Promise<void>>();
 const dialogs = new Map<number, FrameDialog>();
 let lastDialog = 0;
 
@@ -111,14 +115,25 @@ const shell = {
     frame.setAttribute('allowtransparency', '');
     watch(name, frame, hosts);
     frame.src = `about:blank#${name}`;
-    entries.set(name, { box, frame, strips: [] });
+    const made = new Promise<void>((done) => frame.addEventListener('loadstop', () => done()));
+    unmade.add(made);
+    void made.then(() => unmade.delete(made));
+    entries.set(name, { box, frame, strips: [], made });
     box.append(frame);
     document.body.append(box);
     focusPage();
   },
+  /** The browser dies of a frame that goes while it is being made: such a one is out of sight until then. */
   remove(name: string): void {
-    entries.get(name)?.box.remove();
+    const gone = entries.get(name);
+    if (!gone) return;
     entries.delete(name);
+    gone.box.style.visibility = 'hidden';
+    void gone.made.then(() => gone.box.remove());
+  },
+  /** Ends when no frame is being made any more; before that the window must not close. */
+  async settled(): Promise<void> {
+    await Promise.all(unmade);
   },
   place(name: string, at: Place | null): void {
     place(entry(name).box, at);

@@ -36,8 +36,6 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   private order: View[] = [];
   private document: ShellDocument | null = null;
   private readonly work: Promise<void>;
-  /** Pages whose frames the browser is making at this moment. */
-  private readonly starting = new Map<Page, Promise<unknown>>();
   private restack = false;
   private gone = false;
   private isPainted = false;
@@ -78,10 +76,8 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   private async begin(document: ShellDocument, page: Page, bounds: Rect | null): Promise<void> {
     const target = this.services.targets.find(page.name);
-    this.starting.set(page, target);
     await document.call('add', page.name, PARTITION, bounds, bounds === null, page.hosts);
     const targetId = await target;
-    this.starting.delete(page);
     if (!page.isDestroyed()) await page.begin(targetId);
   }
 
@@ -150,11 +146,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     if (!this.living.delete(view)) return;
     this.order = this.order.filter((other) => other !== view);
     view.page.destroy();
-    const remove = (): void => this.shell('remove', view.page.name);
-    // Removed before it has come, a frame would leave the browser without an answer.
-    const start = this.starting.get(view.page);
-    if (start) void start.then(remove);
-    else remove();
+    this.shell('remove', view.page.name);
     this.stack();
   }
 
@@ -194,15 +186,14 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   }
 
   /** The browser dies of a window that closes while a frame in it is being made: such a window is hidden until then. */
-  private async closeDocument({ tabId }: ShellDocument): Promise<void> {
-    if (this.starting.size > 0) {
-      this.placement.set({ visible: false });
-      await Promise.race([
-        Promise.all(this.starting.values()),
-        new Promise((done) => setTimeout(done, LONGEST_START_MS)),
-      ]);
-    }
-    this.services.pipe.tell('Target.closeTarget', { targetId: tabId });
+  private async closeDocument(document: ShellDocument): Promise<void> {
+    const late = setTimeout(() => this.placement.set({ visible: false }), 50);
+    await Promise.race([
+      document.call('settled').catch(() => {}),
+      new Promise((done) => setTimeout(done, LONGEST_START_MS)),
+    ]);
+    clearTimeout(late);
+    this.services.pipe.tell('Target.closeTarget', { targetId: document.tabId });
   }
 
   isDestroyed = (): boolean => this.gone;
