@@ -1,7 +1,10 @@
 import { AppManager, IEntryEnum } from '@/business/app-manager';
-import { pageSwitch } from '@/business/room/GoClassRoomService/pageRouter';
+import {
+  pageSwitch,
+  regEnterRoomIngPageConfig,
+  regEnterRoomIngPageRouter,
+} from '@/business/room/GoClassRoomService/pageRouter';
 import { PCStageSwitch } from '@/business/room/stage';
-import { commonData } from '@/data/commonData';
 import { localData } from '@/data/localData';
 import { ExitRoomType } from '@/enum/common';
 import { LocalDataKey } from '@/enum/storeKeys';
@@ -27,8 +30,8 @@ export const roomFlowHandlers = {
     IpcLog.info('EV2PageSwitch', from, to, config);
     await pageSwitch(from, to, config, room);
   },
-  EV2RegEnterRoomFlowConfig: (_event, _room, flow) => commonData.setEnterRoomFlowConfig(flow),
-  EV2RegEnterRoomPageConfig: (_event, _room, pages) => commonData.setEnterRoomPageConfig(pages),
+  EV2RegEnterRoomFlowConfig: (_event, _room, flow) => regEnterRoomIngPageRouter(flow),
+  EV2RegEnterRoomPageConfig: (_event, _room, pages) => regEnterRoomIngPageConfig(pages),
   EV2RegisterContainerConfig: (_event, _room, config) =>
     void localData.set(LocalDataKey.FE_CONTAINER_CONFIG, JSON.stringify(config)),
 
