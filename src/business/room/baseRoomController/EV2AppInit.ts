@@ -2,9 +2,7 @@ import type MainWindow from '@/common/application/windows/room/MainWindowManager
 import { reports } from '@/common/application/reports';
 import { UpLoad } from '@/common/monitor';
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
-import { memoryData } from '@/data/memoryData';
 import { ExitRoomType } from '@/enum/common';
-import { MemoryKey } from '@/enum/storeKeys';
 import { host, type HostWindow } from '@/host/shell';
 import { EV2AppInitLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -13,7 +11,8 @@ import { roomServices } from '../services';
 import { PCStageSwitch } from '../stage';
 import { courseRules } from './courseRules';
 import { OpenRoom } from './openRoom';
-import { getNewMainWindow, hideHome, layOut, type RoomPageKind, showHome } from './roomWindow';
+import { Presence } from './presence';
+import { getNewMainWindow, layOut, type RoomPageKind } from './roomWindow';
 
 export interface RoomConfig {
   enter?: string;
@@ -36,8 +35,6 @@ interface Request {
   done(isOpen: boolean): void;
 }
 
-/** So long the pupil looks at nothing, or at a room without a picture, before the home window comes back. */
-const PATIENCE_MS = 8000;
 /** Crashes of a room that has run for so long are no longer crashes in a row. */
 const SOUND_AFTER_MS = 60_000;
 
@@ -60,10 +57,8 @@ export class RoomController {
   private room: OpenRoom | undefined;
   private next: Request | undefined;
   private isAtWork = false;
-  /** The home window is hidden for a class, and the display kept awake. */
-  private isInClass = false;
+  private readonly presence = new Presence();
   private wishes = 0;
-  private waiting: NodeJS.Timeout | undefined;
 
   static getInstance(): RoomController {
     return (this.instance ??= new RoomController());
@@ -170,7 +165,7 @@ export class RoomController {
   private async work(): Promise<void> {
     if (this.isAtWork) return;
     this.isAtWork = true;
-    this.startWaiting();
+    this.presence.wait();
     while (this.next) {
       if (this.room) {
         await this.close(this.room);
@@ -183,7 +178,7 @@ export class RoomController {
       }
     }
     this.isAtWork = false;
-    if (!this.room) this.backHome();
+    if (!this.room) this.presence.backHome();
   }
 
   private async close({ manager, window, end }: OpenRoom): Promise<void> {
@@ -225,8 +220,7 @@ export class RoomController {
     this.room = room;
     // A window that is destroyed does not tell that it closes.
     window.on('closed', () => void this.doClose(window, true));
-    this.isInClass = true;
-    this.keepAwake();
+    this.presence.beginClass();
     roomServices.setMainWindow(manager);
     void manager.loadURL(enter);
     reports.interRoomUbs({ target: 1, msg: `开始进入直播间${enter}` });
@@ -235,9 +229,8 @@ export class RoomController {
 
   private show(room: OpenRoom): void {
     if (room !== this.room || room.over || room.end) return;
-    clearTimeout(this.waiting);
     layOut(room.window);
-    hideHome();
+    this.presence.showClass();
   }
 
   /** The class goes on in another room window, whose pages have been told by a change of the stage. */
@@ -263,7 +256,7 @@ export class RoomController {
   private async end(room: OpenRoom, originClose: boolean): Promise<void> {
     const { manager, window } = room;
     try {
-      if (!this.next) this.backHome();
+      if (!this.next) this.presence.backHome();
       if (!window.isDestroyed()) window.page.send('closeClassWindow');
       await manager.close(originClose);
       // A crashed room has nobody else who closes its window.
@@ -278,31 +271,6 @@ export class RoomController {
     this.eventHub.emit('reset');
     log.info('2.0close done');
     this.eventHub.emit('closeDone');
-  }
-
-  // --- home window and display -------------------------------------------------------------------------------------------
-
-  private backHome(): void {
-    clearTimeout(this.waiting);
-    if (!this.isInClass) return;
-    this.isInClass = false;
-    showHome();
-    const blocker = memoryData.get(MemoryKey.preventSleepId);
-    if (blocker !== undefined) host.power.allowSleep(blocker);
-    memoryData.set(MemoryKey.preventSleepId, undefined);
-    void PCStageSwitch(PC_STAGE_ENUM.BEFORE_CLASS);
-  }
-
-  private startWaiting(): void {
-    clearTimeout(this.waiting);
-    this.waiting = setTimeout(showHome, PATIENCE_MS);
-  }
-
-  /** One blocker for the whole class, however many windows it takes. */
-  private keepAwake(): void {
-    const held = memoryData.get(MemoryKey.preventSleepId);
-    if (held !== undefined && host.power.held().includes(held)) return;
-    memoryData.set(MemoryKey.preventSleepId, host.power.preventSleep());
   }
 
   // --- the older live connection -----------------------------------------------------------------------------------------

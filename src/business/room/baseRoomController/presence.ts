@@ -1,0 +1,46 @@
+import { PC_STAGE_ENUM } from '@/config/businessConfig';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import { host } from '@/host/shell';
+import { PCStageSwitch } from '../stage';
+import { hideHome, showHome } from './roomWindow';
+
+/** So long the pupil looks at nothing, or at a room without a picture, before the home window comes back. */
+const PATIENCE_MS = 8000;
+
+/** Where the pupil is: before the home window, or in a class, for which it is hidden and the display kept awake. */
+export class Presence {
+  private isInClass = false;
+  private waiting: NodeJS.Timeout | undefined;
+
+  /** A room is on its way. */
+  wait(): void {
+    clearTimeout(this.waiting);
+    this.waiting = setTimeout(showHome, PATIENCE_MS);
+  }
+
+  /** One blocker serves the whole class, however many windows it takes. */
+  beginClass(): void {
+    this.isInClass = true;
+    const held = memoryData.get(MemoryKey.preventSleepId);
+    if (held !== undefined && host.power.held().includes(held)) return;
+    memoryData.set(MemoryKey.preventSleepId, host.power.preventSleep());
+  }
+
+  /** The room can be seen. */
+  showClass(): void {
+    clearTimeout(this.waiting);
+    hideHome();
+  }
+
+  backHome(): void {
+    clearTimeout(this.waiting);
+    if (!this.isInClass) return;
+    this.isInClass = false;
+    showHome();
+    const blocker = memoryData.get(MemoryKey.preventSleepId);
+    if (blocker !== undefined) host.power.allowSleep(blocker);
+    memoryData.set(MemoryKey.preventSleepId, undefined);
+    void PCStageSwitch(PC_STAGE_ENUM.BEFORE_CLASS);
+  }
+}
