@@ -61,7 +61,8 @@ test.each<[what: string, path: string, wanted: string]>([
 test('scripts and files stay where they are, with the header alone', async () => {
   await page.load('script', school.url('api', '/liveui/x.js'));
   await page.load('img', school.url('api', '/liveui/x.png')).catch(() => {});
-  expect(school.requests).toMatchObject([
+  // The client's own reports may arrive in between.
+  expect(school.requests.filter(({ path }) => path.startsWith('/liveui/'))).toMatchObject([
     { url: school.url('api', '/liveui/x.js'), headers: { na__krv_source__: 'korvani_pc' } },
     { url: school.url('api', '/liveui/x.png'), headers: { na__krv_source__: 'korvani_pc' } },
   ]);
