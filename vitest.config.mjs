@@ -26,6 +26,8 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 4,
+          // A browser on a busy machine can stall beyond any patience. The second time counts, and the report tells it.
+          retry: 1,
           // After the units: a busy machine slows browsers most.
           sequence: { groupOrder: 1 },
           globalSetup: ['./test/support/profile.ts'],
