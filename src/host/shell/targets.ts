@@ -56,21 +56,22 @@ export class Targets {
     );
     pipe.on('Runtime.executionContextsCleared', (_, session) => documents.removeSession(session));
 
-    pipe.on('Page.frameNavigated', ({ frame }, session) => {
-      documents.setUrl(frame.id, frame.url + (frame.urlFragment ?? ''));
-      if (frame.id === this.pages.get(session)?.targetId) this.pages.get(session)!.navigated(frame);
-    });
-    pipe.on('Page.navigatedWithinDocument', ({ frameId, url }, session) => {
-      documents.setUrl(frameId, url);
-      if (frameId === this.pages.get(session)?.targetId) this.pages.get(session)!.movedWithin(url);
-    });
-    pipe.on('Page.frameDetached', ({ frameId, reason }) => {
-      if (reason === 'remove') documents.removeFrame(frameId);
-    });
+    /** The page, when the frame is its top one. */
     const top = (session: string, frameId: string): Page | undefined => {
       const page = this.pages.get(session);
       return page?.targetId === frameId ? page : undefined;
     };
+    pipe.on('Page.frameNavigated', ({ frame }, session) => {
+      documents.setUrl(frame.id, frame.url + (frame.urlFragment ?? ''));
+      top(session, frame.id)?.navigated(frame);
+    });
+    pipe.on('Page.navigatedWithinDocument', ({ frameId, url }, session) => {
+      documents.setUrl(frameId, url);
+      top(session, frameId)?.movedWithin(url);
+    });
+    pipe.on('Page.frameDetached', ({ frameId, reason }) => {
+      if (reason === 'remove') documents.removeFrame(frameId);
+    });
     pipe.on('Page.frameStartedNavigating', ({ frameId, navigationType }, session) => {
       if (!/sameDocument/i.test(navigationType)) top(session, frameId)?.navigationStarted();
     });

@@ -1,14 +1,11 @@
 import { statlog } from '@/common/network/statlog';
-import { APP_CONFIG } from '@/config/businessConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { host, type HostWindow, type WindowOptions } from '@/host/shell';
 import { BwLog, feLogger } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isOn } from '../flags';
 import { pageScripts } from './pageScripts';
-
-const DEFAULT_WIDTH = 1070;
-const DEFAULT_HEIGHT = 680;
+import { windowDefaults } from './windowDefaults';
 
 /** Makes the windows whose pages speak the first generation of the page API. */
 export class SuperWindow {
@@ -18,14 +15,8 @@ export class SuperWindow {
 
   /** The caller loads and shows the window. Page settings of the caller take the place of the defaults as a whole. */
   static createBrowserWindow(options: WindowOptions = {}): HostWindow {
-    const { width = DEFAULT_WIDTH, height = DEFAULT_HEIGHT } = options;
     const window = host.windows.create({
-      width,
-      height,
-      minWidth: width,
-      minHeight: height,
-      title: APP_CONFIG.windowTitle,
-      icon: APP_CONFIG.windowIcon,
+      ...windowDefaults(options.width, options.height),
       ...options,
       page: options.page ?? pageScripts('index'),
     });

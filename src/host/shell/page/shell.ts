@@ -17,12 +17,6 @@ interface FramePopUp extends Event {
   targetUrl: string;
   window: { discard(): void };
 }
-interface FrameConsole extends Event {
-  consoleMessage?: unknown;
-}
-interface FrameExit extends Event {
-  reason: string;
-}
 interface ControlledFrame extends HTMLElement {
   partition: string;
   src: string;
@@ -33,8 +27,6 @@ interface ControlledFrame extends HTMLElement {
   addEventListener(name: 'permissionrequest', listener: (event: FrameRequest) => void): void;
   addEventListener(name: 'dialog', listener: (event: FrameDialog) => void): void;
   addEventListener(name: 'newwindow', listener: (event: FramePopUp) => void): void;
-  addEventListener(name: 'consolemessage', listener: (event: FrameConsole) => void): void;
-  addEventListener(name: 'exit', listener: (event: FrameExit) => void): void;
   addEventListener(name: string, listener: (event: Event) => void): void;
 }
 
@@ -164,7 +156,6 @@ const shell = {
   stop: (name: string) => entry(name).frame.stop(),
   zoom: (name: string, factor: number) => entry(name).frame.setZoom(factor),
   mute: (name: string, muted: boolean) => entry(name).frame.setAudioMuted(muted),
-  focus: (name: string) => entry(name).frame.focus(),
   answerDialog(id: number, accepted: boolean, text: string): void {
     const event = dialogs.get(id);
     dialogs.delete(id);

@@ -90,20 +90,22 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
       });
   }
 
-  async shellSession(): Promise<string> {
+  private async openDocument(): Promise<ShellDocument> {
     await this.work;
     if (!this.document || this.gone) throw new Error('the window has closed');
-    return this.document.session;
+    return this.document;
   }
 
-  /** The same, for calls that answer. */
+  async shellSession(): Promise<string> {
+    return (await this.openDocument()).session;
+  }
+
+  /** Like `shell`, for calls that answer. */
   async ask<Name extends keyof Shell>(
     name: Name,
     ...args: Parameters<Shell[Name]>
   ): Promise<Awaited<ReturnType<Shell[Name]>>> {
-    await this.work;
-    if (!this.document || this.gone) throw new Error('the window has closed');
-    return this.document.call(name, ...args);
+    return (await this.openDocument()).call(name, ...args);
   }
 
   // --- views -----------------------------------------------------------------------------------------------------------

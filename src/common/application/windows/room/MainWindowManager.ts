@@ -1,5 +1,4 @@
 import { closeMode, openMode } from '@/common/system/pageTools';
-import { APP_CONFIG } from '@/config/businessConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { _isTips_ } from '@/config/testEnvironment';
 import { CatchStatus } from '@/enum/container';
@@ -12,11 +11,9 @@ import { isWebAddress, type LoadOptions, open } from '../open';
 import { pageScripts, type ScriptName } from '../pageScripts';
 import { BrowserViewManager } from '../views/BrowserViewManager';
 import type { EyeModeOptions } from '../views/ViewPages';
+import { windowDefaults } from '../windowDefaults';
 import { listenToRoomWindow } from './listeners';
 import { RoomEnd } from './RoomEnd';
-
-const DEFAULT_WIDTH = 1070;
-const DEFAULT_HEIGHT = 680;
 
 /** The window of one class room with its views. The next room gets another one. */
 export default class MainWindow extends RoomEnd {
@@ -45,16 +42,9 @@ export default class MainWindow extends RoomEnd {
 
   /** The bare window: it has no views, and nobody listens to it. */
   createPureWindow(options: WindowOptions = {}, script: ScriptName = 'bw'): HostWindow | undefined {
-    const width = options.width || DEFAULT_WIDTH;
-    const height = options.height || DEFAULT_HEIGHT;
     try {
       const window = this.windows.create({
-        width,
-        height,
-        minWidth: width,
-        minHeight: height,
-        title: APP_CONFIG.windowTitle,
-        icon: APP_CONFIG.windowIcon,
+        ...windowDefaults(options.width || undefined, options.height || undefined),
         ...options,
         page: { ...options.page, ...pageScripts(script) },
       });

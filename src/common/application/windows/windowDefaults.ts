@@ -1,0 +1,12 @@
+import { APP_CONFIG } from '@/config/businessConfig';
+import type { WindowOptions } from '@/host/shell';
+
+/** What home and room windows start from: never smaller than they are made. */
+export const windowDefaults = (width = 1070, height = 680): WindowOptions => ({
+  width,
+  height,
+  minWidth: width,
+  minHeight: height,
+  title: APP_CONFIG.windowTitle,
+  icon: APP_CONFIG.windowIcon,
+});
