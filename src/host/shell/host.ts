@@ -22,7 +22,7 @@ import { Shortcuts } from './system/shortcuts';
 import { System } from './system/system';
 import { Targets } from './targets';
 import type { Host, HostSettings, ProcessFigures } from './types';
-import { ShellDocument } from './windows/shellDocument';
+import { ShellDocuments } from './windows/shellDocuments';
 import { Windows } from './windows/windows';
 
 /** Older browsers lack frames with a process of their own in a window without a border. */
@@ -60,12 +60,7 @@ export class BrowserHost implements Host {
     userAgent: () => this.userAgent,
     fileUrl: (path, search) => this.session.fileUrl(path, search),
     pidOf: (page) => this.pageProcesses.pidOf(page),
-    openDocument: async (placed) =>
-      ShellDocument.open(this.pipe, await this.origin, {
-        // A first window learns how large the display is before it takes its place.
-        launched: (window) => void this.displays.known.then(() => placed(window)),
-        attached: (session) => void this.displays.read(this.pipe, session).catch(() => {}),
-      }),
+    documents: new ShellDocuments(this.pipe, () => this.origin, this.displays),
     workArea: () => this.displays.primary().workArea,
     attached: (page) => this.session.cookies.connect(page.session),
     askForPage: async (page, type, text) => {

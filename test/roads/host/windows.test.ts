@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { HostView, HostWindow } from '@/host/shell';
 import type { BrowserHost } from '@/host/shell/host';
 import { openHost, plain } from '@test/support/host';
@@ -145,4 +145,31 @@ test('windows close and views go while the browser still makes their frames', as
   }
   expect(await first.page.run('1 + 1')).toBe(2);
   expect(host.windows.all()).toEqual([first]);
+});
+
+test('a new window takes over what the browser keeps of a closed one, and nothing else of it', async () => {
+  const host = await openHost(pages);
+  const { window: old, views } = await windowWithViews(host);
+  const handle = old.nativeHandle();
+  old.setBackgroundColor('#ff0000');
+  old.maximize();
+  await expect.poll(() => old.page.run('innerWidth')).toBe(host.displays.primary().workArea.width);
+  old.close();
+
+  const next = async (): Promise<HostWindow> => {
+    const window = host.windows.create({ width: 500, height: 400 });
+    await window.page.load(address('clear'));
+    return window;
+  };
+  // The document is free once its frames have gone.
+  const window = await vi.waitUntil(async () => {
+    const made = await next();
+    return made.nativeHandle().equals(handle) ? made : void made.close();
+  });
+  old.setBounds({ width: 700 });
+  old.setTitle('old');
+  old.attach(views[0]);
+  await expectColours(host, window, { 25: '#000000', 75: '#ffffff', 175: '#ffffff' });
+  expect(await window.page.run('[innerWidth, innerHeight]')).toEqual([500, 400]);
+  expect([window.isMaximized(), window.title(), host.windows.all()]).toEqual([false, '', [window]]);
 });

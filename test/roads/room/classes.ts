@@ -21,8 +21,8 @@ export class Pupil {
     readonly home: WindowInfo,
   ) {}
 
-  static async start(school: School): Promise<Pupil> {
-    const client = await startClient({ school });
+  static async start(school: School, display?: string): Promise<Pupil> {
+    const client = await startClient({ school, display });
     return new Pupil(school, client, await homeWindow(client));
   }
 

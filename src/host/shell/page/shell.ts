@@ -123,9 +123,14 @@ const shell = {
     gone.box.style.visibility = 'hidden';
     void gone.made.then(() => gone.box.remove());
   },
-  /** Ends when no frame is being made any more; before that the window must not close. */
-  async settled(): Promise<void> {
+  /** Makes the document as new, once no frame is being made any more: until then the window must not close. */
+  async clear(): Promise<void> {
     await Promise.all(unmade);
+    entries.clear();
+    dialogs.clear();
+    document.body.replaceChildren();
+    document.body.removeAttribute('style');
+    document.title = '';
   },
   place(name: string, at: Place | null): void {
     place(entry(name).box, at);

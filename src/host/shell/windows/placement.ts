@@ -1,9 +1,8 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import type { Rect, Size, WindowEvents, WindowOptions } from '../types';
-import type { BrowserWindow } from './shellDocument';
+import type { BrowserWindow, WindowState } from './shellDocument';
 
-type State = NonNullable<Protocol.Browser.Bounds['windowState']>;
 type Change = Extract<keyof WindowEvents, 'maximize' | 'unmaximize' | 'minimize' | 'restore' | 'resize'>;
 
 /** What the browser draws around a window's page. */
@@ -25,7 +24,6 @@ export class Placement {
   private limits: { min: Size; max: Size };
   private content: Size;
   private window: BrowserWindow | null = null;
-  private state: State = 'normal';
   private applying: Promise<void> | null = null;
   private dirty = false;
   /** The window is to go to its place. Otherwise it stays where the person has moved it. */
@@ -69,6 +67,12 @@ export class Placement {
     this.apply();
   }
 
+  /** Ends when the last change has been made: the browser's window is free then. */
+  async letGo(): Promise<void> {
+    await this.applying;
+    this.window = null;
+  }
+
   setBounds(change: Partial<Rect>): void {
     const isMoved = change.x !== undefined || change.y !== undefined;
     this.placed ||= isMoved;
@@ -106,22 +110,26 @@ export class Placement {
 
   /** The person may have moved, minimised or brought back the window. */
   async look(): Promise<void> {
-    if (!this.window || this.applying || !this.visible) return;
+    if (this.applying && this.visible) return;
+    await this.applying;
+    if (!this.window) return;
     const { targetId } = this.window;
     const { bounds } = await this.pipe.send('Browser.getWindowForTarget', { targetId });
     if (this.applying) return;
     const state = bounds.windowState ?? 'normal';
+    if (!this.visible) {
+      // Brought back from the task bar, where the browser still shows it.
+      this.window.state = state;
+      return this.apply();
+    }
     const { left = 0, top = 0, width = 0, height = 0 } = bounds;
     if (state === 'normal') {
       this.rect = { x: left, y: top, width: width - border.width, height: height - border.height };
     }
-    if (state === this.state) return;
-    this.state = state;
-    this.set({
-      maximized: state === 'maximized',
-      minimized: state === 'minimized',
-      fullscreen: state === 'fullscreen',
-    });
+    if (state === this.window.state) return;
+    this.window.state = state;
+    if (state === 'minimized') this.set({ minimized: true });
+    else this.set({ minimized: false, maximized: state === 'maximized', fullscreen: state === 'fullscreen' });
   }
 
   private setContent({ width, height }: Size): boolean {
@@ -140,7 +148,7 @@ export class Placement {
     };
   }
 
-  private wanted(): State {
+  private wanted(): WindowState {
     if (!this.visible || this.minimized) return 'minimized';
     if (this.fullscreen) return 'fullscreen';
     return this.maximized ? 'maximized' : 'normal';
@@ -153,21 +161,26 @@ export class Placement {
     this.applying ??= this.work(this.window);
   }
 
-  private async work({ windowId }: BrowserWindow): Promise<void> {
+  private async work(window: BrowserWindow): Promise<void> {
     // Changes that are made in one go are one change.
     await Promise.resolve();
     const put = (bounds: Protocol.Browser.Bounds): Promise<void> =>
       // The window may close at any moment.
-      this.pipe.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => {});
+      this.pipe.send('Browser.setWindowBounds', { windowId: window.windowId, bounds }).catch(() => {});
     while (this.dirty) {
       this.dirty = false;
       const state = this.wanted();
-      if (state !== this.state && this.state !== 'normal') await put({ windowState: 'normal' });
-      if (state === 'normal') await put({ ...this.place(), ...this.outerSize() });
-      // It has its size and place already when it comes into sight again.
-      else if (state === 'minimized' && this.state === 'normal') await put({ ...this.place(), ...this.outerSize() });
-      if (state !== 'normal' && state !== this.state) await put({ windowState: state });
-      this.state = state;
+      const before = window.state;
+      // A maximised window is minimised as it is, and comes back as it was.
+      const isKept = before === 'normal' || (before === 'maximized' && state === 'minimized');
+      if (state !== before && !isKept) await put({ windowState: 'normal' });
+      if (before === 'minimized' && state === 'normal' && window.wasMaximized) await put({ windowState: 'normal' });
+      // A minimised one too has its size and place already when it comes into sight again.
+      if (state === 'normal' || (state === 'minimized' && before === 'normal'))
+        await put({ ...this.place(), ...this.outerSize() });
+      if (state !== 'normal' && state !== before) await put({ windowState: state });
+      if (state !== before) window.wasMaximized = before === 'maximized';
+      window.state = state;
     }
     this.applying = null;
   }

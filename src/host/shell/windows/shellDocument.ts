@@ -1,12 +1,18 @@
+import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import type { Shell } from '../page/shell';
 
 const pause = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms));
 
+export type WindowState = NonNullable<Protocol.Browser.Bounds['windowState']>;
+
 /** The browser's own window around a document. */
 export interface BrowserWindow {
   windowId: number;
   targetId: string;
+  state: WindowState;
+  /** Before it came into this state. */
+  wasMaximized: boolean;
 }
 
 export interface OpeningSteps {
@@ -18,22 +24,23 @@ export interface OpeningSteps {
 
 /** The document of one window, opened as a launch of the installed app, and the calls to the functions in it. */
 export class ShellDocument {
+  /** The browser is closing the window. */
+  isClosing = false;
   private functions = '';
 
   private constructor(
     private readonly pipe: Pipe,
-    readonly tabId: string,
+    readonly window: BrowserWindow,
     readonly targetId: string,
     readonly session: string,
-    readonly browserWindow: number,
   ) {}
 
-  /** The browser's window is told of while its document still loads: nobody shall see it in a wrong place. */
   static async open(pipe: Pipe, origin: string, steps: OpeningSteps): Promise<ShellDocument> {
     const tabId = await this.launch(pipe, `${origin}/`);
     const found = pipe.send('Browser.getWindowForTarget', { targetId: tabId }).then(({ windowId }) => {
-      steps.launched({ windowId, targetId: tabId });
-      return windowId;
+      const window: BrowserWindow = { windowId, targetId: tabId, state: 'normal', wasMaximized: false };
+      steps.launched(window);
+      return window;
     });
     const { sessionId: tab } = await pipe.send('Target.attachToTarget', { targetId: tabId, flatten: true });
     // The tab's page is its one child, announced to the tab's session: as a page first, as an app once it has loaded.
@@ -47,13 +54,13 @@ export class ShellDocument {
     await pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }, tab);
     const { sessionId, targetId } = await child;
     steps.attached(sessionId);
-    const [windowId] = await Promise.all([
+    const [window] = await Promise.all([
       found,
       pipe.send('Page.enable', {}, sessionId),
       pipe.send('Runtime.enable', undefined, sessionId),
       pipe.send('Runtime.addBinding', { name: 'shellToHost' }, sessionId),
     ]);
-    const document = new ShellDocument(pipe, tabId, targetId, sessionId, windowId);
+    const document = new ShellDocument(pipe, window, targetId, sessionId);
     await document.whenLoaded();
     return document;
   }
@@ -86,6 +93,11 @@ export class ShellDocument {
       await pause(5);
     }
     throw new Error('The window’s document did not load.');
+  }
+
+  close(): void {
+    this.isClosing = true;
+    this.pipe.tell('Target.closeTarget', { targetId: this.window.targetId });
   }
 
   async call<Name extends keyof Shell>(

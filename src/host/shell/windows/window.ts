@@ -5,11 +5,12 @@ import { Page } from '../pages/page';
 import type { PageServices } from '../pages/page';
 import type { HostView, HostWindow, PageOptions, Rect, WindowEvents, WindowOptions } from '../types';
 import { Placement } from './placement';
-import type { BrowserWindow, ShellDocument } from './shellDocument';
+import type { ShellDocument } from './shellDocument';
+import type { ShellDocuments } from './shellDocuments';
 import { View } from './view';
 
 export interface WindowServices extends PageServices {
-  openDocument(placed: (window: BrowserWindow) => void): Promise<ShellDocument>;
+  documents: ShellDocuments;
   workArea(): Rect;
   /** The window's document is there; from now on it is heard. */
   opened(window: Window, document: ShellDocument): void;
@@ -20,9 +21,6 @@ export interface WindowServices extends PageServices {
 
 /** Cookies and page storage of all pages lie together and outlive the process. */
 const PARTITION = 'persist:client';
-
-/** A frame that has not come by then does not come at all. */
-const LONGEST_START_MS = 5000;
 
 let lastId = 0;
 
@@ -58,13 +56,16 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.page = new Page(this, services, options.page ?? {}, true);
     this.page.on('load-stopped', () => this.painted(this.page));
     this.work = this.open();
+    this.work.catch((error: Error) => {
+      if (!this.gone) console.error(`window ${this.id}: ${error.message}`);
+    });
   }
 
   private async open(): Promise<void> {
-    const document = await this.services.openDocument((window) => this.placement.begin(window));
-    if (this.gone) return this.services.pipe.tell('Target.closeTarget', { targetId: document.tabId });
+    const document = await this.services.documents.open((window) => this.placement.begin(window));
     this.document = document;
     this.services.opened(this, document);
+    if (this.gone) return this.leave(document);
     const { title, backgroundColor } = this.options;
     await Promise.all([
       document.call('title', title ?? ''),
@@ -178,7 +179,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   destroy(): void {
     if (this.gone) return;
     this.gone = true;
-    if (this.document) void this.closeDocument(this.document);
+    if (this.document) void this.leave(this.document);
     for (const view of this.living) view.page.destroy();
     this.page.destroy();
     this.living.clear();
@@ -187,15 +188,10 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.emit('closed');
   }
 
-  /** The browser dies of a window that closes while a frame in it is being made: such a window is hidden until then. */
-  private async closeDocument(document: ShellDocument): Promise<void> {
-    const late = setTimeout(() => this.placement.set({ visible: false }), 50);
-    await Promise.race([
-      document.call('settled').catch(() => {}),
-      new Promise((done) => setTimeout(done, LONGEST_START_MS)),
-    ]);
-    clearTimeout(late);
-    this.services.pipe.tell('Target.closeTarget', { targetId: document.tabId });
+  /** Out of sight, the document waits for another window. */
+  private async leave(document: ShellDocument): Promise<void> {
+    this.placement.set({ visible: false });
+    await this.services.documents.giveBack(document, () => this.placement.letGo());
   }
 
   isDestroyed = (): boolean => this.gone;
@@ -203,6 +199,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   // --- place and state -------------------------------------------------------------------------------------------------
 
   show(): void {
+    if (this.gone) return;
     if (this.placement.visible) return this.focus();
     this.placement.set({ visible: true });
     this.emit('show');
@@ -216,10 +213,11 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   }
 
   focus(): void {
-    void this.work.then(() => {
+    const raise = (): void => {
       if (this.document && !this.gone && this.placement.visible && !this.placement.minimized)
         this.services.pipe.tell('Page.bringToFront', undefined, this.document.session);
-    });
+    };
+    this.work.then(raise, () => {});
     this.services.focused(this);
   }
 
@@ -275,7 +273,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   nativeHandle(): Buffer {
     const handle = Buffer.alloc(4);
-    handle.writeInt32LE(this.document?.browserWindow ?? this.id);
+    handle.writeInt32LE(this.document?.window.windowId ?? this.id);
     return handle;
   }
 

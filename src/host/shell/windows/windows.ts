@@ -24,7 +24,8 @@ export interface WindowsParts extends Omit<WindowServices, 'opened' | 'focused' 
 
 export class Windows implements HostWindows {
   private readonly open = new Map<number, Window>();
-  private readonly shells = new Map<string, Window>();
+  /** By session, the window that each document has or had last. */
+  private readonly shells = new Map<string, { window: Window; document: ShellDocument }>();
   private readonly services: WindowServices;
   private last: Window | null = null;
 
@@ -38,17 +39,20 @@ export class Windows implements HostWindows {
     };
     const { pipe } = parts;
     pipe.on('Runtime.bindingCalled', ({ name, payload }, session) => {
-      const window = name === 'shellToHost' ? this.shells.get(session) : undefined;
+      const window = name === 'shellToHost' ? this.shells.get(session)?.window : undefined;
       if (window) this.hear(window, JSON.parse(payload) as ShellNotice);
     });
     // Every way of closing a window asks here: the answer is that of the client's listeners.
     pipe.on('Page.javascriptDialogOpening', ({ type }, session) => {
-      const window = this.shells.get(session);
-      if (!window || type !== 'beforeunload') return;
+      const shell = this.shells.get(session);
+      if (!shell || type !== 'beforeunload') return;
+      const { window, document } = shell;
       const accept = window.isDestroyed() || window.mayClose();
+      document.isClosing ||= accept;
       pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
       if (accept) window.destroy();
     });
+    pipe.on('Target.detachedFromTarget', ({ sessionId }) => this.shells.delete(sessionId));
   }
 
   create(options: WindowOptions = {}): Window {
@@ -69,15 +73,11 @@ export class Windows implements HostWindows {
   pageById = (id: number): Page | undefined => this.pages().find((page) => page.id === id);
 
   private opened(window: Window, document: ShellDocument): void {
-    this.shells.set(document.session, window);
+    this.shells.set(document.session, { window, document });
   }
 
   private closed(window: Window): void {
     this.open.delete(window.id);
-    for (const [session, owner] of [...this.shells]) {
-      // The browser still asks the document of a closing window: it stays known until its target has gone.
-      if (owner === window) setTimeout(() => this.shells.delete(session), 5000).unref();
-    }
     if (this.last === window) this.last = this.all().findLast((other) => other.isVisible()) ?? null;
     if (this.open.size === 0) this.parts.allClosed();
   }
@@ -91,6 +91,11 @@ export class Windows implements HostWindows {
   }
 
   private hear(window: Window, notice: ShellNotice): void {
+    if (!window.isVisible()) {
+      // Perhaps a person has brought it back from the task bar.
+      window.look();
+      if (window.isDestroyed() || notice[0] === 'focus') return;
+    }
     switch (notice[0]) {
       case 'resize':
         return window.resized(notice[1], notice[2]);

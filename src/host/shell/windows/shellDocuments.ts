@@ -1,0 +1,67 @@
+import type { Pipe } from '../browser/pipe';
+import type { Displays } from '../system/displays';
+import { ShellDocument } from './shellDocument';
+import type { BrowserWindow } from './shellDocument';
+
+/** A frame that has not come by then does not come at all. */
+const LONGEST_START_MS = 5000;
+
+interface Spare {
+  document: ShellDocument;
+  /** Ends when the window that had the document has no more say over it. */
+  letGo(): Promise<void>;
+}
+
+/**
+ * The documents of the windows. The browser never gives back all that an app's window took, and needs its time for a new
+ * one: so the document of a closed window stays, minimised, for the next. One is enough: windows mostly come and go in
+ * turn.
+ */
+export class ShellDocuments {
+  private spare: Spare | null = null;
+
+  constructor(
+    private readonly pipe: Pipe,
+    private readonly origin: () => Promise<string>,
+    private readonly displays: Displays,
+  ) {
+    const lost = ({ targetId }: { targetId: string }): void => {
+      if (this.spare && [this.spare.document.targetId, this.spare.document.window.targetId].includes(targetId))
+        this.spare = null;
+    };
+    pipe.on('Target.targetDestroyed', lost);
+    pipe.on('Target.targetCrashed', lost);
+  }
+
+  /** The browser's window is told of while its document still loads: nobody shall see it in a wrong place. */
+  async open(placed: (window: BrowserWindow) => void): Promise<ShellDocument> {
+    const { spare, pipe, displays } = this;
+    this.spare = null;
+    const attached = (session: string): void => void displays.read(pipe, session).catch(() => {});
+    if (!spare || spare.document.isClosing) {
+      return ShellDocument.open(pipe, await this.origin(), {
+        // A first window learns how large the display is before it takes its place.
+        launched: (window) => void displays.known.then(() => placed(window)),
+        attached,
+      });
+    }
+    await spare.letGo();
+    attached(spare.document.session);
+    placed(spare.document.window);
+    return spare.document;
+  }
+
+  /** The browser dies of a window that closes while a frame in it is being made. */
+  async giveBack(document: ShellDocument, letGo: () => Promise<void>): Promise<void> {
+    const isClear = await Promise.race([
+      document.call('clear').then(
+        () => true,
+        () => false,
+      ),
+      new Promise<false>((done) => setTimeout(() => done(false), LONGEST_START_MS).unref()),
+    ]);
+    if (document.isClosing) return;
+    if (isClear && !this.spare) this.spare = { document, letGo };
+    else document.close();
+  }
+}
