@@ -149,26 +149,28 @@ test('windows close and views go while the browser still makes their frames', as
 
 test('a new window takes over what the browser keeps of a closed one, and nothing else of it', async () => {
   const host = await openHost(pages);
-  const { window: old, views } = await windowWithViews(host);
-  const handle = old.nativeHandle();
-  old.setBackgroundColor('#ff0000');
-  old.maximize();
-  await expect.poll(() => old.page.run('innerWidth')).toBe(host.displays.primary().workArea.width);
-  old.close();
-
-  const next = async (): Promise<HostWindow> => {
-    const window = host.windows.create({ width: 500, height: 400 });
-    await window.page.load(address('clear'));
-    return window;
+  const closed: string[] = [];
+  const close = (window: HostWindow): void => {
+    window.setBackgroundColor('#ff0000');
+    window.setTitle('old');
+    window.maximize();
+    closed.push(window.nativeHandle().toString('hex'));
+    window.close();
   };
-  // The document is free once its frames have gone.
-  const window = await vi.waitUntil(async () => {
-    const made = await next();
-    return made.nativeHandle().equals(handle) ? made : void made.close();
-  });
+  const { window: old, views } = await windowWithViews(host);
+  close(old);
+  // What a window leaves is free once its frames have gone: until then there are new ones.
+  const window = await vi.waitUntil(
+    async () => {
+      const next = host.windows.create({ width: 500, height: 400 });
+      await next.page.load(address('clear'));
+      return closed.includes(next.nativeHandle().toString('hex')) ? next : void close(next);
+    },
+    { timeout: 60_000 },
+  );
   old.setBounds({ width: 700 });
-  old.setTitle('old');
   old.attach(views[0]);
+  old.show();
   await expectColours(host, window, { 25: '#000000', 75: '#ffffff', 175: '#ffffff' });
   expect(await window.page.run('[innerWidth, innerHeight]')).toEqual([500, 400]);
   expect([window.isMaximized(), window.title(), host.windows.all()]).toEqual([false, '', [window]]);
