@@ -1,6 +1,5 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Pipe } from './pipe';
-
-const pause = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms));
 
 async function createHidden(pipe: Pipe, url: string, headless: boolean): Promise<string> {
   // Without a display the browser knows no hidden pages, and needs none.

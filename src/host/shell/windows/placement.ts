@@ -171,15 +171,14 @@ export class Placement {
       this.dirty = false;
       const state = this.wanted();
       const before = window.state;
-      // A maximised window is minimised as it is, and comes back as it was.
       const isKept = before === 'normal' || (before === 'maximized' && state === 'minimized');
       if (state !== before && !isKept) await put({ windowState: 'normal' });
-      if (before === 'minimized' && state === 'normal' && window.wasMaximized) await put({ windowState: 'normal' });
+      // A window that was minimised while it was maximised has come back maximised.
+      if (before === 'minimized' && state === 'normal') await put({ windowState: 'normal' });
       // A minimised one too has its size and place already when it comes into sight again.
       if (state === 'normal' || (state === 'minimized' && before === 'normal'))
         await put({ ...this.place(), ...this.outerSize() });
       if (state !== 'normal' && state !== before) await put({ windowState: state });
-      if (state !== before) window.wasMaximized = before === 'maximized';
       window.state = state;
     }
     this.applying = null;

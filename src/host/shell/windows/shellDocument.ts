@@ -1,8 +1,7 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import type { Shell } from '../page/shell';
-
-const pause = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms));
 
 export type WindowState = NonNullable<Protocol.Browser.Bounds['windowState']>;
 
@@ -11,8 +10,6 @@ export interface BrowserWindow {
   windowId: number;
   targetId: string;
   state: WindowState;
-  /** Before it came into this state. */
-  wasMaximized: boolean;
 }
 
 export interface OpeningSteps {
@@ -38,7 +35,7 @@ export class ShellDocument {
   static async open(pipe: Pipe, origin: string, steps: OpeningSteps): Promise<ShellDocument> {
     const tabId = await this.launch(pipe, `${origin}/`);
     const found = pipe.send('Browser.getWindowForTarget', { targetId: tabId }).then(({ windowId }) => {
-      const window: BrowserWindow = { windowId, targetId: tabId, state: 'normal', wasMaximized: false };
+      const window: BrowserWindow = { windowId, targetId: tabId, state: 'normal' };
       steps.launched(window);
       return window;
     });

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Pipe } from '../browser/pipe';
 import type { Displays } from '../system/displays';
 import { ShellDocument } from './shellDocument';
@@ -26,8 +27,9 @@ export class ShellDocuments {
     private readonly displays: Displays,
   ) {
     const lost = ({ targetId }: { targetId: string }): void => {
-      if (this.spare && [this.spare.document.targetId, this.spare.document.window.targetId].includes(targetId))
-        this.spare = null;
+      if (this.spare?.document.targetId !== targetId) return;
+      this.spare.document.close();
+      this.spare = null;
     };
     pipe.on('Target.targetDestroyed', lost);
     pipe.on('Target.targetCrashed', lost);
@@ -58,7 +60,7 @@ export class ShellDocuments {
         () => true,
         () => false,
       ),
-      new Promise<false>((done) => setTimeout(() => done(false), LONGEST_START_MS).unref()),
+      pause(LONGEST_START_MS, false, { ref: false }),
     ]);
     if (document.isClosing) return;
     if (isClear && !this.spare) this.spare = { document, letGo };

@@ -91,18 +91,14 @@ export class Windows implements HostWindows {
   }
 
   private hear(window: Window, notice: ShellNotice): void {
-    if (!window.isVisible()) {
-      // Perhaps a person has brought it back from the task bar.
-      window.look();
-      if (window.isDestroyed() || notice[0] === 'focus') return;
-    }
+    // A person may have brought back from the task bar what is to be out of sight.
+    if (notice[0] === 'visibility' || !window.isVisible()) window.look();
+    if (window.isDestroyed()) return;
     switch (notice[0]) {
       case 'resize':
         return window.resized(notice[1], notice[2]);
       case 'focus':
-        return this.focus(window);
-      case 'visibility':
-        return window.look();
+        return window.isVisible() ? this.focus(window) : undefined;
       case 'popup':
         return void window.pageNamed(notice[1])?.emit('popup-refused', notice[2]);
       case 'unresponsive':
