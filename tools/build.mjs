@@ -44,7 +44,7 @@ const page = { ...shared, platform: 'browser', format: 'iife', target: 'chrome12
 /** The kinds of bundles; each is one run of the bundler. */
 function kinds(src, app, school) {
   const scripts = /^src\/hybrid\/preloadEntry\/v[12]\/[^/]+$/;
-  const hostPages = /^src\/host\/shell\/page\/(messenger|shell)\.ts$/;
+  const hostPages = /^src\/shell\/inBrowser\/(messenger|shell)\.ts$/;
   return [
     {
       entryPoints: src.filter((file) => file === 'src/index/main.ts'),

@@ -3,7 +3,7 @@
 import path from 'node:path';
 
 const lines = [
-  ['src/host/shell'],
+  ['src/shell'],
   ['src/utils', 'src/enum', 'src/common/interface'],
   ['src/config', 'src/logger', 'src/data', 'src/apis', 'src/addons'],
   ['src/common', 'src/service'],

@@ -1,4 +1,4 @@
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { dateFormat } from '@/utils/date';
 import { errorJson } from '@/utils/errors';
 import { print } from '@/utils/print';

@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { AIMODEL_SUB_PATH_ENUM, LOCAL_FE_STATIC_ENUM, LOCAL_PATH_ENUM, TEMP_SUB_PATH_ENUM } from '@/enum/paths';
-import { host, type FolderName } from '@/host/shell';
+import { host, type FolderName } from '@/shell';
 import { CODE_SRC_PATH, PROJECT_PATH } from './layout';
 import { runtimeConfig } from './runtimeConfig';
 

@@ -1,4 +1,4 @@
-import type { Size } from '@/host/shell';
+import type { Size } from '@/shell';
 
 /** 1 or 0 as the configuration tool writes it; tested for truth. */
 export type Flag = number | boolean;

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { host, type CookieToSet } from '@/host/shell';
+import { host, type CookieToSet } from '@/shell';
 import { AppConfig } from './studentAppConfig';
 import { runtimeConfig } from './runtimeConfig';
 

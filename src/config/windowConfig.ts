@@ -1,4 +1,4 @@
-import type { PageOptions, WindowOptions as HostWindowOptions } from '@/host/shell';
+import type { PageOptions, WindowOptions as HostWindowOptions } from '@/shell';
 import { isWin7 } from '@/utils/platform';
 import { runtimeConfig } from './runtimeConfig';
 

@@ -1,4 +1,4 @@
-import type { AppEvents } from '@/host/shell';
+import type { AppEvents } from '@/shell';
 
 /** Events of the application-wide hub of the main process. */
 export const IAppGlobalEventEnum = {

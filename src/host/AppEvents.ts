@@ -1,6 +1,6 @@
 import { apmTool } from '@/common/monitor';
 import { IAPMToolPointName } from '@/enum/common';
-import { host, type HostApp, type HostPower, type ProcessGone } from '@/host/shell';
+import { host, type HostApp, type HostPower, type ProcessGone } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
 import { APPInitLog } from '@/logger';
 

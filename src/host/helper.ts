@@ -12,7 +12,7 @@ import {
 } from '@/common/application/app-commandline';
 import { isDev } from '@/config/devMode';
 import type { RuntimeConfig } from '@/config/runtimeTypes';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { PPAPILog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isMac, isWindows } from '@/utils/platform';

@@ -1,7 +1,7 @@
 import { BeforeClass } from '@/business/BaseLaunchService';
 import { isOn } from '@/common/application/flags';
 import { studentAppConfig } from '@/config/studentAppConfig';
-import { host, type HostApp } from '@/host/shell';
+import { host, type HostApp } from '@/shell';
 import HostEventHandle from './AppEvents';
 import { createPPAPIJson, getLockStatus, setupCommandLine, setupPlugins, tryCallHost } from './helper';
 import { sessionHandle } from './sessionHandle';

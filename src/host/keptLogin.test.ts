@@ -6,7 +6,7 @@ import { studentAppConfig } from '@/config/studentAppConfig';
 import { appState } from '@/data/appState';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import { type Cookie, type CookieToSet, host } from '@/host/shell';
+import { type Cookie, type CookieToSet, host } from '@/shell';
 import { KeptLogin } from './keptLogin';
 import { SessionHandle } from './sessionHandle';
 

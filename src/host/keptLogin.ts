@@ -4,7 +4,7 @@ import { APP_USER_DATA_PATH } from '@/config/paths';
 import { isSchoolHost } from '@/config/schoolHosts';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { replaceFile } from '@/data/replaceFile';
-import { type Cookie, host } from '@/host/shell';
+import { type Cookie, host } from '@/shell';
 import { APPInitLog } from '@/logger';
 
 export const LOGIN_COOKIE = 'RAVOZO';

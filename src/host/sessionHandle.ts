@@ -5,7 +5,7 @@ import { studentAppConfig } from '@/config/studentAppConfig';
 import { appState } from '@/data/appState';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { APPInitLog } from '@/logger';
 import { keptLogin, LOGIN_COOKIE } from './keptLogin';
 

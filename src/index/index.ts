@@ -9,7 +9,7 @@ import { studentAppConfig } from '@/config/studentAppConfig';
 import { connectCommonData } from '@/data/commonData';
 import { dataService } from '@/data/dataService';
 import hostCore from '@/host';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { storeService } from '@/hybrid/main/store';
 import { connectFiles } from './connectFiles';
 import { connectHome } from './connectHome';

@@ -2,7 +2,7 @@
 import { commandLine } from '@/config/commandLine';
 import { isCoreLayout } from '@/config/layout';
 import { readRuntimeFile } from '@/config/runtimeFile';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 
 async function main(): Promise<void> {
   const { config } = readRuntimeFile();

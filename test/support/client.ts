@@ -4,7 +4,7 @@ import { EventEmitter, once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { createInterface } from 'node:readline';
-import type { Rect } from '@/host/shell';
+import type { Rect } from '@/shell';
 import type { Asked, Commands, ControlAnswer, ControlEvent, WindowInfo } from './control';
 import type { Program } from './installed';
 import { decode, type Picture } from './pictures';

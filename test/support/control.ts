@@ -1,5 +1,5 @@
 // What the client's control channel takes and answers.
-import type { Rect } from '@/host/shell';
+import type { Rect } from '@/shell';
 
 export interface PageInfo {
   id: number;

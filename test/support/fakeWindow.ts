@@ -1,7 +1,7 @@
 // A window and its views without a browser, for the rules of those who own them: it keeps what it is told, and no page
 // ever loads. Whatever shows belongs into a road.
-import type { HostPage, HostView, HostWindow, HostWindows, PageEvents, Rect, WindowEvents } from '@/host/shell';
-import { Emitter } from '@/host/shell/events';
+import type { HostPage, HostView, HostWindow, HostWindows, PageEvents, Rect, WindowEvents } from '@/shell';
+import { Emitter } from '@/shell/events';
 
 let lastId = 0;
 

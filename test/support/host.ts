@@ -1,7 +1,7 @@
 // The web-view host by itself, in the test's own process, with a real browser.
 import { onTestFinished } from 'vitest';
-import type { HostSettings } from '@/host/shell';
-import { BrowserHost } from '@/host/shell/host';
+import type { HostSettings } from '@/shell';
+import { BrowserHost } from '@/shell/host';
 import { seedProfile } from './profile';
 import { testFolder } from './tracks';
 

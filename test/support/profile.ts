@@ -2,8 +2,8 @@
 import { cp, mkdir, rename, rm } from 'node:fs/promises';
 import { existsSync } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
-import { browserVersion, findBrowser } from '@/host/shell/browser/find';
-import { BrowserHost } from '@/host/shell/host';
+import { browserVersion, findBrowser } from '@/shell/browser/find';
+import { BrowserHost } from '@/shell/host';
 
 const root = resolve('.local/test-profile');
 

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterAll } from 'vitest';
-import { host, type FolderName, type HostApp } from '@/host/shell';
+import { host, type FolderName, type HostApp } from '@/shell';
 
 const data = mkdtempSync(join(tmpdir(), 'client-unit-'));
 afterAll(() => rmSync(data, { recursive: true, force: true, maxRetries: 3 }));

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll } from 'vitest';
 import { runtimeConfig } from '@/config';
-import { type Cookie, type CookieToSet, host } from '@/host/shell';
+import { type Cookie, type CookieToSet, host } from '@/shell';
 
 interface School {
   runtimeFile(folder: string): Promise<string>;

@@ -39,7 +39,7 @@ export const run = () =>
     bench.closers.push(() => server.close());
     const near = `http://127.0.0.1:${server.address().port}`;
 
-    const { BrowserHost } = await bench.parts(`export { BrowserHost } from './src/host/shell/host';`);
+    const { BrowserHost } = await bench.parts(`export { BrowserHost } from './src/shell/host';`);
     const host = new BrowserHost();
     host.app.on('window-all-closed', () => {});
     await host.prepare({ name: 'bench', headless: true, dataDir: join(bench.folder, 'host') });

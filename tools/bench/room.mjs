@@ -26,7 +26,7 @@ async function load(bench) {
   process.argv = [...argv.slice(0, 2), '--runtime', runtimeFile, '--data', bench.folder];
   try {
     const parts = await bench.parts(`
-      export { BrowserHost } from './src/host/shell/host';
+      export { BrowserHost } from './src/shell/host';
       export { BrowserViewManager } from './src/common/application/windows/views/BrowserViewManager';
       export { CODE_SRC_PATH } from './src/config/layout';
       export { studentAppConfig } from './src/config/studentAppConfig';

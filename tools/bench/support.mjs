@@ -96,7 +96,7 @@ export class Bench {
 
   /** A bare browser with one page. `school` makes it trust and find the demo school. */
   async browser(school, { profile = join(this.folder, 'browser'), url = 'about:blank' } = {}) {
-    const { findBrowser } = await this.parts(`export { findBrowser } from './src/host/shell/browser/find';`);
+    const { findBrowser } = await this.parts(`export { findBrowser } from './src/shell/browser/find';`);
     const startedAt = Date.now();
     const child = spawn(
       findBrowser(process.env.CLIENT_BROWSER),

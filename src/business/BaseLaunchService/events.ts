@@ -5,7 +5,7 @@ import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { CR_TYPE, CRASH_TYPE } from '@/enum/crash';
 import { MemoryKey } from '@/enum/storeKeys';
-import type { HostWindow } from '@/host/shell';
+import type { HostWindow } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { BeforeClassLog } from '@/logger';
 import { errorJson } from '@/utils/errors';

@@ -5,7 +5,7 @@ import { Tracing } from '@/common/monitor';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import type { HostWindow } from '@/host/shell';
+import type { HostWindow } from '@/shell';
 import { LaunchLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { openable } from './pages';

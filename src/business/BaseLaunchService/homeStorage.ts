@@ -1,6 +1,6 @@
 import { APP_CONFIG } from '@/config/businessConfig';
 import { krvLocalStorage } from '@/data/krvLocalStorage';
-import { host, type HostPage } from '@/host/shell';
+import { host, type HostPage } from '@/shell';
 import { isObject } from '@/utils/kinds';
 
 export interface StorageEntry {

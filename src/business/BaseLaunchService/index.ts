@@ -4,7 +4,7 @@ import { SuperWindow } from '@/common/application/windows/SuperWindow';
 import { APP_CONFIG } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import type { PageOptions } from '@/host/shell';
+import type { PageOptions } from '@/shell';
 import { BeforeClassLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { steps } from '../setup/steps';

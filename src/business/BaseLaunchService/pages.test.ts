@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { JX } from '@/apis';
 import { studentAppConfig } from '@/config/studentAppConfig';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { getOnlinePageUrl, openable, pageList, pagesForArguments, withoutFormerHost } from './pages';
 
 beforeAll(() => studentAppConfig._bootstrap());

@@ -3,7 +3,7 @@ import { isWebAddress } from '@/common/application/windows/open';
 import { APP_CONFIG } from '@/config/businessConfig';
 import type { RuntimeConfig } from '@/config/runtimeTypes';
 import { studentAppConfig } from '@/config/studentAppConfig';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { BeforeClassLog } from '@/logger';
 import { isMac } from '@/utils/platform';
 

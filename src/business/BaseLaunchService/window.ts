@@ -2,7 +2,7 @@ import { mark, pointName } from '@/common/application/marks';
 import { open } from '@/common/application/windows/open';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import type { HostWindow } from '@/host/shell';
+import type { HostWindow } from '@/shell';
 import { BeforeClassLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { globalBwController } from '../setup/windowFactory';

@@ -1,4 +1,4 @@
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
 import { APPInitLog } from '@/logger';
 import { BeforeClass, getMainWindow } from '../BaseLaunchService';

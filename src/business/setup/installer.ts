@@ -3,7 +3,7 @@ import { join, normalize } from 'node:path';
 import { APP_USER_DATA_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { localData } from '@/data/localData';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { APPInitLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 

@@ -1,6 +1,6 @@
 // Steps of the start whose services are still to come. Each stands in its place in the order of the start, and does
 // nothing or the least until its service takes over. Services that build on the start are handed in by `connectSteps`.
-import { host, type HostWindow } from '@/host/shell';
+import { host, type HostWindow } from '@/shell';
 
 /** There is nothing to do yet. */
 const later = (): void => {};

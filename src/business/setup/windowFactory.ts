@@ -8,7 +8,7 @@ import { STATIC_PATH } from '@/config/paths';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import type { HostWindow } from '@/host/shell';
+import type { HostWindow } from '@/shell';
 import { LaunchLog } from '@/logger';
 
 const icon = APP_CONFIG.windowIcon;

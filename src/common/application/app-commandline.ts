@@ -8,7 +8,7 @@ import { studentAppConfig } from '@/config/studentAppConfig';
 import { localData } from '@/data/localData';
 import { replaceFile } from '@/data/replaceFile';
 import { LocalDataKey } from '@/enum/storeKeys';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 
 type Setting = readonly [name: string, value?: string];
 

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { GRAY_SWITCH_KEYS } from '@/config';
 import { IAPMToolPointName } from '@/enum/common';
-import { host, type PageRequest, type PageResponse } from '@/host/shell';
+import { host, type PageRequest, type PageResponse } from '@/shell';
 import { findFile } from '@/service/localServer';
 import { isObject, print } from '@/utils';
 import type { ModuleRoutes, PrefixRecord } from '@/utils/preload';

@@ -1,7 +1,7 @@
 import { sep } from 'node:path';
 import { STATIC_PATH } from '@/config/paths';
 import { isSchoolHost } from '@/config/schoolHosts';
-import { host, type Sender } from '@/host/shell';
+import { host, type Sender } from '@/shell';
 import type { PageKind } from '../sharedIPC/contract';
 
 /** What kind of page asks, as the browser knows it; null for one that has no business here. */

@@ -1,4 +1,4 @@
-import type { HostPage, Sender } from '@/host/shell';
+import type { HostPage, Sender } from '@/shell';
 
 /**
  * Frames inside pages that want to hear what is for their whole page. Frames of other sites live in processes of their

@@ -1,5 +1,5 @@
 import { getMainWindow, homeStorage } from '@/business/BaseLaunchService';
-import { host, type Sender } from '@/host/shell';
+import { host, type Sender } from '@/shell';
 import { HomeStorageChannel } from '../sharedIPC/homeStorage';
 
 const isHomePage = ({ page, frame }: Sender): boolean => frame.isTop && page === getMainWindow()?.page;

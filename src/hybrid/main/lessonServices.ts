@@ -1,7 +1,7 @@
 import { getThemeFileById, getThemePath } from '@/business/download/themeLookup';
 import { steps } from '@/business/setup/steps';
 import { runtimeConfig } from '@/config/runtimeConfig';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { LessonChannel } from '../sharedIPC/lessonServices';
 
 const services = {

@@ -1,4 +1,4 @@
-import { host, type Sender } from '@/host/shell';
+import { host, type Sender } from '@/shell';
 import { IpcLog } from '@/logger';
 import type { Arguments, Checks, Entry } from '../sharedIPC/contract';
 import { kindOf } from './callers';

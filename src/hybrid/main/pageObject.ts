@@ -1,4 +1,4 @@
-import { host, type HostPage, type HostWindow } from '@/host/shell';
+import { host, type HostPage, type HostWindow } from '@/shell';
 import { PageObjectChannel, type WindowEvent, type WindowOperation } from '../sharedIPC/pageObject';
 import { addFrame, tellWholePage } from './frames';
 import { notThereYet } from './notThereYet';

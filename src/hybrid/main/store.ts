@@ -1,5 +1,5 @@
 import { localData } from '@/data/localData';
-import { host, type HostPage, type Sender } from '@/host/shell';
+import { host, type HostPage, type Sender } from '@/shell';
 import { StoreChannel } from '../sharedIPC/store';
 
 /** Gives pages their part in the persistent store. The host lets only pages with the page API speak to it. */

@@ -1,2 +1,2 @@
 // Page code sees the client's own modules through this folder alone.
-export type { PageMessenger } from '@/host/shell';
+export type { PageMessenger } from '@/shell';

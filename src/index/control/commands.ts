@@ -2,8 +2,8 @@ import { open } from '@/common/application/windows/open';
 import { pageScripts, type ScriptName } from '@/common/application/windows/pageScripts';
 import { SuperWindow } from '@/common/application/windows/SuperWindow';
 import { localData } from '@/data/localData';
-import { host } from '@/host/shell';
-import type { HostPage, HostWindow, Rect } from '@/host/shell';
+import { host } from '@/shell';
+import type { HostPage, HostWindow, Rect } from '@/shell';
 import { fileCommands } from './files';
 import { raise } from './raise';
 

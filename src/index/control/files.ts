@@ -1,6 +1,6 @@
 import { decompress } from '@/common/system/file';
 import { closeMode, getScreenShot, openMode } from '@/common/system/pageTools';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 
 type Args = Record<string, unknown>;
 

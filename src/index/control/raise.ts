@@ -1,4 +1,4 @@
-import { host, type PowerEvents } from '@/host/shell';
+import { host, type PowerEvents } from '@/shell';
 import globalEventHub from '@/lifecycle/AppEvent';
 import { eventHub } from '@/utils/events';
 

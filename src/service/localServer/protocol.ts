@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { host, type PageRequest, type PageResponse } from '@/host/shell';
+import { host, type PageRequest, type PageResponse } from '@/shell';
 import { print } from '@/utils';
 import { coursewareHeaders, coursewarePath, coursewareRoot } from './courseware';
 import { findFile } from './findFile';

@@ -3,7 +3,7 @@ import { readdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { zipOf } from '@/common/system/archive/testArchives';
+import { zipOf } from '@test/support/archives';
 import { startSchool, type School } from '@school/server';
 import { type Client, startClient } from '@test/support/client';
 import { homeWindow, patience } from '@test/support/home';

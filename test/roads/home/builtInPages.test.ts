@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import type { HostPage } from '@/host/shell';
+import type { HostPage } from '@/shell';
 import { openHost } from '@test/support/host';
 
 vi.setConfig({ testTimeout: 180_000 });

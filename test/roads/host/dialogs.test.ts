@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { BrowserHost } from '@/host/shell/host';
+import type { BrowserHost } from '@/shell/host';
 import { openHost, plain } from '@test/support/host';
 import { testFolder } from '@test/support/tracks';
 

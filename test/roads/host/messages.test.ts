@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PageOptions, Sender } from '@/host/shell';
+import type { PageOptions, Sender } from '@/shell';
 import { openHost } from '@test/support/host';
 
 test('frames of other sites are prepared and heard as their hosts deserve', async () => {

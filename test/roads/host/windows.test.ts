@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { HostView, HostWindow } from '@/host/shell';
-import type { BrowserHost } from '@/host/shell/host';
+import type { HostView, HostWindow } from '@/shell';
+import type { BrowserHost } from '@/shell/host';
 import { openHost, plain } from '@test/support/host';
 import { decode, pixel } from '@test/support/pictures';
 

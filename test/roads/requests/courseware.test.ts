@@ -4,7 +4,7 @@ import { connect, createServer } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { findBrowser } from '@/host/shell/browser/find';
+import { findBrowser } from '@/shell/browser/find';
 import { startSchool, type School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
 import { testFolder } from '@test/support/tracks';

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import MainWindow from '@/common/application/windows/room/MainWindowManager';
 import type { CrashNotice, ViewOptions } from '@/common/application/windows/views/types';
 import { studentAppConfig } from '@/config/studentAppConfig';
-import type { BrowserHost } from '@/host/shell/host';
+import type { BrowserHost } from '@/shell/host';
 import { openHost } from '@test/support/host';
 import { decode, pixel } from '@test/support/pictures';
 

@@ -5,7 +5,7 @@ import { doubleCloud } from '@/common/network';
 import { memoryData } from '@/data/memoryData';
 import { ExitRoomCloseType, ExitRoomType } from '@/enum/common';
 import { MemoryKey } from '@/enum/storeKeys';
-import { host, type HostWindow } from '@/host/shell';
+import { host, type HostWindow } from '@/shell';
 import { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { GoClassRoomLog as log } from '@/logger';
 import { loggerHelper } from '@/service/logUpload';

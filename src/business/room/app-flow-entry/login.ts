@@ -9,7 +9,7 @@ import { memoryData } from '@/data/memoryData';
 import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
 import { createPPAPIJson } from '@/host/helper';
 import { sessionHandle } from '@/host/sessionHandle';
-import type { HostPage } from '@/host/shell';
+import type { HostPage } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 
 export interface LoginRequest {

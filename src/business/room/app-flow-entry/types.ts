@@ -1,6 +1,6 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import type { ExitRoomType } from '@/enum/common';
-import type { HostWindow } from '@/host/shell';
+import type { HostWindow } from '@/shell';
 
 /** What the application manager can be asked to do. */
 export const IEntryEnum = {

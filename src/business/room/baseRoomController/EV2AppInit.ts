@@ -3,7 +3,7 @@ import { reports } from '@/common/application/reports';
 import { UpLoad } from '@/common/monitor';
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { ExitRoomType } from '@/enum/common';
-import { host, type HostWindow } from '@/host/shell';
+import { host, type HostWindow } from '@/shell';
 import { EV2AppInitLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { EventHub, eventHub as mainBus } from '@/utils/events';

@@ -6,7 +6,7 @@ import { memoryData } from '@/data/memoryData';
 import { ExitRoomCloseType } from '@/enum/common';
 import { BrowserViewNameAlias, MainWindowOptions } from '@/enum/container';
 import { MemoryKey } from '@/enum/storeKeys';
-import type { HostWindow } from '@/host/shell';
+import type { HostWindow } from '@/shell';
 import { feLogger } from '@/logger';
 import { time } from '@/service/time';
 import { onPCStageChange } from '../stage';

@@ -1,7 +1,7 @@
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { PCStageSwitch } from '../stage';
 import { hideHome, showHome } from './roomWindow';
 

@@ -3,7 +3,7 @@ import MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { SanLiveWindowOptions, WindowOptions } from '@/config/windowConfig';
 import { localData } from '@/data/localData';
 import { LocalDataKey } from '@/enum/storeKeys';
-import { host, type HostWindow, type WindowOptions as HostWindowOptions } from '@/host/shell';
+import { host, type HostWindow, type WindowOptions as HostWindowOptions } from '@/shell';
 import { EV2AppInitLog as log } from '@/logger';
 import { isMac } from '@/utils/platform';
 import { roomServices } from '../services';

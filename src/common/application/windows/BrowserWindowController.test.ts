@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { studentAppConfig } from '@/config/studentAppConfig';
-import { Emitter } from '@/host/shell/events';
-import type { HostWindow, HostWindows, PageEvents, WindowEvents } from '@/host/shell';
+import { Emitter } from '@/shell/events';
+import type { HostWindow, HostWindows, PageEvents, WindowEvents } from '@/shell';
 import { BwLog } from '@/logger';
 import { latestRecords } from '@/common/monitor';
 import { BrowserWindowController } from './BrowserWindowController';

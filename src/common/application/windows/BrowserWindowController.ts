@@ -1,7 +1,7 @@
 import { _isTips_ } from '@/config/testEnvironment';
 import { BW_OPTIONS, BW_WEB_PREFERENCE_OPTIONS } from '@/config/windowConfig';
 import { CatchStatus, MainWindowOptions } from '@/enum/container';
-import { host, type HostWindow, type HostWindows, type PageOptions, type WindowOptions } from '@/host/shell';
+import { host, type HostWindow, type HostWindows, type PageOptions, type WindowOptions } from '@/shell';
 import { BwLog, BwmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { FlowHookId, reports } from '../reports';

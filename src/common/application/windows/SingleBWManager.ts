@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { _isTips_ } from '@/config/testEnvironment';
-import type { HostPage, HostWindow, PageEvents, WindowEvents, WindowOptions } from '@/host/shell';
+import type { HostPage, HostWindow, PageEvents, WindowEvents, WindowOptions } from '@/shell';
 import { BwmLog } from '@/logger';
 import { BrowserWindowController } from './BrowserWindowController';
 import { isWebAddress, type LoadOptions, open } from './open';

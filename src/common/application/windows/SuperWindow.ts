@@ -1,6 +1,6 @@
 import { statlog } from '@/common/network/statlog';
 import { studentAppConfig } from '@/config/studentAppConfig';
-import { host, type HostWindow, type WindowOptions } from '@/host/shell';
+import { host, type HostWindow, type WindowOptions } from '@/shell';
 import { BwLog, feLogger } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isOn } from '../flags';

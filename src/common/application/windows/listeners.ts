@@ -1,6 +1,6 @@
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { CatchStatus } from '@/enum/container';
-import type { HostWindow } from '@/host/shell';
+import type { HostWindow } from '@/shell';
 import { BwLog } from '@/logger';
 import { FlowHookId } from '../reports';
 import type { BrowserWindowController } from './BrowserWindowController';

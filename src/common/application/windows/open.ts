@@ -1,4 +1,4 @@
-import type { HostPage } from '@/host/shell';
+import type { HostPage } from '@/shell';
 
 /** What follows the path of a local page; addresses of the web hold it themselves. */
 export interface LoadOptions {

@@ -6,7 +6,7 @@ import { isCoreLayout } from '@/config/layout';
 import { V1_PRELOAD_PATH, V2_PRELOAD_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { schoolHosts } from '@/config/schoolHosts';
-import type { PageOptions } from '@/host/shell';
+import type { PageOptions } from '@/shell';
 
 /** Constants that rooms and their views find on their page API. */
 const roomValues = { API_VERSION, PC_STAGE_ENUM, MONITORING_MARK: MARK_POINT_TYPE_ENUM.APM };

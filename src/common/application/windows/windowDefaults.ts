@@ -1,5 +1,5 @@
 import { APP_CONFIG } from '@/config/businessConfig';
-import type { WindowOptions } from '@/host/shell';
+import type { WindowOptions } from '@/shell';
 
 /** What home and room windows start from: never smaller than they are made. */
 export const windowDefaults = (width = 1070, height = 680): WindowOptions => ({

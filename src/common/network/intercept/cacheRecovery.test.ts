@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { host, type ResourceType } from '@/host/shell';
+import { host, type ResourceType } from '@/shell';
 import { CacheRecovery } from './cacheRecovery';
 
 function pupil() {

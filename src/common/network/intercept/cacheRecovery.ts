@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { APP_USER_CODECACHE_PATH } from '@/config/paths';
-import { host, type ResourceType, type SessionEvents } from '@/host/shell';
+import { host, type ResourceType, type SessionEvents } from '@/shell';
 
 type Failure = SessionEvents['failed'][0];
 

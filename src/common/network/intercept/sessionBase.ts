@@ -1,5 +1,5 @@
 import { IGNORE_CLOUD_MATCH, runtimeConfig } from '@/config';
-import { host, type PageRequest, type RequestDecision, type ResourceType } from '@/host/shell';
+import { host, type PageRequest, type RequestDecision, type ResourceType } from '@/shell';
 import { HttpLog } from '@/logger';
 import { coursewareFolders, HttpServer, LOOPBACK } from '@/service/localServer';
 import { print, removeURLIgnoreArg } from '@/utils';

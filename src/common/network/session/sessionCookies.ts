@@ -1,6 +1,6 @@
 import { runtimeConfig } from '@/config';
 import { memoryData, MemoryKey } from '@/data';
-import { type Cookie, type CookieToSet, host } from '@/host/shell';
+import { type Cookie, type CookieToSet, host } from '@/shell';
 import { CookieLog, redact } from '@/logger';
 import { errorJson } from '@/utils';
 

@@ -1,5 +1,5 @@
 import { isSchoolHost, runtimeConfig } from '@/config';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { HttpLog } from '@/logger';
 import { errorJson } from '@/utils';
 import { cookieDomain } from '../hosts';

@@ -1,4 +1,4 @@
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { HttpLog, redact } from '@/logger';
 import { decodedBody } from '../transport/decode';
 import { exchange } from '../transport/exchange';

@@ -1,7 +1,7 @@
 import type { Readable } from 'node:stream';
 import { isSchoolHost, runtimeConfig } from '@/config';
 import { memoryData, MemoryKey } from '@/data';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { HttpLog } from '@/logger';
 import { addressFor } from '../addressFor';
 import { SOURCE_KEY, sourceValue } from '../sourceKey';

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pack, unpack, type ArchiveKind, type Limits } from '.';
-import { tarOf, type TestEntry, zipOf } from './testArchives';
+import { tarOf, type TestEntry, zipOf } from '@test/support/archives';
 
 // The first archive waits for its thread, which is bundled first.
 vi.setConfig({ testTimeout: 20_000 });

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { pack, unpack } from '.';
-import { zipOf } from './testArchives';
+import { zipOf } from '@test/support/archives';
 
 const folder = mkdtempSync(join(tmpdir(), 'archives-disk-'));
 const disk = join(folder, 'disk');

@@ -4,7 +4,7 @@ import { join, sep } from 'node:path';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { APP_DESKTOP_PATH, APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
 import { localData } from '@/data/localData';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { FileManagerLog } from '@/logger';
 import { baseRegedit, DivoDadevivSetting } from '../regedit';
 import { FileManager, type PageBus } from '.';

@@ -6,7 +6,7 @@ import { membersOfKey } from '@/data/dottedKey';
 import { COMMONDATA_CACHE_PREFIX } from '@/enum/commonData/defaultData';
 import { FILE_DIR } from '@/enum/file';
 import { LocalDataKey } from '@/enum/storeKeys';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 
 /** Callers append file names to it. */
 const notesFolderIn = (folder: string): string => join(folder, '笔记截屏') + sep;

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { APP_DESKTOP_PATH, getAllPathConfig } from '@/config/paths';
 import { FILE_METHOD } from '@/enum/file';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { FileManagerLog } from '@/logger';
 import { dir, exists, fileDelete, fileReader, fileWriter, listDir } from '../file/jsapi';
 import { chooseFolder, folderOf } from './folders';

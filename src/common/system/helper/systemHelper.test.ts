@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { localData } from '@/data';
-import type { Host, HostView, HostWindow } from '@/host/shell';
+import type { Host, HostView, HostWindow } from '@/shell';
 import { SystemHelper } from './systemHelper';
 
 const page = (pid: number) => ({ page: { pid: async () => pid } });

@@ -1,7 +1,7 @@
 import { MAX_RETRY_COUNTER } from '@/config';
 import { ApmSwitchMatch } from '@/common/network';
 import { GRAY_SWITCH_KEYS } from '@/config/businessConfig';
-import { type Host, host, type HostView, type HostWindow, type ProcessFigures } from '@/host/shell';
+import { type Host, host, type HostView, type HostWindow, type ProcessFigures } from '@/shell';
 import { SystemInfoLog, SystemPerformanceLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { checkSite } from '../os/checkSite';

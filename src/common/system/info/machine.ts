@@ -1,6 +1,6 @@
 import os from 'node:os';
 import { runtimeConfig } from '@/config';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { getOSVersion, isMac, macSystemVersion, macVersion } from '@/utils/platform';
 import type { SysInfoRecord } from './record';
 

@@ -1,5 +1,5 @@
 import { exchange } from '@/common/network/transport/exchange';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 
 export interface SiteCheck {
   url: string;

@@ -1,4 +1,4 @@
-import type { HostPage } from '@/host/shell';
+import type { HostPage } from '@/shell';
 import { print } from '@/utils/print';
 
 const DEFAULT_COLOUR = '202,239,209';

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { APP_USER_LOCAL_TEMP_PATH } from '@/config/paths';
-import type { CaptureOptions, HostWindow } from '@/host/shell';
+import type { CaptureOptions, HostWindow } from '@/shell';
 import { getScreenShot, SaveImg, type ScreenshotOptions } from '.';
 
 const folder = mkdtempSync(join(tmpdir(), 'li.ming-'));

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { APP_USER_THEME_CACHE_PATH } from '@/config/paths';
-import type { HostView, HostWindow, Rect } from '@/host/shell';
+import type { HostView, HostWindow, Rect } from '@/shell';
 
 export interface ScreenshotOptions {
   /** The whole page when absent. */

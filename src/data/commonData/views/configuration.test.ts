@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import type { RuntimeConfig } from '@/config/runtimeTypes';
-import { testLesson } from './testLesson';
+import { testLesson } from '@test/support/lesson';
 
 it('shares a record between pages', () => {
   const print = vi.spyOn(console, 'log').mockImplementation(() => {});

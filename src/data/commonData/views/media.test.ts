@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { testLesson } from './testLesson';
+import { testLesson } from '@test/support/lesson';
 
 it('spreads a stream and a video over their properties', () => {
   const { data } = testLesson();

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { testLesson } from './testLesson';
+import { testLesson } from '@test/support/lesson';
 
 describe('kind of room', () => {
   it.each([

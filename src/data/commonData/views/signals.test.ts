@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { testLesson } from './testLesson';
+import { testLesson } from '@test/support/lesson';
 
 it('keeps the ids of handled signals by key', () => {
   const { data } = testLesson();

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { testLesson } from './testLesson';
+import { testLesson } from '@test/support/lesson';
 
 beforeEach(() => vi.spyOn(console, 'log').mockImplementation(() => {}));
 

@@ -1,4 +1,4 @@
-import { host, type HostWindow } from '@/host/shell';
+import { host, type HostWindow } from '@/shell';
 import type { FromId } from './types';
 
 /**

@@ -1,5 +1,5 @@
 import type { ExtraInformation, PageBus } from '@/common/system/file-manager';
-import { host, type HostWindow, type Sender } from '@/host/shell';
+import { host, type HostWindow, type Sender } from '@/shell';
 import { IpcLog } from '@/logger';
 import { type EmitMessage, eventsV1, otherEvent, PAGE_BUS } from '../../sharedIPC/v1/pageBus';
 import { areGood, mayCall } from '../mayCall';

@@ -1,5 +1,5 @@
 import { FileManager } from '@/common/system/file-manager';
-import type { HostWindow } from '@/host/shell';
+import type { HostWindow } from '@/shell';
 import { KCefClientEmitOnBackend } from './emitOnBackend';
 
 let bus: KCefClientEmitOnBackend | undefined;

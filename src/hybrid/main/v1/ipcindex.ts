@@ -1,5 +1,5 @@
 import { SuperWindow } from '@/common/application/windows/SuperWindow';
-import { host, type HostWindow, type Sender } from '@/host/shell';
+import { host, type HostWindow, type Sender } from '@/shell';
 import { IpcLog } from '@/logger';
 import { methodsV1, type MethodNameV1, type MethodV1 } from '../../sharedIPC/v1/methods';
 import { areGood, mayCall } from '../mayCall';

@@ -1,4 +1,4 @@
-import type { Sender } from '@/host/shell';
+import type { Sender } from '@/shell';
 import type { MethodV1 } from '../../sharedIPC/v1/methods';
 import { unfilteredReplies } from '../../sharedIPC/v1/names';
 import type { Refusal } from '../../sharedIPC/contract';

@@ -1,4 +1,4 @@
-import type { Sender } from '@/host/shell';
+import type { Sender } from '@/shell';
 import type { MethodNameV1, PayloadV1, ReplyToV1 } from '../../sharedIPC/v1/methods';
 import type { RepliesV1, ReplyNameV1 } from '../../sharedIPC/v1/replies';
 

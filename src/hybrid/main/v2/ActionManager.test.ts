@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { memoryData } from '@/data/memoryData';
-import type { HostMessages, Sender } from '@/host/shell';
+import type { HostMessages, Sender } from '@/shell';
 import { ActionRegistry } from './ActionManager';
 
 vi.spyOn(console, 'log').mockImplementation(() => {});

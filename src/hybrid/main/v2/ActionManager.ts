@@ -1,5 +1,5 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
-import { host, type HostMessages, type Sender } from '@/host/shell';
+import { host, type HostMessages, type Sender } from '@/shell';
 import { JsApiLog } from '@/logger';
 import type { Entry } from '../../sharedIPC/contract';
 import { type MessageNameV2, messagesV2 } from '../../sharedIPC/v2/messages';

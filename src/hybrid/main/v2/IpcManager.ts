@@ -1,5 +1,5 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
-import { host, type HostMessages, type Sender } from '@/host/shell';
+import { host, type HostMessages, type Sender } from '@/shell';
 import { BUS, busEntry, type EmitMessage } from '../../sharedIPC/v2/bus';
 import { areGood, mayCall } from '../mayCall';
 import { openRoom } from './reply';

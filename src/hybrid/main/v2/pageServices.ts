@@ -1,4 +1,4 @@
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { preDownloadChannel, preDownloadMessages, VERSION_Enum } from '../../sharedIPC/preDownload';
 import { LATER } from '../../sharedIPC/v2/later';
 import { onMessage } from '../mayCall';

@@ -1,5 +1,5 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
-import type { HostWindow, Sender } from '@/host/shell';
+import type { HostWindow, Sender } from '@/shell';
 import type { AnswerV2, EV2Reply } from '../../sharedIPC/v2/answers';
 import { type ArgumentV2, type RequestNameV2, requestsV2, type RequestV2 } from '../../sharedIPC/v2/requests';
 import type { HandlersV2, Room } from './types';

@@ -1,7 +1,7 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { BrowserViewNameAlias } from '@/enum/container';
 import { TargetName, TargetType } from '@/enum/ipc';
-import type { Sender } from '@/host/shell';
+import type { Sender } from '@/shell';
 import { IPCManagerLog as log } from '@/logger';
 import { type EmitMessage, type ExtInfo, mainEventsV2, otherMainEvent } from '../../sharedIPC/v2/bus';
 import { areGood, mayCall } from '../mayCall';

@@ -1,5 +1,5 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
-import type { Sender } from '@/host/shell';
+import type { Sender } from '@/shell';
 import type { AnswerV2 } from '../../sharedIPC/v2/answers';
 import type { MessageNameV2 } from '../../sharedIPC/v2/messages';
 import type { ArgumentV2, RequestNameV2 } from '../../sharedIPC/v2/requests';

@@ -2,7 +2,7 @@ import { closeMode, openMode } from '@/common/system/pageTools';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { _isTips_ } from '@/config/testEnvironment';
 import { CatchStatus } from '@/enum/container';
-import type { HostWindow, WindowOptions } from '@/host/shell';
+import type { HostWindow, WindowOptions } from '@/shell';
 import { BwmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isOn } from '../../flags';

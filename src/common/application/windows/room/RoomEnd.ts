@@ -2,7 +2,7 @@ import { apmTool } from '@/common/monitor';
 import { doubleCloud } from '@/common/network';
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { CatchStatus, ContainerFlag, MainWindowOptions } from '@/enum/container';
-import { host, type HostWindow, type HostWindows } from '@/host/shell';
+import { host, type HostWindow, type HostWindows } from '@/shell';
 import { BwLog, BwmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { FlowHookId, reports } from '../../reports';

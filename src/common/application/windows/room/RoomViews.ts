@@ -1,4 +1,4 @@
-import type { HostPage, Rect } from '@/host/shell';
+import type { HostPage, Rect } from '@/shell';
 import type { BrowserViewManager } from '../views/BrowserViewManager';
 import type { ViewInfo, ViewOptions, ViewQuery } from '../views/types';
 import type { EyeModeOptions } from '../views/ViewPages';

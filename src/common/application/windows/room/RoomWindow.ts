@@ -1,5 +1,5 @@
 import { type CatchStatus, ContainerFlag, MainWindowOptions } from '@/enum/container';
-import type { HostWindow } from '@/host/shell';
+import type { HostWindow } from '@/shell';
 import { type FlowHookId, reports } from '../../reports';
 
 /** The window of a room and what the school's monitoring hears of it. */

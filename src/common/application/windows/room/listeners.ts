@@ -1,7 +1,7 @@
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { CatchStatus } from '@/enum/container';
 import { CR_TYPE } from '@/enum/crash';
-import type { HostWindow } from '@/host/shell';
+import type { HostWindow } from '@/shell';
 import { BwLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { FlowHookId } from '../../reports';

@@ -7,7 +7,7 @@ import {
   SuccessStatus,
 } from '@/enum/container';
 import { CrashedEventName } from '@/enum/ipc';
-import type { Rect } from '@/host/shell';
+import type { Rect } from '@/shell';
 import { BvmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { FlowHookId, reports } from '../../reports';

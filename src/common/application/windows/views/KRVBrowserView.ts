@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import { closeMode, getScreenShot, openMode, type ScreenshotOptions } from '@/common/system/pageTools';
 import { _isTips_ } from '@/config/testEnvironment';
 import { studentAppConfig } from '@/config/studentAppConfig';
-import type { HostPage, HostView, HostWindow, LoadFailure, PageOptions, Rect } from '@/host/shell';
+import type { HostPage, HostView, HostWindow, LoadFailure, PageOptions, Rect } from '@/shell';
 import { BvLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isOn } from '../../flags';

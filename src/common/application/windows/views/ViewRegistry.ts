@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import type { CatchStatus, SuccessStatus } from '@/enum/container';
 import { ContainerFlag } from '@/enum/container';
-import type { HostPage, HostWindow } from '@/host/shell';
+import type { HostPage, HostWindow } from '@/shell';
 import { BvmLog } from '@/logger';
 import { type FlowHookId, reports } from '../../reports';
 import type { KRVBrowserView } from './KRVBrowserView';

@@ -1,5 +1,5 @@
 import { BrowserViewStatus, SuccessStatus } from '@/enum/container';
-import type { HostWindow, Rect } from '@/host/shell';
+import type { HostWindow, Rect } from '@/shell';
 import { BvmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import type { KRVBrowserView } from './KRVBrowserView';

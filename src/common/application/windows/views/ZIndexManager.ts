@@ -1,4 +1,4 @@
-import type { HostWindow } from '@/host/shell';
+import type { HostWindow } from '@/shell';
 import { BvLog } from '@/logger';
 
 /** The order in which the views of a window lie over each other, as ids, the lowest first. Hidden views keep their place. */

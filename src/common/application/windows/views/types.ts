@@ -1,4 +1,4 @@
-import type { ProcessGone, Rect } from '@/host/shell';
+import type { ProcessGone, Rect } from '@/shell';
 import type { LoadOptions } from '../open';
 
 /** Names a view. An id decides alone; the name counts only without one. */

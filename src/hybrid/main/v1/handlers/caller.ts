@@ -1,4 +1,4 @@
-import type { HostWindow } from '@/host/shell';
+import type { HostWindow } from '@/shell';
 import { getListenerWindow } from '../commonMethods';
 import type { FromId, RequestEvent } from '../types';
 

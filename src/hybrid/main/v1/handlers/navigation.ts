@@ -4,7 +4,7 @@ import { APP_CONFIG } from '@/config/businessConfig';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { BeforeClassLog, IpcLog } from '@/logger';
 import { errorJson } from '@/utils/errors';

@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isWebAddress } from '@/common/application/windows/open';
 import { APP_USER_LOCAL_TEMP_PATH, STATIC_PATH } from '@/config/paths';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import type { HandlersV1 } from '../types';
 
 /** Folders that pages ask for, and what they have the system open. */

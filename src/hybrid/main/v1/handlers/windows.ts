@@ -3,7 +3,7 @@ import { tellHomeOfExit } from '@/business/room/app-flow-entry';
 import { APP_GLOBAL_EVENTS } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import { host } from '@/host/shell';
+import { host } from '@/shell';
 import { IpcLog } from '@/logger';
 import { eventHub } from '@/utils/events';
 import { isObject } from '@/utils/kinds';

@@ -1,5 +1,5 @@
 import type { Messages } from './messages';
-import { PLUGINS } from './page/protocol';
+import { PLUGINS } from './inBrowser/protocol';
 import type { HostPage, HostPlugins, PluginStart, Unsubscribe } from './types';
 
 type Hear = (data: unknown) => void;

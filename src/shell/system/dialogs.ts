@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import type { Pick } from '../page/dialogBox';
+import type { Pick } from '../inBrowser/dialogBox';
 import type { HostDialogs, MessageBox } from '../types';
 import type { Window } from '../windows/window';
 

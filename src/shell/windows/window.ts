@@ -1,6 +1,6 @@
 import { Emitter } from '../events';
-import type { DragRegion } from '../page/protocol';
-import type { Shell } from '../page/shell';
+import type { DragRegion } from '../inBrowser/protocol';
+import type { Shell } from '../inBrowser/shell';
 import { Page } from '../pages/page';
 import type { PageServices } from '../pages/page';
 import type { HostView, HostWindow, PageOptions, Rect, WindowEvents, WindowOptions } from '../types';

@@ -1,4 +1,4 @@
-import { MODIFIERS } from '../page/keys';
+import { MODIFIERS } from '../inBrowser/keys';
 import type { HostShortcuts, Unsubscribe } from '../types';
 
 /** "Ctrl+K+J" as pages report it: the modifiers in their order, then the other keys by name. */

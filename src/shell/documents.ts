@@ -1,6 +1,6 @@
-import { RECEIVER, isEntitled } from './page/protocol';
-import type { ToPage } from './page/protocol';
-import { pack } from './page/wire';
+import { RECEIVER, isEntitled } from './inBrowser/protocol';
+import type { ToPage } from './inBrowser/protocol';
+import { pack } from './inBrowser/wire';
 import type { Pipe } from './browser/pipe';
 import type { Page } from './pages/page';
 

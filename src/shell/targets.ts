@@ -1,6 +1,6 @@
 import type { Notice, Pipe } from './browser/pipe';
 import { Documents } from './documents';
-import { BINDING } from './page/protocol';
+import { BINDING } from './inBrowser/protocol';
 import type { Page } from './pages/page';
 
 /**

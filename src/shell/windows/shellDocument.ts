@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
-import type { Shell } from '../page/shell';
+import type { Shell } from '../inBrowser/shell';
 
 export type WindowState = NonNullable<Protocol.Browser.Bounds['windowState']>;
 

@@ -1,7 +1,7 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Notice, Pipe } from '../browser/pipe';
 import type { Messages } from '../messages';
-import { ANSWERS } from '../page/protocol';
+import { ANSWERS } from '../inBrowser/protocol';
 import type { Targets } from '../targets';
 import type { PageRequest, PageResponse, RequestDecision, RequestNotice, ResourceType, SchemeHandler } from '../types';
 import { pageAddress, schemeAddress } from './addresses';

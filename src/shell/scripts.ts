@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url';
 
 /** A built script of the host's pages. The build keeps the layout of the sources below its own folder "src". */
 export function scriptFile(name: 'messenger' | 'shell'): string {
-  const relative = join('host', 'shell', 'page', `${name}.js`);
+  const relative = join('shell', 'inBrowser', `${name}.js`);
   let folder = dirname(fileURLToPath(import.meta.url));
   while (dirname(folder) !== folder) {
     for (const root of [folder, join(folder, 'dist', 'client', 'src')])

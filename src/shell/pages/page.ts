@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url';
 import type { Protocol } from 'devtools-protocol';
 import type { Notice, Pipe } from '../browser/pipe';
 import { Emitter } from '../events';
-import type { DragRegion } from '../page/protocol';
+import type { DragRegion } from '../inBrowser/protocol';
 import type { Targets } from '../targets';
 import type { CaptureOptions, ConsoleLine, HostPage, PageEvents, PageOptions } from '../types';
 import type { Window } from '../windows/window';

@@ -1,8 +1,8 @@
 import type { Pipe } from './browser/pipe';
 import type { PageDocument } from './documents';
-import { BINDING } from './page/protocol';
-import type { FromPage } from './page/protocol';
-import { pack, unpack } from './page/wire';
+import { BINDING } from './inBrowser/protocol';
+import type { FromPage } from './inBrowser/protocol';
+import { pack, unpack } from './inBrowser/wire';
 import type { Targets } from './targets';
 import type { HostMessages, Sender, Unsubscribe } from './types';
 

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { scriptFile } from '../scripts';
-import type { MessengerSettings } from '../page/protocol';
+import type { MessengerSettings } from '../inBrowser/protocol';
 import type { PageOptions } from '../types';
 
 let messenger: string | undefined;

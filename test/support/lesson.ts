@@ -1,6 +1,6 @@
 import { CommonStore } from '@/enum/commonData';
-import { createLocalCommonData } from '../localCommonData';
-import type { CommonDataServices } from './context';
+import { createLocalCommonData } from '@/data/commonData/localCommonData';
+import type { CommonDataServices } from '@/data/commonData/views/context';
 
 /** A lesson's data over a store in memory, for tests. */
 export function testLesson(services: Partial<CommonDataServices> = {}) {

@@ -1,6 +1,6 @@
 import { open, realpath, stat } from 'node:fs/promises';
 import { basename, isAbsolute, join, normalize, relative, sep } from 'node:path';
-import { LOCAL_HOST } from '../page/protocol';
+import { LOCAL_HOST } from '../inBrowser/protocol';
 import type { PageResponse } from '../types';
 
 /** The browser takes answers of some 60 MB; media ask for parts, and larger files belong to the file server. */
