@@ -1,21 +1,15 @@
 import startAppManager from '@/business/app-manager';
-import { getThemeFileById, getThemePath } from '@/business/download/themeLookup';
 import initAllLogger from '@/business/setup/initAllLogger';
 import initBiz from '@/business/setup/initBiz';
-import { steps } from '@/business/setup/steps';
 import { mark, pointName } from '@/common/application/marks';
 import { APP_EXE_ROOT_PATH, STATIC_PATH } from '@/config/paths';
 import { studentAppConfig } from '@/config/studentAppConfig';
-import { connectCommonData } from '@/data/commonData';
 import { dataService } from '@/data/dataService';
 import hostCore from '@/host';
 import { host } from '@/shell';
+import { serveHomeStorage } from '@/hybrid/main/homeStorage';
+import { startLessonServices } from '@/hybrid/main/lessonServices';
 import { storeService } from '@/hybrid/main/store';
-import { connectFiles } from './connectFiles';
-import { connectHome } from './connectHome';
-import { connectRequests } from './connectRequests';
-import { connectRooms } from './connectRooms';
-import { connectSystem } from './connectSystem';
 
 /** Sets the client up, in its order, before the host says that it is ready. */
 export async function APPSetup(): Promise<void> {
@@ -27,20 +21,11 @@ export async function APPSetup(): Promise<void> {
   process.chdir(APP_EXE_ROOT_PATH);
   hostCore._bootstrap(studentAppConfig);
   mark(pointName.electronBootstrapEnd);
-  connect();
+  host.session.serveFolder(STATIC_PATH, 'static');
+  storeService._start();
+  startLessonServices();
+  serveHomeStorage();
   await startAppManager();
   mark(pointName.initAppManagerEnd);
   await initBiz();
-}
-
-/** What pages find, and services for modules that cannot import them. */
-function connect(): void {
-  host.session.serveFolder(STATIC_PATH, 'static');
-  storeService._start();
-  connectFiles();
-  connectRequests();
-  connectSystem();
-  connectHome();
-  connectRooms();
-  connectCommonData({ getAllRules: () => steps.getAllRules(), getThemePath, getThemeFileById });
 }

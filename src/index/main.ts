@@ -23,6 +23,7 @@ async function main(): Promise<void> {
   (await import('@/config/studentAppConfig')).studentAppConfig._bootstrap();
   if (commandLine.control) (await import('./control/channel')).openControl();
   const { APPSetup } = await import('./index');
+  (await import('./ports')).fillPorts();
   await APPSetup().catch((error: Error) => process.stdout.write(`setup - error: ${error.message}\n`));
   await host.start();
 }

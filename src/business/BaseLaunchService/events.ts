@@ -8,11 +8,12 @@ import { MemoryKey } from '@/enum/storeKeys';
 import type { HostWindow } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { BeforeClassLog } from '@/logger';
+import { notThereYet } from '@/logger/notThereYet';
 import { errorJson } from '@/utils/errors';
 import { EventName, EventRegister } from '@/utils/events';
 import { isMac } from '@/utils/platform';
+import { EV2AppInit } from '../room/baseRoomController/EV2AppInit';
 import { PCStageSwitch } from '../room/stage';
-import { steps } from '../setup/steps';
 import { handleScript, networkScript } from './inPage';
 import { showMainWindow } from './window';
 
@@ -96,10 +97,10 @@ function once(flag: string, done: string, work: () => void): void {
 
 /** The home page's document is there: what classes need gets ready. */
 export function BeforeClassReady(_isLogin?: boolean): void {
-  steps.debugInit();
+  notThereYet('developer tool');
   void PCStageSwitch(PC_STAGE_ENUM.LAUNCH_PAGE);
-  steps.setUpRooms();
-  steps.startWindowMonitoring();
+  EV2AppInit.setup();
+  notThereYet('reports of windows and views');
 }
 
 function firstLoaded(window: HostWindow): void {

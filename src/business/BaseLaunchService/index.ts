@@ -1,3 +1,4 @@
+import { pageApi } from '@/common/application/pageApi';
 import { open } from '@/common/application/windows/open';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { SuperWindow } from '@/common/application/windows/SuperWindow';
@@ -7,7 +8,6 @@ import { MemoryKey } from '@/enum/storeKeys';
 import type { PageOptions } from '@/shell';
 import { BeforeClassLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
-import { steps } from '../setup/steps';
 import { BeforeClassReady, mainWindowEvents, NoticeCheckAppUpgrade, SetHwnd } from './events';
 import { dragStyle } from './inPage';
 import { getOnlinePageUrl, pageList, pagesForArguments, unCode } from './pages';
@@ -38,7 +38,7 @@ export class BeforeClass {
   static createMainWindow(online: boolean): void {
     // A later home window, after a crash too, finds the page API in place.
     if (!getMainWindow() && memoryData.get('isReload') !== 1) {
-      steps.ipcInit();
+      pageApi.get().ipcInit();
       BeforeClassLog.info('[课前页]ipc创建结束');
     }
     memoryData.set('isReload', 0);
@@ -51,10 +51,10 @@ export class BeforeClass {
       icon: APP_CONFIG.windowIcon,
       page: homePageScripts(),
     });
-    window.page.on('load-failed', () => SuperWindow.loadFailed(window));
+    window.page.on('load-failed', () => pageApi.get().loadFailed(window));
     setMainWindow(window);
     try {
-      steps.serveHomePage(window);
+      pageApi.get().serveHomePage(window);
     } catch (error) {
       BeforeClassLog.error('[课前页]：离线下载启动失败', errorJson(error));
     }

@@ -9,11 +9,13 @@ import {
   type StageContext,
 } from '@/business/room/app-flow-entry';
 import { EV2AppInit } from '@/business/room/baseRoomController/EV2AppInit';
-import { steps } from '@/business/setup/steps';
+import { LocalLoadManager } from '@/common/localLoadManager';
 import { apmTool } from '@/common/monitor';
 import { ExitRoomType, IAPMToolPointName } from '@/enum/common';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
-import { MainLog as log } from '@/logger';
+import { GoClassRoomLog, MainLog as log } from '@/logger';
+import { notThereYet } from '@/logger/notThereYet';
+import { errorJson } from '@/utils/errors';
 import { EventHub } from '@/utils/events';
 
 /** When an event last occurred. */
@@ -67,8 +69,8 @@ export class AppBusinessManager extends EventHub {
   }
 
   initSubmodules(): void {
-    steps.startSourceManager();
-    steps.startDownloadManager();
+    notThereYet('course-ware folders and settings');
+    notThereYet('downloads in class');
   }
 
   /** Returns once the entry's work has begun. Entries without a way in do nothing. */
@@ -84,6 +86,17 @@ export class AppBusinessManager extends EventHub {
       await this.entry.ExitRoomEntry.execute(args as ExitRequest);
     }
     log.info('entryHandle done', type);
+  }
+
+  exitRoom(request: ExitRequest): void {
+    this.entryHandle(IEntryEnum.ExitRoomEntry, request).catch((error: unknown) =>
+      GoClassRoomLog.error('退出教室异常', errorJson(error)),
+    );
+  }
+
+  classGoesOn(): void {
+    const { roomType, lessonId, courseId } = this.contextData;
+    this.stage(IAPPStageEnum.APP_ENTER_ROOM, { roomType, lessonId, courseId });
   }
 
   stage(stage: IAPPStageEnum, context: StageContext = {}): void {
@@ -109,7 +122,7 @@ export class AppBusinessManager extends EventHub {
     this.batchBindEvents((event) => {
       const now = Date.now();
       this.contextData.timer.set(event, { start: now, end: now });
-      if (event === Event.APP_READY) steps.registerModuleScheme();
+      if (event === Event.APP_READY) LocalLoadManager.getInstance()._initProtocol();
       if (event === Event.APP_CLASS_ENTERED) this.reportEntry();
     });
     const reEnter = (config: { doClose: boolean }): void => this.handleReEnterRoom(config);

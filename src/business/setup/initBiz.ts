@@ -1,9 +1,13 @@
+import { LocalLoadManager } from '@/common/localLoadManager';
+import { ApmSwitchMatch } from '@/common/network';
+import { systemInfoV2 } from '@/common/system/info';
 import { host } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
 import { APPInitLog } from '@/logger';
+import { notThereYet } from '@/logger/notThereYet';
+import { customProtocol } from '@/service/localServer';
 import { BeforeClass, getMainWindow } from '../BaseLaunchService';
 import { startUp } from './startUp';
-import { steps } from './steps';
 
 /** Listens for what happens to the application. Before the host is ready, since that is one of these things. */
 export default async function initBiz(): Promise<void> {
@@ -17,20 +21,23 @@ export default async function initBiz(): Promise<void> {
   });
   globalEventHub.on(Event.APP_WILL_QUIT, () => {
     APPInitLog.info('应用进程关闭');
-    steps.clearCache();
-    steps.endOtherProcesses();
+    notThereYet('cache cleaner');
+    notThereYet('end of the client’s own processes');
   });
   globalEventHub.on(Event.APP_READY, () => void startUp());
   globalEventHub.on(Event.APP_INDEXED_LAUNCHED, () => void homePageLoaded());
   globalEventHub.on(Event.CHILD_PROCESS_GONE, (details) =>
     APPInitLog.error('child-process-gone:子进程崩溃', JSON.stringify(details)),
   );
-  steps.registerSchemes();
+  // The host takes the client's own schemes only before it is ready.
+  customProtocol();
 }
 
 async function homePageLoaded(): Promise<void> {
-  await steps.readOfflineResourceSwitch();
-  await steps.readGlobalConfiguration();
+  // The host knows the displays only once it has shown a page.
+  systemInfoV2.getScreenInfo();
+  await ApmSwitchMatch.getOfflineResourceConfig();
+  await ApmSwitchMatch.handleGetGlobalConfig();
   APPInitLog.info('开始请求离线资源包');
-  steps.startModulePackages();
+  void LocalLoadManager.getInstance().init();
 }

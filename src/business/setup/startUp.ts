@@ -1,43 +1,52 @@
 import { mark, pointName, timePhase } from '@/common/application/marks';
 import { apmTool, UpLoad } from '@/common/monitor';
+import { doubleCloud } from '@/common/network';
+import sessionBase from '@/common/network/intercept';
+import { systemHelper } from '@/common/system/helper';
+import { systemInfoV2 } from '@/common/system/info';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import hostCore from '@/host';
+import { sessionHandle } from '@/host/sessionHandle';
 import { APPInitLog } from '@/logger';
+import { notThereYet } from '@/logger/notThereYet';
+import { time } from '@/service/time';
 import { BeforeClass } from '../BaseLaunchService';
 import { openable } from '../BaseLaunchService/pages';
 import { removeInstaller } from './installer';
-import { steps } from './steps';
 import { globalBwController } from './windowFactory';
 
 /** What happens once the host is ready, in its order; each `await` holds up all that follows it. */
 export async function startUp(): Promise<void> {
+  // Before the first page loads.
+  void sessionHandle.restoreLogin();
   mark(pointName.appReady);
   APPInitLog.info('start biz setup , 【RUNTIME CONFIG】: ', studentAppConfig._config);
   APPInitLog.info('【PROCESS_ENV】: ', process.versions);
   noteStartTime();
 
   // No page's request goes by unseen.
-  steps.interceptRequests();
+  sessionBase.getDefaultIP();
+  sessionBase.initIntercept();
   openLaunchWindow();
   mark(pointName.loadLanuch);
   const timeChecked = timePhase('时间校准');
-  steps.startTimeCheck();
+  void time._bootstrap();
   timeChecked();
   mark(pointName.timeBootstrap);
-  await steps.readSystemInformation();
+  await systemInfoV2.init();
   mark(pointName.sysv2Init);
-  steps.startCrashReporter();
+  notThereYet('crash reporter');
   const networkChecked = timePhase('网络检测');
   const online = await checkNetwork();
   networkChecked();
   mark(pointName.baseCheckWork);
   hostCore._initHostBiz();
-  steps.startCrashQuery();
+  notThereYet('viewer of crash logs');
   const rulesLoaded = timePhase('双云规则');
-  await steps.loadCloudRules();
+  await doubleCloud.initLocalRules();
   rulesLoaded();
   mark(pointName.initCourseRules);
   if (!hostCore._getLockStatus()) return hostCore._exit();
@@ -49,11 +58,11 @@ export async function startUp(): Promise<void> {
   mark(pointName.beforeClassCreated);
   localData.set('pluginCrashNmu', 0);
   const toolReady = timePhase('配置工具');
-  await steps.startSwitchTest();
+  notThereYet('configuration tool');
   toolReady();
   if (!hostCore._getLockStatus()) return hostCore._exit();
 
-  await steps.startProcessInformation();
+  notThereYet('process metrics');
   void removeInstaller();
   UpLoad.startDetection({ loop: -1, extendData: { hi: 5 } });
   await apmTool._bootstrap().catch((error: unknown) => APPInitLog.error('monitoring', error));
@@ -76,7 +85,7 @@ function openLaunchWindow(): void {
 
 /** A check that fails counts as offline. */
 async function checkNetwork(): Promise<boolean> {
-  const online = await steps.checkNetWork().catch(() => false);
+  const online = await systemHelper.checkNetWork().catch(() => false);
   const state = online ? 'online' : 'offline';
   memoryData.set(MemoryKey.isOnline, state);
   APPInitLog.info(`[初始化网络检测]是否可通信，结果： ${online ? 'online{在线}' : 'offline{离线}'}`);

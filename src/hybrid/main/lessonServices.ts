@@ -1,12 +1,12 @@
 import { getThemeFileById, getThemePath } from '@/business/download/themeLookup';
-import { steps } from '@/business/setup/steps';
+import { doubleCloud } from '@/common/network';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { host } from '@/shell';
 import { LessonChannel } from '../sharedIPC/lessonServices';
 
 const services = {
   runtimeConfig: () => runtimeConfig,
-  getAllRules: () => steps.getAllRules(),
+  getAllRules: () => doubleCloud.getAllRules(),
   getThemePath,
   getThemeFileById,
 };

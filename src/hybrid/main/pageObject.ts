@@ -1,7 +1,7 @@
 import { host, type HostPage, type HostWindow } from '@/shell';
+import { notThereYet } from '@/logger/notThereYet';
 import { PageObjectChannel, type WindowEvent, type WindowOperation } from '../sharedIPC/pageObject';
 import { addFrame, tellWholePage } from './frames';
-import { notThereYet } from './notThereYet';
 
 const operations: Record<WindowOperation, (window: HostWindow, on: boolean) => void> = {
   close: (window) => window.close(),

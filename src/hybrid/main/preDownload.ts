@@ -1,4 +1,5 @@
 import { IpcLog } from '@/logger';
+import { notThereYet } from '@/logger/notThereYet';
 import {
   preDownloadChannel,
   preDownloadMessages,
@@ -6,7 +7,6 @@ import {
   type PreDownloadReport,
 } from '../sharedIPC/preDownload';
 import { onMessage } from './mayCall';
-import { notThereYet } from './notThereYet';
 
 /** The one engine that fetches lessons ahead of class, for all pages. It is still to come. */
 const lecturePredownload = {

@@ -1,4 +1,4 @@
-import { steps } from '@/business/setup/steps';
+import { pageApi } from '@/common/application/pageApi';
 import { RoomType } from '@/config/businessConfig';
 import { getAllPathConfig } from '@/config/paths';
 import { appState } from '@/data/appState';
@@ -6,12 +6,12 @@ import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
 import { GoClassRoomLog as log } from '@/logger';
+import { notThereYet } from '@/logger/notThereYet';
 import { HttpServer } from '@/service/localServer';
 import { errorJson } from '@/utils/errors';
 import { courseRules } from '../baseRoomController/courseRules';
 import { EV2AppInit } from '../baseRoomController/EV2AppInit';
 import { regEnterRoomIngPageConfig } from '../GoClassRoomService/pageRouter';
-import { roomServices } from '../services';
 import { type ClassOption, type ClassRequest, parseArgs } from './classOption';
 import { type Entry, type EntryOwner, IAPPStageEnum } from './types';
 
@@ -76,15 +76,14 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     const address = typeof option === 'string' ? option : option.initUrl || option.enter;
     // A class without any address is told to the pupil by the room.
     if (address && !(await courseRules.fetch(address))) return '双云检测失败';
-    const upgrade = await steps.checkUpgrade();
-    return upgrade?.IS_UPDATE === 0 ? '更新检测： 需要更新' : '';
+    notThereYet('upgrade check');
+    return '';
   }
 
-  private async openRoom({ requester, option, isLocal }: ClassRequest): Promise<boolean> {
-    if (typeof option !== 'string') return isLocal ? this.go2RoomV2Offline(option) : this.go2RoomV2Online(option);
-    const isOpen = await roomServices.openFirstGeneration(requester, option);
-    if (isOpen) memoryData.set(MemoryKey.crcl, CRCL.first);
-    return isOpen;
+  private async openRoom({ option, isLocal }: ClassRequest): Promise<boolean> {
+    if (typeof option !== 'string') return isLocal ? this.go2RoomV2Offline() : this.go2RoomV2Online(option);
+    notThereYet('first-generation room');
+    return false;
   }
 
   private async go2RoomV2Online(given: ClassOption): Promise<boolean> {
@@ -103,9 +102,10 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     return EV2AppInit.GoClassRoom(option);
   }
 
-  private go2RoomV2Offline(option: ClassOption): Promise<boolean> {
+  private async go2RoomV2Offline(): Promise<boolean> {
     this.mixRoomDataInit();
-    return roomServices.openOffline(option);
+    notThereYet('offline room');
+    return false;
   }
 
   /** A room into which the client leads by itself begins with the first of its pages. */
@@ -117,7 +117,7 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
   }
 
   private mixRoomDataInit(): void {
-    if (!this.hasActions) roomServices.registerActions();
+    if (!this.hasActions) pageApi.get().registerActions();
     this.hasActions = true;
     const paths = getAllPathConfig();
     localData.set(LocalDataKey.LOG_PATH, paths.APP_LOG_PATH);

@@ -1,3 +1,4 @@
+import { pageApi } from '@/common/application/pageApi';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { reports } from '@/common/application/reports';
 import { UpLoad } from '@/common/monitor';
@@ -5,10 +6,11 @@ import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { ExitRoomType } from '@/enum/common';
 import { host, type HostWindow } from '@/shell';
 import { EV2AppInitLog as log } from '@/logger';
+import { notThereYet } from '@/logger/notThereYet';
 import { errorJson } from '@/utils/errors';
 import { EventHub, eventHub as mainBus } from '@/utils/events';
-import { roomServices } from '../services';
 import { PCStageSwitch } from '../stage';
+import { classFlow } from './classFlow';
 import { courseRules } from './courseRules';
 import { OpenRoom } from './openRoom';
 import { Presence } from './presence';
@@ -89,7 +91,7 @@ export class RoomController {
 
   /** Once, when the home page is there. */
   setup(): void {
-    roomServices.setupNodePlayerCrashLog();
+    notThereYet('crash log of the media player');
     this.eventHub.emit('setup');
     this.realTimeClientSetup();
   }
@@ -212,7 +214,7 @@ export class RoomController {
       closing: () => {
         // Nobody here has closed it: the pupil has.
         if (!manager.isClosed) this.leave(manager);
-        roomServices.exitRoom({ from: ExitRoomType.fromWindowClose, options: { liveRoomWindow: window } });
+        classFlow.get().exitRoom({ from: ExitRoomType.fromWindowClose, options: { liveRoomWindow: window } });
       },
       broken: (canReturn) => this.broken(room, canReturn),
       movesOn: (url, { kind, reload }) => void this.moveOn(room, url, { reload, sanLive: kind === 'sanLive' }),
@@ -221,7 +223,7 @@ export class RoomController {
     // A window that is destroyed does not tell that it closes.
     window.on('closed', () => void this.doClose(window, true));
     this.presence.beginClass();
-    roomServices.setMainWindow(manager);
+    pageApi.get().setMainWindow(manager);
     void manager.loadURL(enter);
     reports.interRoomUbs({ target: 1, msg: `开始进入直播间${enter}` });
     reports.openListenTask(manager);
@@ -237,7 +239,7 @@ export class RoomController {
   private async moveOn(room: OpenRoom, enter: string, options: OpenOptions): Promise<void> {
     if (room !== this.room || room.over || room.end) return;
     this.wish();
-    if (await this.GoClassRoom({ enter }, options)) roomServices.classGoesOn();
+    if (await this.GoClassRoom({ enter }, options)) classFlow.get().classGoesOn();
   }
 
   private broken(room: OpenRoom, canReturn: boolean): void {
@@ -245,11 +247,11 @@ export class RoomController {
     room.over = 'broken';
     if (Date.now() - room.openedAt > SOUND_AFTER_MS) this.reloadTime = 0;
     if (canReturn && ++this.reloadTime <= this.reloadMaxTime) {
-      roomServices.exitRoom({ from: ExitRoomType.fromWindowCrash, options: {} });
+      classFlow.get().exitRoom({ from: ExitRoomType.fromWindowCrash, options: {} });
       return;
     }
     this.reloadTime = 0;
-    roomServices.exitRoom({ from: ExitRoomType.fromActionDispatch });
+    classFlow.get().exitRoom({ from: ExitRoomType.fromActionDispatch });
     void this.doClose(room.window, true).then(() => host.dialogs.error('直播间异常', '直播间异常，请退出重新进入！'));
   }
 
@@ -279,14 +281,14 @@ export class RoomController {
   realTimeClientSetup(release = false): void {
     if (release) {
       log.info('realTimeClient  stop');
-      roomServices.stopRealTimeClient();
+      notThereYet('end of the older live connection');
       return;
     }
-    mainBus.on('realTimeClient', ({ type, data }: { type?: unknown; data?: unknown }) => {
-      if (type === 'start') roomServices.startRealTimeClient(data, this.mainManager);
-      if (type === 'stop') roomServices.stopRealTimeClient();
+    mainBus.on('realTimeClient', ({ type }: { type?: unknown }) => {
+      if (type === 'start') notThereYet('realTimeClient');
+      if (type === 'stop') notThereYet('end of the older live connection');
     });
-    this.eventHub.on('closeDone', () => roomServices.stopRealTimeClient());
+    this.eventHub.on('closeDone', () => notThereYet('end of the older live connection'));
   }
 }
 

@@ -5,8 +5,8 @@ import { localData } from '@/data/localData';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { host, type HostWindow, type WindowOptions as HostWindowOptions } from '@/shell';
 import { EV2AppInitLog as log } from '@/logger';
+import { notThereYet } from '@/logger/notThereYet';
 import { isMac } from '@/utils/platform';
-import { roomServices } from '../services';
 import { PCStageSwitch } from '../stage';
 
 /** The pages that a room can show: those of the mixed room, or the three-split-screen ones before and after it. */
@@ -31,7 +31,7 @@ export function getNewMainWindow(kind: RoomPageKind, reload: boolean): MainWindo
   }
   const manager = new MainWindow({
     switchStage: PCStageSwitch,
-    resetContainers: () => roomServices.resetContainers(),
+    resetContainers: async () => void notThereYet('reset of the containers'),
   });
   const isSanLive = kind === 'sanLive';
   const window = isSanLive

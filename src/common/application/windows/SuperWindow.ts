@@ -4,14 +4,13 @@ import { host, type HostWindow, type WindowOptions } from '@/shell';
 import { BwLog, feLogger } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isOn } from '../flags';
+import { pageApi } from '../pageApi';
 import { pageScripts } from './pageScripts';
 import { windowDefaults } from './windowDefaults';
 
 /** Makes the windows whose pages speak the first generation of the page API. */
 export class SuperWindow {
   static readonly eleWindowList = new Map<number, HostWindow>();
-  /** Told when a page could not be loaded; such a page has no page API and cannot tell it itself. */
-  static loadFailed: (window: HostWindow) => void = () => {};
 
   /** The caller loads and shows the window. Page settings of the caller take the place of the defaults as a whole. */
   static createBrowserWindow(options: WindowOptions = {}): HostWindow {
@@ -21,7 +20,7 @@ export class SuperWindow {
       page: options.page ?? pageScripts('index'),
     });
     this.initSuperWin(window);
-    if (!options.page) window.page.on('load-failed', () => this.loadFailed(window));
+    if (!options.page) window.page.on('load-failed', () => pageApi.get().loadFailed(window));
     window.page.on('console', ({ message }) => feLogger('【课前页 BW】', message));
     window.page.setUserAgent(studentAppConfig._getUserAgent());
     return window;

@@ -1,4 +1,3 @@
-import { SuperWindow } from '@/common/application/windows/SuperWindow';
 import { host, type HostWindow, type Sender } from '@/shell';
 import { IpcLog } from '@/logger';
 import { methodsV1, type MethodNameV1, type MethodV1 } from '../../sharedIPC/v1/methods';
@@ -19,7 +18,6 @@ export function ipcInit(): void {
   const all: HandlersV1 = handlers;
   const register = <Name extends MethodNameV1>(name: Name): void => IPCEmitter.on(name, all[name]);
   for (const name of Object.keys(all) as MethodNameV1[]) register(name);
-  SuperWindow.loadFailed = appLoadFail;
 }
 
 function dispatch(sender: Sender, message: unknown): void {
@@ -43,7 +41,7 @@ function isOwnId(name: string, { window }: Sender, fromid: FromId): boolean {
 }
 
 /** Speaks for a page that could not be loaded, and therefore has nothing to speak with. */
-function appLoadFail(window: HostWindow): void {
+export function appLoadFail(window: HostWindow): void {
   const { page } = window;
   const frame = { id: '', url: page.url(), origin: 'null', isTop: true };
   const sender: Sender = { page, window, frame, reply: (...message) => page.send(...message) };

@@ -2,8 +2,8 @@ import { join } from 'node:path';
 import { doubleCloudCore } from '@/common/network/cloudRules/core';
 import { STATIC_COMMON_RESOURCE_PATH } from '@/config/paths';
 import { IPCManagerLog } from '@/logger';
+import { notThereYet } from '@/logger/notThereYet';
 import { errorJson } from '@/utils/errors';
-import { notThereYet } from '../notThereYet';
 
 interface LocalResource {
   sourceType: number;

@@ -1,7 +1,7 @@
 import { EV2RoomRouter } from '@/business/room/GoClassRoomService/pageRouter';
 import { BvmLog } from '@/logger';
+import { notThereYet } from '@/logger/notThereYet';
 import type { MessageNameV2 } from '../../sharedIPC/v2/messages';
-import { notThereYet } from '../notThereYet';
 import { openRoom, windowOf } from './reply';
 import type { ListenersV2 } from './types';
 

@@ -1,8 +1,8 @@
 import { host } from '@/shell';
+import { notThereYet } from '@/logger/notThereYet';
 import { preDownloadChannel, preDownloadMessages, VERSION_Enum } from '../../sharedIPC/preDownload';
 import { LATER } from '../../sharedIPC/v2/later';
 import { onMessage } from '../mayCall';
-import { notThereYet } from '../notThereYet';
 
 /** What pages of the second generation find besides requests and messages: members that are still to come. */
 export function servePagesV2(): void {

@@ -7,8 +7,8 @@ import { memoryData } from '@/data/memoryData';
 import { ExitRoomType } from '@/enum/common';
 import { MemoryKey } from '@/enum/storeKeys';
 import { IpcLog } from '@/logger';
+import { notThereYet } from '@/logger/notThereYet';
 import { errorJson } from '@/utils/errors';
-import { notThereYet } from '../../notThereYet';
 import type { HandlersV1 } from '../types';
 
 interface Lesson {

@@ -1,5 +1,5 @@
+import { notThereYet } from '@/logger/notThereYet';
 import type { RequestNameV2 } from '../../../sharedIPC/v2/requests';
-import { notThereYet } from '../../notThereYet';
 import { failure } from '../reply';
 import type { HandlersV2 } from '../types';
 import { dataHandlers } from './data';

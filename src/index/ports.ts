@@ -1,0 +1,30 @@
+import { AppManager } from '@/business/app-manager';
+import { getThemeFileById, getThemePath } from '@/business/download/themeLookup';
+import { classFlow } from '@/business/room/baseRoomController/classFlow';
+import { pageApi } from '@/common/application/pageApi';
+import { doubleCloud } from '@/common/network';
+import { lessonLookups } from '@/data/commonData';
+import { serveHomePage } from '@/hybrid/main/v1/homePageServices';
+import { appLoadFail, ipcInit } from '@/hybrid/main/v1/ipcindex';
+import { ActionManager } from '@/hybrid/main/v2/ActionManager';
+import { IpcManager } from '@/hybrid/main/v2/IpcManager';
+import { checkPorts } from '@/utils/port';
+
+/** Closes the circles between the client's modules. Fails when one stays open. */
+export function fillPorts(): void {
+  let bus: IpcManager | undefined;
+  pageApi.fill({
+    ipcInit,
+    serveHomePage,
+    loadFailed: appLoadFail,
+    registerActions: () => ActionManager.init(),
+    setMainWindow(room) {
+      bus ??= new IpcManager();
+      bus.setMainWindow(room);
+      ActionManager.setMainWindow(room);
+    },
+  });
+  classFlow.fill(AppManager);
+  lessonLookups.fill({ getAllRules: () => doubleCloud.getAllRules(), getThemePath, getThemeFileById });
+  checkPorts();
+}
