@@ -1,13 +1,17 @@
 import eslint from '@eslint/js';
+import vue from 'eslint-plugin-vue';
 import tseslint from 'typescript-eslint';
+import vueParser from 'vue-eslint-parser';
 import { layers } from './tools/layers.mjs';
 
 export default tseslint.config(
   { ignores: ['node_modules', 'dist', '.local', 'test-results', 'app/static/**/vendor'] },
   {
-    files: ['**/*.ts'],
+    files: ['**/*.{ts,vue}'],
     extends: [eslint.configs.recommended, ...tseslint.configs.recommendedTypeChecked],
-    languageOptions: { parserOptions: { projectService: true, tsconfigRootDir: import.meta.dirname } },
+    languageOptions: {
+      parserOptions: { projectService: true, tsconfigRootDir: import.meta.dirname, extraFileExtensions: ['.vue'] },
+    },
     plugins: { client: { rules: { layers } } },
     rules: {
       'client/layers': 'error',
@@ -16,6 +20,18 @@ export default tseslint.config(
       '@typescript-eslint/require-await': 'off',
       '@typescript-eslint/restrict-template-expressions': 'off',
       'no-console': ['error', { allow: ['warn', 'error'] }],
+    },
+  },
+  {
+    files: ['**/*.vue'],
+    extends: [vue.configs['flat/recommended']],
+    languageOptions: { parser: vueParser, parserOptions: { parser: tseslint.parser } },
+    rules: {
+      // The layout is the formatter's matter, and unknown names are the type checker's.
+      ...vue.configs['no-layout-rules'].rules,
+      'no-undef': 'off',
+      'vue/block-lang': ['error', { script: { lang: 'ts' } }],
+      'vue/component-api-style': ['error', ['script-setup']],
     },
   },
   {

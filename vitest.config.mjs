@@ -1,13 +1,11 @@
-import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
-
-const folder = (path) => fileURLToPath(new URL(path, import.meta.url));
+import { viteSettings } from './tools/applications.mjs';
 
 export default defineConfig({
-  resolve: {
-    alias: { '@school': folder('./school'), '@test': folder('./test'), '@': folder('./src') },
-  },
+  ...(await viteSettings()),
   test: {
+    // What a test prints is shown only when it fails.
+    silent: 'passed-only',
     projects: [
       {
         extends: true,
@@ -26,11 +24,11 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 4,
-          // A browser on a busy machine can stall beyond any patience. The second time counts, and the report tells it.
+          // A browser on a busy machine can stall beyond any patience. The second time counts, and `npm test` names it.
           retry: 1,
           // After the units: a busy machine slows browsers most.
           sequence: { groupOrder: 1 },
-          globalSetup: ['./test/support/profile.ts'],
+          globalSetup: ['./test/support/built.mjs', './test/support/profile.ts'],
         },
       },
     ],

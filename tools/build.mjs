@@ -1,12 +1,15 @@
-// Builds the client to dist/client and the demo school to dist/school. What does not exist yet is passed over.
+// Builds the client to dist/client and the demo school to dist/school, each with its page applications.
 import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readFile, readdir, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
-import { dirname, join, relative, sep } from 'node:path';
+import { basename, dirname, join, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { BUILT, applicationsAmong, buildApplication, isBelow, pageMode, sharedFolders } from './applications.mjs';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
-const client = join(root, 'dist/client');
-const listFile = join(root, 'dist/files.json');
+const dist = join(root, 'dist');
+const client = join(dist, 'client');
+const listFile = join(dist, 'files.json');
 
 /** Files below a folder, relative to the project, with "/" on every system. */
 async function filesBelow(folder) {
@@ -20,7 +23,7 @@ async function filesBelow(folder) {
     .sort();
 }
 
-const isSource = (file) => file.endsWith('.ts') && !/\.(test|d)\.ts$/.test(file);
+const isSource = (file) => file.endsWith('.ts') && !file.endsWith('.d.ts');
 
 const shared = { bundle: true, write: false, absWorkingDir: root, logLevel: 'warning', charset: 'utf8' };
 
@@ -99,66 +102,108 @@ async function copy(from, to) {
   await utimes(to, source.atime, source.mtime);
 }
 
-async function bundles(src, app, school) {
-  const { build: bundle } = await import('esbuild');
-  const results = await Promise.all(kinds(src, app, school).map((kind) => bundle(kind)));
-  const files = results.flatMap((result) => result.outputFiles);
+/** Named after its content: other files name it, and a running client may still load it after the next build. */
+const isChunk = (path) => basename(path).startsWith('chunk-') || basename(dirname(path)) === BUILT;
+
+async function putAll(files) {
   // Entries last: by then the chunks that they name are there.
-  const isChunk = (file) => file.path.includes('chunk-');
-  await Promise.all(files.filter(isChunk).map((file) => put(file.path, Buffer.from(file.contents))));
-  await Promise.all(files.filter((file) => !isChunk(file)).map((file) => put(file.path, Buffer.from(file.contents))));
-  return files.map((file) => file.path);
+  for (const some of [files.filter(({ path }) => isChunk(path)), files.filter(({ path }) => !isChunk(path))]) {
+    await Promise.all(some.map(({ path, contents }) => put(path, Buffer.from(contents))));
+  }
+  return files.map(({ path }) => path);
 }
 
-async function pages(app) {
+/** The place of a page's source file or folder in the build. */
+const builtPlace = (source) => (isBelow(source, 'app') ? join(client, relative('app', source)) : join(dist, source));
+
+/** The main processes of client and school, bootstrap scripts, and the small pages that need no framework. */
+function programs(files) {
+  const [src, app, school] = ['src', 'app/static', 'school'].map((top) => files.filter((file) => isBelow(file, top)));
   const plain = app.filter((file) => !file.endsWith('.ts'));
-  const targets = plain.map((file) => join(client, relative('app', file)));
-  await Promise.all(plain.map((file, index) => copy(join(root, file), targets[index])));
-  return targets;
+  return {
+    name: 'programs',
+    sources: [...src, ...app, ...school],
+    async make() {
+      const { build: bundle } = await import('esbuild');
+      const results = await Promise.all(kinds(src, app, school).map((kind) => bundle(kind)));
+      await Promise.all(plain.map((file) => copy(join(root, file), builtPlace(file))));
+      return [...(await putAll(results.flatMap((result) => result.outputFiles))), ...plain.map(builtPlace)];
+    },
+  };
 }
 
-/** What the last build made, and from which sources. */
-const lastBuild = async () => JSON.parse(await readFile(listFile, 'utf8').catch(() => '{"made":[],"old":[]}'));
-
-/** Removes what earlier builds left; chunks stay for one build more, since a running client may still load them. */
-async function sweep(made, sources) {
-  const before = await lastBuild();
-  const names = made.map((path) => relative(root, path));
-  const present = new Set(names);
-  const left = before.made.filter((name) => !present.has(name));
-  const old = left.filter((name) => name.includes('chunk-'));
-  const gone = [...left.filter((name) => !old.includes(name)), ...before.old.filter((name) => !present.has(name))];
-  await Promise.all(gone.map((name) => rm(join(root, name), { force: true })));
-  await put(listFile, Buffer.from(JSON.stringify({ sources, made: names, old })));
+function application(folder, files) {
+  const seen = [folder, ...Object.values(sharedFolders)];
+  return {
+    name: folder,
+    mode: pageMode(),
+    sources: files.filter((file) => seen.some((one) => isBelow(file, one))),
+    async make() {
+      const built = await buildApplication(folder, files);
+      return putAll(built.map(({ name, contents }) => ({ path: join(builtPlace(folder), name), contents })));
+    },
+  };
 }
 
-/** Tells one state of the sources from another, by names, sizes and times. */
-async function stateOf(files) {
+/** Tells one state of a piece's sources from another, by names, sizes and times. */
+async function stateOf({ sources, mode }) {
   const notes = await Promise.all(
-    [...files, 'package-lock.json', 'tsconfig.json', 'tools/build.mjs'].map(async (file) => {
-      const { size, mtimeMs } = await stat(join(root, file));
-      return `${file} ${size} ${mtimeMs}`;
+    [...sources, 'package-lock.json', 'tsconfig.json', 'tools/build.mjs', 'tools/applications.mjs'].map(
+      async (file) => {
+        const { size, mtimeMs } = await stat(join(root, file));
+        return `${file} ${size} ${mtimeMs}`;
+      },
+    ),
+  );
+  return createHash('sha256')
+    .update(JSON.stringify([notes, mode]))
+    .digest('hex');
+}
+
+const madeBy = (pieces) => Object.values(pieces).flatMap(({ made }) => made);
+
+/** Removes what earlier builds left; chunks stay for one build more. */
+async function sweep(before, pieces) {
+  const present = new Set(madeBy(pieces));
+  const left = madeBy(before.pieces).filter((name) => !present.has(name));
+  const old = left.filter(isChunk);
+  const gone = [...left.filter((name) => !isChunk(name)), ...before.old.filter((name) => !present.has(name))];
+  await Promise.all(gone.map((name) => rm(join(root, name), { force: true })));
+  await put(listFile, Buffer.from(JSON.stringify({ pieces, old })));
+}
+
+/** Builds the pieces whose sources have changed, and answers their names. */
+export async function build() {
+  const all = await Promise.all(['src', 'app', 'school'].map(filesBelow));
+  const files = all.flat().filter((file) => !file.endsWith('.test.ts'));
+  const folders = applicationsAmong(files);
+  const others = files.filter((file) => !folders.some((folder) => isBelow(file, folder)));
+  const before = { pieces: {}, old: [], ...JSON.parse(await readFile(listFile, 'utf8').catch(() => '{}')) };
+  const pieces = {};
+  const built = [];
+  await Promise.all(
+    [programs(others), ...folders.map((folder) => application(folder, files))].map(async (piece) => {
+      const [state, last] = [await stateOf(piece), before.pieces[piece.name]];
+      pieces[piece.name] = last;
+      if (last?.state === state && last.made.every((name) => existsSync(join(root, name)))) return;
+      pieces[piece.name] = { state, made: (await piece.make()).map((path) => relative(root, path)) };
+      built.push(piece.name);
     }),
   );
-  return createHash('sha256').update(notes.join('\n')).digest('hex');
+  if (built.length > 0) await sweep(before, pieces);
+  return built.sort();
 }
 
-/** Builds everything, or nothing when `onlyIfNeeded` and no source has changed. Answers whether it built. */
-export async function build({ onlyIfNeeded = false } = {}) {
-  const [src, app, school] = await Promise.all(['src', 'app/static', 'school'].map(filesBelow));
-  const sources = await stateOf([...src, ...app, ...school]);
-  if (onlyIfNeeded && (await lastBuild()).sources === sources) return false;
-  const made = await Promise.all([bundles(src, app, school), pages(app)]);
-  await sweep(made.flat(), sources);
-  return true;
-}
+/** Whether the bundler has printed the reason of this failure itself. */
+export const isTold = (error) => Array.isArray(error.warnings);
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const started = performance.now();
-  await build().catch((error) => {
-    // The bundler has printed its own errors.
-    if (!error.errors) console.error(error);
+  const built = await build().catch((error) => {
+    if (!isTold(error)) console.error(error.message);
     process.exit(1);
   });
-  console.log(`built in ${Math.round(performance.now() - started)} ms`);
+  console.log(
+    built.length > 0 ? `built in ${Math.round(performance.now() - started)} ms: ${built.join(', ')}` : 'up to date',
+  );
 }

@@ -1,6 +1,8 @@
 // Who may import whom. A file may import from its own line and from the lines above it.
 // Pages and their bootstrap scripts are browser code: of the client they see the contract and the enumerations only.
+import { existsSync } from 'node:fs';
 import path from 'node:path';
+import { aliases, sharedFolders } from './applications.mjs';
 
 const lines = [
   ['src/shell'],
@@ -12,9 +14,8 @@ const lines = [
   ['src/index'],
 ];
 
-/** What browser code may import besides its own folder. */
-const forPages = ['src/hybrid/sharedIPC', 'src/enum'];
-const pageFolders = ['src/hybrid/preloadEntry', 'src/hybrid/render', 'app'];
+const { kit, sdks, contract, enumerations } = sharedFolders;
+const ofClient = [contract, enumerations];
 
 /** Exceptions, each with its reason: [importing folder or file, imported folder or file]. */
 const exceptions = [
@@ -37,15 +38,28 @@ function lineOf(file) {
   return best.line;
 }
 
+/** The outermost folder around the file that holds an application. */
+function applicationOf(file) {
+  const names = file.split('/');
+  const folders = names.slice(2, -1).map((_, index) => names.slice(0, index + 3).join('/'));
+  return folders.find((folder) => existsSync(new URL(`../${folder}/main.ts`, import.meta.url)));
+}
+
+/** The folders from which browser code may import, its own first; nothing for code that runs on Node.js. */
+function seenByPage(file) {
+  const alone = ['src/hybrid/preloadEntry', 'src/hybrid/render', sdks].find((folder) => isIn(file, folder));
+  if (alone) return [alone, ...ofClient];
+  if (!isIn(file, 'app') && !isIn(file, 'school/pages')) return undefined;
+  const own = applicationOf(file) ?? (isIn(file, 'app') ? path.posix.dirname(file) : undefined);
+  return own && [...new Set([own, kit, sdks, ...ofClient])];
+}
+
 function complaint(from, to) {
   if (exceptions.some(([a, b]) => isIn(from, a) && isIn(to, b))) return null;
   if (isIn(to, 'school') && !isIn(from, 'school')) return 'the client never imports the demo school';
-  const page = pageFolders.find((folder) => isIn(from, folder));
-  if (page) {
-    return isIn(to, page) || forPages.some((folder) => isIn(to, folder))
-      ? null
-      : `browser code imports only its own folder, ${forPages.join(' and ')}`;
-  }
+  const seen = seenByPage(from);
+  if (seen) return seen.some((folder) => isIn(to, folder)) ? null : `this browser code sees only ${seen.join(', ')}`;
+  if (isIn(to, 'app') || isIn(to, 'test')) return 'pages and the tools of tests are no part of a main process';
   if (isIn(from, 'school')) return isIn(to, 'school') || isIn(to, 'src/enum') ? null : 'the demo school stands alone';
   const [importer, imported] = [lineOf(from), lineOf(to)];
   if (importer < 0 || imported < 0) return null;
@@ -62,10 +76,10 @@ export const layers = {
     const check = (node) => {
       const name = node.source?.value;
       if (typeof name !== 'string') return;
+      const [first, ...rest] = name.split('/');
       let to;
       if (name.startsWith('.')) to = path.relative(root, path.resolve(path.dirname(context.filename), name));
-      else if (name.startsWith('@/')) to = `src/${name.slice(2)}`;
-      else if (name.startsWith('@school/')) to = `school/${name.slice(8)}`;
+      else if (Object.hasOwn(aliases, first)) to = path.join(aliases[first], ...rest);
       else return;
       const why = complaint(from, to.split(path.sep).join('/'));
       if (why) context.report({ node, messageId: 'wrong', data: { why } });

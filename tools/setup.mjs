@@ -47,10 +47,9 @@ async function dependencies() {
 }
 
 async function builds() {
-  const { build } = await import('./build.mjs');
-  await build({ onlyIfNeeded: true }).catch((error) => {
-    // The bundler has printed its own errors.
-    throw error.errors ? new SetupError('The build failed.') : error;
+  const { build, isTold } = await import('./build.mjs');
+  await build().catch((error) => {
+    throw new SetupError(isTold(error) ? 'The build failed.' : `The build failed: ${error.message}`);
   });
 }
 

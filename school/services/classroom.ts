@@ -1,9 +1,10 @@
 import { hosts } from '../names';
-import { roomPage, viewPage } from '../pages/room';
-import type { Route } from './route';
+import { application } from './application';
 
 /** Class rooms, on the teaching site. */
-export const classroom: readonly Route[] = [
-  { host: hosts.course, method: 'GET', path: '/classroom/room', answer: ({ query }) => ({ body: roomPage(query) }) },
-  { host: hosts.course, method: 'GET', path: '/classroom/view', answer: ({ query }) => ({ body: viewPage(query) }) },
-];
+export const classroom = application({
+  folder: 'dist/school/pages/room',
+  host: hosts.course,
+  base: '/classroom/',
+  pages: { room: 'index.html', view: 'view.html' },
+});

@@ -1,0 +1,13 @@
+// What the room and its views say to each other, over the window's event bus.
+
+export interface Words {
+  from: string;
+  text: string;
+}
+
+const bus = window.ZI2Dodeve?.invokeEmitOn;
+
+/** To the view of that name, or to "parent", the room. */
+export const say = (words: Words, to: string): void => bus?.emit('say', words, to);
+
+export const hear = (listener: (words: Words) => void): void => bus?.on('say', (words) => listener(words as Words));

@@ -1,0 +1,59 @@
+// The page applications: Vue, built by Vite. A folder below app or school/pages is one when it holds a `main.ts`.
+import { basename, dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = dirname(dirname(fileURLToPath(import.meta.url)));
+
+/** What every application may import besides its own folder. */
+export const sharedFolders = {
+  kit: 'app/kit',
+  sdks: 'app/preload/velk-win-page/sdk',
+  contract: 'src/hybrid/sharedIPC',
+  enumerations: 'src/enum',
+};
+
+export const aliases = { '@kit': sharedFolders.kit, '@school': 'school', '@test': 'test', '@': 'src' };
+
+/** How Vite reads the sources, for builds and for tests. */
+export async function viteSettings() {
+  const { default: vue } = await import('@vitejs/plugin-vue');
+  const alias = Object.fromEntries(Object.entries(aliases).map(([name, folder]) => [name, join(root, folder)]));
+  return { plugins: [vue()], resolve: { alias } };
+}
+
+export const isBelow = (file, folder) => file.startsWith(`${folder}/`);
+
+/** The folders of the applications among these files. */
+export function applicationsAmong(files) {
+  const folders = files.filter((file) => /^(app|school\/pages)\/.*\/main\.ts$/.test(file)).map(dirname);
+  return folders.filter((folder) => !folders.some((other) => isBelow(folder, other)));
+}
+
+/** Below an application's pages lie its scripts, styles and pictures, each named after its content. */
+export const BUILT = 'built';
+
+/** Vite goes by it. In any other mode than "production" Vue warns of what is amiss, at a cost in size and time. */
+export const pageMode = () => process.env.NODE_ENV || 'production';
+
+/** Builds one, with each HTML file at its top as a page, and answers the files by their names in its output folder. */
+export async function buildApplication(folder, files) {
+  const { build } = await import('vite');
+  const pages = files.filter((file) => dirname(file) === folder && file.endsWith('.html'));
+  const { output } = await build({
+    ...(await viteSettings()),
+    configFile: false,
+    root: join(root, folder),
+    base: './',
+    publicDir: false,
+    logLevel: 'warn',
+    build: {
+      write: false,
+      target: 'chrome140',
+      assetsDir: BUILT,
+      minify: pageMode() === 'production',
+      modulePreload: { polyfill: false },
+      rolldownOptions: { input: Object.fromEntries(pages.map((page) => [basename(page, '.html'), join(root, page)])) },
+    },
+  });
+  return output.map((file) => ({ name: file.fileName, contents: Buffer.from(file.code ?? file.source) }));
+}
