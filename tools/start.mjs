@@ -1,9 +1,11 @@
 // `npm start`: sets up, then runs the client, together with a demo school unless --runtime names another one.
+// It says little; --verbose shows the client's log.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { constants } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { setTimeout as pause } from 'node:timers/promises';
 import { SetupError, command, root, setUp } from './setup.mjs';
 
 /** The demo school ends by itself when this process is gone. */
@@ -28,9 +30,21 @@ function withoutDisplay(args) {
   return ['--headless'];
 }
 
+/** Of all that the client prints, a person needs these lines; the rest is its log. */
+const isForPerson = (line) => /^(Log|setup - error): /.test(line);
+
+function greeting(runtimeFile) {
+  if (!runtimeFile) return ['The client runs. Ctrl-C ends it; "npm start -- --verbose" shows its log here.'];
+  return [
+    'The client runs, with a demo school. Ctrl-C ends both; "npm start -- --verbose" shows the log here.',
+    'Sign in with any phone number of 11 digits that begins with 1, such as 13800000001.',
+  ];
+}
+
 await command(async () => {
   const env = { ...(await setUp()), KRV_CONFIG_MODE: 'core' };
-  const args = process.argv.slice(2);
+  const isVerbose = process.argv.includes('--verbose');
+  const args = process.argv.slice(2).filter((arg) => arg !== '--verbose');
   const { school, runtimeFile } = args.includes('--runtime') ? {} : await startSchool(env);
   const client = spawn(
     process.execPath,
@@ -40,8 +54,19 @@ await command(async () => {
       ...withoutDisplay(args),
       ...args,
     ],
-    { env, stdio: 'inherit' },
+    { env, stdio: ['inherit', 'pipe', 'inherit'] },
   );
+  let hasRun = false;
+  const output = createInterface(client.stdout).on('line', (line) => {
+    if (!hasRun && line.startsWith('Log: ')) {
+      hasRun = true;
+      console.log(greeting(runtimeFile).join('\n'));
+    }
+    if (isVerbose || isForPerson(line)) console.log(line);
+  });
+  const allRead = once(output, 'close');
+  // Whoever read the output may have gone; the client lives on.
+  process.stdout.on('error', () => undefined);
   // Ctrl-C reaches the client by itself; this process stays for its exit code.
   process.on('SIGINT', () => undefined);
   for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => client.kill(signal));
@@ -52,5 +77,9 @@ await command(async () => {
   const [code, signal] = await once(client, 'exit');
   school?.removeAllListeners('exit');
   if (school?.connected) school.disconnect();
+  // A program that the client has started may hold its output for longer.
+  await Promise.race([allRead, pause(500, undefined, { ref: false })]);
+  client.stdout.destroy();
+  if (code === 0 && !hasRun) console.log('The client runs already, and has heard of this start.');
   return code ?? 128 + constants.signals[signal];
 });

@@ -1,16 +1,14 @@
 // `npm test`: sets up, then formatting, lint, types and tests. Arguments go to the test runner, which then runs alone.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { command, root, run, setUp, virtualDisplay } from './setup.mjs';
 
 const tool = (path) => join(root, 'node_modules', path);
 const checks = {
   formatting: [tool('prettier/bin/prettier.cjs'), '--check', '--log-level', 'warn', '.'],
-  lint: [tool('eslint/bin/eslint.js'), '.'],
-  types: [tool('typescript/bin/tsc')],
+  lint: [tool('eslint/bin/eslint.js'), '--max-warnings', '0', '.'],
+  types: [tool('vue-tsc/bin/vue-tsc.js')],
 };
 
 /** Names of the checks that failed, their output shown. */
@@ -28,22 +26,21 @@ async function runChecks(env) {
 
 /** Runs the tests and counts them; what broke outside of any test counts as one that failed. */
 async function runTests(args, env) {
-  const folder = await mkdtemp(join(tmpdir(), 'test-results-'));
-  const file = join(folder, 'results.json');
-  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`];
+  const reporters = ['--reporter=dot', '--reporter=./tools/reporter.mjs'];
   const runner = spawn(process.execPath, [tool('vitest/vitest.mjs'), 'run', ...reporters, ...args], {
     cwd: root,
     env,
-    stdio: 'inherit',
+    stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
   });
-  const [code] = await once(runner, 'exit');
-  const results = JSON.parse(await readFile(file, 'utf8').catch(() => '{}'));
-  await rm(folder, { recursive: true, force: true });
-  const { numPassedTests: passed = 0, numFailedTests = 0, numPendingTests: skipped = 0 } = results;
-  return { passed, failed: code === 0 ? 0 : Math.max(1, numFailedTests), skipped };
+  const counts = { passed: 0, failed: 0, skipped: 0 };
+  runner.on('message', (told) => Object.assign(counts, told));
+  const [code] = await once(runner, 'close');
+  return { ...counts, failed: code === 0 ? 0 : Math.max(1, counts.failed) };
 }
 
 await command(async () => {
+  // As the test runner has it: the pages are built with their framework's warnings.
+  process.env.NODE_ENV = 'test';
   const env = await setUp();
   await virtualDisplay();
   const args = process.argv.slice(2);

@@ -27,4 +27,6 @@ export default function setUpLogging(): void {
   book.open();
   useBook(book);
   hookConsole();
+  // For whoever starts a development run: `npm start` passes it on.
+  if (isDev) consoleAction(`Log: ${LOG_PATHS.SIMPLE_LOG_PATH.location}`);
 }
