@@ -1,6 +1,7 @@
 import type { Pipe } from './browser/pipe';
+import { consoleLine, exceptionLine } from './pages/console';
 import type { Page } from './pages/page';
-import type { HostWindow, Rect } from './types';
+import type { ConsoleLine, HostWindow, Rect } from './types';
 import type { Window } from './windows/window';
 import type { Windows } from './windows/windows';
 
@@ -30,6 +31,15 @@ export class Remote {
     private readonly pipe: Pipe,
     private readonly windows: Windows,
   ) {}
+
+  /** What a developer's console would show as a fault of any page or frame: an uncaught error, a warning of Vue. */
+  onFault(listener: (fault: string) => void): void {
+    const tell = ({ message, source }: ConsoleLine): void => listener(`${message} (${source})`);
+    this.pipe.on('Runtime.exceptionThrown', ({ exceptionDetails }) => tell(exceptionLine(exceptionDetails)));
+    this.pipe.on('Runtime.consoleAPICalled', (notice) => {
+      if (String(notice.args[0]?.value).startsWith('[Vue ')) tell(consoleLine(notice));
+    });
+  }
 
   page(id: number): Page {
     const page = this.windows.pageById(id);

@@ -9,7 +9,7 @@ import type { Asked, Commands, ControlAnswer, ControlEvent, WindowInfo } from '.
 import type { Program } from './installed';
 import { decode, type Picture } from './pictures';
 import { seedProfile } from './profile';
-import { clients, testFolder } from './tracks';
+import { clients, pageFaults, testFolder } from './tracks';
 
 export interface ClientOptions {
   /** Writes the runtime file that leads the client to it. */
@@ -105,6 +105,7 @@ export class Client {
       return;
     }
     if ('event' in message) {
+      if (message.event === 'page-fault') pageFaults.push(String(message.fault));
       this.events.push(message);
       this.told.emit('event');
     } else {

@@ -3,7 +3,7 @@ import { onTestFinished } from 'vitest';
 import type { HostSettings } from '@/shell';
 import { BrowserHost } from '@/shell/host';
 import { seedProfile } from './profile';
-import { testFolder } from './tracks';
+import { pageFaults, testFolder } from './tracks';
 
 /** Answers pages by their address; the default is an empty page. */
 export type Pages = Record<string, string>;
@@ -13,6 +13,7 @@ export async function openHost(pages: Pages = {}, settings: Partial<HostSettings
   onTestFinished(() => host.closeBrowser());
   // Tests close windows as they like.
   host.app.on('window-all-closed', () => {});
+  host.remote.onFault((fault) => pageFaults.push(fault));
   const dataDir = settings.dataDir ?? (await testFolder());
   await seedProfile(dataDir, 'test');
   const isFirst = await host.prepare({

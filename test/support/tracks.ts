@@ -1,4 +1,5 @@
 // Cleans up after roads: ends their clients and removes their folders, and keeps pictures and logs of a failed one.
+// A road whose pages have had an uncaught error, or a warning of their framework, fails here.
 import { copyFile, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join, resolve } from 'node:path';
@@ -14,6 +15,22 @@ export async function testFolder(): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'road-'));
   folders.push(folder);
   return folder;
+}
+
+/** Those of the pages since the last test ended. */
+export const pageFaults: string[] = [];
+const expectedFaults: (string | RegExp)[] = [];
+
+/** The pages of this test fail so on purpose. */
+export const expectPageFault = (text: string | RegExp): void => void expectedFaults.push(text);
+
+const isUnexpected = (fault: string): boolean =>
+  !expectedFaults.some((text) => (typeof text === 'string' ? fault.includes(text) : text.test(fault)));
+
+function judgeFaults(): void {
+  const faults = pageFaults.splice(0).filter(isUnexpected);
+  expectedFaults.length = 0;
+  if (faults.length > 0) throw new Error(`A page had a fault: ${[...new Set(faults)].join('\n')}`);
 }
 
 const words = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, '-').replace(/^-|-$/g, '');
@@ -45,10 +62,11 @@ beforeEach(() => {
 afterEach(async ({ task }) => {
   const results = resolve('test-results', words(task.fullName ?? task.name));
   await rm(results, { recursive: true, force: true });
-  if (task.result?.state === 'fail') {
+  if (task.result?.state === 'fail' || pageFaults.some(isUnexpected)) {
     await Promise.all([...clients].map((client, index) => keepTracks(client, join(results, `client-${index + 1}`))));
   }
   await end([...clients].filter((client) => !ofTheFile.has(client)));
+  judgeFaults();
 });
 
 afterAll(async () => {
@@ -56,4 +74,5 @@ afterAll(async () => {
   // The browser may write for a moment longer than the client lives.
   const options = { recursive: true, force: true, maxRetries: 20, retryDelay: 100 };
   await Promise.all(folders.map((folder) => rm(folder, options)));
+  judgeFaults();
 });

@@ -1,6 +1,7 @@
 // The control channel: commands as lines of JSON on the standard input, answers and events on the standard output.
 // Tests drive the client with it. It exists only when asked for on the command line; nothing else reaches it.
 import { createInterface } from 'node:readline';
+import { host } from '@/shell';
 import { commands } from './commands';
 
 const write = (message: object): void => void process.stdout.write(`${JSON.stringify(message)}\n`);
@@ -9,6 +10,7 @@ const write = (message: object): void => void process.stdout.write(`${JSON.strin
 export const tell = (event: string, details: object = {}): void => write({ event, ...details });
 
 export function openControl(): void {
+  host.remote.onFault((fault) => tell('page-fault', { fault }));
   const lines = createInterface({ input: process.stdin });
   lines.on('line', (line) => {
     const { id, do: name, ...args } = JSON.parse(line) as { id: number; do: string } & Record<string, unknown>;

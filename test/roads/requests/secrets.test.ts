@@ -8,7 +8,7 @@ import { formParts } from '@school/services/form';
 import { startClient, type Client } from '@test/support/client';
 import { install, type Program } from '@test/support/installed';
 import { secrets, secretsBelow, secretsIn, secretsInRequest } from '@test/support/secrets';
-import { testFolder } from '@test/support/tracks';
+import { expectPageFault, testFolder } from '@test/support/tracks';
 import { ask, homeWindow, localFolder, patience } from '@test/support/home';
 
 vi.setConfig({ testTimeout: 180_000 });
@@ -92,6 +92,8 @@ async function attendClass(client: Client, home: number): Promise<void> {
 }
 
 test('what only the school may know reaches nobody else, no log and no upload', async () => {
+  // The page takes what the school answers for a script, too.
+  expectPageFault(/SyntaxError.*\/echo/);
   const client = await startClient({ school, program, dataDir });
   const home = await homeWindow(client);
   await ask(client, home.pageId, 'SystemInfo', 'Login', '13800002222', '2222', cookie);

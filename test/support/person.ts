@@ -1,0 +1,75 @@
+// Uses a page as a person would: finds things by what they say, clicks with the real mouse, types with real keys.
+// Each step waits until it can be done.
+import type { Client } from './client';
+
+/** What a thing says, whole: its text, its label or its placeholder. With a role, only a thing of that role counts. */
+export type Target = string | { role: keyof typeof roles; name: string };
+
+const roles = {
+  button: 'button, input[type=button], input[type=submit]',
+  link: 'a[href]',
+  textbox: 'input, textarea',
+  checkbox: 'input[type=checkbox]',
+  heading: 'h1, h2, h3, h4',
+  tab: '[role=tab]',
+};
+
+/** Runs in the page. The middle of the first such thing that is in sight, enabled and not covered. */
+function reach(selector: string, name: string): { x: number; y: number } | null {
+  const says = (element: HTMLElement): boolean =>
+    [element.innerText, element.ariaLabel, element.getAttribute('placeholder')].some((text) => text?.trim() === name);
+  const named = [...document.querySelectorAll<HTMLElement>(selector)].filter(says);
+  for (const element of named.filter((one) => !named.some((inner) => inner !== one && one.contains(inner)))) {
+    if (!element.checkVisibility({ visibilityProperty: true }) || element.closest(':disabled')) continue;
+    element.scrollIntoView({ block: 'nearest', behavior: 'instant' });
+    const { left, top, width, height } = element.getBoundingClientRect();
+    const [x, y] = [left + width / 2, top + height / 2];
+    if (element.contains(document.elementFromPoint(x, y))) return { x, y };
+  }
+  return null;
+}
+
+/** Runs in the page. The browser aims clicks by the last picture that it has composed. */
+const drawn = () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+
+export class Person {
+  /** In a window's own page or in a view, by the page's number. */
+  constructor(
+    private readonly client: Client,
+    private readonly page: number,
+  ) {}
+
+  /** All that the page shows. */
+  reads = async (): Promise<string> => String(await this.client.run(this.page, 'document.body.innerText'));
+
+  async sees(text: string): Promise<void> {
+    await this.client.waitFor(async () => {
+      const shown = await this.reads();
+      if (!shown.includes(text)) throw new Error(`"${text}" is not in: ${shown}`);
+      return true;
+    });
+  }
+
+  async clicks(target: Target): Promise<void> {
+    const [selector, name] =
+      typeof target === 'string' ? ['body *', target] : [`${roles[target.role]}, [role=${target.role}]`, target.name];
+    const code = `(${String(drawn)})().then(() => (${String(reach)})(...${JSON.stringify([selector, name])}))`;
+    const { x, y } = await this.client.waitFor(async () => {
+      const middle = (await this.client.run(this.page, code)) as ReturnType<typeof reach>;
+      if (!middle) throw new Error(`"${name}" cannot be clicked in: ${await this.reads()}`);
+      return middle;
+    });
+    for (const { id, pageId, views } of await this.client.windows()) {
+      const corner = pageId === this.page ? { x: 0, y: 0 } : views.find((view) => view.pageId === this.page)?.bounds;
+      if (corner) return void (await this.client.click(id, corner.x + x, corner.y + y));
+    }
+    throw new Error(`page ${this.page} is in no window`);
+  }
+
+  /** Into the field of that label or placeholder. */
+  async types(field: string, text: string): Promise<void> {
+    await this.clicks({ role: 'textbox', name: field });
+    await this.client.waitFor(() => this.client.run(this.page, 'document.activeElement.matches("input, textarea")'));
+    for (const key of text) await this.client[/[a-z\d]/i.test(key) ? 'press' : 'type'](this.page, key);
+  }
+}
