@@ -5,7 +5,7 @@ import { logId as idOfThisRun } from '@/config/helper';
 import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
 import { pack } from '@/common/system/archive';
 import { remove } from '@/common/system/file/remove';
-import { HttpLog, LogLogger } from '@/logger';
+import { flushLogs, HttpLog, LogLogger } from '@/logger';
 import { dateFormat } from '@/utils/date';
 import { errorJson } from '@/utils/errors';
 import { EventName, EventRegister } from '@/utils/events';
@@ -182,6 +182,7 @@ export class LoggerHelper {
   private async sendAllLogs(folder: string, logId: string): Promise<void> {
     const { logFolder, storeFile } = this.settings;
     try {
+      await flushLogs();
       await this.copyLogs(await namesIn(logFolder), folder);
       await copyStore(storeFile, join(folder, 'config.json')).catch((error) => this.reportFailure(error));
       await this.pack(folder);
