@@ -22,3 +22,9 @@ export function projectFolderOf(sourceFolder: string, coreLayout: boolean): stri
 }
 
 export const PROJECT_PATH = projectFolderOf(CODE_SRC_PATH, isCoreLayout);
+
+/** The folder that holds the client's program: an installation has the application folder as "resources/app". */
+export function programFolderOf(projectFolder: string, coreLayout: boolean): string {
+  const isInstalled = !coreLayout && /[\\/]resources[\\/]app$/i.test(projectFolder);
+  return isInstalled ? dirname(dirname(projectFolder)) : projectFolder;
+}

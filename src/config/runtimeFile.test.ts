@@ -2,7 +2,7 @@ import { mkdtempSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { commandLine } from './commandLine';
-import { projectFolderOf, sourceFolderOf } from './layout';
+import { programFolderOf, projectFolderOf, sourceFolderOf } from './layout';
 import { readRuntimeFile } from './runtimeFile';
 
 const folder = mkdtempSync(join(commandLine.data!, 'runtime-'));
@@ -39,4 +39,12 @@ it('finds the project from any depth of the bundles, in both layouts', () => {
   expect(projectFolderOf(source, true)).toBe('/home/src/app/resources/app');
   expect(projectFolderOf(source, false)).toBe('/home/src/app');
   expect(() => sourceFolderOf('/home/app/main.js')).toThrow('No folder "src"');
+});
+
+it.each([
+  ['/opt/korvani/resources/app', false, '/opt/korvani'],
+  ['/opt/korvani', false, '/opt/korvani'],
+  ['/home/resources/app', true, '/home/resources/app'],
+])('takes no folder above %s for its own unless it is installed there', (project, isCore, folder) => {
+  expect(programFolderOf(project, isCore)).toBe(folder);
 });

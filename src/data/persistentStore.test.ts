@@ -6,6 +6,17 @@ import { build } from 'esbuild';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { LocalData } from './persistentStore';
 
+/** While it is set, no file can be read. */
+const trouble = vi.hoisted(() => ({ code: '' }));
+vi.mock('node:fs', async (original) => {
+  const fs = await original<{ readFileSync: typeof readFileSync }>();
+  const read = (...args: Parameters<typeof fs.readFileSync>) => {
+    if (trouble.code) throw Object.assign(new Error(trouble.code), { code: trouble.code });
+    return fs.readFileSync(...args);
+  };
+  return { ...fs, readFileSync: read };
+});
+
 let folder: string;
 let path: string;
 const content = () => JSON.parse(readFileSync(path, 'utf8')) as Record<string, unknown>;
@@ -86,6 +97,53 @@ describe('the file', () => {
     expect(aside).toHaveLength(1);
     expect(readFileSync(join(folder, 'user data', aside[0] ?? ''), 'utf8')).toBe('{"appInfo": {"uid"');
     expect(content()).toEqual({ a: 1 });
+  });
+
+  describe('that cannot be read for a while', () => {
+    const intact = { lessons: { 7: { 1: 'maths' } }, folder: '/chosen', startTime: 1, old: 1 };
+    let store: LocalData;
+    beforeEach(() => {
+      vi.useFakeTimers();
+      new LocalData(path).set('old', 1);
+      writeFileSync(path, JSON.stringify(intact));
+      store = new LocalData(path);
+      trouble.code = 'EMFILE';
+    });
+    afterEach(() => {
+      trouble.code = '';
+      vi.useRealTimers();
+    });
+
+    it('stays where it is, and those who missed its values hear of them', () => {
+      const told: string[] = [];
+      store.onChange((name) => told.push(name));
+      expect(store.get('lessons')).toBeUndefined();
+      trouble.code = '';
+      expect(store.get('lessons')).toEqual(intact.lessons);
+      vi.advanceTimersByTime(2000);
+      expect(told).toEqual(['lessons']);
+      expect(readdirSync(join(folder, 'user data'))).toEqual(['config.json']);
+    });
+
+    it('is not written over, and gets the changes later, but for those made for want of its values', () => {
+      const answers = [store.set('startTime', 2), store.del('old'), store.set('lessons.7.2', 'art')];
+      expect(answers).toEqual([false, false, false]);
+      store.set('new', store.get('new') ?? 1);
+      store.set('folder', store.get('folder') ?? '/default');
+      vi.advanceTimersByTime(5000);
+      expect(store.get('startTime')).toBe(2);
+      trouble.code = '';
+      expect(content()).toEqual(intact);
+      vi.advanceTimersByTime(2000);
+      expect(content()).toEqual({ lessons: intact.lessons, folder: '/chosen', startTime: 2, new: 1 });
+    });
+
+    it('keeps its value when the trouble ends between a read and a write', () => {
+      const lessons = store.get('lessons') ?? {};
+      trouble.code = '';
+      expect(store.set('lessons', lessons)).toBe(false);
+      expect(content()).toEqual(intact);
+    });
   });
 
   it('is written later when it cannot be written now', () => {

@@ -27,7 +27,7 @@ export class LocalData {
   private changed?: Set<string>;
 
   constructor(path: string) {
-    this.file = new StoreFile(path);
+    this.file = new StoreFile(path, (names) => this.tell(names));
   }
 
   /** A copy of the value. The default is not used: callers apply their own. */
@@ -84,10 +84,10 @@ export class LocalData {
       return false;
     }
     const [name, ...deeper] = names;
-    const before = this.file.get(name);
+    const before = deeper.length > 0 ? this.file.get(name) : undefined;
     let text: string | undefined;
     try {
-      text = JSON.stringify(next(deeper.length > 0 && before ? JSON.parse(before) : undefined, deeper));
+      text = JSON.stringify(next(before ? JSON.parse(before) : undefined, deeper));
     } catch (error) {
       LocalDataLog.error('本地数据无法保存', key, error);
       return false;
@@ -97,7 +97,8 @@ export class LocalData {
       if (isNew) this.changed.add(name);
       return true;
     }
-    const isKept = this.file.save();
+    // A file that could be read only now may have known better.
+    const isKept = this.file.save() && this.file.get(name) === text;
     if (isNew) this.tell([name]);
     return isKept;
   }

@@ -1,6 +1,6 @@
 // The process entry. What the client needs before anything else, then the client itself.
 import { commandLine } from '@/config/commandLine';
-import { isCoreLayout } from '@/config/layout';
+import { isCoreLayout, programFolderOf, PROJECT_PATH } from '@/config/layout';
 import { readRuntimeFile } from '@/config/runtimeFile';
 import { host } from '@/shell';
 
@@ -10,6 +10,7 @@ async function main(): Promise<void> {
   const isFirst = await host.prepare({
     name: config.appName,
     dataDir: commandLine.data,
+    programFolder: programFolderOf(PROJECT_PATH, isCoreLayout),
     headless: commandLine.headless,
     browser: process.env.CLIENT_BROWSER ?? config.browser,
     resolve: config.resolve,

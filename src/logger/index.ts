@@ -5,3 +5,4 @@ export { category, category as getLogger, category as setup, CategoryConsole } f
 export { consoleAction, consoleErrAction, consoleWarnAction } from './consoleHook';
 export { feLogger } from './feLogger';
 export { MASK, redact } from './redact';
+export { flushLogs } from './state';

@@ -2,6 +2,7 @@ import { EOL } from 'node:os';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { dateFormat } from '@/utils/date';
+import type { BackgroundFile } from './backgroundFile';
 import type { LogFile } from './logFile';
 import { passes, type LineLevel, type Threshold } from './levels';
 
@@ -14,8 +15,8 @@ export interface Line {
 }
 
 export interface LogFiles {
-  simple: LogFile;
-  http: LogFile;
+  simple: BackgroundFile;
+  http: BackgroundFile;
   fe: LogFile;
 }
 
@@ -39,7 +40,19 @@ export class LogBook {
 
   /** Makes the run's files, so that a run without lines is seen too. */
   open(): void {
-    for (const file of Object.values(this.options.files) as LogFile[]) file.append('');
+    const { simple, http, fe } = this.options.files;
+    for (const file of [simple, http, fe]) file.open();
+  }
+
+  async flush(): Promise<void> {
+    const { simple, http } = this.options.files;
+    await Promise.all([simple.flush(), http.flush()]);
+  }
+
+  /** The process ends: nothing runs in the background any more. */
+  end(): void {
+    const { simple, http } = this.options.files;
+    for (const file of [simple, http]) file.end();
   }
 
   passes(level: LineLevel): boolean {

@@ -9,7 +9,7 @@ export interface Rolling {
 }
 
 /** Text that waits for a file which cannot be written at the moment; the oldest goes first. */
-const mostWaiting = 1_000_000;
+export const mostWaiting = 1_000_000;
 
 /** Appends at once and never fails: what cannot be written now goes with the next line. */
 export class LogFile {
@@ -19,6 +19,11 @@ export class LogFile {
     readonly path: string,
     private readonly rolling?: Rolling,
   ) {}
+
+  /** Makes the file. */
+  open(): void {
+    this.append('');
+  }
 
   append(text: string): void {
     this.waiting += text;

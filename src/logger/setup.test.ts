@@ -3,7 +3,8 @@ import { existsSync, readFileSync } from 'node:fs';
 import { EOL } from 'node:os';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { memoryData } from '@/data/memoryData';
-import { APPInitLog, DoubleCloudLog, feLogger, FeLog, HttpLog, IPCManagerLog } from '@/logger';
+import { APPInitLog, DoubleCloudLog, feLogger, FeLog, flushLogs, HttpLog, IPCManagerLog } from '@/logger';
+import { BackgroundFile } from './backgroundFile';
 import { LogBook } from './logBook';
 import { LogFile } from './logFile';
 import { LOG_PATHS } from './paths';
@@ -25,7 +26,8 @@ const read = () =>
   );
 
 let before: string[];
-const written = () => read().map((text, index) => text.slice(before[index].length));
+const writtenSoFar = () => read().map((text, index) => text.slice(before[index].length));
+const written = () => flushLogs().then(writtenSoFar);
 
 beforeAll(async () => {
   APPInitLog.info('before the files', { token: 'secret' });
@@ -34,7 +36,8 @@ beforeAll(async () => {
   const { default: setUpLogging } = await import('./setup');
   setUpLogging();
 });
-beforeEach(() => {
+beforeEach(async () => {
+  await flushLogs();
   before = read();
   plain.printed.length = 0;
 });
@@ -43,7 +46,7 @@ it('makes the files of the run, with the lines of its first moments', () => {
   expect(before).toEqual([`[time] [INFO][APPInit][__] - "before the files",{"token":"***"}${EOL}`, '', '']);
 });
 
-it('writes each category to its file in its layout', () => {
+it('writes each category to its file in its layout', async () => {
   memoryData.set('uid', 123456);
   const circle: Record<string, unknown> = {};
   circle.self = circle;
@@ -54,7 +57,7 @@ it('writes each category to its file in its layout', () => {
   memoryData.set('uid', 0);
   console.log('LCSManager', 'MARK', 'Base', 1);
   FeLog.debug('x');
-  expect(written()).toEqual([
+  expect(await written()).toEqual([
     [
       '[time] [ERROR][IpcManager][123456] - {"self":"<circular>"}',
       '[time] [INFO][APPInit][123456] - ',
@@ -70,13 +73,19 @@ it('writes each category to its file in its layout', () => {
   ]);
 });
 
-it('prints plain console calls, without their secrets', () => {
+it('writes the lines of pages at once, and all others a moment later', async () => {
+  for (const log of [APPInitLog, HttpLog, FeLog]) log.info('a');
+  expect(writtenSoFar().map(Boolean)).toEqual([false, false, true]);
+  await vi.waitFor(() => expect(writtenSoFar().map(Boolean)).toEqual([true, true, true]), { timeout: 4000 });
+});
+
+it('prints plain console calls, without their secrets', async () => {
   console.log();
   console.log('one text');
   console.log('a', 'LOUD', 1);
   console.error('APPInit', 'INFO', 'x');
   console.log('打开', 'https://school.test/room?token=abcdef&a=1');
-  expect(written()).toEqual(['', '', '']);
+  expect(await written()).toEqual(['', '', '']);
   expect(plain.printed).toEqual([
     ['one text'],
     ['a', 'LOUD', 1],
@@ -85,15 +94,15 @@ it('prints plain console calls, without their secrets', () => {
   ]);
 });
 
-it('masks a value that the argument before it names', () => {
+it('masks a value that the argument before it names', async () => {
   APPInitLog.info('new token:', 'abcdef', 'tel', 13812345678, 'cookie错误', 'abcdef');
-  expect(written()[0]).toContain('"new token:","***","tel","***","cookie错误","abcdef"');
+  expect((await written())[0]).toContain('"new token:","***","tel","***","cookie错误","abcdef"');
 });
 
-it('leaves out debugging lines of pages, if they are one line', () => {
+it('leaves out debugging lines of pages, if they are one line', async () => {
   const messages = ['[Debug] a', 'b trace', 'debugger', 'my_trace', 'two\nlines of trace', ''];
   for (const message of messages) feLogger('【ROOM BW】', message);
-  const lines = written()[2].trimEnd().split(EOL);
+  const lines = (await written())[2].trimEnd().split(EOL);
   expect(lines.map((line) => line.split(' - ')[1])).toEqual([
     '"【ROOM BW】 debugger"',
     '"【ROOM BW】 my_trace"',
@@ -102,14 +111,18 @@ it('leaves out debugging lines of pages, if they are one line', () => {
   ]);
   logState.allPageLines = true;
   feLogger('x', 'debug');
-  expect(written()[2]).toContain('"x debug"');
+  expect((await written())[2]).toContain('"x debug"');
 });
 
-it('leaves out the levels below INFO in an installed client', () => {
-  const file = new LogFile(SIMPLE_LOG_PATH.location);
-  const book = new LogBook({ threshold: 'INFO', files: { simple: file, http: file, fe: file } });
+it('leaves out the levels below INFO in an installed client', async () => {
+  const file = new BackgroundFile(SIMPLE_LOG_PATH.location);
+  const book = new LogBook({
+    threshold: 'INFO',
+    files: { simple: file, http: file, fe: new LogFile(FE_LOG_PATH.location) },
+  });
   for (const level of ['TRACE', 'DEBUG', 'INFO', 'WARN', 'MARK'] as const) {
     book.write({ time: 0, category: 'x', level, message: '' });
   }
-  expect(written()[0].match(/(?<=\] \[)\w+/g)).toEqual(['INFO', 'WARN', 'MARK']);
+  await book.flush();
+  expect((await written())[0].match(/(?<=\] \[)\w+/g)).toEqual(['INFO', 'WARN', 'MARK']);
 });

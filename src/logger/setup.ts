@@ -1,6 +1,7 @@
 import { isDev } from '@/config/devMode';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { LogLevel } from '@/enum/logger';
+import { BackgroundFile } from './backgroundFile';
 import { consoleAction, hookConsole } from './consoleHook';
 import { LogBook, type LogBookOptions } from './logBook';
 import { LogFile } from './logFile';
@@ -12,8 +13,8 @@ const opensAll = Number(runtimeConfig.logLevelOpenAll) === 1;
 export const configure = (): LogBookOptions => ({
   threshold: isDev || opensAll ? LogLevel.ALL : LogLevel.INFO,
   files: {
-    simple: new LogFile(LOG_PATHS.SIMPLE_LOG_PATH.location),
-    http: new LogFile(LOG_PATHS.HTTP_LOG_PATH.location),
+    simple: new BackgroundFile(LOG_PATHS.SIMPLE_LOG_PATH.location),
+    http: new BackgroundFile(LOG_PATHS.HTTP_LOG_PATH.location),
     fe: new LogFile(LOG_PATHS.FE_LOG_PATH.location, { size: 10 * 1024 * 1024, files: 5 }),
   },
   print: isDev ? consoleAction : undefined,
@@ -25,6 +26,7 @@ export default function setUpLogging(): void {
   logState.allPageLines = opensAll;
   const book = new LogBook(configure());
   book.open();
+  process.on('exit', () => book.end());
   useBook(book);
   hookConsole();
   // For whoever starts a development run: `npm start` passes it on.

@@ -28,3 +28,6 @@ export function useBook(book: LogBook): void {
   logState.book = book;
   for (const line of early.splice(0)) book.write(line);
 }
+
+/** Ends when the lines so far are in their files. For whoever reads these while the client runs. */
+export const flushLogs = async (): Promise<void> => logState.book?.flush();

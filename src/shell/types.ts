@@ -26,6 +26,8 @@ export interface HostSettings {
   name: string;
   /** Every folder of the client lies below it, when given. */
   dataDir?: string;
+  /** Where the client's program lies, and so the folder of "exe"; that of the host's own code when absent. */
+  programFolder?: string;
   headless: boolean;
   /** Path of the browser; found on the PATH when absent. */
   browser?: string;

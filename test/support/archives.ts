@@ -41,3 +41,42 @@ export function tarOf(entries: (TestEntry & { type?: 'Link' | 'FIFO' })[]): Buff
   });
   return Buffer.concat([...blocks, Buffer.alloc(1024)]);
 }
+
+/** A zip archive of one file whose name, given as bytes, is not marked as UTF-8. */
+export async function unmarkedZipOf(name: Buffer, content: string): Promise<Buffer> {
+  const archive = await zipOf([{ name: 'x'.repeat(name.length), content }]);
+  const listed = archive.lastIndexOf('PK\x01\x02', undefined, 'latin1');
+  for (const [flags, start] of [
+    [6, 30],
+    [listed + 8, listed + 46],
+  ]) {
+    archive.writeUInt16LE(archive.readUInt16LE(flags) & ~0x800, flags);
+    name.copy(archive, start);
+  }
+  return archive;
+}
+
+/** An entry of a tar archive whose name is given as bytes, with each of the places that a name can have. */
+export function tarEntryOf(name: Buffer, content: string, place: 'header' | 'prefix' | 'long' | 'pax'): Buffer {
+  const entry = (type: 'File' | 'NextFileHasLongPath' | 'ExtendedHeader', body: Buffer): Buffer => {
+    const blocks = Buffer.alloc(512 + Math.ceil(body.length / 512) * 512);
+    new Header({ path: '_', type, size: body.length, mode: 0o644, mtime: new Date(0) }).encode(blocks);
+    const cut = place === 'prefix' ? name.lastIndexOf('/') : -1;
+    name.subarray(cut + 1, cut + 101).copy(blocks);
+    name.subarray(0, Math.max(cut, 0)).copy(blocks, 345);
+    const sum = blocks
+      .fill(' ', 148, 156)
+      .subarray(0, 512)
+      .reduce((total, byte) => total + byte, 0);
+    blocks.write(`${sum.toString(8).padStart(6, '0')}\0`, 148);
+    body.copy(blocks, 512);
+    return blocks;
+  };
+  const file = entry('File', Buffer.from(content));
+  if (place === 'long')
+    return Buffer.concat([entry('NextFileHasLongPath', Buffer.concat([name, Buffer.alloc(1)])), file]);
+  if (place !== 'pax') return file;
+  const line = ` path=${name.toString('latin1')}\n`;
+  const length = line.length + String(line.length + String(line.length).length).length;
+  return Buffer.concat([entry('ExtendedHeader', Buffer.from(length + line, 'latin1')), file]);
+}

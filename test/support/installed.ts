@@ -9,8 +9,8 @@ export interface Program {
 }
 
 /** The built client as it is installed: a runtime of its own, the pages and the code below it. */
-export async function install(): Promise<Program> {
-  const folder = await testFolder();
+export async function install(place?: string): Promise<Program> {
+  const folder = place ?? (await testFolder());
   const app = join(folder, 'resources/app');
   const program = { exe: join(folder, 'korvani'), main: join(app, 'core/client/src/index/main.js') };
   await Promise.all([

@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { access, rm } from 'node:fs/promises';
+import { access } from 'node:fs/promises';
 import { join } from 'node:path';
 import writeFileAtomic from 'write-file-atomic';
 import { isDev } from '@/config/devMode';
@@ -7,7 +7,8 @@ import { APP_DATA_PATH, APP_EXE_ROOT_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { FolderLog, HttpLog, TalvikLog } from '@/logger';
 import { errorJson, getModuleLRUCache, intervalCustom, print } from '@/utils';
-import { type DownloadMessage, isPlainName, type PrefixRecord, readModules, removeOldModules } from '@/utils/preload';
+import { type DownloadMessage, isPlainName, oldModules, type PrefixRecord, readModules } from '@/utils/preload';
+import { remove } from '../system/file/remove';
 import { askModuleService, type ModuleEntry } from './moduleService';
 import { _createTempDir } from './packageDownload';
 import { useDownload } from './useDownload';
@@ -98,8 +99,7 @@ export class PreloadHelper {
   /** Removes what is old once all packages together have grown large; with `trigger` everything. */
   async _clear(trigger = false): Promise<void> {
     try {
-      if (trigger) await rm(this.dest, { recursive: true, force: true });
-      else await removeOldModules(this.dest);
+      for (const path of trigger ? [this.dest] : await oldModules(this.dest)) await remove(path);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'ENOENT') return;
       FolderLog.error(`读取本地文件大小失败, path: ${this.dest}, error: `, error);
@@ -107,7 +107,7 @@ export class PreloadHelper {
   }
 
   async _remove(name: string): Promise<void> {
-    await rm(join(this.dest, name), { recursive: true, force: true }).catch((error: unknown) => print(error));
+    await remove(join(this.dest, name)).catch((error: unknown) => print(error));
   }
 
   /** Looks at the versions on disk. Who asks during a look shares its result. */

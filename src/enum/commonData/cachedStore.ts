@@ -48,7 +48,9 @@ export function createCachedStore(port: StorePort, expected: readonly string[] =
       const value = known.get(key);
       return typeof value === 'object' ? structuredClone(value) : value;
     },
-    set(key, value) {
+    set(key, given) {
+      // As the store will keep it: what JSON leaves out, a function in a list for one, could not even be sent.
+      const value = typeof given === 'object' ? (JSON.parse(JSON.stringify(given)) as unknown) : given;
       port.write(key, value);
       if (key !== wholeKey(key)) return forget(wholeKey(key));
       known.set(key, asReadBack(value));
@@ -64,5 +66,5 @@ const wholeKey = (key: string): string => key.split('.', 1)[0];
 function asReadBack(value: unknown): unknown {
   if (value === EmptyValueMap.UNDEFINED) return undefined;
   if (value === EmptyValueMap.NULL) return null;
-  return typeof value === 'object' ? (JSON.parse(JSON.stringify(value)) as unknown) : value;
+  return value;
 }

@@ -10,10 +10,11 @@ export const coursewareFolders = {
   velk_code_local_scratchEditor: '/Code/scratchEditor/',
 } as const;
 
-/** The address with everything up to the marker's last occurrence replaced by the marker's folder; "" without a marker. */
-export function coursewarePath(url: string): string {
+/** The marker's folder, and the path that follows the marker's last occurrence; nothing without a marker. */
+export function coursewarePlace(url: string): { folder: string; path: string } | undefined {
   const [marker, folder] = Object.entries(coursewareFolders).find(([text]) => url.includes(text)) ?? [];
-  return marker ? folder + url.slice(url.lastIndexOf(marker) + marker.length) : '';
+  if (!marker || !folder) return undefined;
+  return { folder, path: url.slice(url.lastIndexOf(marker) + marker.length).split(/[?#]/)[0] };
 }
 
 /**

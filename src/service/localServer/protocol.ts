@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { host, type PageRequest, type PageResponse } from '@/shell';
 import { print } from '@/utils';
-import { coursewareHeaders, coursewarePath, coursewareRoot } from './courseware';
+import { coursewareHeaders, coursewarePlace, coursewareRoot } from './courseware';
 import { findFile } from './findFile';
 import { HttpServer, LOOPBACK } from './httpServer';
 
@@ -9,8 +10,9 @@ import { HttpServer, LOOPBACK } from './httpServer';
 const MOST_BYTES = 16 * 1024 * 1024;
 
 async function answer({ url, headers }: PageRequest): Promise<PageResponse | null> {
-  const path = coursewarePath(url).split(/[?#]/)[0];
-  const file = await findFile(coursewareRoot, path);
+  const place = coursewarePlace(url);
+  const path = place ? place.folder + place.path : '';
+  const file = place && (await findFile(join(coursewareRoot, place.folder), place.path));
   print('ashvane path', file?.path ?? path);
   if (!file) return null;
   if (headers.Range || headers.range || file.size > MOST_BYTES) {

@@ -1,6 +1,7 @@
 import type { Stats } from 'node:fs';
 import { lstat, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { remove } from '@/common/system/file/remove';
 
 /** Other processes and the media players come and go in these folders. */
 async function unlessGone<Value>(pending: Promise<Value>, instead: Value): Promise<Value> {
@@ -27,7 +28,7 @@ async function lastChange(path: string): Promise<number> {
 export async function removeUnchanged(folder: string, since: number): Promise<void> {
   for (const name of await namesIn(folder)) {
     const path = join(folder, name);
-    if ((await lastChange(path)) <= since) await rm(path, { recursive: true, force: true });
+    if ((await lastChange(path)) <= since) await remove(path);
   }
 }
 

@@ -11,8 +11,12 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { fromBufferPromise } from 'yauzl';
+import { BackgroundFile } from '@/logger/backgroundFile';
+import { LogBook } from '@/logger/logBook';
+import { LogFile } from '@/logger/logFile';
+import { logState } from '@/logger/state';
 import { EventName, EventRegister } from '@/utils/events';
 import { LoggerHelper } from './loggerHelper';
 import type { UploadClient } from './uploadForm';
@@ -178,6 +182,17 @@ describe('when a class ends', () => {
     });
     expect(readFileSync(join(log, 'now-simple.log'), 'utf8')).toBe('this run');
     expect(readdirSync(upload)).toEqual([]);
+  });
+
+  it('sends the last lines too, which were still on their way to the files', async () => {
+    const made = await start();
+    const [simple, http] = ['simple.log', 'http.log'].map((name) => new BackgroundFile(join(log, name)));
+    logState.book = new LogBook({ threshold: 'INFO', files: { simple, http, fe: new LogFile(join(log, 'fe.log')) } });
+    onTestFinished(() => void delete logState.book);
+    simple.append('last');
+    http.append('last');
+    await made._action();
+    expect(sent[0].files).toMatchObject({ 'simple.log': 'last', 'http.log': 'last' });
   });
 
   it('keeps a refused archive, which can be sent later under its own id', async () => {

@@ -1,11 +1,11 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { UPLOAD } from '@/apis';
 import { logId as idOfThisRun } from '@/config/helper';
 import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
 import { pack } from '@/common/system/archive';
-import { HttpLog, LogLogger } from '@/logger';
+import { remove } from '@/common/system/file/remove';
+import { flushLogs, HttpLog, LogLogger } from '@/logger';
 import { dateFormat } from '@/utils/date';
 import { errorJson } from '@/utils/errors';
 import { EventName, EventRegister } from '@/utils/events';
@@ -130,7 +130,7 @@ export class LoggerHelper {
     const paths = this.uploadLogList
       .splice(0)
       .flatMap((archive) => [archive, join(dirname(archive), basename(archive).replace('.zip', ''))]);
-    await Promise.all(paths.map((path) => rm(path, { recursive: true, force: true })));
+    await Promise.all(paths.map(remove));
   }
 
   _destroy(): Promise<void> {
@@ -157,7 +157,7 @@ export class LoggerHelper {
   async _removeUnReport(): Promise<void> {
     const { logFolder } = this.settings;
     const names = (await namesIn(logFolder)).filter((name) => /fe|simple|http/.test(name));
-    await Promise.all(names.map((name) => rm(join(logFolder, name), { recursive: true, force: true })));
+    await Promise.all(names.map((name) => remove(join(logFolder, name))));
   }
 
   private async prepareEarlierLogs(folder: string, logId: string): Promise<void> {
@@ -182,6 +182,7 @@ export class LoggerHelper {
   private async sendAllLogs(folder: string, logId: string): Promise<void> {
     const { logFolder, storeFile } = this.settings;
     try {
+      await flushLogs();
       await this.copyLogs(await namesIn(logFolder), folder);
       await copyStore(storeFile, join(folder, 'config.json')).catch((error) => this.reportFailure(error));
       await this.pack(folder);

@@ -1,12 +1,19 @@
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import type { FolderName, HostSettings } from '../types';
 
 type Folders = Record<Exclude<FolderName, 'userData'>, string>;
 
+/** A runtime that the client only borrows is not its executable: the client's name in its own folder stands for one. */
+function executable({ name, programFolder = dirname(fileURLToPath(import.meta.url)) }: HostSettings): string {
+  return dirname(process.execPath) === programFolder ? process.execPath : join(programFolder, name);
+}
+
 /** The system's standard folders; all of them below the data folder when one is given. */
-export function standardFolders({ dataDir }: HostSettings): Folders {
-  const exe = process.execPath;
+export function standardFolders(settings: HostSettings): Folders {
+  const { dataDir } = settings;
+  const exe = executable(settings);
   const resources = dirname(process.argv[1] ?? exe);
   if (dataDir) {
     const below = (name: string): string => join(dataDir, name);

@@ -1,5 +1,5 @@
 // The folder of front-end module packages: MODULE/HASH holds one unpacked version, MODULE.tar the last package.
-import { readdir, rm, stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
 export interface ModuleVersion {
@@ -51,13 +51,15 @@ async function sizeOf(path: string): Promise<number> {
   return sizes.reduce((sum, { size }) => sum + size, 0);
 }
 
-/** Removes what has not changed for long, once everything together has grown large. */
-export async function removeOldModules(dest: string): Promise<void> {
+/** The paths of what has not changed for long, once everything together has grown large. */
+export async function oldModules(dest: string): Promise<string[]> {
   const entries = await readdir(dest);
-  if ((await sizeOf(dest)) <= MAX_SIZE) return;
+  if ((await sizeOf(dest)) <= MAX_SIZE) return [];
+  const old: string[] = [];
   for (const entry of entries) {
     const path = join(dest, entry);
     const age = Math.floor((Date.now() - (await stat(path)).mtimeMs) / DAY);
-    if (age > EXPIRE) await rm(path, { recursive: true, force: true });
+    if (age > EXPIRE) old.push(path);
   }
+  return old;
 }

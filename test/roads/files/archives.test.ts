@@ -36,7 +36,7 @@ test('course-ware from the school comes out as it was packed, and never beside i
   };
 
   await fetchAndUnpack('good.zip');
-  await expect(fetchAndUnpack('evil.zip')).rejects.toThrow('invalid relative path');
+  await expect(fetchAndUnpack('evil.zip')).rejects.toThrow('leads out of its folder');
   expect(await readdir(folder, { recursive: true })).toEqual(['out', 'out/index.html', 'out/pkg', 'out/pkg/a']);
   expect(await readFile(join(folder, 'out/pkg/a'), 'utf8')).toBe('a');
 });

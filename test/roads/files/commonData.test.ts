@@ -29,6 +29,13 @@ test('what a page writes of the lesson, every other reader has at once, and so d
   expect(await lesson(other, 'return [CommonData.getInitData(), CommonData.liveRoomId]')).toEqual([initData, 1001]);
   expect(await lesson(other, 'return CommonData.getRuntimeConfig().appName')).toBe('korvani');
 
+  // Lists of page frameworks carry functions and forms of their own.
+  await lesson(room, 'CommonData.setUserlist([{ uid: 1, greet() {} }, () => {}, { toJSON: () => "own" }])');
+  const users = [{ uid: 1 }, null, 'own'];
+  for (const page of [room, other]) {
+    await expect.poll(() => lesson(page, 'return CommonData.getUserList()'), { timeout: 10_000 }).toEqual(users);
+  }
+
   for (let turn = 0; turn < 50; turn++) {
     await Promise.all(
       [room, other].map((page, who) => lesson(page, `CommonData.setGeneralData("${who}-${turn}", { turn: ${turn} })`)),

@@ -100,6 +100,18 @@ test('a film is asked for in parts, under the scheme of course-ware too', async 
   await expect(page.fetch(`${scheme}none.mp4`)).rejects.toThrow('Failed to fetch');
 });
 
+test("the scheme of course-ware keeps to its marker's folder", async () => {
+  await Promise.all(
+    ['Courseware/app/in/a.txt', 'Courseware/data/a.txt', 'lecture/a.txt'].map((path) => putFile(path, 'a')),
+  );
+  await symlink(join(coursewareFolder(), 'lecture'), join(coursewareFolder(), 'Courseware/app/out'));
+  const scheme = 'https://lesson.ashvane.invalid/courseware_local_app/';
+  expect(await page.fetch(`${scheme}in%2f..%2fin/a.txt`)).toBe('a');
+  for (const path of ['..%2f..%2flecture/a.txt', '%2e%2e%2fdata/a.txt', 'out/a.txt']) {
+    await expect(page.fetch(scheme + path), path).rejects.toThrow('Failed to fetch');
+  }
+});
+
 test('only course-ware is served, and only to this machine', async () => {
   await putFile('Courseware/app/a.js', '1');
   const port = (await page.run(`fetch('${inCourseware('a.js')}').then((one) => new URL(one.url).port)`)) as string;

@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises';
+import { remove } from '@/common/system/file/remove';
 import { APP_USER_CODECACHE_PATH } from '@/config/paths';
 import { host, type ResourceType, type SessionEvents } from '@/shell';
 
@@ -18,10 +18,7 @@ export class CacheRecovery {
     if (this.isError || !isBroken(failure)) return;
     this.isError = true;
     // The browser's memory of host names goes with the browser. One failed clearing must not keep the others.
-    await Promise.allSettled([
-      host.session.clearCache(),
-      rm(APP_USER_CODECACHE_PATH, { recursive: true, force: true }),
-    ]);
+    await Promise.allSettled([host.session.clearCache(), remove(APP_USER_CODECACHE_PATH)]);
     await host.dialogs.error('提示', '数据异常，请重新启动软件哦');
     this.isError = false;
     host.app.quit();

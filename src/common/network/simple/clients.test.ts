@@ -62,6 +62,22 @@ it('sends files, and texts never as paths of files', async () => {
   expect(school.requests[1]).toMatchObject({ method: 'PUT', body: Buffer.from('body') });
 });
 
+it('sends the body of a DELETE, form or stream', async () => {
+  answer({ body: { errNo: 0 } });
+  await requestFactory.delete(url, { id: '课' });
+  await urlLibRequest._request(url, { method: 'DELETE', body: Readable.from(['a', 'b']) });
+  await urlLibRequest._request(url, {
+    method: 'DELETE',
+    headers: { 'Content-Length': '1' },
+    body: Readable.from(['c']),
+  });
+  expect(school.requests.map(({ method, body }) => `${method} ${body.toString()}`)).toEqual([
+    'DELETE id=%E8%AF%BE',
+    'DELETE ab',
+    'DELETE c',
+  ]);
+});
+
 it.each<[string, Answer]>([
   ['no JSON', { body: '<html>' }],
   ['a cut one', { body: { a: 1 }, cut: true }],

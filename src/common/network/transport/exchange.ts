@@ -29,6 +29,13 @@ const isKnown = (protocol: string): protocol is Protocol => protocol in protocol
 
 let userAgent: string | undefined;
 
+/** Says where the body ends. Node does so by itself only for some methods, and for a DELETE it does not. */
+function framing(headers: OutgoingHttpHeaders, body: Body): OutgoingHttpHeaders {
+  if (!body || Object.keys(headers).some((name) => /^(content-length|transfer-encoding)$/i.test(name))) return {};
+  const isWhole = typeof body === 'string' || body instanceof Uint8Array;
+  return isWhole ? { 'content-length': Buffer.byteLength(body) } : { 'transfer-encoding': 'chunked' };
+}
+
 function open({ url, method, headers, body, timeout, signal }: Outgoing): ClientRequest {
   const { protocol, hostname, port, pathname, search } = url;
   if (!isKnown(protocol)) throw new Error(`Neither http nor https: ${url.href}`);
@@ -41,7 +48,12 @@ function open({ url, method, headers, body, timeout, signal }: Outgoing): Client
     ...(isIP(name) ? {} : { servername: name }),
     path: pathname + search,
     method,
-    headers: { 'user-agent': (userAgent ??= makeUserAgent(runtimeConfig)), ...headers, host: url.host },
+    headers: {
+      'user-agent': (userAgent ??= makeUserAgent(runtimeConfig)),
+      ...headers,
+      ...framing(headers, body),
+      host: url.host,
+    },
     agent: agentFor(protocol, mayAskTwice),
     timeout: timeout || undefined,
     signal,

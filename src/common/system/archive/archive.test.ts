@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pack, unpack, type ArchiveKind, type Limits } from '.';
-import { tarOf, type TestEntry, zipOf } from '@test/support/archives';
+import { tarEntryOf, tarOf, type TestEntry, unmarkedZipOf, zipOf } from '@test/support/archives';
 
 // The first archive waits for its thread, which is bundled first.
 vi.setConfig({ testTimeout: 20_000 });
@@ -58,6 +58,39 @@ test('a gzip archive holds one file', async () => {
   await pack(inFolder('notes.txt'), inFolder('notes.txt.gzip'), { kind: 'gzip' });
   await unpack(inFolder('notes.txt.gzip'), inFolder('out'), { kind: 'gzip' });
   expect(read('out')).toEqual({ 'notes.txt': 'notes' });
+});
+
+// The last letter's second byte is that of a backslash.
+const chinese = '课件/第一课乗.txt';
+const inGbk = Buffer.from('bfcebcfe2fb5dad2bbbfce815c2e747874', 'hex');
+
+test.each([
+  ['UTF-8', Buffer.from(chinese)],
+  ['GBK', inGbk],
+])('a zip need not say that its names are %s', async (_, name) => {
+  write({ 'a.zip': await unmarkedZipOf(name, 'a') });
+  await unpack(inFolder('a.zip'), inFolder('out'), { kind: 'zip' });
+  expect(read('out')).toEqual({ '课件/': '', [chinese]: 'a' });
+});
+
+test.each<[string, ArchiveKind, (tar: Buffer) => Buffer]>([
+  ['a tar', 'tar', (tar) => tar],
+  ['a packed tar', 'tgz', gzipSync],
+  ['a packed tar that is called a plain one', 'tar', gzipSync],
+])('names in %s are UTF-8 or GBK, however long', async (_, kind, packed) => {
+  const folders = { header: 'h', prefix: 'p', long: 'l'.repeat(90), pax: 'x'.repeat(90) };
+  // Its end puts the next name across the end of a chunk.
+  const large = 'x'.repeat(1024 ** 2 - 1100);
+  const entries = [tarEntryOf(Buffer.from('大'), large, 'header')];
+  const files: Record<string, string> = { 大: large };
+  for (const place of ['long', 'pax', 'prefix', 'header'] as const) {
+    entries.push(tarEntryOf(Buffer.concat([Buffer.from(`${folders[place]}/`), inGbk]), place, place));
+    files[`${folders[place]}/${chinese}`] = place;
+  }
+  write({ archive: packed(Buffer.concat([...entries, Buffer.alloc(1024)])) });
+  await unpack(inFolder('archive'), inFolder('out'), { kind });
+  const found = read('out');
+  expect(Object.keys(files).filter((name) => found[name] !== files[name])).toEqual([]);
 });
 
 const pkg = [
@@ -125,6 +158,7 @@ test.each<Harm>([
   ['a zip that climbs from inside', 'zip', () => zipOf([good, { name: 'a/../../evil' }]), outside],
   ['a zip that climbs the Windows way', 'zip', () => zipOf([good, { name: 'a\\..\\..\\evil' }]), outside],
   ['a zip with an absolute name', 'zip', () => zipOf([good, { name: inFolder('evil') }]), outside],
+  ['a zip that climbs in GBK', 'zip', () => unmarkedZipOf(Buffer.concat([Buffer.from('../'), inGbk]), ''), outside],
   ['a zip with a drive', 'zip', () => zipOf([good, { name: 'c:\\evil' }]), outside],
   ['a zip with a link', 'zip', () => zipOf([{ name: 'a', link: '..' }, { name: 'a/evil' }]), /link/],
   ['a tar that climbs', 'tar', () => tarOf([good, { name: '../evil' }]), outside],

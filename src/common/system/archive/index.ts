@@ -1,7 +1,9 @@
 // All archives of the client are packed and unpacked here, in threads of their own.
 import { mkdir, readdir, realpath, rename, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
+import { givenPath } from '../file/guard';
 import { inTurn } from '../file/inTurn';
+import { keptFolders } from '../file/remove';
 import { archiveLimits, type ArchiveKind, type Limits } from './jobs';
 import { mostWorkers, workers } from './workers';
 
@@ -65,7 +67,7 @@ async function beside(path: string, make: (fresh: string) => Promise<void>): Pro
 export async function unpack(archive: string, target: string, options: UnpackOptions): Promise<void> {
   const { kind, lift = false } = options;
   const limits = { ...archiveLimits, ...options.limits };
-  const place = await realpath(target).catch(() => resolve(target));
+  const place = await realpath(givenPath(target)).catch(() => resolve(target));
   const of = kind === 'zip' && (await stat(archive)).size > worthSharing ? mostWorkers : 1;
   await inTurn(place, () =>
     beside(place, async (folder) => {
@@ -77,7 +79,7 @@ export async function unpack(archive: string, target: string, options: UnpackOpt
       // All have to end before the folder can be removed.
       const failed = (await Promise.allSettled(parts)).find((part) => part.status === 'rejected');
       if (failed) throw failed.reason;
-      await workers.run({ do: 'place', folder, target: place, lift });
+      await workers.run({ do: 'place', folder, target: place, lift, kept: keptFolders });
     }),
   );
 }
@@ -85,10 +87,10 @@ export async function unpack(archive: string, target: string, options: UnpackOpt
 /** Packs a file or a folder. An archive that is there already is replaced when the new one is whole. */
 export async function pack(source: string, archive: string, options: PackOptions): Promise<void> {
   const { kind, contentOnly = false } = options;
-  const place = resolve(archive);
+  const [content, place] = [resolve(givenPath(source)), resolve(givenPath(archive))];
   await inTurn(place, () =>
     beside(place, async (fresh) => {
-      await workers.run({ do: 'pack', source: resolve(source), archive: fresh, kind, contentOnly });
+      await workers.run({ do: 'pack', source: content, archive: fresh, kind, contentOnly });
       await rename(fresh, place);
     }),
   );

@@ -1,3 +1,5 @@
+import type { KeptFolders } from '../file/guard';
+
 /** Kinds of archives by the extensions that name them; "sb3" is a zip. A gzip archive holds one file. */
 export const archiveKinds = { tar: 'tar', gzip: 'gzip', tgz: 'tgz', zip: 'zip', sb3: 'zip' } as const;
 export type ArchiveExtension = keyof typeof archiveKinds;
@@ -29,7 +31,7 @@ export type Job =
       part: { index: number; of: number };
     }
   /** Gives what was unpacked its place; `lift` leaves out the one folder around everything. */
-  | { do: 'place'; folder: string; target: string; lift: boolean }
+  | { do: 'place'; folder: string; target: string; lift: boolean; kept: KeptFolders }
   | { do: 'remove'; path: string }
   | {
       do: 'pack';

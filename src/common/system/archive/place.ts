@@ -1,20 +1,25 @@
 import { lstatSync, mkdirSync, readdirSync, renameSync, rmdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { type KeptFolders, unlessKept } from '../file/guard';
 import type { Job } from './jobs';
 
 /** Moves that can be taken back. */
 class Moves {
   private readonly done: [from: string, to: string][] = [];
 
-  constructor(private readonly aside: string) {}
+  constructor(
+    private readonly aside: string,
+    private readonly kept: KeptFolders,
+  ) {}
 
   move(from: string, to: string): void {
     renameSync(from, to);
     this.done.push([from, to]);
   }
 
+  /** What is put aside is deleted in the end, a folder whose name a file takes too. */
   putAside(path: string): void {
-    this.move(path, join(this.aside, String(this.done.length)));
+    this.move(unlessKept(path, this.kept), join(this.aside, String(this.done.length)));
   }
 
   takeBack(): void {
@@ -46,7 +51,7 @@ function contentOf(folder: string, lift: boolean): string {
  * Gives the content of a new folder its place in the target, which keeps its other files. Only names change, so that
  * this takes no room and ends soon; when it fails, everything is as it was.
  */
-export function place({ folder, target, lift }: Job & { do: 'place' }): void {
+export function place({ folder, target, lift, kept }: Job & { do: 'place' }): void {
   const content = contentOf(folder, lift);
   const present = lstatSync(target, { throwIfNoEntry: false });
   if (!present) {
@@ -54,7 +59,7 @@ export function place({ folder, target, lift }: Job & { do: 'place' }): void {
   } else {
     const aside = `${folder}-old`;
     mkdirSync(aside);
-    const moves = new Moves(aside);
+    const moves = new Moves(aside, kept);
     try {
       merge(content, target, moves);
     } catch (error) {

@@ -1,12 +1,68 @@
-import { closeSync } from 'node:fs';
+import { closeSync, openSync, readSync } from 'node:fs';
 import { createGunzip } from 'node:zlib';
 import { Parser, type ReadEntry } from 'tar';
 import type { Job } from './jobs';
+import { TAR_BLOCK, tarName } from './names';
 import { type Outlet, writeAll } from './outlet';
 import { chunkSize, pour } from './pour';
 
 const files = new Set(['File', 'OldFile', 'ContiguousFile']);
 const folders = new Set(['Directory', 'GNUDumpDir']);
+
+/** No entry has so many bytes of headers; they are kept in memory. */
+const mostHeaders = 4 * 1024 ** 2;
+
+/**
+ * The parser reads every name as UTF-8 and keeps none of its bytes. So it gets the blocks between two contents one by
+ * one: when it tells of an entry, those that were noted here are the entry's headers.
+ */
+class Feeder {
+  private headers: Buffer[] = [];
+  private size = 0;
+  /** Bytes of content that are still to come. */
+  private content = 0;
+
+  constructor(private readonly parser: Parser) {
+    parser.on('eof', () => (this.content = Infinity));
+  }
+
+  feed(chunk: Buffer): void {
+    for (let at = 0; at < chunk.length;) {
+      const piece = chunk.subarray(at, at + (this.content || TAR_BLOCK - (this.size % TAR_BLOCK)));
+      at += piece.length;
+      if (this.content > 0) this.content -= piece.length;
+      else this.note(piece);
+      this.parser.write(piece);
+    }
+  }
+
+  /** To be called when the parser tells of an entry; answers its name. */
+  begin({ path, startBlockSize }: ReadEntry): string {
+    const name = path.includes('\ufffd') ? tarName(Buffer.concat(this.headers)) : path;
+    this.headers = [];
+    this.size = 0;
+    this.content = startBlockSize;
+    return name;
+  }
+
+  private note(piece: Buffer): void {
+    this.size += piece.length;
+    if (this.size > mostHeaders) throw new Error('The archive is damaged: headers without an end');
+    this.headers.push(piece);
+  }
+}
+
+/** Some archives that are called plain are packed all the same. */
+function isPacked(archive: string): boolean {
+  const start = Buffer.alloc(2);
+  const file = openSync(archive, 'r');
+  try {
+    readSync(file, start);
+  } finally {
+    closeSync(file);
+  }
+  return start.readUInt16BE() === 0x1f8b;
+}
 
 /** The parser hands on what it is given at once, down to the disk, so that nothing piles up; its errors are thrown. */
 export async function untar({ archive, kind }: Job & { do: 'unpack' }, outlet: Outlet): Promise<void> {
@@ -19,28 +75,27 @@ export async function untar({ archive, kind }: Job & { do: 'unpack' }, outlet: O
     throw new Error(`The archive holds a link or a device: ${entry.path}`);
   };
   const take = (entry: ReadEntry): void => {
+    const name = feeder.begin(entry);
     outlet.admit(entry.size);
     if (folders.has(entry.type)) {
-      outlet.addFolder(entry.path);
+      outlet.addFolder(name);
       entry.resume();
       return;
     }
     if (!files.has(entry.type)) refuse(entry);
-    const file = (open = outlet.open(entry.path));
+    const file = (open = outlet.open(name));
     entry.on('data', (chunk: Buffer) => writeAll(file, chunk));
     entry.on('end', close);
   };
   const parser = new Parser({ strict: true, onReadEntry: take });
+  const feeder = new Feeder(parser);
   parser.on('ignoredEntry', refuse);
   parser.on('error', (error: Error) => {
     throw error;
   });
   try {
-    await pour(
-      { path: archive },
-      kind === 'tgz' ? createGunzip({ chunkSize }) : null,
-      (chunk) => void parser.write(chunk),
-    );
+    const unpacker = kind === 'tgz' || isPacked(archive) ? createGunzip({ chunkSize }) : null;
+    await pour({ path: archive }, unpacker, (chunk) => feeder.feed(chunk));
     parser.end();
   } finally {
     close();

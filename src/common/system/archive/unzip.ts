@@ -2,6 +2,7 @@ import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
 import { crc32, createInflateRaw, inflateRawSync } from 'node:zlib';
 import { type Entry, fromRandomAccessReaderPromise, RandomAccessReader, type ZipFile } from 'yauzl';
 import type { Job } from './jobs';
+import { zipName } from './names';
 import { type Outlet, writeAll } from './outlet';
 import { chunkSize, pour } from './pour';
 
@@ -96,6 +97,7 @@ function unpackSmall(reader: WindowReader, entry: Entry, start: number, outlet: 
 async function entriesOf(zip: ZipFile, outlet: Outlet): Promise<Entry[]> {
   const entries: Entry[] = [];
   for await (const entry of zip.eachEntry()) {
+    entry.fileName = zipName(entry);
     outlet.admit(entry.uncompressedSize);
     if (linkOrDevice(entry)) throw new Error(`The archive holds a link: ${entry.fileName}`);
     if (!entry.canDecodeFileData()) throw new Error(`The archive is packed in an unknown way: ${entry.fileName}`);
@@ -112,7 +114,7 @@ export async function unzip({ archive, part }: Job & { do: 'unpack' }, outlet: O
   const file = openSync(archive, 'r');
   try {
     const reader = new WindowReader(file);
-    const options = { autoClose: false };
+    const options = { autoClose: false, decodeStrings: false };
     const zip = await fromRandomAccessReaderPromise(reader, fstatSync(file).size, options);
     const entries = await entriesOf(zip, outlet);
     const whole = entries.reduce((sum, entry) => sum + costOf(entry), 0);

@@ -65,12 +65,22 @@ test.each([
   'appInfo',
   'LocalCommonData_courseId',
   'liveMsgWin_tovrel_7',
+  'upDateExeName',
+  'FE_notes',
+  'cacheVideo.a',
   '__proto__',
   '',
-])('the store\'s own entry "%s" is no kind of folder', async (type) => {
+])('the store\'s entry "%s" is no kind of folder', async (type) => {
   localData.set('GRAY_CONFIG', { a: 1 });
   expect(await call('setDir', { type, path: folder })).toEqual(failed);
   expect(localData.get('GRAY_CONFIG')).toEqual({ a: 1 });
+});
+
+test('a chosen folder is a text, and the empty one brings the default back', async () => {
+  await call('setDir', { type: 'screenShot', path: folder });
+  expect(await call('setDir', { type: 'cacheVideo', path: { a: 1 } })).toEqual(failed);
+  expect(await call('setDir', { type: 'screenShot', path: '' })).toEqual({ code: 200, data: {} });
+  expect(await call('getDir', { type: 'screenShot' })).toEqual({ code: 200, data: { path: notes } });
 });
 
 test('a cancelled picker answers the folder that was there', async () => {

@@ -2,11 +2,9 @@ import { existsSync, mkdirSync } from 'node:fs';
 import { join, sep } from 'node:path';
 import { APP_DESKTOP_PATH, APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
 import { localData } from '@/data/localData';
-import { membersOfKey } from '@/data/dottedKey';
-import { COMMONDATA_CACHE_PREFIX } from '@/enum/commonData/defaultData';
 import { FILE_DIR } from '@/enum/file';
-import { LocalDataKey } from '@/enum/storeKeys';
 import { host } from '@/shell';
+import { givenPath } from '../file/guard';
 
 /** Callers append file names to it. */
 const notesFolderIn = (folder: string): string => join(folder, '笔记截屏') + sep;
@@ -32,16 +30,11 @@ export function folderOf(kind: string): unknown {
   return undefined;
 }
 
-/** What the client itself keeps in the store. The last two begin the names of many entries. */
-const ownKeys: readonly string[] = Object.values(LocalDataKey);
-const ownBeginnings = [LocalDataKey.LCS_CONNECT_ID_PREFIX, COMMONDATA_CACHE_PREFIX];
-
-/** Remembers a folder under its kind, which may be any name that the store does not use otherwise. */
+/** Remembers a folder under its kind; the empty path brings the default back. */
 export function chooseFolder(kind: string, path: string, create: boolean): void {
-  const [name = ''] = membersOfKey(kind) ?? [];
-  if (!name || ownKeys.includes(name) || ownBeginnings.some((start) => name.startsWith(start))) {
-    throw new Error(`"${kind}" is no kind of folder`);
-  }
+  // The kind is a key of the store.
+  if (!Object.values<string>(FILE_DIR).includes(kind)) throw new Error(`"${kind}" is no kind of folder`);
+  if (path !== '') givenPath(path);
   const isOpen = kind === FILE_DIR.screenShot && path !== '' && !path.endsWith('/');
   localData.set(kind, isOpen ? `${path}/` : path);
   if (create && !existsSync(path)) mkdirSync(path);

@@ -1,4 +1,3 @@
-import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
 import { localData } from '@/data/localData';
@@ -6,6 +5,7 @@ import { FILE_DIR } from '@/enum/file';
 import { OfflineFile_SUB_PATH_ENUM } from '@/enum/paths';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { OfflineLog } from '@/logger';
+import { remove } from '../file/remove';
 
 /** What the store keeps of a lesson that was loaded for use without the network. */
 export interface OfflineLesson {
@@ -61,7 +61,7 @@ export async function removeOffLineLectureFiles(
   for (const id of idList as readonly (string | number)[]) {
     if (!Object.hasOwn(known, id)) continue;
     try {
-      await rm(lessonFolder(uid, String(id)), { recursive: true, force: true });
+      await remove(lessonFolder(uid, String(id)));
       removed.push(id);
     } catch (error) {
       OfflineLog.error('delete offline files failed', `${uid}_${id}`, error);

@@ -3,6 +3,7 @@ import { APP_DESKTOP_PATH, getAllPathConfig } from '@/config/paths';
 import { FILE_METHOD } from '@/enum/file';
 import { host } from '@/shell';
 import { FileManagerLog } from '@/logger';
+import { givenPath } from '../file/guard';
 import { dir, exists, fileDelete, fileReader, fileWriter, listDir } from '../file/jsapi';
 import { chooseFolder, folderOf } from './folders';
 import { freeSpaceAt } from './freeSpace';
@@ -62,7 +63,7 @@ export const operations: Record<FILE_METHOD, Operation> = {
   openDir: coded(FILE_METHOD.openDir, openDir, ({ path }) => ({ path })),
   checkDiskSpace: coded(
     FILE_METHOD.checkDiskSpace,
-    ({ path }) => ({ freeSpace: freeSpaceAt(path) }),
+    ({ path }) => ({ freeSpace: freeSpaceAt(givenPath(path)) }),
     () => ({ freeSpace: 0 }),
   ),
   getLectureTotalCache: coded(FILE_METHOD.getLectureTotalCache, ({ uid }) => ({ fileList: lectureList(String(uid)) })),

@@ -166,6 +166,18 @@ test('folders: a move that fails keeps the target, a merge keeps the others, a c
   expect(lines.at(-1)).toBe('error 拷贝文件夹重试后也失败了');
 });
 
+test('a new name replaces whatever has it, and only when there is something to rename', () => {
+  write({ 'a/x': 'new', 'b/y': 'old', file: 'file', 'c/z': 'old' });
+  expect(() => new FileHelper()._rename(at('missing'), 'b')).toThrow('ENOENT');
+  new FolderHelper()._rename(at('b'), 'b');
+  expect(text('b/y')).toBe('old');
+  new FolderHelper()._rename(at('a'), 'b');
+  new FileHelper()._rename(at('file'), 'c');
+  expect(text('c')).toBe('file');
+  new FolderHelper()._rename(at('b'), 'c');
+  expect(readdirSync(folder, { recursive: true })).toEqual(['c', 'c/x']);
+});
+
 test('the content of each folder is packed beside it', async () => {
   linesOf(FolderLog);
   write({ 'log/a': 'a', 'other/b': 'b' });

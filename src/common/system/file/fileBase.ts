@@ -1,9 +1,11 @@
 import { readdirSync, statSync } from 'node:fs';
-import { readdir, rm, stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { print } from '@/utils/print';
 import { archiveKinds, pack, unpack, type ArchiveExtension, type ArchiveKind } from '../archive';
 import { copyEntrySync, type CopyChoice } from './copyEntry';
+import { givenPath, isKept } from './guard';
+import { keptFolders, remove } from './remove';
 
 const kindOf = (extension: string): ArchiveKind | undefined =>
   Object.hasOwn(archiveKinds, extension) ? archiveKinds[extension as ArchiveExtension] : undefined;
@@ -26,6 +28,7 @@ export async function decompress(
 
 /** Copies a file, or the content of a folder into the target. Stops at the first child that fails. */
 export function copyFile(source: string, target: string, opts: CopyChoice = {}): void {
+  givenPath(target);
   if (statSync(source).isFile()) return copyEntrySync(source, target, opts);
   for (const name of readdirSync(source)) {
     const [from, to] = [join(source, name), join(target, name)];
@@ -38,19 +41,19 @@ export function copyFile(source: string, target: string, opts: CopyChoice = {}):
   }
 }
 
-/** Removes a folder; true when it went away in one piece. Files are left alone. */
+/** Removes a folder; true when it went away in one piece. Files, and folders that have to stay, are left alone. */
 export async function removePath(path: string): Promise<boolean> {
   const stats = await stat(path).catch(() => undefined);
-  if (!stats?.isDirectory()) return false;
+  if (!stats?.isDirectory() || isKept(path, keptFolders)) return false;
   try {
-    await rm(path, { recursive: true });
+    await remove(path);
     return true;
   } catch (error) {
     print('移除文件夹失败，尝试移除子文件', error);
   }
   for (const name of await readdir(path).catch(() => [])) {
     const entry = join(path, name);
-    await rm(entry, { recursive: true, force: true }).then(
+    await remove(entry).then(
       () => print('移除', entry),
       (error: unknown) => print('删除失败', error, entry),
     );

@@ -1,7 +1,8 @@
-import { createReadStream, createWriteStream, existsSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { createReadStream, createWriteStream, existsSync, readFileSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { FileLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
+import { removeSync } from './remove';
 import { renameInFolder } from './renameInFolder';
 import { writeWhole, writeWholeSync } from './writeWhole';
 
@@ -72,7 +73,7 @@ export class FileHelper {
     if (!isGiven(path, '删除文件')) return;
     if (typeof path === 'string') FileLog.info(`删除文件, 文件路径: ${path}`);
     else FileLog.info(`批量删除文件, 文件列表: ${JSON.stringify(path)}`);
-    for (const one of [path].flat()) rmSync(one, { recursive: true, force: true });
+    for (const one of [path].flat()) removeSync(one);
   }
 
   _createReadStream(path: string, options?: ReadOptions): ReturnType<typeof createReadStream> | undefined {

@@ -1,8 +1,9 @@
-import { appendFileSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { EOL } from 'node:os';
 import { dirname } from 'node:path';
 import { print } from '@/utils/print';
 import { compress } from './fileBase';
+import { removeSync } from './remove';
 import { renameInFolder } from './renameInFolder';
 
 /** A file that grows by texts and lines. */
@@ -36,7 +37,7 @@ export class FileOperation {
   }
 
   remove(filePath = this.filePath): void {
-    rmSync(filePath, { recursive: true, force: true });
+    removeSync(filePath);
   }
 
   removeZip(zipFilePath: string): void {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs';
 import { cp, mkdir, readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { FolderLog } from '@/logger';
@@ -6,6 +6,7 @@ import { errorJson } from '@/utils/errors';
 import { unpack } from '../archive';
 import { copyEntry, copyEntrySync, type CopyChoice } from './copyEntry';
 import { moveEntry } from './moveEntry';
+import { removeSync } from './remove';
 import { renameInFolder } from './renameInFolder';
 import { inspectTree, type TreeRecord } from './tree';
 
@@ -98,7 +99,7 @@ export class FolderHelper {
   _remove(path: string | readonly string[]): void {
     if (typeof path === 'string') FolderLog.info(`删除文件夹 ----> ${path}`);
     else FolderLog.info(`批量删除文件夹 ---> ${JSON.stringify(path)}`);
-    for (const one of [path].flat()) rmSync(one, { recursive: true, force: true });
+    for (const one of [path].flat()) removeSync(one);
   }
 
   /** Copies before it returns; when that fails, once more in the background. */

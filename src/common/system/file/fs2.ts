@@ -1,6 +1,8 @@
-import { lstatSync, mkdirSync, readdirSync, readFileSync, rmSync, type Stats, statSync } from 'node:fs';
+import { lstatSync, mkdirSync, readdirSync, readFileSync, type Stats, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as giveWay } from 'node:timers/promises';
+
+export { removeSync } from './remove';
 
 export type EntryKind = 'file' | 'dir' | 'symlink' | 'other';
 
@@ -41,8 +43,6 @@ export const isFile = (path: string): boolean => exists(path) === 'file';
 
 /** The entries of a folder as full paths. */
 export const listPaths = (folder: string): string[] => readdirSync(folder).map((name) => join(folder, name));
-
-export const removeSync = (path: string): void => rmSync(path, { recursive: true, force: true });
 
 /** So many entries are looked at before others get their turn: a folder of course-ware holds tens of thousands. */
 const AT_ONCE = 500;

@@ -1,9 +1,11 @@
 import { existsSync } from 'node:fs';
 import { cp, mkdir, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { removable } from './remove';
 
 /** Moves a file or folder to another place, which it takes over. What was there goes only when the move is done. */
-export async function moveEntry(from: string, to: string): Promise<void> {
+export async function moveEntry(source: string, target: string): Promise<void> {
+  const [from, to] = [removable(source), removable(target)];
   await mkdir(dirname(to), { recursive: true });
   const aside = `${to}.${process.pid}.old`;
   const isTaken = existsSync(to);

@@ -3,6 +3,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { APP_USER_THEME_CACHE_PATH } from '@/config/paths';
 import type { HostView, HostWindow, Rect } from '@/shell';
+import { givenPath } from '../file/guard';
 
 export interface ScreenshotOptions {
   /** The whole page when absent. */
@@ -60,12 +61,12 @@ export async function getScreenShot(
     ...(rect && { rect: { x, y, width, height } }),
     ...(fileType === 'JPEG' ? { type: 'jpeg', quality: 90 } : { type: 'png' }),
   });
-  return { filePath: await save(folderOf(saveTo), name, bufferData), bufferData };
+  return { filePath: await save(folderOf(givenPath(saveTo)), name, bufferData), bufferData };
 }
 
 /** Writes an image that a page sends as text. */
 export async function SaveImg(imgOpts: ImageOptions = {}): Promise<{ filePath: string; base64: string }> {
   const { data = '', fileType = 'JPEG', saveTo = APP_USER_THEME_CACHE_PATH, fileName } = imgOpts;
   const bytes = Buffer.from(data.replace(/^data:image\/\w+;base64,/, ''), 'base64');
-  return { filePath: await save(saveTo, nameOf(fileName, fileType), bytes), base64: data };
+  return { filePath: await save(givenPath(saveTo), nameOf(fileName, fileType), bytes), base64: data };
 }

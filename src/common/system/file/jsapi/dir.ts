@@ -1,6 +1,6 @@
-import { mkdirSync, readdirSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
-import { pathStrFormat } from './pathStrFormat';
+import { mkdirSync } from 'node:fs';
+import { emptyFolder } from '../remove';
+import { pagePath } from './pathStrFormat';
 
 export interface DirOptions {
   /** Removes what is in the folder already. */
@@ -11,11 +11,10 @@ export interface DirOptions {
 
 /** Makes sure that a folder exists, with its parents. */
 export function dir(path: string, opt: DirOptions = {}): { result: true } | { result: false; err: unknown } {
-  const folder = pathStrFormat(path);
   try {
+    const folder = pagePath(path);
     mkdirSync(folder, { recursive: true, mode: opt.mode });
-    const inside = opt.empty ? readdirSync(folder) : [];
-    for (const name of inside) rmSync(join(folder, name), { recursive: true, force: true });
+    if (opt.empty) emptyFolder(folder);
     return { result: true };
   } catch (err) {
     return { result: false, err };

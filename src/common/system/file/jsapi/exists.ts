@@ -1,12 +1,13 @@
 import { type EntryKind, exists as kindAt } from '../fs2';
-import { pathStrFormat } from './pathStrFormat';
+import { isBlank } from '../guard';
+import { pagePath } from './pathStrFormat';
 
 /** What stands at a path, or, with a `type`, whether it is of that kind. */
 export async function exists(
   path: string,
   opt: { type?: string } = {},
 ): Promise<{ result: EntryKind | boolean } | { result: ''; path: string }> {
-  if (!path) return { result: '', path };
-  const kind = kindAt(pathStrFormat(path));
+  if (!path || isBlank(path)) return { result: '', path };
+  const kind = kindAt(pagePath(path));
   return { result: opt.type ? kind === opt.type : kind };
 }

@@ -1,5 +1,5 @@
-import { rm } from 'node:fs/promises';
-import { pathStrFormat } from './pathStrFormat';
+import { remove } from '../remove';
+import { pagePath } from './pathStrFormat';
 
 export interface DeleteFailure {
   result: false;
@@ -13,7 +13,7 @@ export async function fileDelete(filePath: string, _opt?: unknown): Promise<{ re
   // eslint-disable-next-line @typescript-eslint/only-throw-error -- pages get the record as it is
   if (!filePath) throw failure();
   try {
-    await rm(pathStrFormat(filePath), { recursive: true, force: true });
+    await remove(pagePath(filePath));
   } catch (err) {
     // eslint-disable-next-line @typescript-eslint/only-throw-error
     throw failure({ err });

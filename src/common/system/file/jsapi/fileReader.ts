@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { isBlank } from '../guard';
 import { pathStrFormat } from './pathStrFormat';
 
 export interface ReadResult {
@@ -10,7 +11,7 @@ export interface ReadResult {
 
 /** A whole file as text. */
 export async function fileReader(filePath: string, options: { encoding?: string } = {}): Promise<ReadResult> {
-  if (filePath === '') return { status: 1, message: 'filePath not found', content: '' };
+  if (isBlank(filePath)) return { status: 1, message: 'filePath not found', content: '' };
   const path = pathStrFormat(filePath.replaceAll('\\', '/'));
   const encoding = (options.encoding || 'utf8') as BufferEncoding;
   try {

@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { pathStrFormat } from './pathStrFormat';
+import { pagePath } from './pathStrFormat';
 
 export interface WriteOptions {
   encoding?: BufferEncoding;
@@ -17,9 +17,9 @@ export async function fileWriter(
 ): Promise<{ result: boolean; message: string }> {
   if (typeof content !== 'string' && !ArrayBuffer.isView(content))
     throw new TypeError('content is no text and no bytes');
-  const file = pathStrFormat(path);
-  const write = (): Promise<void> => writeFile(file, content, { encoding, mode, flag });
   try {
+    const file = pagePath(path);
+    const write = (): Promise<void> => writeFile(file, content, { encoding, mode, flag });
     await write().catch(async (error: NodeJS.ErrnoException) => {
       if (error.code !== 'ENOENT') throw error;
       await mkdir(dirname(file), { recursive: true });

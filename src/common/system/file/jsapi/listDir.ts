@@ -1,7 +1,7 @@
 import { lstatSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { type EntryKind, exists, kindOf, sizeOf } from '../fs2';
-import { pathStrFormat } from './pathStrFormat';
+import { pagePath } from './pathStrFormat';
 
 export interface ListedEntry {
   name: string;
@@ -13,7 +13,7 @@ export interface ListedEntry {
 
 /** The direct entries of a folder; none for a file or an absent path. */
 export async function listDir(pathStr: string, opt: { fullPath?: boolean } = {}): Promise<ListedEntry[]> {
-  const folder = pathStrFormat(pathStr);
+  const folder = pagePath(pathStr);
   const list: ListedEntry[] = [];
   for (const name of exists(folder) === 'dir' ? readdirSync(folder) : []) {
     const stats = lstatSync(join(folder, name), { throwIfNoEntry: false });

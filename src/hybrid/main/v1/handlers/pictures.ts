@@ -6,6 +6,8 @@ import { httpBase, uploadFileToServer, urlLibRequest } from '@/common/network';
 import { loginCookieFor } from '@/common/network/loginCookie';
 import { apiInfo } from '@/common/network/simple/apiInfo';
 import { multipart } from '@/common/network/transport/multipart';
+import { givenPath } from '@/common/system/file/guard';
+import { removable } from '@/common/system/file/remove';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { HttpLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -42,7 +44,7 @@ export const pictureHandlers = {
     const screenShotPath = cleanPath(path);
     let data: string | null = picture.toString('base64');
     try {
-      await mkdir(dirname(screenShotPath), { recursive: true });
+      await mkdir(dirname(givenPath(screenShotPath)), { recursive: true });
       await writeFile(screenShotPath, picture);
     } catch {
       data = null;
@@ -52,7 +54,7 @@ export const pictureHandlers = {
 
   async savePic(event, [, [picture, path]]) {
     try {
-      await writeFile(String(path), bytesOf(String(picture)));
+      await writeFile(givenPath(path), bytesOf(String(picture)));
       event.reply('RetSavePic', { isSaveSuccess: 0, errMsg: '' });
     } catch (error) {
       event.reply('RetSavePic', { isSaveSuccess: 1, errMsg: (error as Error).message });
@@ -60,7 +62,7 @@ export const pictureHandlers = {
   },
 
   async DeletePic(event, [, [path]]) {
-    await unlink(path);
+    await unlink(removable(path));
     event.reply('RetDeletePic', { isDeleteSuccess: 0 });
   },
 
