@@ -6,11 +6,15 @@ import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import hostCore from '@/host';
 import { APPInitLog } from '@/logger';
+import { sleep } from '@/utils/timer';
 import { BeforeClass } from '../BaseLaunchService';
 import { openable } from '../BaseLaunchService/pages';
 import { removeInstaller } from './installer';
 import { steps } from './steps';
 import { globalBwController } from './windowFactory';
+
+/** The school's services hold the home window back no longer, all of them together; late rules count from then on. */
+const PATIENCE_MS = 15_000;
 
 /** What happens once the host is ready, in its order; each `await` holds up all that follows it. */
 export async function startUp(): Promise<void> {
@@ -18,6 +22,7 @@ export async function startUp(): Promise<void> {
   APPInitLog.info('start biz setup , 【RUNTIME CONFIG】: ', studentAppConfig._config);
   APPInitLog.info('【PROCESS_ENV】: ', process.versions);
   noteStartTime();
+  const patience = sleep(PATIENCE_MS);
 
   // No page's request goes by unseen.
   steps.interceptRequests();
@@ -37,7 +42,7 @@ export async function startUp(): Promise<void> {
   hostCore._initHostBiz();
   steps.startCrashQuery();
   const rulesLoaded = timePhase('双云规则');
-  await steps.loadCloudRules();
+  await Promise.race([steps.loadCloudRules(), patience]);
   rulesLoaded();
   mark(pointName.initCourseRules);
   if (!hostCore._getLockStatus()) return hostCore._exit();
