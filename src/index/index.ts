@@ -11,6 +11,7 @@ import { dataService } from '@/data/dataService';
 import hostCore from '@/host';
 import { host } from '@/shell';
 import { storeService } from '@/hybrid/main/store';
+import { serveCoursewarePages } from '@/service/localServer';
 import { connectFiles } from './connectFiles';
 import { connectHome } from './connectHome';
 import { connectRequests } from './connectRequests';
@@ -36,6 +37,7 @@ export async function APPSetup(): Promise<void> {
 /** What pages find, and services for modules that cannot import them. */
 function connect(): void {
   host.session.serveFolder(STATIC_PATH, 'static');
+  serveCoursewarePages();
   storeService._start();
   connectFiles();
   connectRequests();
