@@ -13,7 +13,7 @@ school.answer('/nothing', { status: 204 });
 /** All that a page does without leaving its document. */
 const moveAbout = `(async () => {
   const next = (target, name) => new Promise((done) => target.addEventListener(name, done, { once: true }));
-  location.hash = '#/lessons';
+  location.hash += '/lessons';
   await next(window, 'hashchange');
   history.pushState(null, '', '#/lessons/1');
   history.replaceState(null, '', '#/lessons/2');
