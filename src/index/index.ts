@@ -10,6 +10,7 @@ import { host } from '@/shell';
 import { serveHomeStorage } from '@/hybrid/main/homeStorage';
 import { startLessonServices } from '@/hybrid/main/lessonServices';
 import { storeService } from '@/hybrid/main/store';
+import { serveCoursewarePages } from '@/service/localServer';
 
 /** Sets the client up, in its order, before the host says that it is ready. */
 export async function APPSetup(): Promise<void> {
@@ -22,6 +23,7 @@ export async function APPSetup(): Promise<void> {
   hostCore._bootstrap(studentAppConfig);
   mark(pointName.electronBootstrapEnd);
   host.session.serveFolder(STATIC_PATH, 'static');
+  serveCoursewarePages();
   storeService._start();
   startLessonServices();
   serveHomeStorage();

@@ -72,14 +72,16 @@ export class Targets {
     pipe.on('Page.frameDetached', ({ frameId, reason }) => {
       if (reason === 'remove') documents.removeFrame(frameId);
     });
-    pipe.on('Page.frameStartedNavigating', ({ frameId, navigationType }, session) => {
-      if (!/sameDocument/i.test(navigationType)) top(session, frameId)?.navigationStarted();
+    pipe.on('Page.frameStartedNavigating', ({ frameId, navigationType, loaderId, url }, session) => {
+      if (!/sameDocument/i.test(navigationType)) top(session, frameId)?.navigationStarted(loaderId, url);
     });
-    pipe.on('Page.frameStartedLoading', ({ frameId }, session) => top(session, frameId)?.loadStarted());
-    pipe.on('Page.frameStoppedLoading', ({ frameId }, session) => top(session, frameId)?.loadStopped());
+    pipe.on('Page.frameStoppedLoading', ({ frameId }, session) => top(session, frameId)?.loads.stopped());
+    // While a picture still loads, nothing else tells that a navigation has ended without a document.
+    pipe.on('Network.loadingFailed', ({ requestId }, session) => this.topSession(session)?.loads.notComing(requestId));
     pipe.on('Page.domContentEventFired', (_, session) => this.topSession(session)?.domReady());
     pipe.on('Page.lifecycleEvent', ({ frameId, name }, session) => {
       if (name === 'firstPaint') top(session, frameId)?.painted();
+      if (name === 'firstContentfulPaint') this.pages.get(session)?.loads.shown();
     });
     pipe.on('Runtime.consoleAPICalled', (notice, session) => this.pages.get(session)?.consoleCalled(notice));
     pipe.on('Runtime.exceptionThrown', ({ exceptionDetails }, session) =>

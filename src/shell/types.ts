@@ -113,6 +113,8 @@ export interface PageOptions {
   userAgent?: string;
   /** Values for the scripts, found as `client.values`. */
   values?: Record<string, unknown>;
+  /** For a page that must not stay empty: a load fails when it has shown nothing by then, or ends with nothing in it. */
+  showWithinMs?: number;
 }
 
 /** The client's end inside a page, visible to the bootstrap scripts only. */
@@ -144,7 +146,11 @@ export interface ConsoleLine {
   line: number;
 }
 
-/** Order for each page: load-started, dom-ready, load-finished or load-failed, load-stopped. */
+/**
+ * Order for each page: load-started, dom-ready, load-finished or load-failed, load-stopped. Changes of the route and
+ * loads of frames are no loads. When the page itself asks for an address that brings no document, a download for
+ * instance, it stays what it was: that load neither finishes nor fails.
+ */
 export interface PageEvents {
   'load-started': [];
   'dom-ready': [];
@@ -185,6 +191,7 @@ export interface HostPage extends Events<PageEvents> {
   pid(): Promise<number>;
   /** Ends when the load has ended; rejects when it failed. Never rejects because another load took its place. */
   load(url: string, options?: { headers?: Record<string, string> }): Promise<void>;
+  /** Throws at once for a file that lies in no served folder. */
   loadFile(path: string, options?: { search?: string }): Promise<void>;
   reload(): void;
   stop(): void;

@@ -2,6 +2,7 @@ import { pageApi } from '@/common/application/pageApi';
 import { open } from '@/common/application/windows/open';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { SuperWindow } from '@/common/application/windows/SuperWindow';
+import { SHOW_WITHIN_MS } from '@/common/application/windows/windowDefaults';
 import { APP_CONFIG } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
@@ -49,7 +50,7 @@ export class BeforeClass {
       resizable: false,
       title: APP_CONFIG.windowTitle,
       icon: APP_CONFIG.windowIcon,
-      page: homePageScripts(),
+      page: { ...homePageScripts(), showWithinMs: SHOW_WITHIN_MS },
     });
     window.page.on('load-failed', () => pageApi.get().loadFailed(window));
     setMainWindow(window);

@@ -13,10 +13,14 @@ import { sessionHandle } from '@/host/sessionHandle';
 import { APPInitLog } from '@/logger';
 import { notThereYet } from '@/logger/notThereYet';
 import { time } from '@/service/time';
+import { sleep } from '@/utils/timer';
 import { BeforeClass } from '../BaseLaunchService';
 import { openable } from '../BaseLaunchService/pages';
 import { removeInstaller } from './installer';
 import { globalBwController } from './windowFactory';
+
+/** The school's services hold the home window back no longer, all of them together; late rules count from then on. */
+const PATIENCE_MS = 15_000;
 
 /** What happens once the host is ready, in its order; each `await` holds up all that follows it. */
 export async function startUp(): Promise<void> {
@@ -26,6 +30,7 @@ export async function startUp(): Promise<void> {
   APPInitLog.info('start biz setup , 【RUNTIME CONFIG】: ', studentAppConfig._config);
   APPInitLog.info('【PROCESS_ENV】: ', process.versions);
   noteStartTime();
+  const patience = sleep(PATIENCE_MS);
 
   // No page's request goes by unseen.
   sessionBase.getDefaultIP();
@@ -46,7 +51,7 @@ export async function startUp(): Promise<void> {
   hostCore._initHostBiz();
   notThereYet('viewer of crash logs');
   const rulesLoaded = timePhase('双云规则');
-  await doubleCloud.initLocalRules();
+  await Promise.race([doubleCloud.initLocalRules(), patience]);
   rulesLoaded();
   mark(pointName.initCourseRules);
   if (!hostCore._getLockStatus()) return hostCore._exit();

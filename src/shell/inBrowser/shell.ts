@@ -21,7 +21,6 @@ interface ControlledFrame extends HTMLElement {
   partition: string;
   src: string;
   reload(): void;
-  stop(): void;
   setZoom(factor: number): void;
   setAudioMuted(muted: boolean): void;
   addEventListener(name: 'permissionrequest', listener: (event: FrameRequest) => void): void;
@@ -158,7 +157,6 @@ const shell = {
     target.box.append(...target.strips);
   },
   reload: (name: string) => entry(name).frame.reload(),
-  stop: (name: string) => entry(name).frame.stop(),
   zoom: (name: string, factor: number) => entry(name).frame.setZoom(factor),
   mute: (name: string, muted: boolean) => entry(name).frame.setAudioMuted(muted),
   answerDialog(id: number, accepted: boolean, text: string): void {

@@ -3,12 +3,13 @@ import type { Protocol } from 'devtools-protocol';
 import type { Notice, Pipe } from '../browser/pipe';
 import { Emitter } from '../events';
 import type { DragRegion } from '../inBrowser/protocol';
+import { NOTHING_KEPT } from '../session/notices';
 import type { Targets } from '../targets';
 import type { CaptureOptions, ConsoleLine, HostPage, PageEvents, PageOptions } from '../types';
 import type { Window } from '../windows/window';
 import { bootstrapText } from './bootstrap';
 import { consoleLine, exceptionLine } from './console';
-import { failureCode } from './failures';
+import { Loads } from './loads';
 import { Styles } from './styles';
 
 export interface PageServices {
@@ -25,24 +26,21 @@ export interface PageServices {
 
 let lastId = 0;
 
-/** A navigation that gave way to another one is no failure. */
-const isAborted = (text: string): boolean => text === 'net::ERR_ABORTED';
+/** The page on which every frame begins. */
+const isBlank = (url: string): boolean => url.startsWith('about:blank#page-');
 
 export class Page extends Emitter<PageEvents> implements HostPage {
   readonly id = ++lastId;
   readonly name = `page-${this.id}`;
   readonly hosts: string[];
   readonly bootstrap: string;
+  readonly loads: Loads;
   targetId = '';
   session = '';
   dragRegions: DragRegion[] = [];
 
   private address = '';
   private heading = '';
-  private loading = false;
-  /** The browser has begun with the load that counts; what it says of earlier ones is old news. */
-  private begun = false;
-  private failure: { text: string; url: string } | null = null;
   private gone = false;
   /** Its process has ended; a new load gives it another. */
   private dead = false;
@@ -68,6 +66,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
       pageId: this.id,
       drag: isGround,
     });
+    this.loads = new Loads(this, options.showWithinMs);
     this.agent = options.userAgent ?? services.userAgent();
     this.ready = new Promise((done) => (this.markReady = done));
     this.styles = new Styles((expression, args) => this.callInPage(expression, args));
@@ -79,65 +78,74 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.session = await this.services.targets.attach(this, targetId);
     if (this.gone) return this.services.targets.drop(this);
     if (this.agent !== this.services.userAgent()) this.sendUserAgent();
+    if (this.loads.showWithinMs) this.services.pipe.tell('Network.enable', NOTHING_KEPT, this.session);
     await this.services.attached(this);
     this.markReady();
   }
 
   url = (): string => this.address;
   title = (): string => this.heading;
-  isLoading = (): boolean => this.loading;
+  isLoading = (): boolean => this.loads.isRunning();
   isDestroyed = (): boolean => this.gone;
   isUsable = (): boolean => this.session !== '' && !this.gone && !this.dead;
+  isAloneInSight = (): boolean => this.isInSight() && this.window.views().length === 0;
   userAgent = (): string => this.agent;
   zoom = (): number => this.zoomFactor;
   toolsOpen = (): boolean => this.tools;
   pid = (): Promise<number> => (this.gone ? Promise.resolve(0) : this.services.pidOf(this));
 
-  async load(url: string, options: { headers?: Record<string, string> } = {}): Promise<void> {
-    this.loading = true;
-    this.begun = false;
-    this.failure = null;
-    this.address = url;
-    await this.ready;
+  async load(url: string, { headers }: { headers?: Record<string, string> } = {}): Promise<void> {
     if (this.gone) return;
-    const { pipe } = this.services;
-    if (options.headers) {
-      await pipe.send('Network.setExtraHTTPHeaders', { headers: options.headers }, this.session);
+    if (!URL.canParse(url)) {
+      this.refuse(url, 'net::ERR_INVALID_URL');
+      throw new Error(`no address: ${url}`);
     }
-    const stopped = this.next('load-stopped');
-    const answer = await pipe.send('Page.navigate', { url }, this.session).catch((error: Error) => {
-      this.loading = false;
-      throw error;
+    this.address = url;
+    await this.loads.load(url, async () => {
+      await this.ready;
+      if (this.gone) throw new Error('the page is gone');
+      const { pipe } = this.services;
+      if (headers) await pipe.send('Network.setExtraHTTPHeaders', { headers }, this.session);
+      const answer = await pipe.send('Page.navigate', { url }, this.session);
+      if (headers) pipe.tell('Network.setExtraHTTPHeaders', { headers: {} }, this.session);
+      return answer;
     });
-    if (options.headers) pipe.tell('Network.setExtraHTTPHeaders', { headers: {} }, this.session);
-    if (answer.isDownload || !answer.loaderId) {
-      // Within the same document, or no document at all: nothing is going to load.
-      this.loading = false;
-      this.emit('load-stopped');
-      return;
-    }
-    if (answer.errorText && !isAborted(answer.errorText)) this.failure = { text: answer.errorText, url };
-    await Promise.race([stopped, this.next('destroyed')]);
-    if (answer.errorText && !isAborted(answer.errorText)) throw new Error(`${answer.errorText} (${url})`);
   }
 
   loadFile(path: string, options: { search?: string } = {}): Promise<void> {
-    const plain = path.startsWith('file:') ? fileURLToPath(path) : path;
-    return this.load(this.services.fileUrl(plain, options.search));
+    try {
+      const plain = path.startsWith('file:') ? fileURLToPath(path) : path;
+      return this.load(this.services.fileUrl(plain, options.search));
+    } catch (error) {
+      this.refuse(path, 'net::ERR_FILE_NOT_FOUND');
+      throw error;
+    }
+  }
+
+  /** A page that must not stay empty has failed by a load that cannot begin; any other stays what it is. */
+  private refuse(url: string, text: string): void {
+    if (this.loads.showWithinMs) this.whenReady(() => this.loads.refuse(url, text));
   }
 
   reload(): void {
-    this.loading = true;
+    if (this.gone) return;
+    this.loads.reload(this.address);
     this.whenReady(() => this.window.shell('reload', this.name));
   }
 
   stop(): void {
-    this.whenReady(() => this.window.shell('stop', this.name));
+    this.abort();
+    this.loads.end();
+  }
+
+  /** Over the page's own session, so that it keeps its place before the next address. */
+  abort(): void {
+    this.whenReady(() => this.services.pipe.tell('Page.stopLoading', undefined, this.session));
   }
 
   async run(code: string, options: { userGesture?: boolean } = {}): Promise<unknown> {
     await this.ready;
-    if (this.loading) await Promise.race([this.next('load-stopped'), this.next('destroyed')]);
+    await this.loads.idle();
     return this.evaluate(code, options.userGesture ?? false);
   }
 
@@ -217,7 +225,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   destroy(): void {
     if (this.gone) return;
     this.gone = true;
-    this.loading = false;
+    this.loads.drop();
     this.services.targets.drop(this);
     this.markReady();
     this.emit('destroyed');
@@ -225,24 +233,16 @@ export class Page extends Emitter<PageEvents> implements HostPage {
 
   // --- what the browser says of the page -------------------------------------------------------------------------------
 
-  navigationStarted(): void {
-    this.begun = true;
-  }
-
-  loadStarted(): void {
-    this.loading = true;
-    this.begun = true;
-    this.emit('load-started');
+  navigationStarted(navigation: string, url: string): void {
+    if (!isBlank(url)) this.loads.started(navigation, url);
   }
 
   navigated(frame: Protocol.Page.Frame): void {
     const url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '');
-    if (url.startsWith('about:blank#page-')) return;
+    if (isBlank(url)) return;
     this.dead = false;
     this.address = url;
-    // Only another document ends a failure: the browser's error page may tell late that it begins to load.
-    if (frame.unreachableUrl) this.failure ??= { text: '', url };
-    else this.failure = null;
+    this.loads.arrived(frame);
     this.emit('navigated', url);
   }
 
@@ -252,6 +252,8 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   }
 
   domReady(): void {
+    // A window that is out of sight draws nothing, and would wait for the last picture of its page.
+    if (this.loads.parsed() && !this.isInSight()) this.painted();
     this.emit('dom-ready');
     void this.evaluate('document.title').then(
       (title) => {
@@ -261,25 +263,6 @@ export class Page extends Emitter<PageEvents> implements HostPage {
       },
       () => {},
     );
-  }
-
-  loadStopped(): void {
-    if (this.gone || !this.loading || !this.begun) return;
-    const { failure } = this;
-    if (failure && !failure.text) {
-      // The browser's own error page knows the reason of a failure that the page brought about itself.
-      void this.evaluate('globalThis.loadTimeDataRaw?.errorCode').then(
-        (text) => this.endLoad({ ...failure, text: `net::${typeof text === 'string' ? text : 'ERR_FAILED'}` }),
-        () => this.endLoad({ ...failure, text: 'net::ERR_FAILED' }),
-      );
-    } else this.endLoad(failure);
-  }
-
-  private endLoad(failure: { text: string; url: string } | null): void {
-    this.loading = false;
-    if (failure) this.emit('load-failed', { code: failureCode(failure.text), isMainFrame: true, ...failure });
-    else this.emit('load-finished');
-    this.emit('load-stopped');
   }
 
   painted(): void {
@@ -302,10 +285,11 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     if (this.gone) return;
     const reason = status === 'killed' ? 'killed' : status === 'oom' ? 'oom' : 'crashed';
     this.dead = true;
-    const wasLoading = this.loading;
-    this.loading = false;
-    this.emit('gone', { reason, exitCode });
-    if (wasLoading) this.emit('load-stopped');
+    this.loads.end(() => this.emit('gone', { reason, exitCode }));
+  }
+
+  private isInSight(): boolean {
+    return this.window.isVisible() && !this.window.isMinimized();
   }
 
   private sendUserAgent(): void {

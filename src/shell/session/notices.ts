@@ -9,6 +9,9 @@ interface Sent extends RequestNotice {
   fromCache: boolean;
 }
 
+/** Bodies are nobody's business here; the browser would keep them otherwise. */
+export const NOTHING_KEPT = { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 0 };
+
 /** Requests whose end the browser never tells: those of pages that went meanwhile. */
 const MOST_OPEN = 10_000;
 
@@ -29,9 +32,7 @@ export class Notices {
   begin(): void {
     if (this.isWanted) return;
     this.isWanted = true;
-    // Bodies are nobody's business here; the browser would keep them otherwise.
-    const nothingKept = { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 0 };
-    this.targets.everywhere((session) => this.pipe.send('Network.enable', nothingKept, session));
+    this.targets.everywhere((session) => this.pipe.send('Network.enable', NOTHING_KEPT, session));
     this.pipe.on('Network.responseReceived', ({ requestId, response }) => this.answered(requestId, response));
     this.pipe.on('Network.loadingFinished', ({ requestId }) => {
       const request = this.take(requestId);

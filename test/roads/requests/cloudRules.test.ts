@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { hosts } from '@school/names';
 import { startSchool, type School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
@@ -39,6 +39,50 @@ test('data goes to the host that the rules name, once, and tells who asks', asyn
     headers: { na__krv_source__: 'korvani_pc', cookie: expect.stringContaining('seen=1') as string },
   });
   expect(request.body.toString()).toBe('课');
+});
+
+describe('a plain request of a pupil who is signed in', () => {
+  const login = expect.stringMatching(/RAVOZO=\d+\./) as string;
+  const cookiesAt = (path: string) =>
+    school.requests.filter((one) => one.path === path).map(({ host, headers }) => [host, headers.cookie]);
+
+  beforeAll(async () => {
+    const cfg = [
+      { domain: hosts.course, patterns: ['/liveui/'] },
+      { domain: hosts.velkina, patterns: ['/second/'] },
+      { domain: hosts.elsewhere, patterns: ['/stranger/'] },
+    ];
+    const undo = school.answer('/tevconf/cloud/frontreqctrl', { body: { errNo: 0, data: { cfg } } });
+    await page.run(`fetch('/passport/login', { method: 'POST', body: new URLSearchParams('phone=13800002222') })`);
+    await client.waitFor(async () => {
+      await page.run(`KCefClient.invokeMethod('RefreshCloudRules'); fetch('/second/probe')`);
+      return cookiesAt('/second/probe').some(([host]) => host === hosts.velkina);
+    });
+    return undo;
+  });
+
+  test.each([
+    ['/liveui/me', hosts.course, login],
+    ['/second/me', hosts.velkina, login],
+    ['/stranger/me', hosts.elsewhere, undefined],
+  ])('to %s, which moves to %s, has the login at the school alone', async (path, host, cookie) => {
+    await page.run(`fetch('${path}')`);
+    expect(cookiesAt(path)).toEqual([[host, cookie]]);
+  });
+
+  test.each([
+    ['course', login],
+    ['elsewhere', undefined],
+  ] as const)('that is moved and then led on to %s has the login at the school alone', async (name, cookie) => {
+    school.answer(`/liveui/to-${name}`, { status: 302, headers: { location: school.url(name, '/plain/end') } });
+    await page.run(`fetch('/liveui/to-${name}')`);
+    expect(cookiesAt('/plain/end')).toEqual([[hosts[name], cookie]]);
+  });
+
+  test('gets no login by being moved when it had none', async () => {
+    await page.fetch('/liveui/anonymous', { credentials: 'omit' });
+    expect(cookiesAt('/liveui/anonymous')).toEqual([[hosts.course, undefined]]);
+  });
 });
 
 test.each<[what: string, path: string, wanted: string]>([

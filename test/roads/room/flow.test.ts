@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startSchool, type School } from '@school/server';
 import { hosts } from '@school/names';
 import { Pupil, type RoomQuery } from './classes';
@@ -181,6 +181,13 @@ test.each<[string, path: string, answer: object]>([
   await pupil.atHome();
   undo();
   expect(await pupil.client.do('awake')).toEqual([]);
+});
+
+test('a class without rules of its own is entered', async () => {
+  onTestFinished(school.answer({ path: RULES }, { body: { errNo: 0, data: { cfg: null } } }));
+  await enter({ lessonId: 1 });
+  await pupil.leave(await pupil.inRoom(1));
+  await pupil.atHome();
 });
 
 test('a room closes although its page floods the client and its views never load', async () => {

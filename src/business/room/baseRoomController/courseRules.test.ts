@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { sleep } from '@/utils/timer';
 import { CourseRules } from './courseRules';
 
 const [a, b] = ['https://a.test/', 'https://b.test/'];
@@ -49,4 +50,17 @@ test('a refusal and a failure are both no, and hold up nobody', async () => {
   const answers = Promise.all([rules.fetch(a), rules.fetch(b), rules.fetch('https://c.test/')]);
   await vi.advanceTimersByTimeAsync(1000);
   expect(await answers).toEqual([false, false, true]);
+});
+
+test('who asks again and again while the service hangs waits for one more try, not for one each', async () => {
+  const source = { getCourseRules: vi.fn(() => sleep(20_000).then(() => false)), getAllRules: () => [] };
+  const rules = new CourseRules(source);
+  const answers: boolean[] = [];
+  for (let clicks = 0; clicks < 5; clicks++) {
+    void rules.fetch(a).then((answer) => answers.push(answer));
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  await vi.advanceTimersByTimeAsync(36_000);
+  expect(answers).toEqual([false, false, false, false, false]);
+  expect(source.getCourseRules).toHaveBeenCalledTimes(2);
 });

@@ -12,19 +12,27 @@ type Source = Pick<typeof doubleCloud, 'getCourseRules' | 'getAllRules'>;
 export class CourseRules {
   /** One fetch after the other: what was asked for last stays in force. */
   private work: Promise<unknown> = Promise.resolve();
+  /** The last fetch in the line, as long as it has not begun. */
+  private waiting: { address: string; answer: Promise<boolean> } | undefined;
   private latest = { address: '', at: -INTERVAL_MS };
 
   constructor(private readonly source: Source = doubleCloud) {}
 
   /** Whether the rules of the class are in force. Never fails. */
   fetch(address: string): Promise<boolean> {
-    const answer = this.work
-      .then(() => this.ask(address))
+    // While the service hangs the pupil asks again and again: each time must not add a wait of its own.
+    if (this.waiting?.address === address) return this.waiting.answer;
+    const answer: Promise<boolean> = this.work
+      .then(() => {
+        if (this.waiting?.answer === answer) this.waiting = undefined;
+        return this.ask(address);
+      })
       .catch((error: unknown) => {
         log.error('双云检测失败', errorJson(error));
         return false;
       });
     this.work = answer;
+    this.waiting = { address, answer };
     return answer;
   }
 

@@ -10,7 +10,11 @@ export interface LoadOptions {
 export const isWebAddress = (url: string): boolean => /^https?:\/\//i.test(url);
 
 /** Opens an address of the web, a file's address or a local path. */
-export async function open(page: HostPage, url: string, { search = '', hash = '' }: LoadOptions = {}): Promise<void> {
+export const open = async (page: HostPage, url: string, options?: LoadOptions): Promise<void> =>
+  beginToOpen(page, url, options);
+
+/** The same for callers that do not wait for the load: a file that pages may not read throws at once. */
+export function beginToOpen(page: HostPage, url: string, { search = '', hash = '' }: LoadOptions = {}): Promise<void> {
   if (isWebAddress(url)) return page.load(url);
-  await page.loadFile(url, { search: hash ? `${search}#${hash.replace(/^#/, '')}` : search });
+  return page.loadFile(url, { search: hash ? `${search}#${hash.replace(/^#/, '')}` : search });
 }

@@ -86,7 +86,7 @@ it('has the built-in rules when offline, and a class can be entered and left on 
 
 it.each<[string, Answer]>([
   ['refuses', { body: { errNo: 5, data: before } }],
-  ['sends no rules', { body: { errNo: 0, data: null } }],
+  ['sends something else', { body: { errNo: 0, data: 'x.test' } }],
   ['sends broken rules', { body: { errNo: 0, data: { cfg: 'x.test' } } }],
 ])('keeps what it has when the service %s', async (_what, given) => {
   await store.initLocalRules();
@@ -97,6 +97,20 @@ it.each<[string, Answer]>([
   expect(await store.getCourseRules(course)).toBe(false);
   expect(store.getAllRules()).toEqual([before, builtIn]);
 });
+
+it.each([[{ cfg: null }], [{ cfg: [] }], [{}], [[]], [''], [null], [undefined]])(
+  'takes the data %j of a good answer for no rules',
+  async (data) => {
+    await store.initLocalRules();
+    answer(front, { body: { errNo: 0, data } });
+    answer(ing, { body: { errNo: 0, data } });
+    clock += 200;
+    await store.getBeforeClassRules();
+    expect(await store.getCourseRules(course)).toBe(true);
+    expect(store.getAllRules()?.map(({ cfg = [] }) => cfg)).toEqual([[], [], builtIn.cfg]);
+    expect(written()).toMatchObject([{ group: [] }, { group: [] }]);
+  },
+);
 
 it('enters a class although some of its rules are broken', async () => {
   const stream = { domain: 'x.test', name: 'stream' };

@@ -24,10 +24,13 @@ const messageOf = (error: unknown) => (error as { message?: string }).message;
  * patterns moves nothing, but may name a host. No class is refused for the sake of either.
  */
 function rulesIn(answer: RuleAnswer | null): RuleGroup | undefined {
-  if (answer?.errNo !== 0 || !isObject(answer.data)) return undefined;
-  const group: RuleGroup = answer.data;
-  const { cfg } = group;
-  if (cfg === undefined) return group;
+  if (answer?.errNo !== 0) return undefined;
+  const { data } = answer;
+  // The service has several ways of saying that there are no rules.
+  if (!data || (isArray(data) && data.length === 0)) return {};
+  if (!isObject(data)) return undefined;
+  const group: RuleGroup = data;
+  const cfg = group.cfg || [];
   if (!Array.isArray(cfg)) return undefined;
   const entries = (cfg as unknown[]).flatMap((entry) => {
     const { domain, patterns } = isObject(entry) ? entry : {};

@@ -23,6 +23,8 @@ export class Listeners {
   /** By frame key; this frame's own among them. */
   private readonly registries = new Map<string, ListenerBody>();
   private readonly heard = new Set<string>();
+  /** Fixed before the page's own scripts run, which may change its address. */
+  private readonly frameKey = getWindowFrameKey();
 
   constructor(private readonly client: PageMessenger) {
     window._BindToParent = (frameKey, registry, name) => this.bind(frameKey, registry, name);
@@ -30,7 +32,7 @@ export class Listeners {
 
   BindIpcToListener = (name: string, callback: Callback): void => {
     this.ListenerBody.set(name, [...(this.ListenerBody.get(name) ?? []), callback]);
-    this.bind(getWindowFrameKey(), this.ListenerBody, name);
+    this.bind(this.frameKey, this.ListenerBody, name);
   };
 
   /** Takes one registration back. */

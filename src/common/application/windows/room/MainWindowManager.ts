@@ -11,7 +11,7 @@ import { isWebAddress, type LoadOptions, open } from '../open';
 import { pageScripts, type ScriptName } from '../pageScripts';
 import { BrowserViewManager } from '../views/BrowserViewManager';
 import type { EyeModeOptions } from '../views/ViewPages';
-import { windowDefaults } from '../windowDefaults';
+import { SHOW_WITHIN_MS, windowDefaults } from '../windowDefaults';
 import { listenToRoomWindow } from './listeners';
 import { RoomEnd } from './RoomEnd';
 
@@ -46,7 +46,7 @@ export default class MainWindow extends RoomEnd {
       const window = this.windows.create({
         ...windowDefaults(options.width || undefined, options.height || undefined),
         ...options,
-        page: { ...options.page, ...pageScripts(script) },
+        page: { showWithinMs: SHOW_WITHIN_MS, ...options.page, ...pageScripts(script) },
       });
       this.isClosed = false;
       this.monitorLog(true, CatchStatus.INIT, 'createPureWindow:执行成功', window);

@@ -71,7 +71,7 @@ export class BrowserViewManager extends ViewPages {
     this.destroyAllBrowserView();
   }
 
-  /** Answers nothing when there is no such view. */
+  /** Answers nothing when there is no such view; fails for a file that pages may not read. */
   updateBrowserView(options: ViewQuery & { bounding?: Rect; url?: string }): ViewInfo | undefined {
     const text = JSON.stringify(options);
     const view = this.getBrowserView(options);
@@ -156,7 +156,7 @@ export class BrowserViewManager extends ViewPages {
     const startedAt = Date.now();
     const { url, search } = this.appendUrlArguments(options);
     BvmLog.info(`创建BV_加载URL:${url}, search:${JSON.stringify(search)}`);
-    view.loadURL(url, search);
+    if (url) view.loadURL(url, search);
     // After the load has begun, so that its page gets it and not the blank one before.
     this.applyEyeMode(view, 0.1);
 

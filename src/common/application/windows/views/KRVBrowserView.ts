@@ -6,7 +6,7 @@ import type { HostPage, HostView, HostWindow, LoadFailure, PageOptions, Rect } f
 import { BvLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isOn } from '../../flags';
-import { isWebAddress, type LoadOptions, open } from '../open';
+import { beginToOpen, isWebAddress, type LoadOptions } from '../open';
 import { pageScripts } from '../pageScripts';
 import { listenToView } from './listeners';
 import type { CrashNotice } from './types';
@@ -126,9 +126,9 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     void closeMode(this.page);
   }
 
-  /** Returns at once; whoever listens to the page hears of its load. */
+  /** Returns at once; whoever listens to the page hears of its load. Throws for a file that pages may not read. */
   loadURL(url: string, options?: LoadOptions): void {
-    open(this.page, isWebAddress(url) ? _isTips_(url) : url, options).catch((error: unknown) =>
+    beginToOpen(this.page, isWebAddress(url) ? _isTips_(url) : url, options).catch((error: unknown) =>
       BvLog.error(`加载URL_异常_${errorJson(error)}`),
     );
   }

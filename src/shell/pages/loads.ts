@@ -1,0 +1,212 @@
+import type { Protocol } from 'devtools-protocol';
+import type { Emitter } from '../events';
+import type { PageEvents } from '../types';
+import { failureCode } from './failures';
+
+/** What the loads of a page need of it. */
+export interface LoadingPage extends Pick<Emitter<PageEvents>, 'emit'> {
+  evaluate(expression: string): Promise<unknown>;
+  /** Has the browser give up what it is loading. */
+  abort(): void;
+  /** Whether the page, and nothing else, is in sight in its window: otherwise a missing picture says nothing. */
+  isAloneInSight(): boolean;
+}
+
+/** From the first navigation until the page is at rest; navigations that take each other's place are one load. */
+interface Load {
+  /** Where its latest navigation leads. */
+  url: string;
+  /** The client's latest call, which hears of a failure. */
+  caller?: { fail(error: Error): void };
+  /** What the browser owes to that call: until then its notices may be those of an earlier navigation. */
+  awaits?: 'answer' | 'start';
+  /** Why the browser has brought no document for that call. */
+  refusal?: string;
+  /** The browser's name for the navigation whose document is still to come. */
+  coming?: string;
+  hasStopped: boolean;
+  timer?: NodeJS.Timeout;
+  waiting: (() => void)[];
+}
+
+/** The document that the page holds. */
+interface Arrived {
+  /** The address that the browser could not load, when the document is its own error page. */
+  unreachable?: string;
+  isParsed?: true;
+  hasShown?: true;
+  /** Its load has been told as finished or failed. */
+  isTold?: true;
+}
+
+const ABORTED = 'net::ERR_ABORTED';
+
+const ERROR_CODE = 'globalThis.loadTimeDataRaw?.errorCode';
+const HAS_TEXT = 'Boolean(document.body?.innerText.trim())';
+const HAS_ANYTHING = `Boolean(document.querySelector('head *, body *') || document.documentElement?.textContent.trim())`;
+
+/**
+ * The loads of one page. A load begins with a navigation to another document, and with nothing else: the browser's
+ * "started loading" and "stopped loading" come for every change of the route too.
+ */
+export class Loads {
+  private present: Load | undefined;
+  /** At first the blank one, of which nobody is told. */
+  private document: Arrived = { isTold: true };
+  /** Grows with every navigation: what is found out about an earlier one is old news. */
+  private turn = 0;
+
+  constructor(
+    private readonly page: LoadingPage,
+    readonly showWithinMs?: number,
+  ) {}
+
+  isRunning = (): boolean => this.present !== undefined;
+
+  /** Ends when nothing is loading. */
+  async idle(): Promise<void> {
+    while (this.present) await new Promise<void>((done) => this.present?.waiting.push(done));
+  }
+
+  // --- what the client wants ---------------------------------------------------------------------------------------------
+
+  load(url: string, navigate: () => Promise<Protocol.Page.NavigateResponse>): Promise<void> {
+    return new Promise((done, fail) => {
+      const caller = { fail };
+      const load = Object.assign(this.begin(url), { caller, awaits: 'answer', refusal: undefined }) as Load;
+      load.waiting.push(done);
+      const counts = (): boolean => this.present === load && load.caller === caller;
+      navigate().then(
+        ({ errorText, isDownload }) => {
+          if (!counts()) return;
+          load.awaits = undefined;
+          load.refusal = errorText || (isDownload ? ABORTED : undefined);
+          void this.settle();
+        },
+        (error: Error) => {
+          if (!counts()) return;
+          fail(error);
+          this.end();
+        },
+      );
+    });
+  }
+
+  /** The browser cannot even be asked for this address. */
+  refuse(url: string, text: string): void {
+    this.begin(url).caller = undefined;
+    this.fail(text);
+  }
+
+  reload(url: string): void {
+    Object.assign(this.begin(url), { caller: undefined, awaits: 'start', refusal: undefined });
+  }
+
+  /** Ends the load, if there is one. Who listens to what `tell` tells finds the page at rest, and may load it anew. */
+  end(tell?: () => void): void {
+    const wasRunning = this.isRunning();
+    this.drop();
+    tell?.();
+    if (wasRunning) this.page.emit('load-stopped');
+  }
+
+  /** Nobody waits for the load any longer, and nobody is told of it. */
+  drop(): void {
+    clearTimeout(this.present?.timer);
+    for (const done of this.present?.waiting ?? []) done();
+    this.present = undefined;
+    this.document.isTold = true;
+    this.turn++;
+  }
+
+  // --- what the browser says ---------------------------------------------------------------------------------------------
+
+  started(navigation: string, url: string): void {
+    const load = this.begin(url);
+    load.coming = navigation;
+    if (load.awaits === 'start') load.awaits = undefined;
+    this.page.emit('load-started');
+  }
+
+  arrived({ loaderId, unreachableUrl }: Protocol.Page.Frame): void {
+    this.document = { unreachable: unreachableUrl };
+    if (!this.present) return;
+    // A navigation that gave way to this one has not failed; another reason is that of the error page.
+    if (!unreachableUrl || this.present.refusal === ABORTED) this.present.refusal = undefined;
+    this.notComing(loaderId);
+  }
+
+  /** The navigation is over, with a document or without. */
+  notComing(navigation: string): void {
+    if (this.present?.coming === navigation) this.present.coming = undefined;
+  }
+
+  /** Answers whether it is a document that is loading, and not the browser's error page. */
+  parsed(): boolean {
+    this.document.isParsed = true;
+    return !this.document.isTold && !this.document.unreachable;
+  }
+
+  shown(): void {
+    this.document.hasShown = true;
+  }
+
+  stopped(): void {
+    if (!this.present) return;
+    this.present.hasStopped = true;
+    void this.settle();
+  }
+
+  // --- how a load ends ---------------------------------------------------------------------------------------------------
+
+  private begin(url: string): Load {
+    const load = (this.present ??= { url, hasStopped: false, waiting: [] });
+    load.url = url;
+    load.hasStopped = false;
+    this.turn++;
+    clearTimeout(load.timer);
+    if (this.showWithinMs) load.timer = setTimeout(() => this.timeIsUp(load), this.showWithinMs).unref();
+    return load;
+  }
+
+  private async settle(): Promise<void> {
+    const { present: load, document, turn } = this;
+    if (!load?.hasStopped || load.awaits) return;
+    if (load.refusal) return this.fail(load.refusal);
+    // The page has asked for a download, say, and stays what it was.
+    if (document.isTold) return this.end();
+    const fault = await this.faultOf(document);
+    if (turn !== this.turn) return;
+    if (fault) this.fail(fault);
+    else this.end(() => this.page.emit('load-finished'));
+  }
+
+  private async faultOf(document: Arrived): Promise<string | undefined> {
+    const ask = (expression: string): Promise<unknown> => this.page.evaluate(expression).catch(() => undefined);
+    if (document.unreachable) {
+      // The browser's own error page knows the reason of a failure that the page brought about itself.
+      const code = await ask(ERROR_CODE);
+      return `net::${typeof code === 'string' ? code : 'ERR_FAILED'}`;
+    }
+    if (!this.showWithinMs || document.hasShown) return undefined;
+    // A whole document may still fill itself; one that was broken off has to have something already.
+    const answer = await ask(`[${HAS_ANYTHING}, ${HAS_TEXT}]`);
+    const [hasAnything = true, hasText = true] = (answer ?? []) as boolean[];
+    return (document.isParsed ? hasAnything : hasText) ? undefined : 'net::ERR_EMPTY_RESPONSE';
+  }
+
+  private timeIsUp(load: Load): void {
+    const { hasShown, isParsed } = this.document;
+    const hasArrived = !load.awaits && !load.refusal && !load.coming;
+    if (hasArrived && (hasShown || (isParsed && !this.page.isAloneInSight()))) return;
+    this.page.abort();
+    this.fail('net::ERR_TIMED_OUT');
+  }
+
+  private fail(text: string): void {
+    const { url: asked, caller } = this.present!;
+    const url = (!this.document.isTold && this.document.unreachable) || asked;
+    caller?.fail(new Error(`${text} (${url})`));
+    this.end(() => this.page.emit('load-failed', { code: failureCode(text), text, url, isMainFrame: true }));
+  }
+}

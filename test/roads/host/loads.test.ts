@@ -1,0 +1,179 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { Answer } from '@school/answers';
+import { startSchool } from '@school/server';
+import type { HostPage, WindowOptions } from '@/shell';
+import { openHost } from '@test/support/host';
+
+vi.setConfig({ testTimeout: 120_000 });
+
+/** No test waits for it, and no busy machine uses it up: the clock is put forward. */
+const SHOW_WITHIN_MS = 300_000;
+const patience = { timeout: 30_000 };
+
+const never: Answer = { delayMs: 600_000 };
+const picture = '<img src="/never">';
+const answers: Record<string, Answer> = {
+  '/page': { body: '<p>Lesson' },
+  '/slow': { body: '<p>Lesson', delayMs: 500 },
+  '/never': never,
+  '/dropped': { drop: true },
+  '/headers': { endless: true },
+  '/empty': { body: '' },
+  '/broken-off': { body: `<title>Lesson</title>${' '.repeat(4000)}<p>Lesson`, cut: true },
+  '/204': { status: 204 },
+  '/download': { body: 'x', headers: { 'content-disposition': 'attachment' } },
+  '/script-hangs': { body: '<body style="background:red"><script src="/never"></script><p>Lesson' },
+  '/app-hangs': { body: '<div id="app"></div><script async src="/never"></script>' },
+  '/app': { body: '<div id="app"></div>' },
+  '/picture-hangs': { body: `<p>Lesson ${picture}` },
+  '/frame-shows': { body: '<iframe src="/picture-hangs"></iframe>' },
+  '/leads-on': { body: '<script>location.replace("/slow")</script>' },
+  '/leads-nowhere': { body: '<script>location.replace("/204")</script>' },
+  '/leads-to-silence': { body: '<p>Wait<script>onload = () => location.replace("/never")</script>' },
+  '/routes': {
+    body: `<p>Lesson <img src="/slow"><script>
+      let route = 0;
+      setInterval(() => (route++ % 2 ? (location.hash = route) : history.pushState(null, '', '#' + route)), 20);
+    </script>`,
+  },
+};
+
+async function openWindow(options: WindowOptions = {}) {
+  const school = await startSchool();
+  onTestFinished(() => school.close());
+  school.answer({}, ({ path }) => answers[path]);
+  const host = await openHost({}, { resolve: { '*.school.test': `127.0.0.1:${school.port}` } });
+  host.session.onRequest(() => {});
+  const window = host.windows.create({ ...options, page: { showWithinMs: SHOW_WITHIN_MS } });
+  const page = host.remote.page(window.page.id);
+  await page.run('0');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const origin = 'http://www.school.test';
+  return {
+    window,
+    page,
+    origin,
+    school,
+    told: listen(page),
+    load: (path: string) => page.load(origin + path),
+    asked: (path: string) => school.waitFor(path, patience.timeout),
+    /** Ends when the code is true in the page, loading or not. */
+    until: (code: string) => expect.poll(() => page.evaluate(code), patience).toBe(true),
+  };
+}
+
+const hasPainted = (frame = 'window'): string =>
+  `${frame}.performance.getEntriesByName('first-contentful-paint').length > 0`;
+
+function listen(page: HostPage): string[] {
+  const told: string[] = [];
+  page.on('load-finished', () => told.push('finished'));
+  page.on('load-failed', ({ text }) => told.push(text.replace('net::ERR_', '')));
+  return told;
+}
+
+test('a load finishes once, whatever routes the page before it and the page itself take', async () => {
+  const { page, told, load, origin } = await openWindow();
+  let started = 0;
+  page.on('load-started', () => started++);
+  await load('/routes');
+  expect(await page.run('document.readyState')).toBe('complete');
+  await load('/slow');
+  expect(await page.run('location.pathname')).toBe('/slow');
+  await load('/routes');
+  page.reload();
+  expect(await page.run('performance.getEntriesByType("navigation")[0].type')).toBe('reload');
+  await page.run('new Promise((done) => addEventListener("hashchange", () => setTimeout(done, 200)))');
+  await page.load(`${origin}/routes#/lessons`);
+  expect([started, told]).toEqual([4, ['finished', 'finished', 'finished', 'finished']]);
+});
+
+test('a load that gives way to another has not failed, and the other has its own time', async () => {
+  const { page, told, load, asked, until } = await openWindow();
+  await Promise.all([load('/204'), load('/dropped'), load('/page')]);
+  const silent = load('/never');
+  await asked('/never');
+  vi.advanceTimersByTime(SHOW_WITHIN_MS * 0.6);
+  const empty = load('/headers');
+  await until('location.pathname === "/headers"');
+  vi.advanceTimersByTime(SHOW_WITHIN_MS * 0.6);
+  expect(told).toEqual(['finished']);
+  vi.advanceTimersByTime(SHOW_WITHIN_MS * 0.6);
+  await expect(empty).rejects.toThrow('ERR_TIMED_OUT');
+  await silent;
+  await load('/page');
+  expect(await page.run('location.pathname')).toBe('/page');
+  expect(told).toEqual(['finished', 'TIMED_OUT', 'finished']);
+});
+
+test('a load that ends without a document, or with nothing in it, has failed at once', async () => {
+  const { page, told, load } = await openWindow();
+  const wanted = {
+    '/204': ['ABORTED'],
+    '/app': ['finished'],
+    '/download': ['ABORTED'],
+    '/empty': ['EMPTY_RESPONSE'],
+    '/broken-off': ['EMPTY_RESPONSE'],
+    '/leads-nowhere': ['EMPTY_RESPONSE'],
+    '/leads-on': ['finished'],
+  };
+  for (const [path, outcome] of Object.entries(wanted)) {
+    await load(path).catch(() => {});
+    expect(told.splice(0), path).toEqual(outcome);
+  }
+  await expect(page.load('https://')).rejects.toThrow('no address');
+  expect(() => page.loadFile('/lessons/index.html')).toThrow('not in a folder');
+  await expect.poll(() => told).toEqual(['INVALID_URL', 'FILE_NOT_FOUND']);
+});
+
+test('a page that shows nothing in time has failed; one that shows something has not', async () => {
+  const { page, school, told, load, asked, until } = await openWindow();
+  const cases: [path: string, isStuck: () => Promise<unknown>, outcome: string[]][] = [
+    ['/never', () => asked('/never'), ['TIMED_OUT']],
+    ['/headers', () => until('location.pathname === "/headers"'), ['TIMED_OUT']],
+    ['/script-hangs', () => until('document.body?.style.background === "red"'), ['TIMED_OUT']],
+    ['/app-hangs', () => until('document.readyState === "interactive"'), ['TIMED_OUT']],
+    ['/leads-to-silence', () => asked('/never'), ['TIMED_OUT']],
+    ['/frame-shows', () => until(hasPainted('frames[0]')), []],
+    ['/picture-hangs', () => until(hasPainted()), []],
+  ];
+  for (const [path, isStuck, outcome] of cases) {
+    school.requests.length = 0;
+    load(path).catch(() => {});
+    await asked(path);
+    await isStuck();
+    vi.advanceTimersByTime(SHOW_WITHIN_MS);
+    expect(told.splice(0), path).toEqual(outcome);
+  }
+
+  // Nor when it asks for something that is no document while its picture still hangs.
+  for (const path of ['/download', '/204']) {
+    await page.evaluate(`void (location.href = '${path}')`);
+    await asked(path);
+    // A page answers only once its navigation is over.
+    await until('true');
+    vi.advanceTimersByTime(SHOW_WITHIN_MS);
+    expect(told, path).toEqual([]);
+  }
+});
+
+test('a window out of sight is ready, and has not failed, although a picture hangs', async () => {
+  const { window, told, load } = await openWindow({ show: false });
+  const ready = new Promise<void>((done) => window.once('ready-to-show', done));
+  void load('/picture-hangs');
+  await ready;
+  vi.advanceTimersByTime(SHOW_WITHIN_MS);
+  expect(told).toEqual([]);
+});
+
+test('a page that has loaded stays as it is when it asks for a download, and fails with an address that fails', async () => {
+  const { page, told, load } = await openWindow();
+  await load('/page');
+  for (const path of ['/download', '/204', '/dropped']) {
+    const stopped = new Promise<void>((done) => page.once('load-stopped', done));
+    await page.run(`void (location.href = '${path}')`);
+    await stopped;
+  }
+  expect(told).toEqual(['finished', 'EMPTY_RESPONSE']);
+});
