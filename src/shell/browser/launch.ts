@@ -36,7 +36,8 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
     '--no-startup-window',
     '--no-first-run',
     '--no-default-browser-check',
-    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,UnframedIwa',
+    // Hosts of one domain share no process: they would reach into each other once both relax `document.domain`.
+    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,UnframedIwa,StrictOriginIsolation',
     '--disable-features=Translate,MediaRouter,OptimizationHints,DialMediaRouteProvider',
     ...(install ? [`--install-isolated-web-app-from-url=http://${SHELL_HOST}`] : []),
     `--host-resolver-rules=${rules.join(',')}`,
@@ -44,6 +45,9 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
     ...(userAgent ? [`--user-agent=${userAgent}`] : []),
     // Pages of the school read the answers of its other hosts.
     '--disable-web-security',
+    // That is for requests alone. Without its own checks a document could touch any frame of its process, register
+    // service workers for any host, and end the browser with one whose script and scope differ in origin.
+    '--blink-settings=webSecurityEnabled=true',
     '--no-proxy-server',
     '--autoplay-policy=no-user-gesture-required',
     '--js-flags=--expose-gc',
