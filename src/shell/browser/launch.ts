@@ -16,6 +16,8 @@ export interface LaunchOptions {
   install: boolean;
   userAgent: string;
   settings: HostSettings;
+  /** Laid over the client's own environment. */
+  env: NodeJS.ProcessEnv;
 }
 
 /** Names the server's own key, so that no other certificate gets in with it. */
@@ -33,6 +35,8 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
   return [
     '--remote-debugging-pipe',
     `--user-data-dir=${profile}`,
+    // Task bars group windows by it.
+    `--class=${settings.name}`,
     '--no-startup-window',
     '--no-first-run',
     '--no-default-browser-check',
@@ -77,7 +81,10 @@ export interface Browser {
 }
 
 export function launch(pipe: Pipe, options: LaunchOptions): Browser {
-  const child = spawn(options.path, switches(options), { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+  const child = spawn(options.path, switches(options), {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    env: { ...process.env, ...options.env },
+  });
   pipe.connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const ended = new Promise<number | null>((done) => {
     child.once('error', () => done(null));
