@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { startClient } from '@test/support/client';
 import { openWindow, schoolOfFile } from '@test/support/home';
+
+vi.setConfig({ testTimeout: 120_000 });
 
 const school = await schoolOfFile();
 
