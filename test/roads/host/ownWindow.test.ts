@@ -23,11 +23,18 @@ describe.skipIf(!hasDisplay)('on a display', { timeout: 120_000 }, () => {
     const env = { XDG_CONFIG_HOME: own, XDG_CURRENT_DESKTOP: '', WAYLAND_DISPLAY: '' };
     const client = await startClient({ school, display: display.name, env });
     const { pageId } = await homeWindow(client);
-    await client.waitFor(() => display.activeWindow().width > 1000);
+    await client.waitFor(async () => (await client.run(pageId, 'innerWidth')) === 1070);
     const kept = Number.parseInt((await client.run(pageId, toKeepFree)) as string);
     expect(kept === 0).toBe(isFree);
     const buttonsEnd = await client.run(pageId, `document.querySelector('header nav').getBoundingClientRect().right`);
     expect(buttonsEnd).toBe(1070 - kept - 12);
+
+    // Once it moves the window, the header lies under the strip that the window is grabbed by.
+    await client.waitFor(() => {
+      const { x, y } = display.activeWindow();
+      display.drag(x + 300, y + 20, 0, 20);
+      return display.activeWindow().y > y;
+    }, patience);
 
     // Each of the page's three buttons takes a real click, at the height of the browser's.
     await client.run(
@@ -37,16 +44,20 @@ describe.skipIf(!hasDisplay)('on a display', { timeout: 120_000 }, () => {
         window.clicked = event.target.closest('button')?.value;
       }, true)`,
     );
-    const { x, y } = display.activeWindow();
+    // The window may still be on its way to its place.
+    const click = (left: number, top: number): void => {
+      const { x, y, width } = display.activeWindow();
+      if (width === 1078) display.click(x + left, y + top);
+    };
     for (const [index, name] of ['quit', 'max', 'min'].entries()) {
       await client.waitFor(async () => {
         if ((await client.run(pageId, 'window.clicked')) === name) return true;
-        display.click(x + Number(buttonsEnd) - 36 * index - 4, y + 18);
+        click(Number(buttonsEnd) - 36 * index - 4, 18);
       });
     }
     if (isFree) return;
     // The browser's own are there indeed.
-    display.click(x + 1070 - 12, y + 16);
+    click(1070 - 12, 16);
     expect((await client.ended).code).toBe(0);
   });
 
