@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path';
 import { hosts, namePatterns, publicHosts } from './names';
 
 /** Settings of a client that belongs to this school. */
-const settings = {
+export const settings = {
   appName: 'korvani',
   appId: 'korvani_pc',
   appOs: 'win_stu',

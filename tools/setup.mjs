@@ -102,7 +102,7 @@ async function installPackages(title, packages) {
 
 /** A display that exists in memory only, with a window manager, for the tests that look at real windows. */
 export async function virtualDisplay() {
-  const programs = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool' };
+  const programs = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool', xprop: 'x11-utils' };
   const missing = Object.keys(programs).filter((name) => !inPath(name).some(isProgram));
   // Elsewhere these tests are passed over, and say so.
   if (missing.length === 0 || !isDebian() || process.getuid() !== 0) return;

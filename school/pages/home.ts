@@ -50,6 +50,11 @@ export const homePage = `<!doctype html>
     <svg viewBox="0 0 26 26"><rect width="26" height="26" rx="7" fill="#12715b"/><path d="M7 8c3-1 5 0 6 1.5 1-1.5 3-2.5 6-1.5v10c-3-1-5 0-6 1.5-1-1.5-3-2.5-6-1.5z" fill="#fff"/></svg>
     <b>柯瓦尼网校</b>
     <time id="today"></time>
+    <nav>
+      <button value="min" aria-label="最小化"><svg viewBox="0 0 14 14"><path d="M1 7h12" /></svg></button>
+      <button value="max" aria-label="最大化 / 还原"><svg viewBox="0 0 14 14"><path d="M2 2h10v10H2z" /></svg></button>
+      <button value="quit" aria-label="退出"><svg viewBox="0 0 14 14"><path d="M2 2l10 10M12 2L2 12" /></svg></button>
+    </nav>
   </header>
   <main>
     <div class="left">

@@ -1,4 +1,5 @@
 // The process entry. What the client needs before anything else, then the client itself.
+import { join } from 'node:path';
 import { commandLine } from '@/config/commandLine';
 import { isCoreLayout, programFolderOf, PROJECT_PATH } from '@/config/layout';
 import { readRuntimeFile } from '@/config/runtimeFile';
@@ -9,6 +10,8 @@ async function main(): Promise<void> {
   const { makeUserAgent } = await import('@/config/helper');
   const isFirst = await host.prepare({
     name: config.appName,
+    title: config.appTitle,
+    icon: config.icon && join(PROJECT_PATH, 'static', config.icon),
     dataDir: commandLine.data,
     programFolder: programFolderOf(PROJECT_PATH, isCoreLayout),
     headless: commandLine.headless,

@@ -1,13 +1,13 @@
-import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { App } from './app/app';
 import { earlierBrowserGone } from './browser/earlier';
 import { NoBrowser, browserVersion, findBrowser } from './browser/find';
-import { readIdentity } from './browser/identity';
+import { keepIdentity, knownIdentity, readOrigin, updateApp } from './browser/identity';
 import { launch } from './browser/launch';
 import type { Browser } from './browser/launch';
 import { Pipe } from './browser/pipe';
-import { serveShell } from './browser/shellServer';
+import { lookOf, serveShell } from './browser/shellServer';
+import { removeWindowButtons } from './browser/windowButtons';
 import { Messages } from './messages';
 import { Plugins } from './plugins';
 import { Remote } from './remote';
@@ -38,6 +38,7 @@ export class BrowserHost implements Host {
   private readonly allProcesses = new Processes(this.pipe);
   private browser: Browser | null = null;
   private userAgent = '';
+  private buttonsWidth = 0;
   private origin: Promise<string> = new Promise(() => {});
 
   readonly app = new App();
@@ -58,6 +59,7 @@ export class BrowserHost implements Host {
     pipe: this.pipe,
     targets: this.targets,
     userAgent: () => this.userAgent,
+    buttonsWidth: () => this.buttonsWidth,
     fileUrl: (path, search) => this.session.fileUrl(path, search),
     pidOf: (page) => this.pageProcesses.pidOf(page),
     documents: new ShellDocuments(this.pipe, () => this.origin, this.displays),
@@ -71,7 +73,7 @@ export class BrowserHost implements Host {
   });
   readonly dialogs: Dialogs = new Dialogs(
     () => this.windows.front(),
-    () => this.windows.create({ width: 460, height: 400, title: this.app.settings.name }),
+    () => this.windows.create({ width: 460, height: 400, title: this.app.settings.title }),
     () => this.app.path('home'),
   );
   readonly remote = new Remote(this.pipe, this.windows);
@@ -113,16 +115,20 @@ export class BrowserHost implements Host {
 
   private async raise(path: string): Promise<string> {
     const profile = join(this.app.path('userData'), 'browser');
-    const note = join(profile, 'identity.json');
-    const known = readNote(note);
-    const [{ port }] = await Promise.all([serveShell(), earlierBrowserGone(profile)]);
+    const { settings } = this.app;
+    const known = knownIdentity(profile);
+    const look = lookOf(settings);
+    const buttons = removeWindowButtons(join(profile, 'desktop'), settings.headless);
+    this.buttonsWidth = buttons.width;
+    const [{ port }] = await Promise.all([serveShell(look), earlierBrowserGone(profile)]);
     this.browser = launch(this.pipe, {
       path,
       profile,
       shellPort: port,
       install: known === null,
       userAgent: this.userAgent,
-      settings: this.app.settings,
+      settings,
+      env: buttons.env,
     });
     void this.browser.ended.then(() => this.app.browserLost());
     const ready = Promise.all([
@@ -132,12 +138,21 @@ export class BrowserHost implements Host {
       this.session.requests.start(),
     ]);
     await ready;
-    if (known !== null) return known;
-    const origin = await readIdentity(this.pipe, this.app.settings.headless).catch((error: Error) => {
-      throw new NoBrowser(`"${path}" cannot show the client (${error.message}) Install another Chromium.`);
-    });
-    writeFileSync(note, JSON.stringify({ origin }));
-    return origin;
+    if (known === null) {
+      const origin = await readOrigin(this.pipe, settings.headless).catch((error: Error) => {
+        throw new NoBrowser(`"${path}" cannot show the client (${error.message}) Install another Chromium.`);
+      });
+      keepIdentity(profile, { origin, stamp: look.stamp });
+      return origin;
+    }
+    if (known.stamp !== look.stamp) {
+      // The client works under its former name too; the next start tries again.
+      await updateApp(this.pipe).then(
+        () => keepIdentity(profile, { ...known, stamp: look.stamp }),
+        (error: Error) => console.error(`The windows keep their former name and icon: ${error.message}`),
+      );
+    }
+    return known.origin;
   }
 
   /** Ends the browser and leaves the process alone. */
@@ -154,14 +169,6 @@ export class BrowserHost implements Host {
   /** The protocol session of any page that lives. */
   private livingSession(): string | null {
     return this.windows.pages().find((page) => page.isUsable())?.session ?? null;
-  }
-}
-
-function readNote(file: string): string | null {
-  try {
-    return (JSON.parse(readFileSync(file, 'utf8')) as { origin: string }).origin;
-  } catch {
-    return null;
   }
 }
 

@@ -1,6 +1,6 @@
 import type { Notice, Pipe } from './browser/pipe';
 import { Documents } from './documents';
-import { BINDING } from './inBrowser/protocol';
+import { BINDING, isEntitled } from './inBrowser/protocol';
 import type { Page } from './pages/page';
 
 /**
@@ -113,6 +113,11 @@ export class Targets {
     return this.byTarget.get(frameId) ?? this.documents.ofFrame(frameId)?.page;
   }
 
+  /** Whether any page lets documents of this address speak to the client; for what belongs to no page by itself. */
+  isEntitled(url: string): boolean {
+    return [...this.byTarget.values()].some((page) => isEntitled(url, page.hosts));
+  }
+
   drop(page: Page): void {
     this.byTarget.delete(page.targetId);
     for (const [session, owner] of [...this.pages]) if (owner === page) this.forget(session);
@@ -126,7 +131,9 @@ export class Targets {
   /** A frame of another site or a worker inside a page: held at its start until it is prepared. */
   private async adopt(page: Page, session: string, type: string, held: boolean): Promise<void> {
     const isFrame = type === 'iframe' || type === 'webview' || type === 'page';
-    await this.prepare(page, session, isFrame).catch(() => {});
+    const prepared = this.prepare(page, session, isFrame).catch(() => {});
+    // A service worker is held before it has a thread, and answers nothing until it is let go.
+    if (type !== 'service_worker') await prepared;
     if (held) this.pipe.tell('Runtime.runIfWaitingForDebugger', undefined, session);
   }
 

@@ -24,6 +24,10 @@ export interface Events<Map extends Record<keyof Map, unknown[]>> {
 export interface HostSettings {
   /** Name of the client's own folder below the application data. */
   name: string;
+  /** What the desktop calls the client; `name` when absent. */
+  title?: string;
+  /** File with the picture that the desktop shows for all of the client's windows. */
+  icon?: string;
   /** Every folder of the client lies below it, when given. */
   dataDir?: string;
   /** Where the client's program lies, and so the folder of "exe"; that of the host's own code when absent. */

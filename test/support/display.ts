@@ -13,7 +13,7 @@ const has = (program: string): boolean => {
 };
 
 /** Tests that need it are passed over where it is missing; `npm test` installs it on Debian. */
-export const hasDisplay = ['Xvfb', 'openbox', 'xdotool'].every(has);
+export const hasDisplay = ['Xvfb', 'openbox', 'xdotool', 'xprop'].every(has);
 
 export class Display {
   constructor(readonly name: string) {}
@@ -35,6 +35,24 @@ export class Display {
 
   /** Id of the window in front, for `bringBack`. */
   inFront = (): string => this.xdotool('getactivewindow');
+
+  /** What a task bar shows of the window in front; of its icon the colour above the middle, "#rrggbb". */
+  inTaskBar(): { title: string; group: string; colour: string } {
+    const property = (...args: string[]): string =>
+      execFileSync('xprop', ['-display', this.name, '-id', this.inFront(), '-notype', ...args], { encoding: 'utf8' });
+    const [width, height, ...pixels] = property('32c', '_NET_WM_ICON').split('=')[1].split(',').map(Number);
+    const pixel = pixels[Math.floor(height / 8) * width + Math.floor(width / 2)];
+    return {
+      title: this.xdotool('getactivewindow', 'getwindowname'),
+      group: property('WM_CLASS').split('"')[3],
+      colour: `#${pixel.toString(16).padStart(8, '0').slice(2)}`,
+    };
+  }
+
+  /** Behind the client's back, as the task bar does it. */
+  minimize(window: string): void {
+    this.xdotool('windowminimize', window);
+  }
 
   click(x: number, y: number): void {
     this.xdotool('mousemove', x, y, 'click', 1);

@@ -1,15 +1,25 @@
 // A browser takes a second or two to set up a new profile. Tests start with a copy of one that has been used once.
+import { createHash } from 'node:crypto';
 import { cp, mkdir, rename, rm } from 'node:fs/promises';
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync, readdirSync } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
 import { browserVersion, findBrowser } from '@/shell/browser/find';
+import { lookOf } from '@/shell/browser/shellServer';
 import { BrowserHost } from '@/shell/host';
+import { settings } from '@school/runtime';
 
 const root = resolve('.local/test-profile');
 
+/** Those of the demo school's client. A host with others has to update the profile at its start. */
+export const nameAndIcon = { title: settings.appTitle, icon: resolve('app/static', settings.icon) };
+
+/** Named after all that goes into it: the browser, name and icon, and the code that sets a profile up. */
 function template(): string {
-  const note = join(root, 'engine.json');
-  return join(root, browserVersion(findBrowser(process.env.CLIENT_BROWSER), note));
+  const digest = createHash('sha256').update(lookOf({ name: 'profile', ...nameAndIcon }).stamp);
+  const sources = readdirSync('src/shell/browser').map((name) => `src/shell/browser/${name}`);
+  for (const file of ['src/shell/host.ts', ...sources]) digest.update(readFileSync(file));
+  const version = browserVersion(findBrowser(process.env.CLIENT_BROWSER), join(root, 'engine.json'));
+  return join(root, `${version}-${digest.digest('hex').slice(0, 12)}`);
 }
 
 /** Before the first road. */
@@ -19,7 +29,13 @@ export async function setup(): Promise<void> {
   if (existsSync(kept)) return;
   const fresh = `${kept}.${process.pid}`;
   const host = new BrowserHost();
-  await host.prepare({ name: 'profile', headless: true, dataDir: fresh, browser: process.env.CLIENT_BROWSER });
+  await host.prepare({
+    name: 'profile',
+    ...nameAndIcon,
+    headless: true,
+    dataDir: fresh,
+    browser: process.env.CLIENT_BROWSER,
+  });
   await host.start();
   await host.closeBrowser();
   await rename(join(fresh, 'appData/profile/browser'), kept);

@@ -95,7 +95,7 @@ export function homeScript(): void {
     space: () => files?.checkDiskSpace({ type: 'screenShot', path: '/' }, (reply) => tell('checkDiskSpace', reply)),
     quit: () => client?.invokeMethod('ExitStudentInfo'),
   };
-  for (const button of document.querySelectorAll<HTMLButtonElement>('.tries button')) {
+  for (const button of document.querySelectorAll<HTMLButtonElement>('.tries button, header button')) {
     button.disabled = !client;
     button.addEventListener('click', () => tries[button.value]());
   }

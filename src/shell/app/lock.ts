@@ -1,8 +1,10 @@
+// One client for each data folder. The holder listens on a socket file in the folder "holder"; whoever wants the place
+// listens in a folder of its own and renames that to "holder", which the system grants only while there is nothing in it.
 import { createHash, randomBytes } from 'node:crypto';
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, lstatSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import type { Server } from 'node:net';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 
 /** What a later instance hands over before it ends. */
 export interface Handover {
@@ -10,27 +12,29 @@ export interface Handover {
   folder: string;
 }
 
-/** A secret of the data folder: who cannot read the folder cannot name the socket. */
-function secretOf(folder: string): string {
-  const file = join(folder, 'instance.key');
-  mkdirSync(folder, { recursive: true });
+type Heard = (handover: Handover) => void;
+
+/** Bytes of a socket's path that all systems take; what is longer is cut without a word. */
+const LONGEST_PATH = 100;
+
+/** A round is lost only to a holder that ends at that moment. */
+const ROUNDS = 10;
+
+const codeOf = (error: unknown): string => (error as NodeJS.ErrnoException).code ?? '';
+
+/** Binding and connecting happen within their call: for that long a deep socket is named from its own folder. */
+function atSocket<T>(path: string, use: (name: string) => T): T {
+  if (process.platform === 'win32' || Buffer.byteLength(path) <= LONGEST_PATH) return use(path);
+  const before = process.cwd();
+  process.chdir(dirname(path));
   try {
-    writeFileSync(file, randomBytes(16).toString('hex'), { flag: 'wx', mode: 0o600 });
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    return use(`./${basename(path)}`);
+  } finally {
+    process.chdir(before);
   }
-  return readFileSync(file, 'utf8');
 }
 
-/** The system itself frees this name when the process ends, so that no crash leaves a lock behind. */
-function addressOf(folder: string): string {
-  const name = `client-${createHash('sha256').update(folder).update(secretOf(folder)).digest('hex').slice(0, 32)}`;
-  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
-  if (process.platform === 'linux') return `\0${name}`;
-  return join('/tmp', name);
-}
-
-function listen(address: string, heard: (handover: Handover) => void): Promise<Server | null> {
+function listen(path: string, heard: Heard): Promise<Server> {
   const server = createServer((socket) => {
     let text = '';
     socket.setEncoding('utf8');
@@ -49,42 +53,105 @@ function listen(address: string, heard: (handover: Handover) => void): Promise<S
   });
   server.unref();
   return new Promise((done, fail) => {
-    server.once('error', (error: NodeJS.ErrnoException) => (error.code === 'EADDRINUSE' ? done(null) : fail(error)));
-    server.listen(address, () => done(server));
+    server.once('error', fail);
+    atSocket(path, (name) => server.listen(name, () => done(server)));
   });
 }
 
-function handOver(address: string, handover: Handover): Promise<boolean> {
+/** "Dead" only when it is certain that nobody listens there. */
+function handOver(path: string, handover: Handover): Promise<'taken' | 'dead' | 'broken'> {
   return new Promise((done) => {
-    const socket = connect(address, () => socket.write(`${JSON.stringify(handover)}\n`));
-    socket.once('data', () => {
-      socket.end();
-      done(true);
-    });
-    socket.once('error', () => done(false));
-    socket.setTimeout(5000, () => {
+    const socket = atSocket(path, (name) => connect(name, () => socket.write(`${JSON.stringify(handover)}\n`)));
+    const taken = (): void => {
+      done('taken');
       socket.destroy();
-      done(false);
-    });
+    };
+    socket.once('data', taken);
+    // A holder that is busy reads it later.
+    socket.setTimeout(5000, taken);
+    socket.on('error', (error) =>
+      done(['ECONNREFUSED', 'ENOENT', 'ENOTSOCK'].includes(codeOf(error)) ? 'dead' : 'broken'),
+    );
+    socket.once('close', () => done('broken'));
   });
+}
+
+/** Makes the folder, or sees to it that the one that is there is this account's alone. */
+function makePrivate(folder: string): void {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const found = lstatSync(folder);
+  if (!found.isDirectory() || found.uid !== process.getuid?.()) {
+    throw new Error(`"${folder}" is no folder of this account: remove it and start again.`);
+  }
+  if ((found.mode & 0o077) === 0) return;
+  chmodSync(folder, 0o700);
+  // Anybody may have put a socket there.
+  for (const name of readdirSync(folder)) rmSync(join(folder, name), { recursive: true, force: true });
+}
+
+function moveIn(own: string, holder: string): boolean {
+  try {
+    renameSync(own, holder);
+    return true;
+  } catch (error) {
+    if (['ENOTEMPTY', 'EEXIST'].includes(codeOf(error))) return false;
+    throw error;
+  }
+}
+
+async function takeSocketFile(folder: string, mine: Handover, heard: Heard): Promise<Server | null> {
+  makePrivate(folder);
+  // No name is used twice, so a socket that was found dead can be removed without ever hitting a living one.
+  const name = randomBytes(8).toString('hex');
+  const [own, holder] = [join(folder, name), join(folder, 'holder')];
+  mkdirSync(own, { mode: 0o700 });
+  const server = await listen(join(own, name), heard);
+  let outcome = '';
+  for (let round = 0; round < ROUNDS && outcome !== 'taken'; round++) {
+    if (moveIn(own, holder)) {
+      // Programs that copy folders stumble over sockets.
+      const tidy = (): void => rmSync(join(holder, name), { force: true });
+      process.once('exit', tidy);
+      return server.once('close', () => process.off('exit', tidy));
+    }
+    for (const other of readdirSync(holder)) {
+      outcome = await handOver(join(holder, other), mine);
+      if (outcome === 'taken') break;
+      if (outcome === 'dead') rmSync(join(holder, other), { force: true });
+    }
+  }
+  server.close();
+  rmSync(own, { recursive: true, force: true });
+  return null;
+}
+
+/** Windows has pipes in place of socket files. The name comes from a secret that lies in the data folder. */
+async function takePipe(folder: string, mine: Handover, heard: Heard): Promise<Server | null> {
+  const file = join(folder, 'instance.key');
+  try {
+    writeFileSync(file, randomBytes(16).toString('hex'), { flag: 'wx' });
+  } catch (error) {
+    if (codeOf(error) !== 'EEXIST') throw error;
+  }
+  const name = createHash('sha256').update(folder).update(readFileSync(file)).digest('hex').slice(0, 32);
+  const pipe = `\\\\.\\pipe\\client-${name}`;
+  for (let round = 0; round < ROUNDS; round++) {
+    try {
+      return await listen(pipe, heard);
+    } catch (error) {
+      if (codeOf(error) !== 'EADDRINUSE') throw error;
+    }
+    if ((await handOver(pipe, mine)) === 'taken') break;
+  }
+  return null;
 }
 
 /**
  * Takes the one place that each data folder has. When it is taken, the holder gets this process's arguments and the
  * answer is null.
  */
-export async function takeLock(
-  folder: string,
-  mine: Handover,
-  heard: (handover: Handover) => void,
-): Promise<Server | null> {
-  const address = addressOf(folder);
-  for (let round = 0; round < 5; round++) {
-    const server = await listen(address, heard);
-    if (server) return server;
-    if (await handOver(address, mine)) return null;
-    // Nobody answers behind the name: the holder has just ended, or its file was left over.
-    if (address.startsWith('/')) rmSync(address, { force: true });
-  }
-  return null;
+export function takeLock(folder: string, mine: Handover, heard: Heard): Promise<Server | null> {
+  return process.platform === 'win32'
+    ? takePipe(folder, mine, heard)
+    : takeSocketFile(join(folder, 'instance'), mine, heard);
 }

@@ -1,5 +1,30 @@
+// The document of the client's windows is installed in the profile as an app. The origin that it gets then is its
+// identity: all cookies and page storage hang on it, so the app is never installed anew.
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import writeFileAtomic from 'write-file-atomic';
 import type { Pipe } from './pipe';
+
+export interface Identity {
+  origin: string;
+  /** Of the name and icon that the installed app has. */
+  stamp?: string;
+}
+
+const noteIn = (profile: string): string => join(profile, 'identity.json');
+
+/** Null for a profile without the app. */
+export function knownIdentity(profile: string): Identity | null {
+  try {
+    return JSON.parse(readFileSync(noteIn(profile), 'utf8')) as Identity;
+  } catch {
+    return null;
+  }
+}
+
+export const keepIdentity = (profile: string, identity: Identity): void =>
+  writeFileAtomic.sync(noteIn(profile), JSON.stringify(identity));
 
 async function createHidden(pipe: Pipe, url: string, headless: boolean): Promise<string> {
   // Without a display the browser knows no hidden pages, and needs none.
@@ -16,19 +41,22 @@ async function createHidden(pipe: Pipe, url: string, headless: boolean): Promise
   }
 }
 
-/**
- * The origin under which the document of the client's windows was installed. It is made at the installation, and all
- * cookies and page storage hang on it. The browser's own page on installed apps tells it.
- */
-export async function readIdentity(pipe: Pipe, headless: boolean): Promise<string> {
-  const targetId = await createHidden(pipe, 'chrome://web-app-internals/', headless);
-  const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true });
-  const origin = await findIdentity(pipe, sessionId);
-  pipe.tell('Target.closeTarget', { targetId });
-  return origin;
+/** Works in one of the browser's own pages, and closes it. */
+async function inOwnPage<T>(pipe: Pipe, targetId: string, work: (session: string) => Promise<T>): Promise<T> {
+  try {
+    return await work((await pipe.send('Target.attachToTarget', { targetId, flatten: true })).sessionId);
+  } finally {
+    pipe.tell('Target.closeTarget', { targetId });
+  }
 }
 
-async function findIdentity(pipe: Pipe, sessionId: string, limitMs = 30_000): Promise<string> {
+/** The origin of the app that is being installed. The browser's own page on installed apps tells it. */
+export async function readOrigin(pipe: Pipe, headless: boolean): Promise<string> {
+  const targetId = await createHidden(pipe, 'chrome://web-app-internals/', headless);
+  return inOwnPage(pipe, targetId, (session) => findOrigin(pipe, session));
+}
+
+async function findOrigin(pipe: Pipe, sessionId: string, limitMs = 30_000): Promise<string> {
   const until = Date.now() + limitMs;
   const expression = 'document.querySelector("web-app-internals-app")?.shadowRoot?.textContent ?? ""';
   while (Date.now() < until) {
@@ -43,4 +71,37 @@ async function findIdentity(pipe: Pipe, sessionId: string, limitMs = 30_000): Pr
     await pause(10);
   }
   throw new Error('The browser did not take the document of the client’s windows.');
+}
+
+const UPDATE_LIMIT_MS = 15_000;
+
+/** Presses "update" in the browser's page on apps of this kind. False: page or app are not there yet; a text: why not. */
+const UPDATE = `(async () => {
+  if (location.protocol === 'about:' || document.readyState !== 'complete') return false;
+  const { handler } = document.querySelector('iwa-dev-app').browserProxy_;
+  const { apps } = await handler.getInstalledAppsInfo();
+  for (const { appId } of apps) await handler.updateDevProxyInstalledApp(appId);
+  return apps.length > 0;
+})().catch((error) => error.message)`;
+
+/** Has the browser read name and icon of the installed app again. Before the first window: it would close them. */
+export async function updateApp(pipe: Pipe): Promise<void> {
+  // A hidden page is granted only beside another one, such as that of an installation.
+  const { targetId } = await pipe.send('Target.createTarget', {
+    url: 'chrome://iwa-dev/',
+    newWindow: true,
+    windowState: 'minimized',
+  });
+  await inOwnPage(pipe, targetId, async (session) => {
+    const late = pause(UPDATE_LIMIT_MS, 'late' as const, { ref: false });
+    for (;;) {
+      const asked = pipe.send('Runtime.evaluate', { expression: UPDATE, awaitPromise: true }, session);
+      const answer = await Promise.race([late, asked.catch(() => null)]);
+      if (answer === 'late') throw new Error('the browser does not answer');
+      const outcome: unknown = answer?.result.value;
+      if (typeof outcome === 'string') throw new Error(outcome);
+      if (outcome) return;
+      await pause(10);
+    }
+  });
 }

@@ -16,6 +16,8 @@ export interface LaunchOptions {
   install: boolean;
   userAgent: string;
   settings: HostSettings;
+  /** Laid over the client's own environment. */
+  env: NodeJS.ProcessEnv;
 }
 
 /** Names the server's own key, so that no other certificate gets in with it. */
@@ -33,10 +35,13 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
   return [
     '--remote-debugging-pipe',
     `--user-data-dir=${profile}`,
+    // Task bars group windows by it.
+    `--class=${settings.name}`,
     '--no-startup-window',
     '--no-first-run',
     '--no-default-browser-check',
-    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,UnframedIwa',
+    // Hosts of one domain share no process: they would reach into each other once both relax `document.domain`.
+    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,UnframedIwa,StrictOriginIsolation',
     '--disable-features=Translate,MediaRouter,OptimizationHints,DialMediaRouteProvider',
     ...(install ? [`--install-isolated-web-app-from-url=http://${SHELL_HOST}`] : []),
     `--host-resolver-rules=${rules.join(',')}`,
@@ -44,6 +49,9 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
     ...(userAgent ? [`--user-agent=${userAgent}`] : []),
     // Pages of the school read the answers of its other hosts.
     '--disable-web-security',
+    // That is for requests alone. Without its own checks a document could touch any frame of its process, register
+    // service workers for any host, and end the browser with one whose script and scope differ in origin.
+    '--blink-settings=webSecurityEnabled=true',
     '--no-proxy-server',
     '--autoplay-policy=no-user-gesture-required',
     '--js-flags=--expose-gc',
@@ -73,7 +81,10 @@ export interface Browser {
 }
 
 export function launch(pipe: Pipe, options: LaunchOptions): Browser {
-  const child = spawn(options.path, switches(options), { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+  const child = spawn(options.path, switches(options), {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    env: { ...process.env, ...options.env },
+  });
   pipe.connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const ended = new Promise<number | null>((done) => {
     child.once('error', () => done(null));

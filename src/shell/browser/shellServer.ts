@@ -1,15 +1,15 @@
 // Serves the document of the client's windows. Only the browser knows the name under which it is installed as an app.
-import { readFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { readFileSync, statSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { scriptFile } from '../scripts';
+import type { HostSettings } from '../types';
 
 export const SHELL_HOST = 'shell.localhost';
 
 const manifest = {
-  name: 'Client',
-  version: '1.0.0',
   id: '/',
   start_url: '/',
   scope: '/',
@@ -27,8 +27,30 @@ const manifest = {
   icons: [{ src: '/icon.svg', sizes: 'any', type: 'image/svg+xml', purpose: 'any' }],
 };
 
-const icon =
-  '<svg xmlns="http://www.w3.org/2000/svg" width="512" height="512"><rect width="512" height="512" rx="96" fill="#2f6fde"/></svg>';
+/** What the browser keeps of the app when it installs it: the desktop shows every window with this name and icon. */
+export interface Look {
+  name: string;
+  icon: string;
+  /** Differs when anything does that the browser keeps. */
+  stamp: string;
+}
+
+/** Wrapped as a drawing, a picture may have any size and kind, and a damaged one does not fail the installation. */
+function iconOf(file: string | undefined): string {
+  let content = '<rect width="256" height="256" rx="48" fill="#667782"/>';
+  if (file && statSync(file, { throwIfNoEntry: false })?.isFile()) {
+    // The browser tells the kinds of bitmaps apart by their content.
+    const type = file.endsWith('.svg') ? 'image/svg+xml' : 'image/png';
+    content = `<image width="256" height="256" href="data:${type};base64,${readFileSync(file, 'base64')}"/>`;
+  }
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256" viewBox="0 0 256 256">${content}</svg>`;
+}
+
+export function lookOf({ name, title, icon }: Pick<HostSettings, 'name' | 'title' | 'icon'>): Look {
+  const look = { name: title || name, icon: iconOf(icon) };
+  const kept = JSON.stringify([look, manifest]);
+  return { ...look, stamp: createHash('sha256').update(kept).digest('hex') };
+}
 
 const page =
   '<!doctype html><html><head><meta charset="utf-8"><link rel="manifest" href="/.well-known/manifest.webmanifest">' +
@@ -40,12 +62,17 @@ export interface ShellServer {
   close(): void;
 }
 
-export function serveShell(): Promise<ShellServer> {
+export function serveShell(look: Look): Promise<ShellServer> {
+  // The browser updates an app only to a higher version.
+  const version = `1.${Math.floor(Date.now() / 1000)}.0`;
   const files: Record<string, [type: string, body: string]> = {
     '/': ['text/html; charset=utf-8', page],
     '/shell.js': ['text/javascript; charset=utf-8', readFileSync(scriptFile('shell'), 'utf8')],
-    '/icon.svg': ['image/svg+xml', icon],
-    '/.well-known/manifest.webmanifest': ['application/manifest+json', JSON.stringify(manifest)],
+    '/icon.svg': ['image/svg+xml', look.icon],
+    '/.well-known/manifest.webmanifest': [
+      'application/manifest+json',
+      JSON.stringify({ ...manifest, name: look.name, version }),
+    ],
   };
   const server: Server = createServer((request, response) => {
     const file = files[request.url ?? ''];

@@ -82,6 +82,12 @@ function makeMessenger({ values, windowId, pageId }: MessengerSettings): PageMes
   });
 }
 
+/** As the property's initial value it is there before the root is, and stays whatever the page does to its styles. */
+function tellButtonsWidth(width: number): void {
+  const initialValue = `${width}px`;
+  CSS.registerProperty({ name: '--window-buttons-width', syntax: '<length>', inherits: true, initialValue });
+}
+
 /** Null in a document that may not speak to the client. */
 export function start(settings: MessengerSettings): PageMessenger | null {
   const scope = globalThis as unknown as Record<string, (text: string) => void>;
@@ -90,6 +96,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   if (!toHost || !isEntitled(self.origin, settings.hosts)) return null;
   watchKeys((keys) => tell(['keys', keys]));
   if (settings.drag && window.top === window) watchDragRegions((regions) => tell(['drag', regions]));
+  if (settings.buttonsWidth !== null && window.top === window) tellButtonsWidth(settings.buttonsWidth);
   const client = makeMessenger(settings);
   linkPlugins(client);
   return client;

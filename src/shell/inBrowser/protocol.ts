@@ -40,6 +40,8 @@ export interface MessengerSettings {
   pageId: number;
   /** Whether the page's drag regions move its window. */
   drag: boolean;
+  /** What a window's own page must keep free at its top right; null in a view. */
+  buttonsWidth: number | null;
 }
 
 /** Whether a document of this origin may speak to the client. */

@@ -151,7 +151,8 @@ const shell = {
       strip.style.position = 'absolute';
       place(strip, region);
       strip.style.setProperty('app-region', region.drag ? 'drag' : 'no-drag');
-      if (!region.drag) strip.style.pointerEvents = 'none';
+      // The browser takes the grab by itself. A strip that took clicks would take those in its holes too.
+      strip.style.pointerEvents = 'none';
       return strip;
     });
     target.box.append(...target.strips);

@@ -19,6 +19,8 @@ export interface PageServices {
   fileUrl(path: string, search?: string): string;
   /** What the browser says of itself unless a page is told otherwise. */
   userAgent(): string;
+  /** Pixels that the browser's own buttons take of a window's top right corner. */
+  buttonsWidth(): number;
   pidOf(page: Page): Promise<number>;
   /** Runs before the first address is loaded. */
   attached(page: Page): Promise<void>;
@@ -65,6 +67,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
       windowId: window.id,
       pageId: this.id,
       drag: isGround,
+      buttonsWidth: isGround ? services.buttonsWidth() : null,
     });
     this.loads = new Loads(this, options.showWithinMs);
     this.agent = options.userAgent ?? services.userAgent();

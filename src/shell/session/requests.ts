@@ -76,6 +76,10 @@ export class Requests {
       const text = await this.messages.pickUp(url.slice(ANSWERS.length), paused.frameId);
       return { respond: text === null ? { status: 403 } : { status: 200, body: text } };
     }
+    // A service worker outlives its page. No document can register one without its script passing here.
+    if ('Service-Worker' in paused.request.headers && !this.targets.isEntitled(url)) {
+      return { respond: { status: 403 } };
+    }
     if (this.notices.isWanted) this.notices.sent(this.outline(paused));
     if (this.files.isLocal(url)) {
       const respond = await this.files.answer(url, paused.request.headers);

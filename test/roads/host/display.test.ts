@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Rect } from '@/shell';
 import { startSchool } from '@school/server';
 import { startClient } from '@test/support/client';
 import { hasDisplay, openDisplay } from '@test/support/display';
@@ -26,8 +27,10 @@ test.skipIf(!hasDisplay)('on a display the home window can be moved and closed a
   display.drag(moved.x + 400, moved.y + 400, 60, 40);
   expect(display.activeWindow()).toEqual(moved);
 
-  const { x, y, width } = display.activeWindow();
-  display.click(x + width - 20, y + 16);
+  // By the page's own cross.
+  const cross = `document.querySelector('header [value=quit]').getBoundingClientRect().toJSON()`;
+  const { x, y } = (await client.run(home.pageId, cross)) as Rect;
+  display.click(moved.x + x + 20, moved.y + y + 20);
   expect(await client.ended).toMatchObject({ code: 0, stderr: '' });
   await school.close();
 });
@@ -40,7 +43,7 @@ test.skipIf(!hasDisplay)('the client knows when a person minimises its window an
   await client.waitFor(() => display.activeWindow().width > 1000);
   const isSeen = (seen: boolean) => client.waitFor(async () => (await client.windows())[0].visible === seen);
   const window = display.inFront();
-  const { x, y, width } = display.activeWindow();
+  const { width } = display.activeWindow();
 
   // The second time too, which only a client can do that has seen the window come back.
   for (let turn = 0; turn < 2; turn++) {
@@ -50,7 +53,7 @@ test.skipIf(!hasDisplay)('the client knows when a person minimises its window an
     await isSeen(true);
   }
   await client.waitFor(() => display.activeWindow().width === width);
-  display.click(x + width - 84, y + 16);
+  display.minimize(window);
   await isSeen(false);
   // A second start shows the client again.
   await (

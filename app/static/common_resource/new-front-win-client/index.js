@@ -3,3 +3,5 @@ const name = localStorage.getItem('userName');
 if (name) document.getElementById('name').textContent = `${name}，`;
 
 document.getElementById('retry').addEventListener('click', () => window.KCefClient.invokeMethod('online', 'online'));
+document.getElementById('minimize').addEventListener('click', () => window.KCefClient.invokeMethod('Mini'));
+document.getElementById('quit').addEventListener('click', () => window.KCefClient.invokeMethod('ExitStudentInfo'));

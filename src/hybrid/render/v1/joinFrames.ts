@@ -6,8 +6,8 @@ declare global {
 }
 
 /**
- * Frames of the page's own site show the navigator of the frame around them and write to the console of the top frame.
- * Frames of other sites cannot reach these; the log of the pages has their lines all the same.
+ * Frames of the page's own origin show the navigator of the frame around them and write to the console of the top frame.
+ * Frames of other origins cannot reach these; the log of the pages has their lines all the same.
  */
 export function joinFrames(): void {
   if (window.top === window) {
@@ -20,6 +20,6 @@ export function joinFrames(): void {
     Object.defineProperty(window, 'navigator', { configurable: true, get: () => navigator });
     if (_console) window.console = _console;
   } catch {
-    // Another site's.
+    // Another origin's.
   }
 }

@@ -1,0 +1,103 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join, relative } from 'node:path';
+import { PNG } from 'pngjs';
+import { describe, expect, test } from 'vitest';
+import { type Client, startClient } from '@test/support/client';
+import { hasDisplay, openDisplay } from '@test/support/display';
+import { homeWindow, ownFolder, patience, schoolOfFile } from '@test/support/home';
+import { testFolder } from '@test/support/tracks';
+
+const school = await schoolOfFile();
+
+const toKeepFree = `getComputedStyle(document.documentElement).getPropertyValue('--window-buttons-width')`;
+
+describe.skipIf(!hasDisplay)('on a display', { timeout: 120_000 }, () => {
+  test.each([
+    ['no buttons of the browser lie over the page', '', true],
+    ['where the person’s own setting keeps them, the page is told their width', ':minimize,maximize,close', false],
+  ])('%s', async (_, layout, isFree) => {
+    const own = await testFolder();
+    await mkdir(join(own, 'gtk-3.0'));
+    await writeFile(join(own, 'gtk-3.0/settings.ini'), layout && `[Settings]\ngtk-decoration-layout=${layout}\n`);
+    const display = await openDisplay();
+    const env = { XDG_CONFIG_HOME: own, XDG_CURRENT_DESKTOP: '', WAYLAND_DISPLAY: '' };
+    const client = await startClient({ school, display: display.name, env });
+    const { pageId } = await homeWindow(client);
+    await client.waitFor(async () => (await client.run(pageId, 'innerWidth')) === 1070);
+    const kept = Number.parseInt((await client.run(pageId, toKeepFree)) as string);
+    expect(kept === 0).toBe(isFree);
+    const buttonsEnd = await client.run(pageId, `document.querySelector('header nav').getBoundingClientRect().right`);
+    expect(buttonsEnd).toBe(1070 - kept - 12);
+
+    // Once it moves the window, the header lies under the strip that the window is grabbed by.
+    await client.waitFor(() => {
+      const { x, y } = display.activeWindow();
+      display.drag(x + 300, y + 20, 0, 20);
+      return display.activeWindow().y > y;
+    }, patience);
+
+    // Each of the page's three buttons takes a real click, at the height of the browser's.
+    await client.run(
+      pageId,
+      `addEventListener('click', (event) => {
+        event.stopPropagation();
+        window.clicked = event.target.closest('button')?.value;
+      }, true)`,
+    );
+    // The window may still be on its way to its place.
+    const click = (left: number, top: number): void => {
+      const { x, y, width } = display.activeWindow();
+      if (width === 1078) display.click(x + left, y + top);
+    };
+    for (const [index, name] of ['quit', 'max', 'min'].entries()) {
+      await client.waitFor(async () => {
+        if ((await client.run(pageId, 'window.clicked')) === name) return true;
+        click(Number(buttonsEnd) - 36 * index - 4, 18);
+      });
+    }
+    if (isFree) return;
+    // The browser's own are there indeed.
+    click(1070 - 12, 16);
+    expect((await client.ended).code).toBe(0);
+  });
+
+  test('name and icon are those of the runtime file, and a change of them costs no cookies or page storage', async () => {
+    const display = await openDisplay();
+    const shows = async (client: Client, title: string, colour: string): Promise<number> => {
+      const { pageId } = await homeWindow(client);
+      await expect.poll(() => display.inTaskBar(), { timeout: patience }).toEqual({ title, group: 'korvani', colour });
+      return pageId;
+    };
+    const quit = async (client: Client, page: number): Promise<void> => {
+      await client.run(page, `void setTimeout(() => KCefClient.invokeMethod('ExitStudentInfo'))`);
+      expect(await client.ended).toMatchObject({ code: 0, stderr: '' });
+    };
+    const first = await startClient({ school, display: display.name });
+    const page = await shows(first, '柯瓦尼网校', '#12715b');
+    // Kept by the browser alone: the client saves the home page's local storage itself.
+    const keep = `document.cookie = 'kept=1; max-age=3600'; caches.open('kept').then(() => {})`;
+    await first.run(page, keep);
+    await quit(first, page);
+
+    const icon = join(await testFolder(), 'red.png');
+    const red = new PNG({ width: 100, height: 100 });
+    red.data.fill(Buffer.from('cc2200ff', 'hex'));
+    await writeFile(icon, PNG.sync.write(red));
+    const runtime = { appTitle: '新课堂', icon: relative('dist/client/static', icon) };
+    const second = await startClient({ school, display: display.name, dataDir: first.dataDir, runtime });
+    const again = await shows(second, '新课堂', '#cc2200');
+    expect(await second.run(again, 'document.cookie')).toContain('kept=1');
+    expect(await second.run(again, 'caches.keys()')).toEqual(['kept']);
+  });
+});
+
+test.each([
+  ['is missing', 'none.png'],
+  ['is no picture', 'assets/page.css'],
+])('a client whose icon %s starts all the same', async (_, icon) => {
+  const dataDir = await testFolder();
+  // A profile that has not been used.
+  await mkdir(join(ownFolder({ dataDir }), 'browser'), { recursive: true });
+  const client = await startClient({ school, dataDir, runtime: { icon } });
+  expect(await client.run((await homeWindow(client)).pageId, toKeepFree)).toBe('0px');
+});

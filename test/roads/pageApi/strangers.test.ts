@@ -1,0 +1,127 @@
+import { expect, test, vi } from 'vitest';
+import { startClient } from '@test/support/client';
+import { openWindow, schoolOfFile } from '@test/support/home';
+
+vi.setConfig({ testTimeout: 120_000 });
+
+const school = await schoolOfFile();
+
+/** The neighbour lies in the school's domain, and is not the school's. */
+const runtime = { schoolHosts: ['www.korvani.test', 'course.korvani.test', 'static.korvani.test'] };
+const neighbour = 'https://neighbour.korvani.test';
+
+/** Runs what the frame around it asks for; a failure is answered by its name. */
+const agent = `<body><script>
+  addEventListener('message', async ({ data, source }) => {
+    if (!data.code) return;
+    const answer = await (async () => eval(data.code))().catch((error) => error.name);
+    source.postMessage({ id: data.id, answer }, '*');
+  });
+  window.ask = (frame, code) => new Promise((done) => {
+    const id = Math.random();
+    addEventListener('message', ({ data }) => data.id === id && 'answer' in data && done(data.answer));
+    frame.postMessage({ id, code }, '*');
+  });
+  window.insert = (properties) => document.body.appendChild(Object.assign(document.createElement('iframe'), properties));
+  window.load = (properties) => new Promise((done) => {
+    insert({ ...properties, onload: ({ target }) => done(target.contentWindow) });
+  });
+</script>`;
+// With this header `document.domain` has its old effect.
+school.answer('/agent', { body: agent, headers: { 'origin-agent-cluster': '?0' } });
+const script = { 'content-type': 'text/javascript' };
+school.answer('/service.js', { headers: script, body: 'onmessage = ({ source }) => source.postMessage("running")' });
+school.answer('/worker.js', {
+  headers: script,
+  body: `const found = ['clientToHost', 'KCefClient'].filter((name) => name in self);
+    if ('serviceWorker' in navigator) found.push('serviceWorker');
+    self.postMessage?.(found);
+    self.onconnect = ({ ports }) => ports[0].postMessage(found);`,
+});
+
+const text = JSON.stringify;
+const within = (frame: string, code: string): string =>
+  `Promise.resolve(${frame}).then((frame) => ask(frame, ${text(code)}))`;
+
+/** A window with a page of the school, which frames the neighbour and a second host of the school. */
+async function openPage(): Promise<Record<'inTop' | 'inNeighbour', (code: string) => Promise<unknown>>> {
+  const client = await startClient({ school, runtime });
+  const { pageId } = await openWindow(client, school.url('course', '/agent'));
+  const inTop = (code: string): Promise<unknown> => client.run(pageId, code);
+  for (const src of [`${neighbour}/agent`, school.url('www', '/agent')]) {
+    await inTop(`load({ src: ${text(src)} }).then(() => {})`);
+  }
+  return { inTop, inNeighbour: (code) => inTop(within('frames[0]', code)) };
+}
+
+test('a host beside the school reaches none of its frames, which still speak to the client and read each other’s answers', async () => {
+  const { inTop, inNeighbour } = await openPage();
+  const reach = 'typeof top.KCefClient';
+  const roads = {
+    top: reach,
+    parent: 'typeof parent.KCefClient',
+    sibling: 'typeof parent.frames[1].KCefClient',
+    child: `load({ src: ${text(school.url('www', '/agent'))} }).then((frame) => typeof frame.KCefClient)`,
+    opener: `open('').eval('typeof opener.top.KCefClient')`,
+    address: `top.location = 'javascript:void 0'`,
+    blank: `insert().contentWindow.eval(${text(reach)})`,
+    srcdoc: within(`load({ srcdoc: ${text(agent)} })`, reach),
+    blob: within(`load({ src: URL.createObjectURL(new Blob([${text(agent)}], { type: 'text/html' })) })`, reach),
+    data: within(`load({ src: ${text(`data:text/html,${encodeURIComponent(agent)}`)} })`, reach),
+    'worker of the school': `new Worker(${text(school.url('www', '/worker.js'))}), 'made'`,
+    'shared worker of the school': `new SharedWorker(${text(school.url('www', '/worker.js'))}), 'made'`,
+  };
+  for (const [name, code] of Object.entries(roads)) expect.soft(await inNeighbour(code), name).toBe('SecurityError');
+  for (const port of [`new Worker('/worker.js')`, `new SharedWorker('/worker.js').port`]) {
+    expect(await inNeighbour(`new Promise((done) => (${port}.onmessage = ({ data }) => done(data)))`)).toEqual([]);
+  }
+
+  const relax = `document.domain = 'korvani.test'`;
+  await inTop(relax);
+  expect(await inNeighbour(`${relax}; ${reach}`)).toBe('SecurityError');
+
+  const answered = `new Promise((done) => {
+    KCefClient.addEventListener('ReisPC', () => done(true));
+    KCefClient.invokeMethod('isPC');
+  })`;
+  expect(await inTop(within('frames[1]', answered))).toBe(true);
+  const read = `fetch(${text(school.url('static', '/service.js'))}).then((answer) => answer.text())`;
+  expect(await inTop(within('frames[1]', read))).toContain('running');
+});
+
+test('only the school’s documents get service workers, and nobody ends the client with one', async () => {
+  const { inTop, inNeighbour } = await openPage();
+  const attempt = (container: string, script: string, scope: string): string =>
+    `${container}.register(${text(script)}, { scope: ${text(scope)} }).then(() => 'registered', () => 'refused')`;
+  const containers = [
+    'navigator.serviceWorker',
+    // Taken at once, before anything can have been done to the new frame.
+    'insert().contentWindow.navigator.serviceWorker',
+    `({ register: insert().contentWindow.ServiceWorkerContainer.prototype.register.bind(navigator.serviceWorker) })`,
+    `insert({ sandbox: 'allow-same-origin' }).contentWindow.navigator.serviceWorker`,
+  ];
+  const ofSchool = school.url('static', '/service.js');
+  const pairs = [
+    [ofSchool, `${neighbour}/`],
+    [`${neighbour}/service.js`, school.url('static')],
+    [ofSchool, school.url('static')],
+    [`${neighbour}/service.js`, `${neighbour}/`],
+  ];
+  const attempts = containers.flatMap((container) => pairs.map(([from, scope]) => attempt(container, from, scope)));
+  for (const code of attempts) expect(await inNeighbour(code), code).toBe('refused');
+
+  expect(await inTop(attempt('navigator.serviceWorker', ofSchool, '/'))).toBe('refused');
+  const running = `new Promise(async (done) => {
+    const { serviceWorker } = navigator;
+    serviceWorker.onmessage = ({ data }) => done(data);
+    await serviceWorker.register('/service.js');
+    (await serviceWorker.ready).active.postMessage('');
+  })`;
+  expect(await inTop(running)).toBe('running');
+
+  // The stranger as the window's own page.
+  await inTop(`location.href = '${neighbour}/agent'`);
+  await expect.poll(() => inTop('window.insert && origin'), { timeout: 15_000 }).toBe(neighbour);
+  for (const code of attempts) expect(await inTop(code), code).toBe('refused');
+  expect(await inTop('[opener, top === window, parent === window]')).toEqual([null, true, true]);
+});
