@@ -9,6 +9,7 @@ import type { Browser } from './browser/launch';
 import { Pipe } from './browser/pipe';
 import { serveShell } from './browser/shellServer';
 import { Messages } from './messages';
+import { Farewells } from './pages/farewells';
 import { Plugins } from './plugins';
 import { Remote } from './remote';
 import { Cookies } from './session/cookies';
@@ -57,6 +58,7 @@ export class BrowserHost implements Host {
   readonly windows: Windows = new Windows({
     pipe: this.pipe,
     targets: this.targets,
+    farewells: new Farewells(this.pipe, this.targets.documents, this.messages),
     userAgent: () => this.userAgent,
     fileUrl: (path, search) => this.session.fileUrl(path, search),
     pidOf: (page) => this.pageProcesses.pidOf(page),
@@ -105,8 +107,9 @@ export class BrowserHost implements Host {
     this.app.begin({
       closeWindows: () => {
         for (const window of this.windows.all()) window.close();
-        return this.windows.all().length === 0;
+        return this.windows.all().every((window) => window.isDestroyed());
       },
+      windowsGone: () => Promise.all(this.windows.all().map((window) => window.whenClosed())),
       closeBrowser: () => this.closeBrowser(),
     });
   }

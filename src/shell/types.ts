@@ -161,6 +161,7 @@ export interface PageEvents {
   'leave-fullscreen': [];
   /** A pop-up that the page asked for; it is always refused. */
   'popup-refused': [url: string];
+  /** It has had its say and is heard no more. */
   destroyed: [];
 }
 
@@ -270,11 +271,17 @@ export interface HostWindow extends Events<WindowEvents> {
   isVisible(): boolean;
   focus(): void;
   isFocused(): boolean;
-  /** Asks the "close" listeners and the page; nothing happens when one refuses. */
+  /** Asks the "close" listeners; nothing happens when one refuses. Otherwise as `destroy`. */
   close(): void;
-  /** Closes without asking. */
+  /**
+   * Closes without asking: the window is out of sight and destroyed at once. Its pages still get what was sent to them,
+   * then "beforeunload", "pagehide" and "unload", and all that they ask meanwhile is heard and answered, for three seconds
+   * at most. Then the window is "closed".
+   */
   destroy(): void;
   isDestroyed(): boolean;
+  /** Ends with "closed", or at once after it: nothing comes from the window's pages any more. */
+  whenClosed(): Promise<unknown>;
   bounds(): Rect;
   setBounds(bounds: Partial<Rect>): void;
   /** Width and height of the page's area. */
@@ -314,7 +321,7 @@ export interface HostView {
   follow(sides: { width?: boolean; height?: boolean }): void;
   /** From now on place and size keep their share of the window; new bounds are a new share. */
   keepShare(): void;
-  /** Ends the view's page. */
+  /** Ends the view's page, which has its say as that of a closing window has. */
   destroy(): void;
 }
 

@@ -36,6 +36,11 @@ export class Display {
   /** Id of the window in front, for `bringBack`. */
   inFront = (): string => this.xdotool('getactivewindow');
 
+  /** Keys held together, "alt+F4", for the window in front. */
+  press(keys: string): void {
+    this.xdotool('key', keys);
+  }
+
   click(x: number, y: number): void {
     this.xdotool('mousemove', x, y, 'click', 1);
   }

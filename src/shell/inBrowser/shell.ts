@@ -43,12 +43,14 @@ interface Entry {
   strips: HTMLElement[];
   /** The browser has made the frame: its blank page has loaded. */
   made: Promise<void>;
+  /** Its page ends: nobody is asked anything for it any more. */
+  isLeaving?: true;
 }
 
 const entries = new Map<string, Entry>();
 /** Frames that the browser is making at this moment. */
 const unmade = new Set<Promise<void>>();
-const dialogs = new Map<number, FrameDialog>();
+const dialogs = new Map<number, { name: string; event: FrameDialog }>();
 let lastDialog = 0;
 
 const tell = (what: string, ...details: unknown[]): void =>
@@ -86,8 +88,9 @@ function watch(name: string, frame: ControlledFrame, hosts: string[]): void {
   });
   frame.addEventListener('dialog', (event) => {
     event.preventDefault();
+    if (entries.get(name)?.isLeaving) return event.dialog.cancel();
     const id = ++lastDialog;
-    dialogs.set(id, event);
+    dialogs.set(id, { name, event });
     tell('dialog', name, id, event.messageType, event.messageText);
   });
   frame.addEventListener('unresponsive', () => tell('unresponsive', name));
@@ -114,6 +117,13 @@ const shell = {
     box.append(frame);
     document.body.append(box);
     focusPage();
+  },
+  /** The frame's page is about to end; one that waits for the answer to a question goes on. */
+  leave(name: string): void {
+    const leaving = entries.get(name);
+    if (!leaving) return;
+    leaving.isLeaving = true;
+    for (const [id, dialog] of dialogs) if (dialog.name === name) shell.answerDialog(id, false, '');
   },
   /** The browser dies of a frame that goes while it is being made: such a one is out of sight until then. */
   remove(name: string): void {
@@ -162,7 +172,7 @@ const shell = {
   zoom: (name: string, factor: number) => entry(name).frame.setZoom(factor),
   mute: (name: string, muted: boolean) => entry(name).frame.setAudioMuted(muted),
   answerDialog(id: number, accepted: boolean, text: string): void {
-    const event = dialogs.get(id);
+    const event = dialogs.get(id)?.event;
     dialogs.delete(id);
     if (accepted) event?.dialog.ok(text);
     else event?.dialog.cancel();

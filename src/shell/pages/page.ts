@@ -9,11 +9,13 @@ import type { Window } from '../windows/window';
 import { bootstrapText } from './bootstrap';
 import { consoleLine, exceptionLine } from './console';
 import { failureCode } from './failures';
+import type { Farewells } from './farewells';
 import { Styles } from './styles';
 
 export interface PageServices {
   pipe: Pipe;
   targets: Targets;
+  farewells: Farewells;
   /** The address that pages are given for a local file. */
   fileUrl(path: string, search?: string): string;
   /** What the browser says of itself unless a page is told otherwise. */
@@ -214,12 +216,15 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     if (document) documents.tell(document, ['message', channel, args]);
   }
 
-  destroy(): void {
+  /** For callers the page is gone at once; until this ends it still gets messages and is heard. */
+  async destroy(): Promise<void> {
     if (this.gone) return;
+    const hasSay = this.isUsable();
     this.gone = true;
+    this.markReady();
+    if (hasSay) await this.services.farewells.hear(this);
     this.loading = false;
     this.services.targets.drop(this);
-    this.markReady();
     this.emit('destroyed');
   }
 

@@ -32,6 +32,9 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   /** Every view whose page lives; those in `order` are in sight, the lowest first. */
   private readonly living = new Set<View>();
   private order: View[] = [];
+  /** Ends of the pages that still have their say. */
+  private readonly leaving = new Set<Promise<void>>();
+  private readonly closed = this.next('closed');
   private document: ShellDocument | null = null;
   private readonly work: Promise<void>;
   private restack = false;
@@ -65,7 +68,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     const document = await this.services.documents.open((window) => this.placement.begin(window));
     this.document = document;
     this.services.opened(this, document);
-    if (this.gone) return this.leave(document);
+    if (this.gone) return this.giveBack(document);
     const { title, backgroundColor } = this.options;
     await Promise.all([
       document.call('title', title ?? ''),
@@ -148,8 +151,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   removeView(view: View): void {
     if (!this.living.delete(view)) return;
     this.order = this.order.filter((other) => other !== view);
-    view.page.destroy();
-    this.shell('remove', view.page.name);
+    this.endPage(view.page);
     this.stack();
   }
 
@@ -165,35 +167,47 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   // --- closing ---------------------------------------------------------------------------------------------------------
 
+  /** The window's own cross comes here too. */
   close(): void {
-    if (!this.gone && this.mayClose()) this.destroy();
-  }
-
-  /** Asks the listeners; the window's own cross asks here too. */
-  mayClose(): boolean {
+    if (this.gone) return;
     let refused = false;
     this.emit('close', { preventDefault: () => (refused = true) });
-    return !refused;
+    if (!refused) this.destroy();
   }
 
   destroy(): void {
     if (this.gone) return;
     this.gone = true;
-    if (this.document) void this.leave(this.document);
-    for (const view of this.living) view.page.destroy();
-    this.page.destroy();
+    this.placement.set({ visible: false });
+    for (const page of this.allPages()) this.endPage(page);
     this.living.clear();
     this.order = [];
-    this.services.closed(this);
-    this.emit('closed');
+    const { document } = this;
+    void Promise.all(this.leaving).finally(() => {
+      if (document) void this.giveBack(document);
+      this.services.closed(this);
+      this.emit('closed');
+    });
+  }
+
+  /** The frame stays, out of sight, until its page has had its say. */
+  private endPage(page: Page): void {
+    // A document that has gone has taken the frame with it.
+    const tell = (name: 'leave' | 'remove'): void => void this.document?.call(name, page.name).catch(() => {});
+    tell('leave');
+    const end = page.destroy().finally(() => {
+      tell('remove');
+      this.leaving.delete(end);
+    });
+    this.leaving.add(end);
   }
 
   /** Out of sight, the document waits for another window. */
-  private async leave(document: ShellDocument): Promise<void> {
-    this.placement.set({ visible: false });
-    await this.services.documents.giveBack(document, () => this.placement.letGo());
+  private giveBack(document: ShellDocument): Promise<void> {
+    return this.services.documents.giveBack(document, () => this.placement.letGo());
   }
 
+  whenClosed = (): Promise<unknown> => this.closed;
   isDestroyed = (): boolean => this.gone;
 
   // --- place and state -------------------------------------------------------------------------------------------------

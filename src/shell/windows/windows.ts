@@ -42,15 +42,15 @@ export class Windows implements HostWindows {
       const window = name === 'shellToHost' ? this.shells.get(session)?.window : undefined;
       if (window) this.hear(window, JSON.parse(payload) as ShellNotice);
     });
-    // Every way of closing a window asks here: the answer is that of the client's listeners.
+    // The browser asks before it closes a window. While that has pages it may not: the client closes it, in its order.
     pipe.on('Page.javascriptDialogOpening', ({ type }, session) => {
       const shell = this.shells.get(session);
       if (!shell || type !== 'beforeunload') return;
       const { window, document } = shell;
-      const accept = window.isDestroyed() || window.mayClose();
-      document.isClosing ||= accept;
+      const accept = !this.open.has(window.id);
       pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
-      if (accept) window.destroy();
+      window.close();
+      document.isUnwanted ||= window.isDestroyed();
     });
     pipe.on('Target.detachedFromTarget', ({ sessionId }) => this.shells.delete(sessionId));
   }
