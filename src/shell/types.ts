@@ -157,6 +157,7 @@ export interface PageEvents {
   'plugin-crashed': [name: string, version: string];
   unresponsive: [];
   responsive: [];
+  /** HTML full screen: for documents of the page's `hosts`, while the page is in sight. */
   'enter-fullscreen': [];
   'leave-fullscreen': [];
   /** A pop-up that the page asked for; it is always refused. */
@@ -191,6 +192,7 @@ export interface HostPage extends Events<PageEvents> {
   run(code: string, options?: { userGesture?: boolean }): Promise<unknown>;
   insertStyle(css: string): Promise<string>;
   removeStyle(key: string): Promise<void>;
+  /** Of a page that is out of sight too, which stays so. Rejects when the page gives none. */
   capture(options?: CaptureOptions): Promise<Buffer>;
   setUserAgent(userAgent: string): void;
   userAgent(): string;
@@ -288,12 +290,14 @@ export interface HostWindow extends Events<WindowEvents> {
   contentSize(): [width: number, height: number];
   center(): void;
   maximize(): void;
+  /** Back to its own size, from the full screen too. */
   unmaximize(): void;
   isMaximized(): boolean;
   minimize(): void;
   isMinimized(): boolean;
   restore(): void;
   setFullScreen(on: boolean): void;
+  /** Also while one of its pages is in HTML full screen. */
   isFullScreen(): boolean;
   setMinimumSize(width: number, height: number): void;
   setMaximumSize(width: number, height: number): void;

@@ -1,11 +1,14 @@
 // The document of each window: it holds the window's page and the views above it as frames, each with a process of its
 // own, and does what only this document can do for them. The client calls `shell` by name and hears `shellToHost`.
 import { askInWindow, findInBox, pickInWindow } from './dialogBox';
-import { isEntitled } from './protocol';
+import { FULL_SCREEN_EVENTS, isEntitled } from './protocol';
 import type { DragRegion } from './protocol';
 
 interface FrameRequest extends Event {
-  url: string;
+  /** Who asks: a request for full screen names the origin, all others the address. */
+  url?: string;
+  origin: string;
+  permission: string;
   request: { allow(): void; deny(): void };
 }
 interface FrameDialog extends Event {
@@ -45,6 +48,8 @@ interface Entry {
   made: Promise<void>;
   /** Its page ends: nobody is asked anything for it any more. */
   isLeaving?: true;
+  /** How many pictures of it are being taken. */
+  pictures: number;
 }
 
 const entries = new Map<string, Entry>();
@@ -77,9 +82,27 @@ function focusPage(): void {
   if (document.activeElement === document.body) ground?.frame.focus();
 }
 
+/** A hidden frame draws nothing, nor does a wholly clear one: for a picture it is there too faintly to change a pixel. */
+function drawUnseen({ box, frame, pictures }: Entry): void {
+  const isUnseen = pictures > 0 && box.style.visibility === 'hidden';
+  frame.style.visibility = isUnseen ? 'visible' : '';
+  frame.style.opacity = isUnseen ? '0.001' : '';
+  frame.style.pointerEvents = isUnseen ? 'none' : '';
+}
+
+function isInSight(name: string): boolean {
+  const found = entries.get(name);
+  return found !== undefined && !found.isLeaving && found.box.style.visibility === 'visible' && !document.hidden;
+}
+
+/** Name of the frame whose page is in full screen, "" for none. */
+const inFullScreen = (): string =>
+  [...entries].find(([, { frame }]) => frame === document.fullscreenElement)?.[0] ?? '';
+
 function watch(name: string, frame: ControlledFrame, hosts: string[]): void {
   frame.addEventListener('permissionrequest', (event) => {
-    if (isEntitled(event.url, hosts)) event.request.allow();
+    const isFitting = event.permission !== 'fullscreen' || isInSight(name);
+    if (isFitting && isEntitled(event.url ?? event.origin, hosts)) event.request.allow();
     else event.request.deny();
   });
   frame.addEventListener('newwindow', (event) => {
@@ -113,7 +136,7 @@ const shell = {
     const made = new Promise<void>((done) => frame.addEventListener('loadstop', () => done()));
     unmade.add(made);
     void made.then(() => unmade.delete(made));
-    entries.set(name, { box, frame, strips: [], made });
+    entries.set(name, { box, frame, strips: [], made, pictures: 0 });
     box.append(frame);
     document.body.append(box);
     focusPage();
@@ -123,6 +146,7 @@ const shell = {
     const leaving = entries.get(name);
     if (!leaving) return;
     leaving.isLeaving = true;
+    shell.endFullScreen(name);
     for (const [id, dialog] of dialogs) if (dialog.name === name) shell.answerDialog(id, false, '');
   },
   /** The browser dies of a frame that goes while it is being made: such a one is out of sight until then. */
@@ -151,7 +175,20 @@ const shell = {
       const level = names.indexOf(name);
       box.style.visibility = level < 0 ? 'hidden' : 'visible';
       if (level >= 0) box.style.zIndex = String(level);
+      else shell.endFullScreen(name);
     }
+    entries.forEach(drawUnseen);
+  },
+  endFullScreen(name: string): void {
+    // It may be on its way out already.
+    if (name === inFullScreen()) document.exitFullscreen().catch(() => {});
+  },
+  /** A picture of the frame is being taken, or that has ended. */
+  draw(name: string, begins: boolean): void {
+    const drawn = entries.get(name);
+    if (!drawn) return;
+    drawn.pictures += begins ? 1 : -1;
+    drawUnseen(drawn);
   },
   /** Strips over the places where the page can be grabbed; what is not to be grabbed lies over them as a hole. */
   drag(name: string, regions: DragRegion[]): void {
@@ -198,6 +235,6 @@ addEventListener('focus', () => {
 });
 addEventListener('blur', () => tell('blur'));
 document.addEventListener('visibilitychange', () => tell('visibility'));
-document.addEventListener('fullscreenchange', () => tell('fullscreen', document.fullscreenElement !== null));
+for (const name of FULL_SCREEN_EVENTS) document.addEventListener(name, () => tell('fullscreen', inFullScreen()));
 // Every way of closing the window asks here first; the client answers.
 addEventListener('beforeunload', (event) => event.preventDefault());

@@ -5,6 +5,7 @@ import { Emitter } from '../events';
 import type { DragRegion } from '../inBrowser/protocol';
 import type { Targets } from '../targets';
 import type { CaptureOptions, ConsoleLine, HostPage, PageEvents, PageOptions } from '../types';
+import { takePicture } from '../windows/pictures';
 import type { Window } from '../windows/window';
 import { bootstrapText } from './bootstrap';
 import { consoleLine, exceptionLine } from './console';
@@ -159,15 +160,13 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   insertStyle = (css: string): Promise<string> => this.styles.insert(css);
   removeStyle = (key: string): Promise<void> => this.styles.remove(key);
 
-  async capture({ rect, type = 'png', quality }: CaptureOptions = {}): Promise<Buffer> {
+  async capture(options: CaptureOptions = {}): Promise<Buffer> {
     await this.ready;
-    if (this.gone) throw new Error('the page is gone');
-    const { data } = await this.services.pipe.send(
-      'Page.captureScreenshot',
-      { format: type, quality, clip: rect && { ...rect, scale: 1 } },
-      this.session,
+    if (!this.isUsable()) throw new Error('the page is gone');
+    this.window.shell('draw', this.name, true);
+    return takePicture(this.services.pipe, this.window, this.session, options).finally(() =>
+      this.window.shell('draw', this.name, false),
     );
-    return Buffer.from(data, 'base64');
   }
 
   setUserAgent(userAgent: string): void {

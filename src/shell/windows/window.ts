@@ -4,6 +4,7 @@ import type { Shell } from '../inBrowser/shell';
 import { Page } from '../pages/page';
 import type { PageServices } from '../pages/page';
 import type { HostView, HostWindow, PageOptions, Rect, WindowEvents, WindowOptions } from '../types';
+import { PageFullScreen } from './pageFullScreen';
 import { Placement } from './placement';
 import type { ShellDocument } from './shellDocument';
 import type { ShellDocuments } from './shellDocuments';
@@ -27,6 +28,7 @@ let lastId = 0;
 export class Window extends Emitter<WindowEvents> implements HostWindow {
   readonly id = ++lastId;
   readonly page: Page;
+  readonly pageFullScreen: PageFullScreen;
   private readonly placement: Placement;
   private readonly options: WindowOptions;
   /** Every view whose page lives; those in `order` are in sight, the lowest first. */
@@ -53,9 +55,11 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
       () => services.workArea(),
       (change) => {
         if (change === 'resize') for (const view of this.living) view.windowResized();
+        if (change === 'minimize') this.pageFullScreen.set();
         this.emit(change);
       },
     );
+    this.pageFullScreen = new PageFullScreen(this.placement);
     this.page = new Page(this, services, options.page ?? {}, true);
     this.page.on('load-stopped', () => this.painted(this.page));
     this.work = this.open();
@@ -178,6 +182,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   destroy(): void {
     if (this.gone) return;
     this.gone = true;
+    this.pageFullScreen.set();
     this.placement.set({ visible: false });
     for (const page of this.allPages()) this.endPage(page);
     this.living.clear();
@@ -222,6 +227,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   hide(): void {
     if (!this.placement.visible) return;
+    this.pageFullScreen.set();
     this.placement.set({ visible: false });
     this.emit('hide');
   }
@@ -241,16 +247,24 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   contentSize = (): [number, number] => this.placement.contentSize();
   isMaximized = (): boolean => this.placement.maximized;
   isMinimized = (): boolean => this.placement.minimized;
-  isFullScreen = (): boolean => this.placement.fullscreen;
+  isFullScreen = (): boolean => this.placement.isFullScreen();
   title = (): string => this.options.title ?? '';
   state = (): Readonly<WindowOptions> => ({ ...this.options, ...this.bounds(), show: this.isVisible() });
 
   setBounds = (bounds: Partial<Rect>): void => this.placement.setBounds(bounds);
   center = (): void => this.placement.center();
   maximize = (): void => this.placement.set({ maximized: true, minimized: false });
-  unmaximize = (): void => this.placement.set({ maximized: false });
   minimize = (): void => this.placement.set({ minimized: true });
-  setFullScreen = (on: boolean): void => this.placement.set({ fullscreen: on });
+
+  unmaximize(): void {
+    this.setFullScreen(false);
+    this.placement.set({ maximized: false });
+  }
+
+  setFullScreen(on: boolean): void {
+    if (!on) this.pageFullScreen.set();
+    this.placement.set({ fullscreen: on });
+  }
 
   restore(): void {
     if (this.placement.minimized) this.placement.set({ minimized: false });

@@ -13,7 +13,7 @@ type ShellNotice =
   | ['popup', page: string, url: string]
   | ['dialog', page: string, id: number, type: 'alert' | 'confirm' | 'prompt', text: string]
   | ['unresponsive' | 'responsive', page: string]
-  | ['fullscreen', on: boolean];
+  | ['fullscreen', page: string];
 
 export interface WindowsParts extends Omit<WindowServices, 'opened' | 'focused' | 'isFocused' | 'closed'> {
   pipe: Pipe;
@@ -117,7 +117,7 @@ export class Windows implements HostWindows {
           .then((accepted) => window.shell('answerDialog', id, accepted, ''));
       }
       case 'fullscreen':
-        return void window.page.emit(notice[1] ? 'enter-fullscreen' : 'leave-fullscreen');
+        return window.pageFullScreen.set(window.pageNamed(notice[1]));
     }
   }
 }

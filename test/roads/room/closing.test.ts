@@ -15,13 +15,13 @@ const school = await schoolOfFile();
 const LAST_EVENTS = ['beforeunload', 'pagehide', 'unload'];
 const ALL = ['beforeBwClose', 'closeClassWindow', ...LAST_EVENTS];
 
-/** Counts each moment in the store, which it has to read for that, and notes it in its own storage. */
+/** Counts each moment in the store, which it has to read for that, and in its own storage. */
 const saving = (name: string): string => `
   const save = (moment) => {
     const { localData } = window.ZI2Dodeve ?? KCefClient;
     const key = ${name} + '-' + moment;
     localData.set(key, (localData.get(key) ?? 0) + 1);
-    localStorage.setItem(key, 'saved');
+    localStorage.setItem(key, Number(localStorage.getItem(key)) + 1);
   };
   for (const moment of ${JSON.stringify(LAST_EVENTS)}) addEventListener(moment, () => save(moment));`;
 
@@ -84,7 +84,8 @@ test('a class that gives way to the next saves first, and its exit does not end 
   await pupil.ask(room, `invokeMethod.goClassRoom(${JSON.stringify(option)})`);
   const next = await pupil.inRoom('second');
   await expectSaved(pupil.client, 'first');
-  expect(await pupil.client.run(next.pageId, `localStorage['first-unload']`)).toBe('saved');
+  const counts = `${JSON.stringify(LAST_EVENTS)}.map((moment) => localStorage['first-' + moment])`;
+  expect(await pupil.client.run(next.pageId, counts)).toEqual(['1', '1', '1']);
   expect(await savedBy(pupil.client, 'second')).toEqual([]);
   expect(seenHome()).toBe(false);
 });
@@ -100,7 +101,7 @@ test('when the client quits, the class and the home page save; the next start fi
   expect(await savedBy(client, 'home')).toEqual(LAST_EVENTS);
 
   const later = await startClient({ school, dataDir: client.dataDir });
-  expect(await later.run((await homeWindow(later)).pageId, `localStorage['home-unload']`)).toBe('saved');
+  expect(await later.run((await homeWindow(later)).pageId, `localStorage['home-unload']`)).toBe('1');
 });
 
 test('a page of the first generation saves and leaves its class as its window closes', async () => {
