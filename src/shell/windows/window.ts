@@ -4,6 +4,7 @@ import type { Shell } from '../inBrowser/shell';
 import { Page } from '../pages/page';
 import type { PageServices } from '../pages/page';
 import type { HostView, HostWindow, PageOptions, Rect, WindowEvents, WindowOptions } from '../types';
+import { LeavingPages } from './leavingPages';
 import { PageFullScreen } from './pageFullScreen';
 import { Placement } from './placement';
 import type { ShellDocument } from './shellDocument';
@@ -34,8 +35,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   /** Every view whose page lives; those in `order` are in sight, the lowest first. */
   private readonly living = new Set<View>();
   private order: View[] = [];
-  /** Ends of the pages that still have their say. */
-  private readonly leaving = new Set<Promise<void>>();
+  private readonly leaving = new LeavingPages();
   private readonly closed = this.next('closed');
   private document: ShellDocument | null = null;
   private readonly work: Promise<void>;
@@ -155,7 +155,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   removeView(view: View): void {
     if (!this.living.delete(view)) return;
     this.order = this.order.filter((other) => other !== view);
-    this.endPage(view.page);
+    this.leaving.add(view.page, this.document);
     this.stack();
   }
 
@@ -184,27 +184,15 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.gone = true;
     this.pageFullScreen.set();
     this.placement.set({ visible: false });
-    for (const page of this.allPages()) this.endPage(page);
+    const { document } = this;
+    for (const page of this.allPages()) this.leaving.add(page, document);
     this.living.clear();
     this.order = [];
-    const { document } = this;
-    void Promise.all(this.leaving).finally(() => {
+    void this.leaving.allGone().finally(() => {
       if (document) void this.giveBack(document);
       this.services.closed(this);
       this.emit('closed');
     });
-  }
-
-  /** The frame stays, out of sight, until its page has had its say. */
-  private endPage(page: Page): void {
-    // A document that has gone has taken the frame with it.
-    const tell = (name: 'leave' | 'remove'): void => void this.document?.call(name, page.name).catch(() => {});
-    tell('leave');
-    const end = page.destroy().finally(() => {
-      tell('remove');
-      this.leaving.delete(end);
-    });
-    this.leaving.add(end);
   }
 
   /** Out of sight, the document waits for another window. */

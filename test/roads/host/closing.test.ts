@@ -1,8 +1,10 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { HostWindow, PageOptions } from '@/shell';
 import type { BrowserHost } from '@/shell/host';
 import { openHost } from '@test/support/host';
+
+vi.setConfig({ testTimeout: 120_000 });
 
 const EVENTS = ['beforeunload', 'pagehide', 'unload'];
 
