@@ -44,15 +44,25 @@ export class Farewells {
   /** Ends when the page has nothing more to ask, or no more time. Never fails. */
   async hear(page: Page): Promise<void> {
     const documents = this.documents.ofPage(page).filter((document) => this.documents.isEntitled(document));
-    if (documents.some(({ frameId }) => this.waiting.has(frameId))) {
-      this.pipe.tell('Page.stopLoading', undefined, page.session);
-    }
+    const stay = (): void => {
+      if (documents.some(({ frameId }) => this.waiting.has(frameId)))
+        this.pipe.tell('Page.stopLoading', undefined, page.session);
+    };
+    const listeners = [
+      this.pipe.on('Page.frameStartedNavigating', stay),
+      // A page that crashes now would leave its commands unanswered.
+      this.pipe.on('Target.targetCrashed', ({ targetId }) => {
+        if (targetId === page.targetId) for (const { session } of documents) this.pipe.endSession(session);
+      }),
+    ];
+    stay();
     const noMoreAnswers = pause(ANSWERS_MS, true, { ref: false });
     await Promise.race([
       // Each by itself: one that hangs takes nobody's turn, and one that has gone meanwhile has had its say.
       Promise.allSettled(documents.map((document) => this.hearDocument(document, noMoreAnswers))),
       pause(LONGEST_MS, undefined, { ref: false }),
     ]);
+    for (const off of listeners) off();
     this.waiting.delete(page.targetId);
   }
 

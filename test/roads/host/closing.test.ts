@@ -119,6 +119,7 @@ test.each<[string, prepare: (host: BrowserHost, window: HostWindow) => Promise<u
     },
     [],
   ],
+  ['crashes at that moment', async (host, window) => host.remote.crash(host.remote.page(window.page.id)), []],
   [
     'waits for the answer to its question',
     async (host, window) => {
@@ -131,9 +132,17 @@ test.each<[string, prepare: (host: BrowserHost, window: HostWindow) => Promise<u
     'waits for a next document that never comes',
     (host, window) =>
       new Promise((asked) => {
-        host.session.onRequest(() => new Promise(() => asked(undefined)));
-        void window.page.run(`location.href = '/silent'`);
+        host.session.onRequest(({ url }) => new Promise(() => url.endsWith('/silent') && asked(url)));
+        window.page.run(`location.href = '/silent'`).catch(() => {});
       }),
+    all('/page'),
+  ],
+  [
+    'sets out for a document that never comes',
+    (host, window) => {
+      host.session.onRequest(() => new Promise(() => {}));
+      return window.page.run(atClose(`location.href = '/silent'`));
+    },
     all('/page'),
   ],
 ])('a window whose page %s closes at once', async (_, prepare, wanted) => {
