@@ -58,6 +58,10 @@ export class Documents {
     return frameId === undefined ? undefined : this.byFrame.get(frameId);
   }
 
+  ofPage(page: Page): PageDocument[] {
+    return [...this.byFrame.values()].filter((document) => document.page === page);
+  }
+
   isEntitled(document: PageDocument): boolean {
     return isEntitled(document.origin, document.page.hosts);
   }

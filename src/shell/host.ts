@@ -9,6 +9,7 @@ import { Pipe } from './browser/pipe';
 import { lookOf, serveShell } from './browser/shellServer';
 import { removeWindowButtons } from './browser/windowButtons';
 import { Messages } from './messages';
+import { Farewells } from './pages/farewells';
 import { Plugins } from './plugins';
 import { Remote } from './remote';
 import { Cookies } from './session/cookies';
@@ -58,6 +59,7 @@ export class BrowserHost implements Host {
   readonly windows: Windows = new Windows({
     pipe: this.pipe,
     targets: this.targets,
+    farewells: new Farewells(this.pipe, this.targets.documents, this.messages),
     userAgent: () => this.userAgent,
     buttonsWidth: () => this.buttonsWidth,
     fileUrl: (path, search) => this.session.fileUrl(path, search),
@@ -107,8 +109,9 @@ export class BrowserHost implements Host {
     this.app.begin({
       closeWindows: () => {
         for (const window of this.windows.all()) window.close();
-        return this.windows.all().length === 0;
+        return this.windows.all().every((window) => window.isDestroyed());
       },
+      windowsGone: () => Promise.all(this.windows.all().map((window) => window.whenClosed())),
       closeBrowser: () => this.closeBrowser(),
     });
   }

@@ -21,6 +21,7 @@ export class Messages implements HostMessages {
   /** Answers that a standing page picks up, by the number it made up for them. */
   private readonly answers = new Map<string, { frameId: string; text: Promise<string> }>();
   private readonly comers = new Map<string, () => void>();
+  private readonly watched = new WeakMap<PageDocument, Promise<void>[]>();
 
   constructor(
     pipe: Pipe,
@@ -49,6 +50,13 @@ export class Messages implements HostMessages {
 
   handleSync(channel: string, handler: Handler): Unsubscribe {
     return register(this.syncHandlers, channel, handler);
+  }
+
+  /** A list that gets each request which the document makes from now on; an entry ends when its answer is on the way. */
+  requestsOf(document: PageDocument): Promise<void>[] {
+    const requests: Promise<void>[] = [];
+    this.watched.set(document, requests);
+    return requests;
   }
 
   /** The answer for a page that stands still until it has it; null for a number that the frame did not make. */
@@ -84,10 +92,11 @@ export class Messages implements HostMessages {
         const [, id, channel, args] = message;
         const answer = (ok: boolean, value: unknown): void =>
           this.targets.documents.tell(document, ['answer', id, ok, value]);
-        void this.call(this.handlers, channel, sender, args)
+        const answered = this.call(this.handlers, channel, sender, args)
           .then(([ok, value]) => answer(ok, value))
           // An answer that cannot travel is the handler's fault; the page hears of it.
           .catch((error: Error) => answer(false, error));
+        this.watched.get(document)?.push(answered);
         return;
       }
       case 'sync': {
@@ -104,6 +113,8 @@ export class Messages implements HostMessages {
         return void document.page.emit('script-error', message[1], message[2]);
       case 'drag':
         return document.page.window.drag(document.page, message[1]);
+      case 'left-fullscreen':
+        return document.page.window.pageFullScreen.left(document.page);
       case 'keys':
         return this.keysPressed(message[1]);
     }

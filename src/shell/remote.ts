@@ -2,6 +2,7 @@ import type { Pipe } from './browser/pipe';
 import { consoleLine, exceptionLine } from './pages/console';
 import type { Page } from './pages/page';
 import type { ConsoleLine, HostWindow, Rect } from './types';
+import { takePicture } from './windows/pictures';
 import type { Window } from './windows/window';
 import type { Windows } from './windows/windows';
 
@@ -56,9 +57,7 @@ export class Remote {
   /** The window as it is seen, with all views in it. */
   async picture(window: HostWindow, rect?: Rect): Promise<Buffer> {
     const session = await (window as Window).shellSession();
-    const clip = rect && { ...rect, scale: 1 };
-    const { data } = await this.pipe.send('Page.captureScreenshot', { format: 'png', clip }, session);
-    return Buffer.from(data, 'base64');
+    return takePicture(this.pipe, window as Window, session, { rect });
   }
 
   /** What the window's own cross does. */
@@ -108,6 +107,8 @@ export class Remote {
           key,
           code: codeOf(key),
           windowsVirtualKeyCode: virtualKeys[key] ?? key.toUpperCase().charCodeAt(0),
+          // With the system's code the browser sees the key before the page does, and leaves the full screen by it.
+          ...(key === 'Escape' && { nativeVirtualKeyCode: virtualKeys[key] }),
           ...(type === 'char' && { text: key === 'Enter' ? '\r' : key }),
         },
         page.session,

@@ -169,10 +169,12 @@ export interface PageEvents {
   'plugin-crashed': [name: string, version: string];
   unresponsive: [];
   responsive: [];
+  /** HTML full screen: for documents of the page's `hosts`, while the page is in sight. */
   'enter-fullscreen': [];
   'leave-fullscreen': [];
   /** A pop-up that the page asked for; it is always refused. */
   'popup-refused': [url: string];
+  /** It has had its say and is heard no more. */
   destroyed: [];
 }
 
@@ -203,6 +205,7 @@ export interface HostPage extends Events<PageEvents> {
   run(code: string, options?: { userGesture?: boolean }): Promise<unknown>;
   insertStyle(css: string): Promise<string>;
   removeStyle(key: string): Promise<void>;
+  /** Of a page that is out of sight too, which stays so. Rejects when the page gives none. */
   capture(options?: CaptureOptions): Promise<Buffer>;
   setUserAgent(userAgent: string): void;
   userAgent(): string;
@@ -283,23 +286,31 @@ export interface HostWindow extends Events<WindowEvents> {
   isVisible(): boolean;
   focus(): void;
   isFocused(): boolean;
-  /** Asks the "close" listeners and the page; nothing happens when one refuses. */
+  /** Asks the "close" listeners; nothing happens when one refuses. Otherwise as `destroy`. */
   close(): void;
-  /** Closes without asking. */
+  /**
+   * Closes without asking: the window is out of sight and destroyed at once. Its pages still get what was sent to them,
+   * then "beforeunload", "pagehide" and "unload", and all that they ask meanwhile is heard and answered, for three seconds
+   * at most. Then the window is "closed".
+   */
   destroy(): void;
   isDestroyed(): boolean;
+  /** Ends with "closed", or at once after it: nothing comes from the window's pages any more. */
+  whenClosed(): Promise<unknown>;
   bounds(): Rect;
   setBounds(bounds: Partial<Rect>): void;
   /** Width and height of the page's area. */
   contentSize(): [width: number, height: number];
   center(): void;
   maximize(): void;
+  /** Back to its own size, from the full screen too. */
   unmaximize(): void;
   isMaximized(): boolean;
   minimize(): void;
   isMinimized(): boolean;
   restore(): void;
   setFullScreen(on: boolean): void;
+  /** Also while one of its pages is in HTML full screen. */
   isFullScreen(): boolean;
   setMinimumSize(width: number, height: number): void;
   setMaximumSize(width: number, height: number): void;
@@ -327,7 +338,7 @@ export interface HostView {
   follow(sides: { width?: boolean; height?: boolean }): void;
   /** From now on place and size keep their share of the window; new bounds are a new share. */
   keepShare(): void;
-  /** Ends the view's page. */
+  /** Ends the view's page, which has its say as that of a closing window has. */
   destroy(): void;
 }
 

@@ -43,8 +43,10 @@ export interface Commands {
   awake: { args: Record<never, never>; answer: number[] };
   /** Ends the process of a page. */
   crash: { args: { page: number }; answer: unknown };
-  /** Closes a window, as its own cross does. */
+  /** The main process closes a window. */
   close: { args: { window: number }; answer: unknown };
+  /** The browser is asked to close a window, as by its own cross. */
+  cross: { args: { window: number }; answer: unknown };
   /** What the system was asked to open. */
   asked: { args: Record<never, never>; answer: Asked[] };
   /** The main process writes these values, then answers the one that is asked for. */

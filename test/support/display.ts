@@ -54,6 +54,11 @@ export class Display {
     this.xdotool('windowminimize', window);
   }
 
+  /** Keys held together, "alt+F4", for the window in front. */
+  press(keys: string): void {
+    this.xdotool('key', keys);
+  }
+
   click(x: number, y: number): void {
     this.xdotool('mousemove', x, y, 'click', 1);
   }

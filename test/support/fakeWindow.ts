@@ -41,6 +41,7 @@ export class FakeWindow extends Emitter<WindowEvents> {
 
   views = () => this.order;
   isDestroyed = () => this.gone;
+  whenClosed = async () => {};
   contentSize = () => this.size;
   setBounds = (bounds: Partial<Rect>) => void (this.moved = bounds);
 

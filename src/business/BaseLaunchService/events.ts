@@ -23,8 +23,19 @@ export function mainWindowEvents(window: HostWindow): void {
   const log = (text: string) => () => BeforeClassLog.info(`[课前页]：${text}`);
   const setTitle = (): void => window.setTitle(studentAppConfig._get('appTitle'));
 
+  /** The window is maximised only because its page has been in full screen. */
+  let isLeftLarge = false;
+  // The smallest size is the one that the window had at first.
+  const resetSize = (): void => {
+    if (isMac || window.isFullScreen()) return;
+    if (isLeftLarge) window.unmaximize();
+    isLeftLarge = false;
+    window.setBounds({ width: 0, height: 0 });
+  };
+
   page.on('enter-fullscreen', () =>
     soon(window, () => {
+      isLeftLarge ||= !window.isMaximized();
       window.setResizable(true);
       window.setFullScreen(true);
       window.maximize();
@@ -66,11 +77,11 @@ export function mainWindowEvents(window: HostWindow): void {
   window.on('responsive', log('窗口恢复响应'));
   window.on('focus', () => {
     page.setZoom(1);
-    resetSize(window);
+    resetSize();
   });
   window.on('restore', () => {
     log('窗口从最小化恢复')();
-    resetSize(window);
+    resetSize();
   });
 }
 
@@ -82,11 +93,6 @@ const soon = (window: HostWindow, work: () => void): void =>
   void setTimeout(() => {
     if (!window.isDestroyed()) work();
   }, 100);
-
-/** The smallest size is the one that the window had at first. */
-function resetSize(window: HostWindow): void {
-  if (!isMac) window.setBounds({ width: 0, height: 0 });
-}
 
 /** Work of the start: later loads and other home windows of this run do not repeat it. */
 function once(flag: string, done: string, work: () => void): void {

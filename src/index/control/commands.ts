@@ -58,5 +58,6 @@ export const commands: Record<string, (args: Args) => unknown> = {
   },
   ...fileCommands,
   close: ({ window }) => remote.window(window as number).close(),
+  cross: ({ window }) => remote.pressCross(remote.window(window as number)),
   quit: () => void setImmediate(() => app.quit()),
 };

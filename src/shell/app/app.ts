@@ -11,6 +11,8 @@ import { takeLock } from './lock';
 export interface Ending {
   /** Asks every window to close; false when one refuses. */
   closeWindows(): boolean;
+  /** Ends when the pages of the closing windows have had their say. */
+  windowsGone(): Promise<unknown>;
   /** Ends when the browser has written what it keeps and has gone. */
   closeBrowser(): Promise<void>;
 }
@@ -81,6 +83,7 @@ export class App extends Emitter<AppEvents> implements HostApp {
   private async leave(exitCode: number): Promise<void> {
     if (this.quitting) return;
     this.quitting = true;
+    await this.ending?.windowsGone();
     this.emit('will-quit');
     this.emit('quit', exitCode);
     await this.ending?.closeBrowser();

@@ -4,7 +4,7 @@ import type { PageMessenger } from '../types';
 import { watchDragRegions } from './dragRegions';
 import { watchKeys } from './keys';
 import { linkPlugins } from './plugins';
-import { ANSWERS, BINDING, RECEIVER, isEntitled } from './protocol';
+import { ANSWERS, BINDING, FULL_SCREEN_EVENTS, RECEIVER, isEntitled } from './protocol';
 import type { FromPage, MessengerSettings, ToPage } from './protocol';
 import { pack, unpack } from './wire';
 
@@ -88,6 +88,13 @@ function tellButtonsWidth(width: number): void {
   CSS.registerProperty({ name: '--window-buttons-width', syntax: '<length>', inherits: true, initialValue });
 }
 
+function watchFullScreen(): void {
+  const changed = (): void => {
+    if (!document.fullscreenElement) tell(['left-fullscreen']);
+  };
+  for (const name of FULL_SCREEN_EVENTS) addEventListener(name, changed, true);
+}
+
 /** Null in a document that may not speak to the client. */
 export function start(settings: MessengerSettings): PageMessenger | null {
   const scope = globalThis as unknown as Record<string, (text: string) => void>;
@@ -97,6 +104,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   watchKeys((keys) => tell(['keys', keys]));
   if (settings.drag && window.top === window) watchDragRegions((regions) => tell(['drag', regions]));
   if (settings.buttonsWidth !== null && window.top === window) tellButtonsWidth(settings.buttonsWidth);
+  if (window.top === window) watchFullScreen();
   const client = makeMessenger(settings);
   linkPlugins(client);
   return client;

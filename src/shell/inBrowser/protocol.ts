@@ -13,12 +13,16 @@ export const LOCAL_HOST = 'client.invalid';
 /** Below it a page that stands still picks up the answer it waits for. */
 export const ANSWERS = `https://${LOCAL_HOST}/.answer/`;
 
+/** The older call for the full screen has its own event; the frames of a window's document use it too. */
+export const FULL_SCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange'];
+
 export type FromPage =
   | ['send', channel: string, args: unknown[]]
   | ['invoke', id: number, channel: string, args: unknown[]]
   | ['sync', id: string, channel: string, args: unknown[]]
   | ['script-error', script: string, error: Error]
   | ['drag', regions: DragRegion[]]
+  | ['left-fullscreen']
   | ['keys', keys: string];
 
 export type ToPage =

@@ -1,11 +1,14 @@
 // The document of each window: it holds the window's page and the views above it as frames, each with a process of its
 // own, and does what only this document can do for them. The client calls `shell` by name and hears `shellToHost`.
 import { askInWindow, findInBox, pickInWindow } from './dialogBox';
-import { isEntitled } from './protocol';
+import { FULL_SCREEN_EVENTS, isEntitled } from './protocol';
 import type { DragRegion } from './protocol';
 
 interface FrameRequest extends Event {
-  url: string;
+  /** Who asks: a request for full screen names the origin, all others the address. */
+  url?: string;
+  origin: string;
+  permission: string;
   request: { allow(): void; deny(): void };
 }
 interface FrameDialog extends Event {
@@ -42,12 +45,16 @@ interface Entry {
   strips: HTMLElement[];
   /** The browser has made the frame: its blank page has loaded. */
   made: Promise<void>;
+  /** Its page ends: nobody is asked anything for it any more. */
+  isLeaving?: true;
+  /** How many pictures of it are being taken. */
+  pictures: number;
 }
 
 const entries = new Map<string, Entry>();
 /** Frames that the browser is making at this moment. */
 const unmade = new Set<Promise<void>>();
-const dialogs = new Map<number, FrameDialog>();
+const dialogs = new Map<number, { name: string; event: FrameDialog }>();
 let lastDialog = 0;
 
 const tell = (what: string, ...details: unknown[]): void =>
@@ -74,9 +81,27 @@ function focusPage(): void {
   if (document.activeElement === document.body) ground?.frame.focus();
 }
 
+/** A hidden frame draws nothing, nor does a wholly clear one: for a picture it is there too faintly to change a pixel. */
+function drawUnseen({ box, frame, pictures }: Entry): void {
+  const isUnseen = pictures > 0 && box.style.visibility === 'hidden';
+  frame.style.visibility = isUnseen ? 'visible' : '';
+  frame.style.opacity = isUnseen ? '0.001' : '';
+  frame.style.pointerEvents = isUnseen ? 'none' : '';
+}
+
+function isInSight(name: string): boolean {
+  const found = entries.get(name);
+  return found !== undefined && !found.isLeaving && found.box.style.visibility === 'visible' && !document.hidden;
+}
+
+/** Name of the frame whose page is in full screen, "" for none. */
+const inFullScreen = (): string =>
+  [...entries].find(([, { frame }]) => frame === document.fullscreenElement)?.[0] ?? '';
+
 function watch(name: string, frame: ControlledFrame, hosts: string[]): void {
   frame.addEventListener('permissionrequest', (event) => {
-    if (isEntitled(event.url, hosts)) event.request.allow();
+    const isFitting = event.permission !== 'fullscreen' || isInSight(name);
+    if (isFitting && isEntitled(event.url ?? event.origin, hosts)) event.request.allow();
     else event.request.deny();
   });
   frame.addEventListener('newwindow', (event) => {
@@ -85,8 +110,9 @@ function watch(name: string, frame: ControlledFrame, hosts: string[]): void {
   });
   frame.addEventListener('dialog', (event) => {
     event.preventDefault();
+    if (entries.get(name)?.isLeaving) return event.dialog.cancel();
     const id = ++lastDialog;
-    dialogs.set(id, event);
+    dialogs.set(id, { name, event });
     tell('dialog', name, id, event.messageType, event.messageText);
   });
   frame.addEventListener('unresponsive', () => tell('unresponsive', name));
@@ -109,10 +135,18 @@ const shell = {
     const made = new Promise<void>((done) => frame.addEventListener('loadstop', () => done()));
     unmade.add(made);
     void made.then(() => unmade.delete(made));
-    entries.set(name, { box, frame, strips: [], made });
+    entries.set(name, { box, frame, strips: [], made, pictures: 0 });
     box.append(frame);
     document.body.append(box);
     focusPage();
+  },
+  /** The frame's page is about to end; one that waits for the answer to a question goes on. */
+  leave(name: string): void {
+    const leaving = entries.get(name);
+    if (!leaving) return;
+    leaving.isLeaving = true;
+    shell.endFullScreen(name);
+    for (const [id, dialog] of dialogs) if (dialog.name === name) shell.answerDialog(id, false, '');
   },
   /** The browser dies of a frame that goes while it is being made: such a one is out of sight until then. */
   remove(name: string): void {
@@ -140,7 +174,20 @@ const shell = {
       const level = names.indexOf(name);
       box.style.visibility = level < 0 ? 'hidden' : 'visible';
       if (level >= 0) box.style.zIndex = String(level);
+      else shell.endFullScreen(name);
     }
+    entries.forEach(drawUnseen);
+  },
+  endFullScreen(name: string): void {
+    // It may be on its way out already.
+    if (name === inFullScreen()) document.exitFullscreen().catch(() => {});
+  },
+  /** A picture of the frame is being taken, or that has ended. */
+  draw(name: string, begins: boolean): void {
+    const drawn = entries.get(name);
+    if (!drawn) return;
+    drawn.pictures += begins ? 1 : -1;
+    drawUnseen(drawn);
   },
   /** Strips over the places where the page can be grabbed; what is not to be grabbed lies over them as a hole. */
   drag(name: string, regions: DragRegion[]): void {
@@ -161,7 +208,7 @@ const shell = {
   zoom: (name: string, factor: number) => entry(name).frame.setZoom(factor),
   mute: (name: string, muted: boolean) => entry(name).frame.setAudioMuted(muted),
   answerDialog(id: number, accepted: boolean, text: string): void {
-    const event = dialogs.get(id);
+    const event = dialogs.get(id)?.event;
     dialogs.delete(id);
     if (accepted) event?.dialog.ok(text);
     else event?.dialog.cancel();
@@ -187,6 +234,6 @@ addEventListener('focus', () => {
 });
 addEventListener('blur', () => tell('blur'));
 document.addEventListener('visibilitychange', () => tell('visibility'));
-document.addEventListener('fullscreenchange', () => tell('fullscreen', document.fullscreenElement !== null));
+for (const name of FULL_SCREEN_EVENTS) document.addEventListener(name, () => tell('fullscreen', inFullScreen()));
 // Every way of closing the window asks here first; the client answers.
 addEventListener('beforeunload', (event) => event.preventDefault());

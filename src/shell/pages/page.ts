@@ -6,15 +6,18 @@ import type { DragRegion } from '../inBrowser/protocol';
 import { NOTHING_KEPT } from '../session/notices';
 import type { Targets } from '../targets';
 import type { CaptureOptions, ConsoleLine, HostPage, PageEvents, PageOptions } from '../types';
+import { takePicture } from '../windows/pictures';
 import type { Window } from '../windows/window';
 import { bootstrapText } from './bootstrap';
 import { consoleLine, exceptionLine } from './console';
+import type { Farewells } from './farewells';
 import { Loads } from './loads';
 import { Styles } from './styles';
 
 export interface PageServices {
   pipe: Pipe;
   targets: Targets;
+  farewells: Farewells;
   /** The address that pages are given for a local file. */
   fileUrl(path: string, search?: string): string;
   /** What the browser says of itself unless a page is told otherwise. */
@@ -168,15 +171,13 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   insertStyle = (css: string): Promise<string> => this.styles.insert(css);
   removeStyle = (key: string): Promise<void> => this.styles.remove(key);
 
-  async capture({ rect, type = 'png', quality }: CaptureOptions = {}): Promise<Buffer> {
+  async capture(options: CaptureOptions = {}): Promise<Buffer> {
     await this.ready;
-    if (this.gone) throw new Error('the page is gone');
-    const { data } = await this.services.pipe.send(
-      'Page.captureScreenshot',
-      { format: type, quality, clip: rect && { ...rect, scale: 1 } },
-      this.session,
+    if (!this.isUsable()) throw new Error('the page is gone');
+    this.window.shell('draw', this.name, true);
+    return takePicture(this.services.pipe, this.window, this.session, options).finally(() =>
+      this.window.shell('draw', this.name, false),
     );
-    return Buffer.from(data, 'base64');
   }
 
   setUserAgent(userAgent: string): void {
@@ -225,12 +226,15 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     if (document) documents.tell(document, ['message', channel, args]);
   }
 
-  destroy(): void {
+  /** For callers the page is gone at once; until this ends it still gets messages and is heard. */
+  async destroy(): Promise<void> {
     if (this.gone) return;
+    const hasSay = this.isUsable();
     this.gone = true;
     this.loads.drop();
-    this.services.targets.drop(this);
     this.markReady();
+    if (hasSay) await this.services.farewells.hear(this);
+    this.services.targets.drop(this);
     this.emit('destroyed');
   }
 

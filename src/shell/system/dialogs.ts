@@ -59,7 +59,11 @@ export class Dialogs implements HostDialogs {
     const present = this.front();
     const window = present ?? this.openWindow();
     const closed = new Promise<T>((done) => window.once('closed', () => done(neutral)));
-    const answer = await Promise.race([ask(window), closed]);
+    const asked = ask(window).catch((error: unknown) => {
+      if (window.isDestroyed()) return neutral;
+      throw error;
+    });
+    const answer = await Promise.race([asked, closed]);
     if (!present) window.destroy();
     return answer;
   }

@@ -18,7 +18,13 @@ export class Placement {
   visible: boolean;
   minimized = false;
   maximized = false;
+  /** As the client has asked for it. */
   fullscreen: boolean;
+  /** Full screen that the browser has brought about, for a page or for the person. The state below it stays as it is. */
+  private imposed: 'page' | 'person' | null = null;
+  private wasFullScreen = false;
+  /** The browser has changed the window's state by itself. */
+  private isUnknown = false;
   private rect: Rect;
   private placed: boolean;
   private limits: { min: Size; max: Size };
@@ -51,8 +57,10 @@ export class Placement {
     this.content = { width: this.rect.width, height: this.rect.height };
   }
 
+  isFullScreen = (): boolean => this.fullscreen || this.imposed !== null;
+
   bounds(): Rect {
-    if (!this.fullscreen && !this.maximized) return { ...this.rect };
+    if (!this.isFullScreen() && !this.maximized) return { ...this.rect };
     const { x, y } = this.area();
     return { x, y, ...this.content };
   }
@@ -78,7 +86,7 @@ export class Placement {
     this.placed ||= isMoved;
     this.isMoved ||= isMoved;
     this.rect = this.limited({ ...this.rect, ...change });
-    if (!this.fullscreen && !this.maximized) this.setContent(this.rect);
+    if (!this.isFullScreen() && !this.maximized) this.setContent(this.rect);
     this.apply();
   }
 
@@ -98,8 +106,24 @@ export class Placement {
   set(change: Partial<Pick<Placement, 'visible' | 'minimized' | 'maximized' | 'fullscreen'>>): void {
     const before = { minimized: this.minimized, maximized: this.maximized };
     Object.assign(this, change);
+    if (change.fullscreen === false) this.imposed = null;
     if (this.maximized !== before.maximized) this.tell(this.maximized ? 'maximize' : 'unmaximize');
     if (this.minimized !== before.minimized) this.tell(this.minimized ? 'minimize' : 'restore');
+    this.apply();
+  }
+
+  /** The browser has made the window full screen for a page. */
+  pageEntered(): void {
+    this.imposed = 'page';
+    this.wasFullScreen = this.fullscreen;
+    if (this.window) this.window.state = 'fullscreen';
+  }
+
+  /** A full screen that was asked for meanwhile was for the page, and ends with it. */
+  pageLeft(): void {
+    this.imposed = null;
+    this.fullscreen &&= this.wasFullScreen;
+    this.isUnknown = true;
     this.apply();
   }
 
@@ -122,14 +146,17 @@ export class Placement {
       this.window.state = state;
       return this.apply();
     }
+    // The window may be back before the page has told that it has left.
+    if (this.imposed === 'page' && state !== 'minimized') return;
     const { left = 0, top = 0, width = 0, height = 0 } = bounds;
     if (state === 'normal') {
       this.rect = { x: left, y: top, width: width - border.width, height: height - border.height };
     }
     if (state === this.window.state) return;
     this.window.state = state;
-    if (state === 'minimized') this.set({ minimized: true });
-    else this.set({ minimized: false, maximized: state === 'maximized', fullscreen: state === 'fullscreen' });
+    if (state === 'fullscreen' && !this.fullscreen) this.imposed = 'person';
+    if (state === 'minimized' || state === 'fullscreen') this.set({ minimized: state === 'minimized' });
+    else this.set({ minimized: false, maximized: state === 'maximized', fullscreen: false });
   }
 
   private setContent({ width, height }: Size): boolean {
@@ -150,7 +177,7 @@ export class Placement {
 
   private wanted(): WindowState {
     if (!this.visible || this.minimized) return 'minimized';
-    if (this.fullscreen) return 'fullscreen';
+    if (this.isFullScreen()) return 'fullscreen';
     return this.maximized ? 'maximized' : 'normal';
   }
 
@@ -168,13 +195,15 @@ export class Placement {
       // The window may close at any moment.
       this.pipe.send('Browser.setWindowBounds', { windowId: window.windowId, bounds }).catch(() => {});
     while (this.dirty) {
+      if (this.isUnknown) await this.learnState(window);
       this.dirty = false;
       const state = this.wanted();
       const before = window.state;
       const isKept = before === 'normal' || (before === 'maximized' && state === 'minimized');
       if (state !== before && !isKept) await put({ windowState: 'normal' });
-      // A window that was minimised while it was maximised has come back maximised.
-      if (before === 'minimized' && state === 'normal') await put({ windowState: 'normal' });
+      // A window that was maximised before it was minimised or full screen has come back maximised.
+      if ((before === 'minimized' || before === 'fullscreen') && state === 'normal')
+        await put({ windowState: 'normal' });
       // A minimised one too has its size and place already when it comes into sight again.
       if (state === 'normal' || (state === 'minimized' && before === 'normal'))
         await put({ ...this.place(), ...this.outerSize() });
@@ -182,6 +211,12 @@ export class Placement {
       window.state = state;
     }
     this.applying = null;
+  }
+
+  private async learnState(window: BrowserWindow): Promise<void> {
+    this.isUnknown = false;
+    const answer = await this.pipe.send('Browser.getWindowBounds', { windowId: window.windowId }).catch(() => null);
+    window.state = answer?.bounds.windowState ?? window.state;
   }
 
   private place(): Protocol.Browser.Bounds {

@@ -21,8 +21,8 @@ export interface OpeningSteps {
 
 /** The document of one window, opened as a launch of the installed app, and the calls to the functions in it. */
 export class ShellDocument {
-  /** The browser is closing the window. */
-  isClosing = false;
+  /** A person has closed the window, or the client has: it serves no other. */
+  isUnwanted = false;
   private functions = '';
 
   private constructor(
@@ -93,7 +93,7 @@ export class ShellDocument {
   }
 
   close(): void {
-    this.isClosing = true;
+    this.isUnwanted = true;
     this.pipe.tell('Target.closeTarget', { targetId: this.window.targetId });
   }
 

@@ -40,7 +40,7 @@ export class ShellDocuments {
     const { spare, pipe, displays } = this;
     this.spare = null;
     const attached = (session: string): void => void displays.read(pipe, session).catch(() => {});
-    if (!spare || spare.document.isClosing) {
+    if (!spare || spare.document.isUnwanted) {
       return ShellDocument.open(pipe, await this.origin(), {
         // A first window learns how large the display is before it takes its place.
         launched: (window) => void displays.known.then(() => placed(window)),
@@ -62,8 +62,7 @@ export class ShellDocuments {
       ),
       pause(LONGEST_START_MS, false, { ref: false }),
     ]);
-    if (document.isClosing) return;
-    if (isClear && !this.spare) this.spare = { document, letGo };
+    if (isClear && !this.spare && !document.isUnwanted) this.spare = { document, letGo };
     else document.close();
   }
 }

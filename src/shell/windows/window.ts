@@ -4,6 +4,8 @@ import type { Shell } from '../inBrowser/shell';
 import { Page } from '../pages/page';
 import type { PageServices } from '../pages/page';
 import type { HostView, HostWindow, PageOptions, Rect, WindowEvents, WindowOptions } from '../types';
+import { LeavingPages } from './leavingPages';
+import { PageFullScreen } from './pageFullScreen';
 import { Placement } from './placement';
 import type { ShellDocument } from './shellDocument';
 import type { ShellDocuments } from './shellDocuments';
@@ -27,11 +29,14 @@ let lastId = 0;
 export class Window extends Emitter<WindowEvents> implements HostWindow {
   readonly id = ++lastId;
   readonly page: Page;
+  readonly pageFullScreen: PageFullScreen;
   private readonly placement: Placement;
   private readonly options: WindowOptions;
   /** Every view whose page lives; those in `order` are in sight, the lowest first. */
   private readonly living = new Set<View>();
   private order: View[] = [];
+  private readonly leaving = new LeavingPages();
+  private readonly closed = this.next('closed');
   private document: ShellDocument | null = null;
   private readonly work: Promise<void>;
   private restack = false;
@@ -50,9 +55,11 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
       () => services.workArea(),
       (change) => {
         if (change === 'resize') for (const view of this.living) view.windowResized();
+        if (change === 'minimize') this.pageFullScreen.set();
         this.emit(change);
       },
     );
+    this.pageFullScreen = new PageFullScreen(this.placement);
     this.page = new Page(this, services, options.page ?? {}, true);
     this.page.on('load-stopped', () => this.painted(this.page));
     this.work = this.open();
@@ -65,7 +72,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     const document = await this.services.documents.open((window) => this.placement.begin(window));
     this.document = document;
     this.services.opened(this, document);
-    if (this.gone) return this.leave(document);
+    if (this.gone) return this.giveBack(document);
     const { title, backgroundColor } = this.options;
     await Promise.all([
       document.call('title', title ?? ''),
@@ -148,8 +155,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   removeView(view: View): void {
     if (!this.living.delete(view)) return;
     this.order = this.order.filter((other) => other !== view);
-    view.page.destroy();
-    this.shell('remove', view.page.name);
+    this.leaving.add(view.page, this.document);
     this.stack();
   }
 
@@ -165,35 +171,36 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   // --- closing ---------------------------------------------------------------------------------------------------------
 
+  /** The window's own cross comes here too. */
   close(): void {
-    if (!this.gone && this.mayClose()) this.destroy();
-  }
-
-  /** Asks the listeners; the window's own cross asks here too. */
-  mayClose(): boolean {
+    if (this.gone) return;
     let refused = false;
     this.emit('close', { preventDefault: () => (refused = true) });
-    return !refused;
+    if (!refused) this.destroy();
   }
 
   destroy(): void {
     if (this.gone) return;
     this.gone = true;
-    if (this.document) void this.leave(this.document);
-    for (const view of this.living) view.page.destroy();
-    this.page.destroy();
+    this.pageFullScreen.set();
+    this.placement.set({ visible: false });
+    const { document } = this;
+    for (const page of this.allPages()) this.leaving.add(page, document);
     this.living.clear();
     this.order = [];
-    this.services.closed(this);
-    this.emit('closed');
+    void this.leaving.allGone().finally(() => {
+      if (document) void this.giveBack(document);
+      this.services.closed(this);
+      this.emit('closed');
+    });
   }
 
   /** Out of sight, the document waits for another window. */
-  private async leave(document: ShellDocument): Promise<void> {
-    this.placement.set({ visible: false });
-    await this.services.documents.giveBack(document, () => this.placement.letGo());
+  private giveBack(document: ShellDocument): Promise<void> {
+    return this.services.documents.giveBack(document, () => this.placement.letGo());
   }
 
+  whenClosed = (): Promise<unknown> => this.closed;
   isDestroyed = (): boolean => this.gone;
 
   // --- place and state -------------------------------------------------------------------------------------------------
@@ -208,6 +215,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   hide(): void {
     if (!this.placement.visible) return;
+    this.pageFullScreen.set();
     this.placement.set({ visible: false });
     this.emit('hide');
   }
@@ -227,16 +235,24 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   contentSize = (): [number, number] => this.placement.contentSize();
   isMaximized = (): boolean => this.placement.maximized;
   isMinimized = (): boolean => this.placement.minimized;
-  isFullScreen = (): boolean => this.placement.fullscreen;
+  isFullScreen = (): boolean => this.placement.isFullScreen();
   title = (): string => this.options.title ?? '';
   state = (): Readonly<WindowOptions> => ({ ...this.options, ...this.bounds(), show: this.isVisible() });
 
   setBounds = (bounds: Partial<Rect>): void => this.placement.setBounds(bounds);
   center = (): void => this.placement.center();
   maximize = (): void => this.placement.set({ maximized: true, minimized: false });
-  unmaximize = (): void => this.placement.set({ maximized: false });
   minimize = (): void => this.placement.set({ minimized: true });
-  setFullScreen = (on: boolean): void => this.placement.set({ fullscreen: on });
+
+  unmaximize(): void {
+    this.setFullScreen(false);
+    this.placement.set({ maximized: false });
+  }
+
+  setFullScreen(on: boolean): void {
+    if (!on) this.pageFullScreen.set();
+    this.placement.set({ fullscreen: on });
+  }
 
   restore(): void {
     if (this.placement.minimized) this.placement.set({ minimized: false });

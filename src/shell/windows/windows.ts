@@ -13,7 +13,7 @@ type ShellNotice =
   | ['popup', page: string, url: string]
   | ['dialog', page: string, id: number, type: 'alert' | 'confirm' | 'prompt', text: string]
   | ['unresponsive' | 'responsive', page: string]
-  | ['fullscreen', on: boolean];
+  | ['fullscreen', page: string];
 
 export interface WindowsParts extends Omit<WindowServices, 'opened' | 'focused' | 'isFocused' | 'closed'> {
   pipe: Pipe;
@@ -42,15 +42,15 @@ export class Windows implements HostWindows {
       const window = name === 'shellToHost' ? this.shells.get(session)?.window : undefined;
       if (window) this.hear(window, JSON.parse(payload) as ShellNotice);
     });
-    // Every way of closing a window asks here: the answer is that of the client's listeners.
+    // The browser asks before it closes a window. While that has pages it may not: the client closes it, in its order.
     pipe.on('Page.javascriptDialogOpening', ({ type }, session) => {
       const shell = this.shells.get(session);
       if (!shell || type !== 'beforeunload') return;
       const { window, document } = shell;
-      const accept = window.isDestroyed() || window.mayClose();
-      document.isClosing ||= accept;
+      const accept = !this.open.has(window.id);
       pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
-      if (accept) window.destroy();
+      window.close();
+      document.isUnwanted ||= window.isDestroyed();
     });
     pipe.on('Target.detachedFromTarget', ({ sessionId }) => this.shells.delete(sessionId));
   }
@@ -117,7 +117,7 @@ export class Windows implements HostWindows {
           .then((accepted) => window.shell('answerDialog', id, accepted, ''));
       }
       case 'fullscreen':
-        return void window.page.emit(notice[1] ? 'enter-fullscreen' : 'leave-fullscreen');
+        return window.pageFullScreen.set(window.pageNamed(notice[1]));
     }
   }
 }

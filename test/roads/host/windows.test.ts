@@ -61,6 +61,34 @@ test('views lie in a window as they are stacked, see-through and hidden ones too
   expect(two.window.views()).toEqual(two.views);
 });
 
+test('pages that are out of sight give their picture and stay there; one that cannot gives an error', async () => {
+  const host = await openHost(pages);
+  const { window, views } = await windowWithViews(host);
+  const [hidden] = views;
+  window.detach(hidden);
+  const expectPicture = async ({ page }: Pick<HostView, 'page'>, colour: string): Promise<void> => {
+    await page.run(`document.body.style.background = '${colour}'`);
+    const pictures = await Promise.all([page.capture(), page.capture({ rect: { x: 5, y: 5, width: 20, height: 20 } })]);
+    expect(pictures.map((picture) => pixel(decode(picture), 10, 10))).toEqual([colour, colour]);
+  };
+  await Promise.all([expectPicture(hidden, '#000001'), expectColours(host, window, { 75: '#ffffff' })]);
+  await expectPicture(hidden, '#000002');
+  for (const [index, away] of (['minimize', 'hide'] as const).entries()) {
+    window.restore();
+    window[away]();
+    await expect.poll(() => window.page.run('document.hidden'), { timeout: 15_000 }).toBe(true);
+    await expectPicture(window, `#00010${index}`);
+    await expectPicture(hidden, `#00020${index}`);
+  }
+  expect(await window.page.run('document.hidden')).toBe(true);
+  window.show();
+  window.attach(hidden);
+  await expectColours(host, window, { 75: '#000201' });
+
+  void hidden.page.run('for (;;);').catch(() => {});
+  await expect(hidden.page.capture()).rejects.toThrow('no picture');
+}, 120_000);
+
 test('views that are made at once all get their pages', async () => {
   const host = await openHost(pages);
   const window = host.windows.create();

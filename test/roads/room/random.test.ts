@@ -95,6 +95,8 @@ test(
         const now = JSON.stringify([windows.map(({ id, visible, url }) => [id, visible, url]), states]);
         if (now !== last) since = Date.now();
         last = now;
+        // A room that is out of sight is still closing.
+        if (windows.some(({ id, visible }) => id !== home.id && !visible)) return false;
         return windows.length <= 2 && states.length === 1 && states[0] === 'complete' && Date.now() - since > 1000;
       };
       await client.waitFor(isSettled, 40_000).catch((error: Error) => {

@@ -58,8 +58,9 @@ export class ExitRoomEntry implements Entry<ExitRequest> {
 
   private async leaveFirstGeneration(options: readonly unknown[]): Promise<void> {
     try {
-      await doubleCloud.removeCourseRules();
+      // First: a page may ask as it closes, and by an address that the next room has too.
       const window = windowOf(options[0]);
+      await doubleCloud.removeCourseRules();
       if (!window) throw new Error('no such window');
       window.close();
       void loggerHelper._action();

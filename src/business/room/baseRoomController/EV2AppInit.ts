@@ -144,7 +144,7 @@ export class RoomController {
   /** The pupil leaves this room. What a room asks for that closes already, or is gone, does not count. */
   leave(manager: MainWindow): void {
     const { room } = this;
-    if (room?.manager !== manager || room.end) return;
+    if (room?.manager !== manager || room.end || room.over === 'replaced') return;
     room.over = 'left';
     this.reloadTime = 0;
     this.wish();
@@ -183,7 +183,9 @@ export class RoomController {
     if (!this.room) this.presence.backHome();
   }
 
-  private async close({ manager, window, end }: OpenRoom): Promise<void> {
+  private async close(room: OpenRoom): Promise<void> {
+    const { manager, window, end } = room;
+    room.over = 'replaced';
     // Its end is told by the window, as when the pupil closes it.
     if (!end) await manager.close().catch((error: unknown) => log.error('switchRoom', errorJson(error)));
     await this.doClose(window, true);
@@ -259,7 +261,7 @@ export class RoomController {
     const { manager, window } = room;
     try {
       if (!this.next) this.presence.backHome();
-      if (!window.isDestroyed()) window.page.send('closeClassWindow');
+      window.page.send('closeClassWindow');
       await manager.close(originClose);
       // A crashed room has nobody else who closes its window.
       if (!window.isDestroyed()) window.close();
@@ -267,6 +269,8 @@ export class RoomController {
       log.error('2.0 close error : ', errorJson(error));
     }
     if (!window.isDestroyed()) window.destroy();
+    // What its pages ask as they close is meant for this room, not for the next.
+    await window.whenClosed();
     room.release();
     this.room = undefined;
     this.firstLoaded = false;

@@ -42,7 +42,7 @@ export interface RoomEvents {
 export class OpenRoom {
   readonly openedAt = Date.now();
   /** Why the room is going to end: nothing more that happens in it counts. */
-  over?: 'left' | 'broken';
+  over?: 'left' | 'broken' | 'replaced';
   /** The room has closed when it is settled; absent while nobody closes it. */
   end?: Promise<void>;
   private readonly stopListening: () => void;

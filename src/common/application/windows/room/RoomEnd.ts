@@ -55,6 +55,7 @@ export abstract class RoomEnd extends RoomMessages {
     }
     // Nothing is left of the room that a refusal could save.
     if (!window.isDestroyed()) window.destroy();
+    await window.whenClosed();
   }
 
   /** Ends the window and its views at once. */

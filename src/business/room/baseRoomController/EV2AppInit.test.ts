@@ -1,0 +1,43 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import MainWindow from '@/common/application/windows/room/MainWindowManager';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import { FakeWindow, windowsWith } from '@test/support/fakeWindow';
+import { courseRules } from './courseRules';
+import { RoomController } from './EV2AppInit';
+import { getNewMainWindow } from './roomWindow';
+
+vi.mock('./roomWindow');
+// Bootstrap scripts are there once they are built, and no page runs them here.
+vi.mock('@/common/application/windows/pageScripts', () => ({ pageScripts: () => ({}) }));
+
+beforeAll(() => {
+  for (const level of ['log', 'info', 'debug'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  studentAppConfig._bootstrap();
+});
+
+test('the next room waits until the pages of the last have had their say, and their exit does not take it back', async () => {
+  const controller = new RoomController();
+  const windows: FakeWindow[] = [];
+  vi.spyOn(courseRules, 'fetch').mockResolvedValue(true);
+  vi.mocked(getNewMainWindow).mockImplementation(() => {
+    const window = new FakeWindow();
+    windows.push(window);
+    // The views have just been destroyed; one of them leaves the class as it goes.
+    const resetContainers = async (): Promise<void> => controller.leave(manager);
+    const manager: MainWindow = new MainWindow({ switchStage: async () => {}, resetContainers }, windowsWith(window));
+    manager.createBrowserWindow();
+    return manager;
+  });
+  await controller.GoClassRoom({ enter: 'https://school.test/first' });
+  let end!: () => void;
+  const closed = new Promise<void>((done) => (end = done));
+  windows[0].whenClosed = () => closed;
+
+  const switched = controller.switchRoom({ enter: 'https://school.test/second', switchRoom: true });
+  await vi.waitUntil(() => windows[0].isDestroyed());
+  await new Promise((done) => setTimeout(done, 20));
+  expect(windows).toHaveLength(1);
+  end();
+  expect(await switched).toBe(true);
+  expect(controller.enter).toBe('https://school.test/second');
+});

@@ -1,0 +1,26 @@
+import type { Page } from '../pages/page';
+import type { Placement } from './placement';
+
+/** Which page of a window, its own or a view's, is in HTML full screen. */
+export class PageFullScreen {
+  private page: Page | undefined;
+
+  constructor(private readonly placement: Placement) {}
+
+  /** Without a page it ends. */
+  set(page?: Page): void {
+    const before = this.page;
+    if (page === before) return;
+    this.page = page;
+    // The window's document hears of the end only by a change of its size, which a maximised window may not have.
+    before?.window.shell('endFullScreen', before.name);
+    if (!page) this.placement.pageLeft();
+    else if (!before) this.placement.pageEntered();
+    before?.emit('leave-fullscreen');
+    page?.emit('enter-fullscreen');
+  }
+
+  left(page: Page): void {
+    if (page === this.page) this.set();
+  }
+}

@@ -1,0 +1,141 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { HostPage, HostWindow } from '@/shell';
+import type { BrowserHost } from '@/shell/host';
+import { hasDisplay, openDisplay } from '@test/support/display';
+import { openHost } from '@test/support/host';
+
+vi.setConfig({ testTimeout: 180_000 });
+
+const SCHOOL = 'https://www.school.test/';
+const page = { hosts: ['www.school.test'] };
+const patience = { timeout: 15_000 };
+
+const ask = (asking: HostPage): Promise<unknown> =>
+  asking.run('document.documentElement.requestFullscreen()', { userGesture: true });
+
+/** What the window and its page say: whether each is in full screen, and how wide the page is. */
+const expectState = (window: HostWindow, ...state: [window: boolean, page: boolean, width: number]): Promise<void> =>
+  expect
+    .poll(async () => {
+      const inPage = (await window.page.run('[document.fullscreenElement !== null, innerWidth]')) as unknown[];
+      return [window.isFullScreen(), ...inPage];
+    }, patience)
+    .toEqual(state);
+
+function eventsOf(heard: HostPage): string[] {
+  const events: string[] = [];
+  for (const name of ['enter', 'leave'] as const) heard.on(`${name}-fullscreen`, () => events.push(name));
+  return events;
+}
+
+async function openWindow(host: BrowserHost): Promise<HostWindow> {
+  const window = host.windows.create({ width: 600, height: 400, page });
+  await window.page.load(SCHOOL);
+  return window;
+}
+
+test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
+  '%s a page enters and leaves the full screen, and its window is as before',
+  async (where) => {
+    const display = where === 'headless' ? undefined : await openDisplay();
+    if (display) vi.stubEnv('DISPLAY', display.name);
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const host = await openHost({}, { headless: !display });
+    const window = await openWindow(host);
+    const whole = host.displays.primary().size.width;
+    const events = eventsOf(window.page);
+    const enter = async (): Promise<void> => {
+      await ask(window.page);
+      await expect.poll(() => events.splice(0), patience).toEqual(['enter']);
+      await expectState(window, true, true, whole);
+    };
+    const left = (): Promise<void> => expect.poll(() => events.splice(0), patience).toEqual(['leave']);
+    const escape = (): unknown =>
+      display ? display.press('Escape') : host.remote.press(host.remote.page(window.page.id), 'Escape');
+
+    const ways = [
+      () => window.page.run('document.exitFullscreen()'),
+      escape,
+      () => window.page.load(`${SCHOOL}next`),
+      () => window.setFullScreen(false),
+      async () => {
+        window.hide();
+        await expect.poll(() => window.page.run('document.hidden'), patience).toBe(true);
+        window.show();
+      },
+    ];
+    for (const leave of ways) {
+      await enter();
+      await leave();
+      await left();
+      await expectState(window, false, false, 600);
+    }
+
+    // A window that was large stays so.
+    window.maximize();
+    await expectState(window, false, false, whole);
+    for (const isFull of [false, true]) {
+      if (isFull) window.setFullScreen(true);
+      await enter();
+      await escape();
+      await left();
+      await expectState(window, isFull, false, whole);
+      expect(window.isMaximized()).toBe(true);
+    }
+    window.unmaximize();
+    await expectState(window, false, false, 600);
+
+    // The next window gets this one's place in the browser, and nothing of its full screen.
+    await enter();
+    const handle = window.nativeHandle();
+    window.close();
+    await window.whenClosed();
+    const next = await vi.waitUntil(
+      async () => {
+        const other = await openWindow(host);
+        if (other.nativeHandle().equals(handle)) return other;
+      },
+      { timeout: 60_000 },
+    );
+    await expectState(next, false, false, 600);
+  },
+);
+
+test('a view has the full screen while it is in sight; pages and frames of other hosts never', async () => {
+  const asking = '<script>onmessage = () => document.documentElement.requestFullscreen().catch(() => {})</script>';
+  const ELSEWHERE = 'https://www.elsewhere.test';
+  const host = await openHost({
+    [SCHOOL]: `<iframe allow="fullscreen" src="${ELSEWHERE}/"></iframe>`,
+    [`${ELSEWHERE}/`]: asking,
+  });
+  const window = await openWindow(host);
+  const own = eventsOf(window.page);
+  const view = window.createView({ ...page, bounds: { x: 0, y: 0, width: 100, height: 100 } });
+  const events = eventsOf(view.page);
+  window.attach(view);
+  await view.page.load(ELSEWHERE);
+  // The browser tells a page of no refusal.
+  const expectRefused = async (asker: HostPage, code: string): Promise<void> => {
+    const after = `${code}; new Promise((done) => setTimeout(() => done(document.fullscreenElement !== null), 1000))`;
+    expect([await asker.run(after, { userGesture: true }), window.isFullScreen()]).toEqual([false, false]);
+  };
+  const itself = 'document.documentElement.requestFullscreen().catch(() => {})';
+  await expectRefused(view.page, itself);
+  await expectRefused(
+    window.page,
+    `frames[0].postMessage('', { targetOrigin: '${ELSEWHERE}', delegate: 'fullscreen' })`,
+  );
+
+  for (const end of [() => window.detach(view), () => view.destroy()]) {
+    window.attach(view);
+    await view.page.load(SCHOOL);
+    await ask(view.page);
+    await expect.poll(() => events.splice(0), patience).toEqual(['enter']);
+    expect(window.isFullScreen()).toBe(true);
+    end();
+    await expect.poll(() => events.splice(0), patience).toEqual(['leave']);
+    await expectState(window, false, false, 600);
+    if (!view.page.isDestroyed()) await expectRefused(view.page, itself);
+  }
+  expect(own).toEqual([]);
+});

@@ -1,0 +1,143 @@
+// Pages save where the pupil was as they close, and leave their class from there.
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { type Client, startClient } from '@test/support/client';
+import type { WindowInfo } from '@test/support/control';
+import { hasDisplay, openDisplay } from '@test/support/display';
+import { homeWindow, ownFolder, schoolOfFile } from '@test/support/home';
+import { Pupil } from './classes';
+
+vi.setConfig({ testTimeout: 120_000 });
+
+const school = await schoolOfFile();
+
+const LAST_EVENTS = ['beforeunload', 'pagehide', 'unload'];
+const ALL = ['beforeBwClose', 'closeClassWindow', ...LAST_EVENTS];
+
+/** Counts each moment in the store, which it has to read for that, and in its own storage. */
+const saving = (name: string): string => `
+  const save = (moment) => {
+    const { localData } = window.ZI2Dodeve ?? KCefClient;
+    const key = ${name} + '-' + moment;
+    localData.set(key, (localData.get(key) ?? 0) + 1);
+    localStorage.setItem(key, Number(localStorage.getItem(key)) + 1);
+  };
+  for (const moment of ${JSON.stringify(LAST_EVENTS)}) addEventListener(moment, () => save(moment));`;
+
+school.answer('/classroom/player', {
+  body: `<!doctype html><title>Player</title><body><script>
+    ${saving(`new URLSearchParams(location.search).get('lessonId')`)}
+    const { invokeMethod, invokeEmitOn } = ZI2Dodeve;
+    const leave = () => invokeMethod.exitClassRoom();
+    invokeMethod.beforeBwClose(() => (save('beforeBwClose'), leave()));
+    invokeEmitOn.on('closeClassWindow', () => (save('closeClassWindow'), leave()));
+    addEventListener('pagehide', leave);
+  </script>`,
+});
+
+const lesson = (pupil: Pupil, lessonId: string): string => pupil.roomUrl({ lessonId }, '/classroom/player');
+
+/** A class with a view; they save under "NAME" and "NAME_view". */
+async function enter(pupil: Pupil, name: string): Promise<WindowInfo> {
+  await pupil.enter({ enter: lesson(pupil, name) });
+  const room = await pupil.inRoom(name);
+  await pupil.ask(room, `bvManager.createBrowserView({ name: 'room', url: '${lesson(pupil, `${name}_view`)}' })`);
+  await pupil.client.waitFor(async () => (await pupil.rooms())[0].views[0].title === 'Player');
+  return room;
+}
+
+/** The moments at which the page has saved exactly once, as the store's file has them. */
+async function savedBy(client: Client, name: string, moments = ALL): Promise<string[]> {
+  const store = JSON.parse(await readFile(join(ownFolder(client), 'config.json'), 'utf8')) as Record<string, unknown>;
+  return moments.filter((moment) => store[`${name}-${moment}`] === 1);
+}
+
+async function expectSaved(client: Client, name: string): Promise<void> {
+  expect(await savedBy(client, name), name).toEqual(ALL);
+  expect(await savedBy(client, `${name}_view`, LAST_EVENTS), name).toEqual(LAST_EVENTS);
+}
+
+test('on every way out of a class its pages save, and the home page hears once that it is over', async () => {
+  const pupil = await Pupil.start(school);
+  const { client, home } = pupil;
+  await client.run(home.pageId, `window.exits = 0; KCefClient.addEventListener('OnExitVideoShow', () => exits++); 0`);
+  const ways: Record<string, (room: WindowInfo) => Promise<unknown>> = {
+    call: (room) => pupil.leave(room),
+    main: ({ id }) => client.do('close', { window: id }),
+    cross: ({ id }) => client.do('cross', { window: id }),
+  };
+  for (const [name, leave] of Object.entries(ways)) {
+    await client.run(home.pageId, 'exits = 0');
+    await leave(await enter(pupil, name));
+    await pupil.atHome();
+    await expectSaved(client, name);
+    await expect.poll(() => client.run(home.pageId, 'exits')).toBe(1);
+  }
+});
+
+test('a class that gives way to the next saves first, and its exit does not end the next', async () => {
+  const pupil = await Pupil.start(school);
+  const room = await enter(pupil, 'first');
+  const seenHome = pupil.watchHome();
+  const option = JSON.stringify({ enter: lesson(pupil, 'second'), switchRoom: true });
+  await pupil.ask(room, `invokeMethod.goClassRoom(${JSON.stringify(option)})`);
+  const next = await pupil.inRoom('second');
+  await expectSaved(pupil.client, 'first');
+  const counts = `${JSON.stringify(LAST_EVENTS)}.map((moment) => localStorage['first-' + moment])`;
+  expect(await pupil.client.run(next.pageId, counts)).toEqual(['1', '1', '1']);
+  expect(await savedBy(pupil.client, 'second')).toEqual([]);
+  expect(seenHome()).toBe(false);
+});
+
+test('when the client quits, the class and the home page save; the next start finds it', async () => {
+  const pupil = await Pupil.start(school);
+  const { client, home } = pupil;
+  await client.run(home.pageId, `{ ${saving(`'home'`)} }`);
+  await enter(pupil, 'last');
+  await client.do('quit');
+  expect(await client.ended).toMatchObject({ code: 0 });
+  await expectSaved(client, 'last');
+  expect(await savedBy(client, 'home')).toEqual(LAST_EVENTS);
+
+  const later = await startClient({ school, dataDir: client.dataDir });
+  expect(await later.run((await homeWindow(later)).pageId, `localStorage['home-unload']`)).toBe('1');
+});
+
+test('a page of the first generation saves and leaves its class as its window closes', async () => {
+  const { client, home } = await Pupil.start(school);
+  await client.run(home.pageId, `KCefClient.addEventListener('OnExitVideoShow', () => (window.isOver = true)); 0`);
+  school.answer('/player', {
+    body: `<!doctype html><script>
+      ${saving(`'old'`)}
+      addEventListener('unload', () => KCefClient.invokeMethod('ExitClassRoom'));
+    </script>`,
+  });
+  // The rules of a class take a moment to go.
+  const rules = `KCefClient.invokeMethod('GetCourseCloudReqCtrl', '{"lessonId":1,"courseId":1}')`;
+  await client.run(
+    home.pageId,
+    `new Promise((done) => (KCefClient.addEventListener('RetCourseCloudReqCtrl', done), ${rules}))`,
+  );
+  const player = await client.do('open', { url: school.url('course', '/player') });
+  await client.do('cross', { window: player.id });
+  await client.waitFor(() => client.run(home.pageId, 'window.isOver'));
+  expect(await savedBy(client, 'old')).toEqual(LAST_EVENTS);
+});
+
+test.skipIf(!hasDisplay)('on a display the desktop closes the class, then the home window: both save', async () => {
+  const display = await openDisplay();
+  const pupil = await Pupil.start(school, display.name);
+  const { client, home } = pupil;
+  await client.run(home.pageId, `{ ${saving(`'home'`)} }`);
+  await enter(pupil, 'desktop');
+  await client.waitFor(() => display.activeWindow().width === 1280);
+  display.press('alt+F4');
+  await pupil.atHome();
+  await expectSaved(client, 'desktop');
+
+  await client.waitFor(() => display.activeWindow().width === 1078);
+  display.press('alt+F4');
+  expect(await client.ended).toMatchObject({ code: 0 });
+  expect(await savedBy(client, 'home')).toEqual(LAST_EVENTS);
+});

@@ -1,0 +1,41 @@
+import { expect, test, vi } from 'vitest';
+import { schoolOfFile } from '@test/support/home';
+import { Pupil } from './classes';
+
+vi.setConfig({ testTimeout: 120_000 });
+
+const school = await schoolOfFile();
+
+test('the home page and a class go to full screen, and their windows come back to their size', async () => {
+  const pupil = await Pupil.start(school);
+  const { client, home } = pupil;
+  const expectPage = (page: number, ...state: [isFull: boolean, width: number]): Promise<void> =>
+    expect
+      .poll(() => client.run(page, '[document.fullscreenElement !== null, innerWidth]'), { timeout: 15_000 })
+      .toEqual(state);
+  const fill = async (page: number): Promise<void> => {
+    await client.run(page, 'document.documentElement.requestFullscreen()');
+    await expectPage(page, true, 1920);
+  };
+
+  // The home window stays large until it gets the focus again, as it does after a class.
+  await fill(home.pageId);
+  await client.run(home.pageId, 'new Promise((done) => setTimeout(done, 500)).then(() => document.exitFullscreen())');
+  await expectPage(home.pageId, false, 1920);
+
+  await pupil.enter({ enter: pupil.roomUrl({ lessonId: 1 }) });
+  const room = await pupil.inRoom(1);
+  const max = (): Promise<unknown> =>
+    client.run(room.pageId, 'ZI2Dodeve.invokeMethod.max().then(({ data }) => data.isFullScreen)');
+  // As on a desktop with a task bar, and then by the page.
+  for (const enter of [() => pupil.ask(room, 'currentWindow.setFullScreen(true)'), () => fill(room.pageId)]) {
+    await enter();
+    expect(await max()).toBe(false);
+    await expectPage(room.pageId, false, 1070);
+    expect(await max()).toBe(true);
+    await expectPage(room.pageId, false, 1920);
+  }
+  await pupil.leave(room);
+  await pupil.atHome();
+  await expectPage(home.pageId, false, 1070);
+});
