@@ -1,11 +1,7 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import type { Pipe } from '../browser/pipe';
 import type { Displays } from '../system/displays';
 import { ShellDocument } from './shellDocument';
 import type { BrowserWindow } from './shellDocument';
-
-/** A frame that has not come by then does not come at all. */
-const LONGEST_START_MS = 5000;
 
 interface Spare {
   document: ShellDocument;
@@ -53,15 +49,12 @@ export class ShellDocuments {
     return spare.document;
   }
 
-  /** The browser dies of a window that closes while a frame in it is being made. */
+  /** The browser dies of a window that closes while a frame in it is being made, and a busy machine takes any time. */
   async giveBack(document: ShellDocument, letGo: () => Promise<void>): Promise<void> {
-    const isClear = await Promise.race([
-      document.call('clear').then(
-        () => true,
-        () => false,
-      ),
-      pause(LONGEST_START_MS, false, { ref: false }),
-    ]);
+    const isClear = await document.call('clear').then(
+      () => true,
+      () => false,
+    );
     if (isClear && !this.spare && !document.isUnwanted) this.spare = { document, letGo };
     else document.close();
   }

@@ -1,0 +1,22 @@
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { Pipe } from '../browser/pipe';
+import { Displays } from '../system/displays';
+import type { ShellDocument } from './shellDocument';
+import { ShellDocuments } from './shellDocuments';
+
+vi.mock('node:timers/promises', () => ({
+  setTimeout: (ms: number, value: unknown) => new Promise((done) => setTimeout(done, ms, value)),
+}));
+
+it('keeps a window open for as long as the browser makes a frame in it, which it would die of', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const close = vi.fn();
+  const call = () => new Promise((made) => setTimeout(made, 60_000));
+  const documents = new ShellDocuments(new Pipe(), async () => '', new Displays());
+  void documents.giveBack({ call, close, isUnwanted: true } as unknown as ShellDocument, async () => {});
+  await vi.advanceTimersByTimeAsync(59_000);
+  expect(close).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(close).toHaveBeenCalledOnce();
+});
