@@ -24,7 +24,16 @@ function waitForAnswer(id: string): unknown {
   return value;
 }
 
-const tell = (message: FromPage): void => toHost(pack(message));
+/**
+ * What a page may still send once it is leaving. It can send faster than the browser passes on: the seconds of its last
+ * say would otherwise hold all windows up for a minute.
+ */
+const LAST_MESSAGES = 5000;
+let messagesLeft = Infinity;
+
+function tell(message: FromPage): void {
+  if (messagesLeft-- > 0) toHost(pack(message));
+}
 
 function makeMessenger({ values, windowId, pageId }: MessengerSettings): PageMessenger {
   const listeners = new Map<string, Listener[]>();
@@ -34,6 +43,7 @@ function makeMessenger({ values, windowId, pageId }: MessengerSettings): PageMes
 
   const receive = (text: string): void => {
     const message = unpack(text) as ToPage;
+    if (message[0] === 'leaving') return void (messagesLeft = LAST_MESSAGES);
     if (message[0] === 'answer') {
       const [, id, ok, value] = message;
       const entry = waiting.get(id);

@@ -26,7 +26,7 @@ export type FromPage =
   | ['keys', keys: string];
 
 export type ToPage =
-  ['message', channel: string, args: unknown[]] | ['answer', id: number, ok: boolean, value: unknown];
+  ['message', channel: string, args: unknown[]] | ['answer', id: number, ok: boolean, value: unknown] | ['leaving'];
 
 export interface DragRegion {
   x: number;

@@ -68,6 +68,7 @@ export class Farewells {
 
   private async hearDocument(document: PageDocument, noMoreAnswers: Promise<boolean>): Promise<void> {
     const requests = this.messages.requestsOf(document);
+    this.documents.tell(document, ['leaving']);
     for (const step of STEPS) {
       await this.run(document, step);
       // An answer may lead to the next request: save, and then leave.

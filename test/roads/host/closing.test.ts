@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import type { HostWindow, PageOptions } from '@/shell';
 import type { BrowserHost } from '@/shell/host';
 import { openHost } from '@test/support/host';
+import { expectPageFault } from '@test/support/tracks';
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -88,6 +89,9 @@ test('a page, its views and their frames each have their say once, however the w
 const AT_ONCE = 1500;
 const IN_THE_END = 6000;
 
+/** The browser raises the events of a page that goes elsewhere by itself, and allows no synchronous call in them. */
+const OWN_WAY_OUT = 'Synchronous XHR in page dismissal';
+
 const atClose = (code: string): string => `addEventListener('beforeunload', (event) => { ${code} })`;
 
 test.each<[string, script: string, limit: number, said: string[]]>([
@@ -132,6 +136,7 @@ test.each<[string, prepare: (host: BrowserHost, window: HostWindow) => Promise<u
     'waits for a next document that never comes',
     (host, window) =>
       new Promise((asked) => {
+        expectPageFault(OWN_WAY_OUT);
         host.session.onRequest(({ url }) => new Promise(() => url.endsWith('/silent') && asked(url)));
         window.page.run(`location.href = '/silent'`).catch(() => {});
       }),
@@ -140,6 +145,7 @@ test.each<[string, prepare: (host: BrowserHost, window: HostWindow) => Promise<u
   [
     'sets out for a document that never comes',
     (host, window) => {
+      expectPageFault(OWN_WAY_OUT);
       host.session.onRequest(() => new Promise(() => {}));
       return window.page.run(atClose(`location.href = '/silent'`));
     },
