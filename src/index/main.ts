@@ -23,6 +23,7 @@ async function main(): Promise<void> {
   });
   // The running client has heard of this start; it owns the store and the logs.
   if (!isFirst) process.exit(0);
+  host.app.quitOnSignals();
   // Modules of the client may read the configuration as soon as they are loaded.
   (await import('@/config/studentAppConfig')).studentAppConfig._bootstrap();
   if (commandLine.control) (await import('./control/channel')).openControl();

@@ -61,6 +61,6 @@ it('has every line in its file once and in order, at whatever step of a write th
     expect(
       numbers.map((line) => Number(line.split('"课",')[1])),
       STEP,
-    ).toEqual([...Array(Number(stdout)).keys()]);
+    ).toEqual([...Array(Number(stdout.split('\n').at(-1))).keys()]);
   }
 }, 60_000);

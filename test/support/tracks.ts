@@ -39,8 +39,10 @@ async function keepTracks(client: Client, folder: string): Promise<void> {
   await mkdir(folder, { recursive: true });
   const events = client.events.map((event) => JSON.stringify(event)).join('\n');
   await writeFile(join(folder, 'output.txt'), `${client.output}\n--- events ---\n${events}\n`);
-  const logs = (await readdir(client.dataDir, { recursive: true })).filter((file) => file.endsWith('.log'));
-  await Promise.all(logs.map((file) => copyFile(join(client.dataDir, file), join(folder, basename(file)))));
+  // Files come and go while the client lives.
+  const files = await readdir(client.dataDir, { recursive: true }).catch(() => []);
+  const logs = files.filter((file) => file.endsWith('.log'));
+  await Promise.allSettled(logs.map((file) => copyFile(join(client.dataDir, file), join(folder, basename(file)))));
   // A client that hangs or is gone gives no pictures.
   const windows = await client.do('windows', {}, 3000).catch(() => []);
   for (const { id } of windows) {

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
+import { chmodSync, mkdirSync } from 'node:fs';
+import { constants } from 'node:os';
 import { join } from 'node:path';
 import type { Server } from 'node:net';
 import { Emitter } from '../events';
@@ -39,7 +40,10 @@ export class App extends Emitter<AppEvents> implements HostApp {
   configure(settings: HostSettings): void {
     this.settings = Object.freeze({ ...settings });
     this.folders = standardFolders(settings);
-    mkdirSync(this.path('userData'), { recursive: true });
+    const own = this.path('userData');
+    mkdirSync(own, { recursive: true });
+    // Login, store and logs are nobody else's to read.
+    chmodSync(own, 0o700);
   }
 
   /** False when another process holds the data folder; it has this one's arguments then. */
@@ -78,6 +82,19 @@ export class App extends Emitter<AppEvents> implements HostApp {
     this.emit('before-quit', { preventDefault: () => (refused = true) });
     if (refused || this.ending?.closeWindows() === false) return;
     void this.leave(exitCode);
+  }
+
+  /** Ctrl-C and the end of a session are ways out like any other, though nobody can refuse them; a second one is at once. */
+  quitOnSignals(): void {
+    let hasCome = false;
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+      process.on(signal, () => {
+        if (hasCome || !this.ready) this.exit(128 + constants.signals[signal]);
+        hasCome = true;
+        this.quit();
+        void this.leave(0);
+      });
+    }
   }
 
   private async leave(exitCode: number): Promise<void> {

@@ -84,6 +84,8 @@ export function launch(pipe: Pipe, options: LaunchOptions): Browser {
   const child = spawn(options.path, switches(options), {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     env: { ...process.env, ...options.env },
+    // Ctrl-C is for the client, whose pages still have their say. Without a guard the browser has to get it too.
+    detached: process.platform !== 'win32',
   });
   pipe.connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const ended = new Promise<number | null>((done) => {

@@ -1,9 +1,10 @@
 import { execFileSync } from 'node:child_process';
-import { chmod, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startSchool, type School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
+import { ownFolder } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
 
 let school: School;
@@ -54,6 +55,13 @@ test('clients with different data folders do not meet', async () => {
   expect(await two.run(pages[1], 'localStorage.getItem("who") + document.cookie')).not.toContain('one');
   await one.kill();
   expect(await two.run(pages[1], '1 + 1')).toBe(2);
+});
+
+test('other accounts cannot enter the folder with login, store and logs, nor one that an earlier version made', async () => {
+  const dataDir = await testFolder();
+  await mkdir(ownFolder({ dataDir }), { recursive: true, mode: 0o755 });
+  await (await startClient({ school, dataDir })).windows();
+  expect((await stat(ownFolder({ dataDir }))).mode & 0o777).toBe(0o700);
 });
 
 test('without a browser that can show it, the client says what to do', async () => {

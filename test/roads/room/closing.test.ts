@@ -90,12 +90,15 @@ test('a class that gives way to the next saves first, and its exit does not end 
   expect(seenHome()).toBe(false);
 });
 
-test('when the client quits, the class and the home page save; the next start finds it', async () => {
+test.each<[string, (client: Client) => Promise<unknown>]>([
+  ['quits', (client) => client.do('quit')],
+  ['is ended by the system', (client) => client.kill('SIGTERM')],
+])('when the client %s, the class and the home page save; the next start finds it', async (_, end) => {
   const pupil = await Pupil.start(school);
   const { client, home } = pupil;
   await client.run(home.pageId, `{ ${saving(`'home'`)} }`);
   await enter(pupil, 'last');
-  await client.do('quit');
+  await end(client);
   expect(await client.ended).toMatchObject({ code: 0 });
   await expectSaved(client, 'last');
   expect(await savedBy(client, 'home')).toEqual(LAST_EVENTS);

@@ -9,19 +9,21 @@ import { testFolder } from '@test/support/tracks';
 
 async function start(data: string, ...args: string[]) {
   await seedProfile(data, 'korvani');
-  const child = spawn(process.execPath, ['tools/start.mjs', '--headless', '--data', data, ...args]);
+  const child = spawn(process.execPath, ['tools/start.mjs', '--headless', '--data', data, ...args], { detached: true });
   const ended = once(child, 'close');
   onTestFinished(async () => void (child.kill() && (await ended)));
   let output = '';
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (chunk: Buffer) => (output += String(chunk)));
-  return { ended, output: () => output };
+  // A terminal sends it to all processes of the command.
+  const pressCtrlC = () => process.kill(-child.pid!, 'SIGINT');
+  return { ended, pressCtrlC, output: () => output };
 }
 
 const wait = { timeout: patience };
 
-test('it says what runs, how to sign in and where the log is, and no more; a second start says why it ends', async () => {
+test('it says what runs, how to sign in and where the log is; a second start says why it ends; Ctrl-C ends it in order', async () => {
   const data = await testFolder();
-  const { output } = await start(data);
+  const { output, ended, pressCtrlC } = await start(data);
   await expect.poll(output, wait).toMatch(/^Log: .+\n/m);
   const [, log] = /^Log: (.+)$/m.exec(output())!;
   await expect.poll(() => readFile(log, 'utf8'), wait).toContain('APP_INDEXED_LAUNCHED');
@@ -30,6 +32,11 @@ test('it says what runs, how to sign in and where the log is, and no more; a sec
   const second = await start(data);
   expect(await second.ended).toEqual([0, null]);
   expect(second.output()).toMatch(/^The client runs already/);
+
+  const said = output();
+  pressCtrlC();
+  expect([await ended, output()]).toEqual([[0, null], said]);
+  expect(await readFile(log, 'utf8')).toContain('APP_QUIT');
 });
 
 test('with --verbose it shows the log', async () => {
