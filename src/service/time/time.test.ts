@@ -62,9 +62,10 @@ it('learns the time of the school from its answers, once a minute', () => {
 
 it('learns it from every answer to the client, redirects included', async () => {
   writeRules([]);
-  answer({ status: 302, headers: { date: inTime(HOUR).toUTCString(), location: '/next' } });
+  const date = inTime(HOUR).toUTCString();
+  answer({ status: 302, headers: { date, location: '/next' } });
   await request('https://www.korvani.test/');
-  expect(time._getNowTimeStamp() - Date.now()).toBeGreaterThan(HOUR - 1100);
+  expect(time._getNowTimeStamp()).toBeGreaterThanOrEqual(Date.parse(date));
 });
 
 it("keeps the player's time", () => {
