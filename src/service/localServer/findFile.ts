@@ -1,15 +1,11 @@
 import { realpath, stat } from 'node:fs/promises';
-import { isAbsolute, join, relative, sep } from 'node:path';
+import { join } from 'node:path';
+import { isInside } from '@/utils/isInside';
 
 export interface FoundFile {
   path: string;
   size: number;
 }
-
-const isInside = (folder: string, path: string): boolean => {
-  const way = relative(folder, path);
-  return way !== '' && way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
-};
 
 /** Names come percent-encoded, but the browser leaves a "%" alone that a page has written into an address. */
 const decode = (path: string): string =>

@@ -1,6 +1,7 @@
-// What no file operation does, whoever asks. Archive threads use it too: it imports nothing of the client.
+// What no file operation does, whoever asks. Archive threads use it too: it needs no configuration.
 import { realpathSync, statSync } from 'node:fs';
-import { dirname, isAbsolute, relative, resolve, sep } from 'node:path';
+import { dirname, resolve } from 'node:path';
+import { isInside } from '@/utils/isInside';
 
 export interface KeptFolders {
   /** These stay, and so does every folder above them. */
@@ -29,11 +30,6 @@ function realPath(path: string): string | undefined {
   }
 }
 
-function holds(folder: string, path: string): boolean {
-  const way = relative(folder, path);
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
-}
-
 /** Every step down to a folder: one that holds only a link on that way cuts it off all the same. */
 const wayTo = (path: string): string[] => (dirname(path) === path ? [path] : [...wayTo(dirname(path)), path]);
 
@@ -41,9 +37,9 @@ const wayTo = (path: string): string[] => (dirname(path) === path ? [path] : [..
 export function isKept(path: string, { places, code }: KeptFolders): boolean {
   const folder = realPath(resolve(path));
   if (!folder || !statSync(folder, { throwIfNoEntry: false })?.isDirectory()) return false;
-  if (dirname(folder) === folder || holds(realPath(code) ?? code, folder)) return true;
+  if (dirname(folder) === folder || isInside(realPath(code) ?? code, folder)) return true;
   const steps = new Set([...places, code].flatMap((place) => wayTo(resolve(place))));
-  return [...steps].some((step) => holds(folder, realPath(step) ?? step));
+  return [...steps].some((step) => isInside(folder, realPath(step) ?? step));
 }
 
 /**
