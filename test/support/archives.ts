@@ -76,7 +76,21 @@ export function tarEntryOf(name: Buffer, content: string, place: 'header' | 'pre
   if (place === 'long')
     return Buffer.concat([entry('NextFileHasLongPath', Buffer.concat([name, Buffer.alloc(1)])), file]);
   if (place !== 'pax') return file;
-  const line = ` path=${name.toString('latin1')}\n`;
+  return Buffer.concat([entry('ExtendedHeader', recordOf('path', name)), file]);
+}
+
+/** A record of an extended header. It begins with its own length. */
+function recordOf(key: string, value: string | Buffer): Buffer {
+  const line = ` ${key}=${Buffer.from(value).toString('latin1')}\n`;
   const length = line.length + String(line.length + String(line.length).length).length;
-  return Buffer.concat([entry('ExtendedHeader', Buffer.from(length + line, 'latin1')), file]);
+  return Buffer.from(length + line, 'latin1');
+}
+
+/** An entry of a tar archive that has its name in these records alone: its own header has question marks. */
+export function extendedTarEntryOf(records: Record<string, string | Buffer>, content: string): Buffer {
+  const body = Buffer.concat(Object.entries(records).map(([key, value]) => recordOf(key, value)));
+  const blocks = Buffer.alloc(512 + Math.ceil(body.length / 512) * 512);
+  new Header({ path: '_', type: 'ExtendedHeader', size: body.length, mode: 0o644, mtime: new Date(0) }).encode(blocks);
+  body.copy(blocks, 512);
+  return Buffer.concat([blocks, tarEntryOf(Buffer.from('???'), content, 'header')]);
 }

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pack, unpack, type ArchiveKind, type Limits } from '.';
-import { tarEntryOf, tarOf, type TestEntry, unmarkedZipOf, zipOf } from '@test/support/archives';
+import { extendedTarEntryOf, tarEntryOf, tarOf, type TestEntry, unmarkedZipOf, zipOf } from '@test/support/archives';
 
 // The first archive waits for its thread, which is bundled first.
 vi.setConfig({ testTimeout: 20_000 });
@@ -91,6 +91,19 @@ test.each<[string, ArchiveKind, (tar: Buffer) => Buffer]>([
   await unpack(inFolder('archive'), inFolder('out'), { kind });
   const found = read('out');
   expect(Object.keys(files).filter((name) => found[name] !== files[name])).toEqual([]);
+});
+
+test('a name in an extended header is whole wherever it lies among the other records', async () => {
+  // Attributes of files may hold any bytes. Three lengths in a row put a letter across the end of a block.
+  const entries = [470, 471, 472].map((length) => {
+    const records = { 'SCHILY.xattr.a': '\0'.repeat(length), path: `课件第一课/${length}` };
+    return extendedTarEntryOf(records, 'a');
+  });
+  entries.push(extendedTarEntryOf({ path: inGbk }, 'b'));
+  write({ 'a.tar': Buffer.concat([...entries, Buffer.alloc(1024)]) });
+  await unpack(inFolder('a.tar'), inFolder('out'), { kind: 'tar' });
+  expect(read('out/课件第一课')).toEqual({ 470: 'a', 471: 'a', 472: 'a' });
+  expect(read('out')[chinese]).toBe('b');
 });
 
 const pkg = [

@@ -28,9 +28,12 @@ export function tarName(blocks: Buffer): string {
   let name = (prefix && `${prefix}/`) + field(blocks, last, 100);
   for (let at = 0; at < last;) {
     const { type, size = 0 } = new Header(blocks, at);
-    const text = field(blocks, at + TAR_BLOCK, size);
-    if (type === 'NextFileHasLongPath' || type === 'OldGnuLongPath') name = text;
-    if (type === 'ExtendedHeader') name = /(?:^|\n)\d+ path=([^\n]*)/.exec(text)?.[1] ?? name;
+    const body = blocks.subarray(at + TAR_BLOCK, at + TAR_BLOCK + size);
+    if (type === 'NextFileHasLongPath' || type === 'OldGnuLongPath') name = field(body);
+    if (type === 'ExtendedHeader' || type === 'OldExtendedHeader') {
+      // Other records may hold zeros.
+      name = /(?:^|\n)\d+ path=([^\n\0]+)/.exec(body.toString('latin1'))?.[1] ?? name;
+    }
     at += TAR_BLOCK * (1 + Math.ceil(size / TAR_BLOCK));
   }
   return decode(Buffer.from(name, 'latin1'));

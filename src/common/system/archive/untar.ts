@@ -38,7 +38,9 @@ class Feeder {
 
   /** To be called when the parser tells of an entry; answers its name. */
   begin({ path, startBlockSize }: ReadEntry): string {
-    const name = path.includes('\ufffd') ? tarName(Buffer.concat(this.headers)) : path;
+    // Without a sign it drops the name of an extended header that is no UTF-8, or has a letter across two pieces.
+    const isSure = this.size === TAR_BLOCK && !path.includes('\ufffd');
+    const name = isSure ? path : tarName(Buffer.concat(this.headers));
     this.headers = [];
     this.size = 0;
     this.content = startBlockSize;
