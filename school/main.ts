@@ -19,8 +19,8 @@ async function end(): Promise<void> {
 
 process.on('SIGTERM', () => void end());
 if (process.connected) {
-  // Started together with a client: that one still talks to the school while it ends after Ctrl-C.
-  process.on('SIGINT', () => undefined);
+  // Started together with a client: that one still talks to the school while it ends after Ctrl-C or with its terminal.
+  for (const signal of ['SIGINT', 'SIGHUP']) process.on(signal, () => undefined);
   process.on('disconnect', () => void end());
 } else {
   process.on('SIGINT', () => void end());

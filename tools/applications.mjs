@@ -39,6 +39,7 @@ export const pageMode = () => process.env.NODE_ENV || 'production';
 export async function buildApplication(folder, files) {
   const { build } = await import('vite');
   const pages = files.filter((file) => dirname(file) === folder && file.endsWith('.html'));
+  if (pages.length === 0) throw new Error(`${folder} has a main.ts, but no HTML file beside it.`);
   const { output } = await build({
     ...(await viteSettings()),
     configFile: false,

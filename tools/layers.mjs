@@ -1,6 +1,7 @@
 // Who may import whom. A file may import from its own line and from the lines above it.
 // Pages and their bootstrap scripts are browser code: of the client they see the contract and the enumerations only.
 import { existsSync } from 'node:fs';
+import { isBuiltin } from 'node:module';
 import path from 'node:path';
 import { aliases, sharedFolders } from './applications.mjs';
 
@@ -76,6 +77,10 @@ export const layers = {
     const check = (node) => {
       const name = node.source?.value;
       if (typeof name !== 'string') return;
+      // The bundler only warns of it, and the page fails when it runs.
+      if (isBuiltin(name) && seenByPage(from)) {
+        return context.report({ node, messageId: 'wrong', data: { why: 'browser code has no Node.js' } });
+      }
       const [first, ...rest] = name.split('/');
       let to;
       if (name.startsWith('.')) to = path.relative(root, path.resolve(path.dirname(context.filename), name));

@@ -124,7 +124,7 @@ export class BrowserHost implements Host {
     const buttons = removeWindowButtons(join(profile, 'desktop'), settings.headless);
     this.buttonsWidth = buttons.width;
     const [{ port }] = await Promise.all([serveShell(look), earlierBrowserGone(profile)]);
-    this.browser = launch(this.pipe, {
+    const options = {
       path,
       profile,
       shellPort: port,
@@ -132,7 +132,15 @@ export class BrowserHost implements Host {
       userAgent: this.userAgent,
       settings,
       env: buttons.env,
-    });
+    };
+    if (known && known.stamp !== look.stamp) {
+      // The client works under its former name too; the next start tries again.
+      await updateApp(options).then(
+        () => keepIdentity(profile, { ...known, stamp: look.stamp }),
+        (error: Error) => console.error(`The windows keep their former name and icon: ${error.message}`),
+      );
+    }
+    this.browser = launch(this.pipe, options);
     void this.browser.ended.then(() => this.app.browserLost());
     const ready = Promise.all([
       this.pipe.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),
@@ -148,13 +156,6 @@ export class BrowserHost implements Host {
       keepIdentity(profile, { origin, stamp: look.stamp });
       return origin;
     }
-    if (known.stamp !== look.stamp) {
-      // The client works under its former name too; the next start tries again.
-      await updateApp(this.pipe).then(
-        () => keepIdentity(profile, { ...known, stamp: look.stamp }),
-        (error: Error) => console.error(`The windows keep their former name and icon: ${error.message}`),
-      );
-    }
     return known.origin;
   }
 
@@ -162,11 +163,7 @@ export class BrowserHost implements Host {
   async closeBrowser(): Promise<void> {
     if (!this.browser) return;
     this.app.expectEnd();
-    const { process: child, ended } = this.browser;
-    const late = setTimeout(() => child.kill('SIGKILL'), 3000);
-    this.pipe.tell('Browser.close');
-    await ended;
-    clearTimeout(late);
+    await this.browser.close();
   }
 
   /** The protocol session of any page that lives. */

@@ -1,5 +1,5 @@
 // A display in memory with a window manager on it, and the hands of a person: a real mouse on real windows.
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { onTestFinished } from 'vitest';
 
@@ -47,6 +47,15 @@ export class Display {
       group: property('WM_CLASS').split('"')[3],
       colour: `#${pixel.toString(16).padStart(8, '0').slice(2)}`,
     };
+  }
+
+  /** Titles of all windows that a task bar would list. */
+  titles(): string[] {
+    const xprop = (...args: string[]): string =>
+      spawnSync('xprop', ['-display', this.name, ...args], { encoding: 'utf8' }).stdout;
+    const windows = xprop('-root', '_NET_CLIENT_LIST').match(/0x\w+/g) ?? [];
+    // One may have closed meanwhile.
+    return windows.flatMap((window) => /"(.*)"/.exec(xprop('-id', window, '_NET_WM_NAME'))?.[1] ?? []);
   }
 
   /** Behind the client's back, as the task bar does it. */

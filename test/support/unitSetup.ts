@@ -2,7 +2,6 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { afterAll } from 'vitest';
 import { host, type FolderName, type HostApp } from '@/shell';
 
@@ -10,7 +9,7 @@ const data = mkdtempSync(join(tmpdir(), 'client-unit-'));
 afterAll(() => rmSync(data, { recursive: true, force: true, maxRetries: 3 }));
 
 process.env.KRV_CONFIG_MODE = 'core';
-process.argv.push('--runtime', fileURLToPath(new URL('runtime.json', import.meta.url)), '--data', data);
+process.argv.push('--runtime', join(import.meta.dirname, 'runtime.json'), '--data', data);
 
 // The host's other parts hold its own application object: it must not take them to the machine's folders.
 const settings = { name: 'korvani', dataDir: data, headless: true };

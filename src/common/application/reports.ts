@@ -1,6 +1,7 @@
 // What windows and views report of themselves. The service that watches them is still to come and will take these calls;
 // until then they are kept with the other reports.
 import { keepRecord } from '@/common/monitor/records';
+import { notThereYet } from '@/logger/notThereYet';
 
 /** How far a window or view has come, in records of its performance. */
 export const FlowHookId = {
@@ -50,7 +51,7 @@ export const reports = {
   /** One step of the way into a room. */
   interRoomUbs: write<{ target: number; msg: string }>('interRoomUbs'),
   /** Looks regularly at what the room window and its views use of the machine. */
-  openListenTask: (_room: object): void => {},
+  openListenTask: (_room: object): void => void notThereYet('watch over the room’s use of the machine'),
   /** Ends the regular looks. */
-  closeListenTask: (): void => {},
+  closeListenTask: (): void => void notThereYet('end of the watch over the room'),
 };

@@ -84,12 +84,13 @@ export class App extends Emitter<AppEvents> implements HostApp {
     void this.leave(exitCode);
   }
 
-  /** Ctrl-C and the end of a session are ways out like any other, though nobody can refuse them; a second one is at once. */
+  /** Ctrl-C and the end of a session are ways out like any other, though nobody can refuse them. */
   quitOnSignals(): void {
     let hasCome = false;
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
       process.on(signal, () => {
-        if (hasCome || !this.ready) this.exit(128 + constants.signals[signal]);
+        // A second Ctrl-C is impatience. The others come twice by themselves: to the whole command, and passed on by it.
+        if ((hasCome && signal === 'SIGINT') || !this.ready) this.exit(128 + constants.signals[signal]);
         hasCome = true;
         this.quit();
         void this.leave(0);

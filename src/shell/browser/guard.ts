@@ -8,7 +8,7 @@ const GRACE = 4;
  * A browser ends with the client that drives it, also when that one is killed; but not when it hangs or asks something
  * at that moment. Nobody would ever see it again, and no other client could start: this small process ends it then.
  */
-export function guard(browser: number): void {
+export function guard(browser: number, ended: Promise<unknown>): void {
   // Elsewhere the browser is left to itself.
   if (process.platform === 'win32') return;
   const seconds = Array.from({ length: GRACE }, (_, second) => second).join(' ');
@@ -20,6 +20,8 @@ export function guard(browser: number): void {
     detached: true,
   });
   child.on('error', () => {});
+  // The number of a process that has ended goes to another one.
+  void ended.then(() => child.kill());
   child.unref();
   (child.stdin as Socket).unref();
 }

@@ -4,7 +4,8 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import writeFileAtomic from 'write-file-atomic';
-import type { Pipe } from './pipe';
+import { launch, type LaunchOptions } from './launch';
+import { Pipe } from './pipe';
 
 export interface Identity {
   origin: string;
@@ -84,14 +85,22 @@ const UPDATE = `(async () => {
   return apps.length > 0;
 })().catch((error) => error.message)`;
 
-/** Has the browser read name and icon of the installed app again. Before the first window: it would close them. */
-export async function updateApp(pipe: Pipe): Promise<void> {
-  // A hidden page is granted only beside another one, such as that of an installation.
-  const { targetId } = await pipe.send('Target.createTarget', {
-    url: 'chrome://iwa-dev/',
-    newWindow: true,
-    windowState: 'minimized',
-  });
+/**
+ * Has the browser read name and icon of the installed app again. In a run of its own, without a display: there its page
+ * would stand on the screen as a whole browser window, since a hidden page is granted only beside another one.
+ */
+export async function updateApp(options: LaunchOptions): Promise<void> {
+  const pipe = new Pipe();
+  const browser = launch(pipe, { ...options, settings: { ...options.settings, headless: true } });
+  try {
+    await pressUpdate(pipe);
+  } finally {
+    await browser.close();
+  }
+}
+
+async function pressUpdate(pipe: Pipe): Promise<void> {
+  const targetId = await createHidden(pipe, 'chrome://iwa-dev/', true);
   await inOwnPage(pipe, targetId, async (session) => {
     const late = pause(UPDATE_LIMIT_MS, 'late' as const, { ref: false });
     for (;;) {

@@ -1,5 +1,4 @@
 import { spawn } from 'node:child_process';
-import type { ChildProcess } from 'node:child_process';
 import { X509Certificate, createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { Readable, Writable } from 'node:stream';
@@ -75,9 +74,10 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
 }
 
 export interface Browser {
-  process: ChildProcess;
   /** Ends with the browser's process: its exit code, or null when a signal ended it. */
   ended: Promise<number | null>;
+  /** Asks it to end, and ends it when it does not. */
+  close(): Promise<void>;
 }
 
 export function launch(pipe: Pipe, options: LaunchOptions): Browser {
@@ -93,6 +93,12 @@ export function launch(pipe: Pipe, options: LaunchOptions): Browser {
     child.once('exit', (code) => done(code));
   });
   void ended.then(() => pipe.close());
-  if (child.pid !== undefined) guard(child.pid);
-  return { process: child, ended };
+  if (child.pid !== undefined) guard(child.pid, ended);
+  const close = async (): Promise<void> => {
+    const late = setTimeout(() => child.kill('SIGKILL'), 3000);
+    pipe.tell('Browser.close');
+    await ended;
+    clearTimeout(late);
+  };
+  return { ended, close };
 }

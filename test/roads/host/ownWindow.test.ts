@@ -1,7 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import { PNG } from 'pngjs';
-import { describe, expect, test } from 'vitest';
+import { describe, expect, onTestFinished, test } from 'vitest';
 import { type Client, startClient } from '@test/support/client';
 import { hasDisplay, openDisplay } from '@test/support/display';
 import { homeWindow, ownFolder, patience, schoolOfFile } from '@test/support/home';
@@ -84,8 +84,13 @@ describe.skipIf(!hasDisplay)('on a display', { timeout: 120_000 }, () => {
     red.data.fill(Buffer.from('cc2200ff', 'hex'));
     await writeFile(icon, PNG.sync.write(red));
     const runtime = { appTitle: '新课堂', icon: relative('dist/client/static', icon) };
+    const titles: string[] = [];
+    const watch = setInterval(() => titles.push(...display.titles()), 100);
+    onTestFinished(() => clearInterval(watch));
     const second = await startClient({ school, display: display.name, dataDir: first.dataDir, runtime });
     const again = await shows(second, '新课堂', '#cc2200');
+    // No window of the browser itself has been there: those end with its name.
+    expect(titles.filter((title) => title.includes(' - '))).toEqual([]);
     expect(await second.run(again, 'document.cookie')).toContain('kept=1');
     expect(await second.run(again, 'caches.keys()')).toEqual(['kept']);
   });

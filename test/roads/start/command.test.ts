@@ -15,15 +15,15 @@ async function start(data: string, ...args: string[]) {
   let output = '';
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (chunk: Buffer) => (output += String(chunk)));
   // A terminal sends it to all processes of the command.
-  const pressCtrlC = () => process.kill(-child.pid!, 'SIGINT');
-  return { ended, pressCtrlC, output: () => output };
+  const signal = (name: NodeJS.Signals) => process.kill(-child.pid!, name);
+  return { ended, signal, output: () => output };
 }
 
 const wait = { timeout: patience };
 
 test('it says what runs, how to sign in and where the log is; a second start says why it ends; Ctrl-C ends it in order', async () => {
   const data = await testFolder();
-  const { output, ended, pressCtrlC } = await start(data);
+  const { output, ended, signal } = await start(data);
   await expect.poll(output, wait).toMatch(/^Log: .+\n/m);
   const [, log] = /^Log: (.+)$/m.exec(output())!;
   await expect.poll(() => readFile(log, 'utf8'), wait).toContain('APP_INDEXED_LAUNCHED');
@@ -34,12 +34,16 @@ test('it says what runs, how to sign in and where the log is; a second start say
   expect(second.output()).toMatch(/^The client runs already/);
 
   const said = output();
-  pressCtrlC();
+  signal('SIGINT');
   expect([await ended, output()]).toEqual([[0, null], said]);
   expect(await readFile(log, 'utf8')).toContain('APP_QUIT');
 });
 
-test('with --verbose it shows the log', async () => {
-  const { output } = await start(await testFolder(), '--verbose');
+test('with --verbose it shows the log; a terminal that closes ends it in order', async () => {
+  const { output, ended, signal } = await start(await testFolder(), '--verbose');
   await expect.poll(output, wait).toContain('APP_INDEXED_LAUNCHED');
+  signal('SIGHUP');
+  expect(await ended).toEqual([0, null]);
+  expect(output()).toContain('APP_QUIT');
+  expect(output()).not.toContain('The demo school has ended');
 });

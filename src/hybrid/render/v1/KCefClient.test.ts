@@ -56,6 +56,7 @@ test.each([
   { call: ['SavePic', 'a'], sent: ['MethodNotFound', 3, ['a']] },
   { call: ['toString'], sent: ['MethodNotFound', 3, []] },
 ])('$call travels as $sent', ({ call: [name, ...args], sent }) => {
+  // @ts-expect-error The type checker lets only the contract's names pass; the school's pages may ask for any.
   api.invokeMethod(name as string, ...args);
   expect(client.sent).toEqual([['DELEGATE_METHOD', sent]]);
   const isUnknown = sent[0] === 'MethodNotFound';

@@ -1,5 +1,6 @@
 import type { PageMessenger } from '../../sharedIPC/messenger';
-import { VERSION_Enum } from '../../sharedIPC/preDownload';
+import { type PreDownload, VERSION_Enum } from '../../sharedIPC/preDownload';
+import type { MethodNameV1 } from '../../sharedIPC/v1/methods';
 import { KCefClientInvokeMethod } from '../../sharedIPC/v1/names';
 import { createCommonData, lessonKeys } from '../commonData';
 import { createCurrentWindow } from '../currentWindow';
@@ -19,6 +20,8 @@ declare global {
     InvokeMethodBody?: InvokeMethodBody;
   }
 }
+
+type MethodName = MethodNameV1 | PreDownload;
 
 /** The page API of the first generation. */
 export class KCefClient {
@@ -61,14 +64,14 @@ export class KCefClient {
   }
 
   /** Answers come to the listeners. */
-  invokeMethod = (name: string, ...args: unknown[]): void => {
+  invokeMethod = (name: MethodName, ...args: unknown[]): void => {
     if (Object.hasOwn(this.methods, name)) return this.methods[name](...args);
     write(`method:${name} not exit`);
     this.methods[KCefClientInvokeMethod.MethodNotFound](...args);
   };
 
   /** For the methods whose reply is called "Re" and their name: a function given last gets the next such reply. */
-  invokeMethodV2 = (name: string, ...args: unknown[]): void => {
+  invokeMethodV2 = (name: MethodName, ...args: unknown[]): void => {
     const callback = args.at(-1);
     if (typeof callback === 'function' && Object.hasOwn(this.methods, name)) {
       const once: Callback = (payload) => {
