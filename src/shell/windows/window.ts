@@ -134,6 +134,8 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   attach(view: HostView): void {
     if (!this.living.has(view as View)) return;
     this.order = [...this.order.filter((other) => other !== view), view as View];
+    // The window's own page may be a mere ground for its views.
+    this.page.loads.shown();
     this.stack();
   }
 
