@@ -305,6 +305,14 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   resized = (width: number, height: number): void => void this.placement.resized(width, height).catch(() => {});
   look = (): void => void this.placement.look().catch(() => {});
 
+  /** The person is back from another window, which need not be one of the client's. */
+  cameBack(): void {
+    // A window that is brought back tells "restore". A listener that changed it before would hide that from the placement.
+    if (!this.isVisible() || this.isMinimized()) return;
+    if (this.isFocused()) this.emit('focus');
+    else this.services.focused(this);
+  }
+
   painted(page: Page): void {
     if (this.isPainted || page !== this.page) return;
     this.isPainted = true;
