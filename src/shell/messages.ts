@@ -115,6 +115,8 @@ export class Messages implements HostMessages {
         return document.page.window.drag(document.page, message[1]);
       case 'left-fullscreen':
         return document.page.window.pageFullScreen.left(document.page);
+      case 'came-back':
+        return document.page.window.cameBack();
       case 'keys':
         return this.keysPressed(message[1]);
     }

@@ -117,7 +117,10 @@ export interface PageOptions {
   userAgent?: string;
   /** Values for the scripts, found as `client.values`. */
   values?: Record<string, unknown>;
-  /** For a page that must not stay empty: a load fails when it has shown nothing by then, or ends with nothing in it. */
+  /**
+   * For a page that must not stay empty: a load fails when it ends with nothing in it, or has shown nothing by then, even
+   * if it was told as finished.
+   */
   showWithinMs?: number;
 }
 

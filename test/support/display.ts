@@ -13,7 +13,7 @@ const has = (program: string): boolean => {
 };
 
 /** Tests that need it are passed over where it is missing; `npm test` installs it on Debian. */
-export const hasDisplay = ['Xvfb', 'openbox', 'xdotool', 'xprop'].every(has);
+export const hasDisplay = ['Xvfb', 'openbox', 'xdotool', 'xprop', 'xmessage'].every(has);
 
 export class Display {
   constructor(readonly name: string) {}
@@ -31,6 +31,12 @@ export class Display {
   /** As the task bar does it with a window that was in front before. */
   bringBack(window: string): void {
     this.xdotool('windowactivate', window);
+  }
+
+  /** Another program's window comes to the front, until the test ends. */
+  openOther(): void {
+    const other = spawn('xmessage', ['other'], { env: { ...process.env, DISPLAY: this.name }, stdio: 'ignore' });
+    onTestFinished(() => void other.kill());
   }
 
   /** Id of the window in front, for `bringBack`. */

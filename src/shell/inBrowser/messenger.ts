@@ -105,6 +105,17 @@ function watchFullScreen(): void {
   for (const name of FULL_SCREEN_EVENTS) addEventListener(name, changed, true);
 }
 
+/** While a page has the keys, the window's document hears nothing of the focus. */
+function watchFocus(): void {
+  let isAway = false;
+  // The document keeps the focus when that goes to one of its frames.
+  addEventListener('blur', () => (isAway = !document.hasFocus()));
+  addEventListener('focus', () => {
+    if (isAway) tell(['came-back']);
+    isAway = false;
+  });
+}
+
 /** Null in a document that may not speak to the client. */
 export function start(settings: MessengerSettings): PageMessenger | null {
   const scope = globalThis as unknown as Record<string, (text: string) => void>;
@@ -115,6 +126,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   if (settings.drag && window.top === window) watchDragRegions((regions) => tell(['drag', regions]));
   if (settings.buttonsWidth !== null && window.top === window) tellButtonsWidth(settings.buttonsWidth);
   if (window.top === window) watchFullScreen();
+  if (window.top === window) watchFocus();
   const client = makeMessenger(settings);
   linkPlugins(client);
   return client;

@@ -23,6 +23,7 @@ export type FromPage =
   | ['script-error', script: string, error: Error]
   | ['drag', regions: DragRegion[]]
   | ['left-fullscreen']
+  | ['came-back']
   | ['keys', keys: string];
 
 export type ToPage =

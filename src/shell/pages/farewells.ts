@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Pipe } from '../browser/pipe';
 import type { Documents, PageDocument } from '../documents';
 import type { Messages } from '../messages';
+import { Fetches } from './fetches';
 import type { Page } from './page';
 
 /** No page holds its end up for longer, whatever it does. */
@@ -27,12 +28,14 @@ const STEPS = [
 export class Farewells {
   /** Frames that wait for their next document: until it has come, the browser holds back all that is for the present one. */
   private readonly waiting = new Set<string>();
+  private readonly fetches: Fetches;
 
   constructor(
     private readonly pipe: Pipe,
     private readonly documents: Documents,
     private readonly messages: Messages,
   ) {
+    this.fetches = new Fetches(pipe);
     pipe.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
       if (!/sameDocument/i.test(navigationType)) this.waiting.add(frameId);
     });
@@ -68,12 +71,13 @@ export class Farewells {
 
   private async hearDocument(document: PageDocument, noMoreAnswers: Promise<boolean>): Promise<void> {
     const requests = this.messages.requestsOf(document);
+    const unanswered = (): Promise<void>[] => [...requests.splice(0), ...this.fetches.of(document.frameId)];
     this.documents.tell(document, ['leaving']);
     for (const step of STEPS) {
       await this.run(document, step);
-      // An answer may lead to the next request: save, and then leave.
-      while (requests.length > 0) {
-        const isLate = await Promise.race([noMoreAnswers, Promise.all(requests.splice(0)).then(() => false)]);
+      // An answer, the client's or a server's, may lead to the next request: save, and then leave.
+      for (let open = unanswered(); open.length > 0; open = unanswered()) {
+        const isLate = await Promise.race([noMoreAnswers, Promise.all(open).then(() => false)]);
         if (isLate) break;
         await this.run(document, '');
       }

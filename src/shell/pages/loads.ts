@@ -25,7 +25,6 @@ interface Load {
   /** The browser's name for the navigation whose document is still to come. */
   coming?: string;
   hasStopped: boolean;
-  timer?: NodeJS.Timeout;
   waiting: (() => void)[];
 }
 
@@ -44,6 +43,7 @@ const ABORTED = 'net::ERR_ABORTED';
 const ERROR_CODE = 'globalThis.loadTimeDataRaw?.errorCode';
 const HAS_TEXT = 'Boolean(document.body?.innerText.trim())';
 const HAS_ANYTHING = `Boolean(document.querySelector('head *, body *') || document.documentElement?.textContent.trim())`;
+const HAS_CONTENT = `${HAS_TEXT} || Boolean(document.querySelector('img, svg, canvas, video, embed, object, button, input'))`;
 
 /**
  * The loads of one page. A load begins with a navigation to another document, and with nothing else: the browser's
@@ -55,6 +55,8 @@ export class Loads {
   private document: Arrived = { isTold: true };
   /** Grows with every navigation: what is found out about an earlier one is old news. */
   private turn = 0;
+  /** The time in which the page has to show something. It outlasts a load that finishes with nothing to see. */
+  private timer: NodeJS.Timeout | undefined;
 
   constructor(
     private readonly page: LoadingPage,
@@ -104,19 +106,14 @@ export class Loads {
 
   /** Ends the load, if there is one. Who listens to what `tell` tells finds the page at rest, and may load it anew. */
   end(tell?: () => void): void {
-    const wasRunning = this.isRunning();
-    this.drop();
-    tell?.();
-    if (wasRunning) this.page.emit('load-stopped');
+    clearTimeout(this.timer);
+    this.rest(tell);
   }
 
   /** Nobody waits for the load any longer, and nobody is told of it. */
   drop(): void {
-    clearTimeout(this.present?.timer);
-    for (const done of this.present?.waiting ?? []) done();
-    this.present = undefined;
-    this.document.isTold = true;
-    this.turn++;
+    clearTimeout(this.timer);
+    this.release();
   }
 
   // --- what the browser says ---------------------------------------------------------------------------------------------
@@ -164,9 +161,23 @@ export class Loads {
     load.url = url;
     load.hasStopped = false;
     this.turn++;
-    clearTimeout(load.timer);
-    if (this.showWithinMs) load.timer = setTimeout(() => this.timeIsUp(load), this.showWithinMs).unref();
+    clearTimeout(this.timer);
+    if (this.showWithinMs) this.timer = setTimeout(() => this.timeIsUp(load), this.showWithinMs).unref();
     return load;
+  }
+
+  private rest(tell?: () => void): void {
+    const wasRunning = this.isRunning();
+    this.release();
+    tell?.();
+    if (wasRunning) this.page.emit('load-stopped');
+  }
+
+  private release(): void {
+    for (const done of this.present?.waiting ?? []) done();
+    this.present = undefined;
+    this.document.isTold = true;
+    this.turn++;
   }
 
   private async settle(): Promise<void> {
@@ -178,7 +189,7 @@ export class Loads {
     const fault = await this.faultOf(document);
     if (turn !== this.turn) return;
     if (fault) this.fail(fault);
-    else this.end(() => this.page.emit('load-finished'));
+    else this.rest(() => this.page.emit('load-finished'));
   }
 
   private async faultOf(document: Arrived): Promise<string | undefined> {
@@ -196,11 +207,22 @@ export class Loads {
   }
 
   private timeIsUp(load: Load): void {
+    if (!this.present) return void this.failIfEmpty(load.url);
     const { hasShown, isParsed } = this.document;
     const hasArrived = !load.awaits && !load.refusal && !load.coming;
     if (hasArrived && (hasShown || (isParsed && !this.page.isAloneInSight()))) return;
     this.page.abort();
     this.fail('net::ERR_TIMED_OUT');
+  }
+
+  /** An application whose script or data never comes has loaded, and is an empty window all the same. */
+  private async failIfEmpty(url: string): Promise<void> {
+    const { document, turn } = this;
+    const isBare = (): boolean => turn === this.turn && !document.hasShown && this.page.isAloneInSight();
+    if (!isBare()) return;
+    // What has come into sight only just now is not painted yet.
+    const hasContent = await this.page.evaluate(HAS_CONTENT).catch(() => true);
+    if (!hasContent && isBare()) this.refuse(url, 'net::ERR_TIMED_OUT');
   }
 
   private fail(text: string): void {

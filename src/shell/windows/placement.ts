@@ -85,9 +85,11 @@ export class Placement {
     const isMoved = change.x !== undefined || change.y !== undefined;
     this.placed ||= isMoved;
     this.isMoved ||= isMoved;
-    this.rect = this.limited({ ...this.rect, ...change });
+    const before = this.rect;
+    this.rect = this.limited({ ...before, ...change });
     if (!this.isFullScreen() && !this.maximized) this.setContent(this.rect);
-    this.apply();
+    // Without a change the browser is left alone: what the person does to the window meanwhile would go unseen.
+    if (isMoved || this.rect.width !== before.width || this.rect.height !== before.height) this.apply();
   }
 
   center(): void {

@@ -134,6 +134,8 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   attach(view: HostView): void {
     if (!this.living.has(view as View)) return;
     this.order = [...this.order.filter((other) => other !== view), view as View];
+    // The window's own page may be a mere ground for its views.
+    this.page.loads.shown();
     this.stack();
   }
 
@@ -302,6 +304,14 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   resized = (width: number, height: number): void => void this.placement.resized(width, height).catch(() => {});
   look = (): void => void this.placement.look().catch(() => {});
+
+  /** The person is back from another window, which need not be one of the client's. */
+  cameBack(): void {
+    // A window that is brought back tells "restore". A listener that changed it before would hide that from the placement.
+    if (!this.isVisible() || this.isMinimized()) return;
+    if (this.isFocused()) this.emit('focus');
+    else this.services.focused(this);
+  }
 
   painted(page: Page): void {
     if (this.isPainted || page !== this.page) return;

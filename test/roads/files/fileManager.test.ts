@@ -14,7 +14,7 @@ beforeAll(async () => {
 afterAll(() => school.close());
 
 /** Answers go to the home page, whoever asks: they are counted there. */
-const homePage = (frame: string): string => `<!doctype html><meta charset="utf-8"><title>Home</title>
+const homePage = (frame: string): string => `<!doctype html><meta charset="utf-8"><title>Home</title><p>Lessons</p>
 <script>
   window.answers = [];
   KCefClient.invokeEmitOn.on('FileManagerChannel', (answer) => answers.push(answer.name));

@@ -12,7 +12,7 @@ import { testFolder } from '@test/support/tracks';
 vi.setConfig({ testTimeout: 180_000 });
 
 const school = await schoolOfFile();
-const body = `<!doctype html><meta charset="utf-8"><title>Home</title>
+const body = `<!doctype html><meta charset="utf-8"><title>Home</title><p>Lessons</p>
 <script>
   const files = new KCefClient.FileManager();
   window.ask = (name, options) => new Promise((done) => files[name](options, ({ code, data }) => done({ code, ...data })));

@@ -11,7 +11,7 @@ const school = await schoolOfFile();
 const OFFLINE_PAGE = '/new-front-win-client/';
 
 /** Notes what its storage holds when its first script runs. */
-const homePage = `<!doctype html><script>window.atFirst = { ...localStorage }</script><title>Home</title>`;
+const homePage = `<!doctype html><script>window.atFirst = { ...localStorage }</script><title>Home</title><p>Lessons</p>`;
 
 const savedStorage = (client: Client): unknown =>
   JSON.parse(readFileSync(join(localFolder(client), 'cache/krvLocalStorage.json'), 'utf8'));

@@ -6,7 +6,7 @@ vi.setConfig({ testTimeout: 180_000 });
 
 const school = await schoolOfFile();
 
-const homePage = `<!doctype html><title>Home</title><script>
+const homePage = `<!doctype html><title>Home</title><p>Lessons</p><script>
   window.heard = [];
   KCefClient.addEventListener('SystemInfo', (payload) => heard.push(payload));
 </script>`;

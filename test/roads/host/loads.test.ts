@@ -25,6 +25,7 @@ const answers: Record<string, Answer> = {
   '/script-hangs': { body: '<body style="background:red"><script src="/never"></script><p>Lesson' },
   '/app-hangs': { body: '<div id="app"></div><script async src="/never"></script>' },
   '/app': { body: '<div id="app"></div>' },
+  '/app-waits': { body: '<div id="app"></div><script type="module">fetch("/never")</script>' },
   '/picture-hangs': { body: `<p>Lesson ${picture}` },
   '/frame-shows': { body: '<iframe src="/picture-hangs"></iframe>' },
   '/leads-on': { body: '<script>location.replace("/slow")</script>' },
@@ -155,6 +156,29 @@ test('a page that shows nothing in time has failed; one that shows something has
     await until('true');
     vi.advanceTimersByTime(SHOW_WITHIN_MS);
     expect(told, path).toEqual([]);
+  }
+});
+
+test('an application that has loaded and stays empty has failed, unless it is the ground of views', async () => {
+  const { window, page, told, load } = await openWindow();
+  const cases: [meanwhile: () => unknown, outcome: string[]][] = [
+    [() => {}, ['finished', 'TIMED_OUT']],
+    [() => page.evaluate('app.innerText = "Lesson"'), ['finished']],
+    [
+      () => {
+        const view = window.createView();
+        window.attach(view);
+        view.destroy();
+      },
+      ['finished'],
+    ],
+  ];
+  for (const [meanwhile, outcome] of cases) {
+    await load('/app-waits');
+    await meanwhile();
+    vi.advanceTimersByTime(SHOW_WITHIN_MS);
+    await page.evaluate('new Promise((done) => setTimeout(done, 100))');
+    expect(told.splice(0)).toEqual(outcome);
   }
 });
 

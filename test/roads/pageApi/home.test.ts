@@ -6,7 +6,7 @@ vi.setConfig({ testTimeout: 120_000 });
 
 const school = await schoolOfFile();
 
-const homePage = `<!doctype html><title>Home</title><script>
+const homePage = `<!doctype html><title>Home</title><p>Lessons</p><script>
   window.heard = [];
   KCefClient.addEventListener('RetMax', (payload) => heard.push(payload));
 </script>`;

@@ -26,7 +26,7 @@ beforeAll(async () => {
     headers: { 'access-control-allow-origin': headers.origin ?? '*', 'access-control-allow-credentials': 'true' },
     body: { errNo: 0, token, cookie: headers.cookie, sent: body.toString() },
   }));
-  school.answer({ path: '/room' }, { body: '<!doctype html><title>Room</title>' });
+  school.answer({ path: '/room' }, { body: '<!doctype html><title>Room</title><p>Lesson' });
 });
 afterAll(() => school.close());
 

@@ -26,7 +26,7 @@ const saving = (name: string): string => `
   for (const moment of ${JSON.stringify(LAST_EVENTS)}) addEventListener(moment, () => save(moment));`;
 
 school.answer('/classroom/player', {
-  body: `<!doctype html><title>Player</title><body><script>
+  body: `<!doctype html><title>Player</title><p>Lesson</p><script>
     ${saving(`new URLSearchParams(location.search).get('lessonId')`)}
     const { invokeMethod, invokeEmitOn } = ZI2Dodeve;
     const leave = () => invokeMethod.exitClassRoom();
@@ -74,6 +74,25 @@ test('on every way out of a class its pages save, and the home page hears once t
     await expectSaved(client, name);
     await expect.poll(() => client.run(home.pageId, 'exits')).toBe(1);
   }
+});
+
+test('a page that tells the school first, and saves with its answer, is waited for', async () => {
+  school.answer('/position', { body: { second: 42 }, delayMs: 200 });
+  school.answer('/classroom/reporting', {
+    body: `<!doctype html><h1>Lesson</h1><script>
+      const report = (moment) => async () => {
+        const { second } = await (await fetch('/position', { method: 'POST' })).json();
+        ZI2Dodeve.localData.set(moment, second);
+      };
+      ZI2Dodeve.invokeEmitOn.on('closeClassWindow', report('told'));
+      addEventListener('pagehide', report('hidden'));
+    </script>`,
+  });
+  const pupil = await Pupil.start(school);
+  await pupil.enter({ enter: pupil.roomUrl({ lessonId: 1 }, '/classroom/reporting') });
+  await pupil.leave(await pupil.inRoom(1));
+  await pupil.atHome();
+  for (const get of ['told', 'hidden']) expect(await pupil.client.do('store', { get }), get).toBe(42);
 });
 
 test('a class that gives way to the next saves first, and its exit does not end the next', async () => {

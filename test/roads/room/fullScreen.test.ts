@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { hasDisplay, openDisplay } from '@test/support/display';
 import { schoolOfFile } from '@test/support/home';
 import { Pupil } from './classes';
 
@@ -38,4 +39,19 @@ test('the home page and a class go to full screen, and their windows come back t
   await pupil.leave(room);
   await pupil.atHome();
   await expectPage(home.pageId, false, 1070);
+});
+
+test.skipIf(!hasDisplay)('after the full screen the home window is small when the pupil comes back to it', async () => {
+  const display = await openDisplay();
+  const { client, home } = await Pupil.start(school, display.name);
+  await client.waitFor(() => display.activeWindow().width === 1078);
+  const window = display.inFront();
+  const pause = 'new Promise((done) => setTimeout(done, 500))';
+  await client.run(home.pageId, `document.documentElement.requestFullscreen().then(() => ${pause})`);
+  await client.run(home.pageId, `document.exitFullscreen().then(() => ${pause})`);
+  await client.waitFor(() => display.activeWindow().width === 1280);
+  display.openOther();
+  await client.waitFor(() => client.run(home.pageId, '!document.hasFocus()'));
+  display.bringBack(window);
+  await client.waitFor(() => display.activeWindow().width === 1078);
 });

@@ -5,6 +5,9 @@ import { homeWindow } from '@test/support/home';
 /** A machine with a lot to do takes its time for a room. */
 const patience = 60_000;
 
+/** A room that shows nothing ends in the error box. In a corner, where it is in no test's picture. */
+const word = '<span style="position:fixed;right:0;bottom:0">.</span>';
+
 export interface Room {
   client: Client;
   /** Number of the window. */
@@ -19,7 +22,7 @@ export interface Room {
 
 /** The pupil enters a class whose pages, the views' included, have this body. */
 export async function openRoom(school: School, body = '', dataDir?: string): Promise<Room> {
-  school.answer('/room', { body: `<!doctype html><title>Room</title>${body}` });
+  school.answer('/room', { body: `<!doctype html><title>Room</title>${body}${word}` });
   const client = await startClient({ school, dataDir });
   const home = await homeWindow(client);
   const enter = JSON.stringify({ enter: school.url('course', '/room') });
