@@ -1,7 +1,11 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import type { Rect, Size, WindowEvents, WindowOptions } from '../types';
 import type { BrowserWindow, WindowState } from './shellDocument';
+
+/** A desktop that has not brought a window back by then is not going to. */
+const RESTORE_MS = 3000;
 
 type Change = Extract<keyof WindowEvents, 'maximize' | 'unmaximize' | 'minimize' | 'restore' | 'resize'>;
 
@@ -202,7 +206,10 @@ export class Placement {
       const state = this.wanted();
       const before = window.state;
       const isKept = before === 'normal' || (before === 'maximized' && state === 'minimized');
-      if (state !== before && !isKept) await put({ windowState: 'normal' });
+      if (state !== before && !isKept) {
+        await put({ windowState: 'normal' });
+        await this.whenLeft(window, before);
+      }
       // A window that was maximised before it was minimised or full screen has come back maximised.
       if ((before === 'minimized' || before === 'fullscreen') && state === 'normal')
         await put({ windowState: 'normal' });
@@ -217,8 +224,18 @@ export class Placement {
 
   private async learnState(window: BrowserWindow): Promise<void> {
     this.isUnknown = false;
-    const answer = await this.pipe.send('Browser.getWindowBounds', { windowId: window.windowId }).catch(() => null);
-    window.state = answer?.bounds.windowState ?? window.state;
+    window.state = (await this.stateOf(window)) ?? window.state;
+  }
+
+  /** A desktop takes its time to bring a window back; until then the browser refuses it any other state or size. */
+  private async whenLeft(window: BrowserWindow, state: WindowState): Promise<void> {
+    const until = Date.now() + RESTORE_MS;
+    while ((await this.stateOf(window)) === state && Date.now() < until) await pause(5);
+  }
+
+  private async stateOf({ windowId }: BrowserWindow): Promise<WindowState | undefined> {
+    const answer = await this.pipe.send('Browser.getWindowBounds', { windowId }).catch(() => null);
+    return answer?.bounds.windowState;
   }
 
   private place(): Protocol.Browser.Bounds {
