@@ -20,6 +20,10 @@ const LONGEST_PATH = 100;
 /** A round is lost only to a holder that ends at that moment. */
 const ROUNDS = 10;
 
+/** The socket files of this process go with it: programs that copy folders stumble over them. */
+const held: string[] = [];
+process.once('exit', () => held.forEach((file) => rmSync(file, { force: true })));
+
 const codeOf = (error: unknown): string => (error as NodeJS.ErrnoException).code ?? '';
 
 /** Binding and connecting happen within their call: for that long a deep socket is named from its own folder. */
@@ -109,10 +113,8 @@ async function takeSocketFile(folder: string, mine: Handover, heard: Heard): Pro
   let outcome = '';
   for (let round = 0; round < ROUNDS && outcome !== 'taken'; round++) {
     if (moveIn(own, holder)) {
-      // Programs that copy folders stumble over sockets.
-      const tidy = (): void => rmSync(join(holder, name), { force: true });
-      process.once('exit', tidy);
-      return server.once('close', () => process.off('exit', tidy));
+      held.push(join(holder, name));
+      return server;
     }
     for (const other of readdirSync(holder)) {
       outcome = await handOver(join(holder, other), mine);

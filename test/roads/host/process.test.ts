@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startSchool, type School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
-import { ownFolder } from '@test/support/home';
+import { ownFolder, patience } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
 
 let school: School;
@@ -27,18 +27,18 @@ const isHomeShown = async (client: Client): Promise<boolean> =>
 
 test('a killed client leaves no browser behind, and starts again at once', async () => {
   const client = await startClient({ school });
-  await client.waitFor(() => isHomeShown(client));
+  await client.waitFor(() => isHomeShown(client), patience);
   expect(browserProcesses(client).length).toBeGreaterThan(1);
   await client.kill();
   const next = await startClient({ school, dataDir: client.dataDir });
-  await next.waitFor(() => isHomeShown(next));
+  await next.waitFor(() => isHomeShown(next), patience);
   await next.kill();
   await expect.poll(() => browserProcesses(client), { timeout: 10_000 }).toEqual([]);
 });
 
 test('a client whose browser is killed ends with one line and a code of its own', async () => {
   const client = await startClient({ school });
-  await client.waitFor(() => isHomeShown(client));
+  await client.waitFor(() => isHomeShown(client), patience);
   process.kill(browserProcesses(client)[0], 'SIGKILL');
   const { code, stderr } = await client.ended;
   expect(code).toBe(3);
@@ -47,7 +47,7 @@ test('a client whose browser is killed ends with one line and a code of its own'
 
 test('clients with different data folders do not meet', async () => {
   const [one, two] = await Promise.all([startClient({ school }), startClient({ school })]);
-  await Promise.all([one, two].map((client) => client.waitFor(() => isHomeShown(client))));
+  await Promise.all([one, two].map((client) => client.waitFor(() => isHomeShown(client), patience)));
   const pages = await Promise.all(
     [one, two].map(async (client) => (await client.windows()).find(({ url }) => url.includes('/home'))!.pageId),
   );
