@@ -73,6 +73,9 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
   ];
 }
 
+/** It writes cookies and page storage last, which takes a busy machine many seconds. */
+const CLOSE_MS = 15_000;
+
 export interface Browser {
   /** Ends with the browser's process: its exit code, or null when a signal ended it. */
   ended: Promise<number | null>;
@@ -95,7 +98,7 @@ export function launch(pipe: Pipe, options: LaunchOptions): Browser {
   void ended.then(() => pipe.close());
   if (child.pid !== undefined) guard(child.pid, ended);
   const close = async (): Promise<void> => {
-    const late = setTimeout(() => child.kill('SIGKILL'), 3000);
+    const late = setTimeout(() => child.kill('SIGKILL'), CLOSE_MS);
     pipe.tell('Browser.close');
     await ended;
     clearTimeout(late);
