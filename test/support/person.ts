@@ -29,9 +29,6 @@ function reach(selector: string, name: string): { x: number; y: number } | null 
   return null;
 }
 
-/** Runs in the page. The browser aims clicks by the last picture that it has composed. */
-const drawn = () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
-
 export class Person {
   /** In a window's own page or in a view, by the page's number. */
   constructor(
@@ -53,17 +50,17 @@ export class Person {
   async clicks(target: Target): Promise<void> {
     const [selector, name] =
       typeof target === 'string' ? ['body *', target] : [`${roles[target.role]}, [role=${target.role}]`, target.name];
-    const code = `(${String(drawn)})().then(() => (${String(reach)})(...${JSON.stringify([selector, name])}))`;
-    const { x, y } = await this.client.waitFor(async () => {
+    const code = `(${String(reach)})(...${JSON.stringify([selector, name])})`;
+    const place = await this.client.waitFor(async () => {
       const middle = (await this.client.run(this.page, code)) as ReturnType<typeof reach>;
       if (!middle) throw new Error(`"${name}" cannot be clicked in: ${await this.reads()}`);
-      return middle;
+      const place = await this.inWindow(middle);
+      // The browser aims by the last picture that it has composed: a page that is not in it yet gets no mouse.
+      await this.client.do('mouse', { ...place, type: 'move' });
+      const isUnderMouse = `document.elementFromPoint(${middle.x}, ${middle.y}).matches(':hover')`;
+      return (await this.client.run(this.page, isUnderMouse)) ? place : null;
     });
-    for (const { id, pageId, views } of await this.client.windows()) {
-      const corner = pageId === this.page ? { x: 0, y: 0 } : views.find((view) => view.pageId === this.page)?.bounds;
-      if (corner) return void (await this.client.click(id, corner.x + x, corner.y + y));
-    }
-    throw new Error(`page ${this.page} is in no window`);
+    await this.client.do('mouse', place);
   }
 
   /** Into the field of that label or placeholder. */
@@ -71,5 +68,13 @@ export class Person {
     await this.clicks({ role: 'textbox', name: field });
     await this.client.waitFor(() => this.client.run(this.page, 'document.activeElement.matches("input, textarea")'));
     for (const key of text) await this.client[/[a-z\d]/i.test(key) ? 'press' : 'type'](this.page, key);
+  }
+
+  private async inWindow({ x, y }: { x: number; y: number }): Promise<{ window: number; x: number; y: number }> {
+    for (const { id, pageId, views } of await this.client.windows()) {
+      const corner = pageId === this.page ? { x: 0, y: 0 } : views.find((view) => view.pageId === this.page)?.bounds;
+      if (corner) return { window: id, x: corner.x + x, y: corner.y + y };
+    }
+    throw new Error(`page ${this.page} is in no window`);
   }
 }
