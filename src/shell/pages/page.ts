@@ -94,7 +94,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   isLoading = (): boolean => this.loads.isRunning();
   isDestroyed = (): boolean => this.gone;
   isUsable = (): boolean => this.session !== '' && !this.gone && !this.dead;
-  isAloneInSight = (): boolean => this.isInSight() && this.window.views().length === 0;
+  isAloneInSight = (): boolean => this.window.isInSight() && this.window.views().length === 0;
   userAgent = (): string => this.agent;
   zoom = (): number => this.zoomFactor;
   toolsOpen = (): boolean => this.tools;
@@ -260,7 +260,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
 
   domReady(): void {
     // A window that is out of sight draws nothing, and would wait for the last picture of its page.
-    if (this.loads.parsed() && !this.isInSight()) this.painted();
+    if (this.loads.parsed() && !this.window.isInSight()) this.painted();
     this.emit('dom-ready');
     void this.evaluate('document.title').then(
       (title) => {
@@ -293,10 +293,6 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     const reason = status === 'killed' ? 'killed' : status === 'oom' ? 'oom' : 'crashed';
     this.dead = true;
     this.loads.end(() => this.emit('gone', { reason, exitCode }));
-  }
-
-  private isInSight(): boolean {
-    return this.window.isVisible() && !this.window.isMinimized();
   }
 
   private sendUserAgent(): void {

@@ -16,7 +16,7 @@ export async function takePicture(
   const shell = await window.shellSession();
   // A window that is out of sight draws only for a picture of its own, and its pages only when it does.
   const drawing = setInterval(() => {
-    if (window.isVisible() && !window.isMinimized()) return;
+    if (window.isInSight()) return;
     pipe.tell('Page.captureScreenshot', { format: 'jpeg', quality: 0 }, shell);
   }, DRAW_EVERY_MS);
   let timer: NodeJS.Timeout | undefined;

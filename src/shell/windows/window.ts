@@ -224,7 +224,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   focus(): void {
     const raise = (): void => {
-      if (this.document && !this.gone && this.placement.visible && !this.placement.minimized)
+      if (this.document && this.isInSight())
         this.services.pipe.tell('Page.bringToFront', undefined, this.document.session);
     };
     this.work.then(raise, () => {});
@@ -232,6 +232,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   }
 
   isVisible = (): boolean => this.placement.visible && !this.gone;
+  isInSight = (): boolean => this.isVisible() && !this.isMinimized();
   isFocused = (): boolean => this.services.isFocused(this);
   bounds = (): Rect => this.placement.bounds();
   contentSize = (): [number, number] => this.placement.contentSize();
@@ -308,7 +309,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   /** The person is back from another window, which need not be one of the client's. */
   cameBack(): void {
     // A window that is brought back tells "restore". A listener that changed it before would hide that from the placement.
-    if (!this.isVisible() || this.isMinimized()) return;
+    if (!this.isInSight()) return;
     if (this.isFocused()) this.emit('focus');
     else this.services.focused(this);
   }
