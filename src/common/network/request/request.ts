@@ -9,7 +9,7 @@ import { Headers } from './headers';
 import { type ClientRequest, parserOptions, type RequestOptions } from './options';
 import { ResponseImpl } from './response';
 
-const isRedirect = (status: number): boolean => [301, 302, 303, 307, 308].includes(status);
+export const isRedirect = (status: number): boolean => [301, 302, 303, 307, 308].includes(status);
 
 /** Changes the request into the one that the redirect asks for. */
 function redirect(request: ClientRequest, status: number, location: string): void {

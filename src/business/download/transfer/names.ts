@@ -1,0 +1,51 @@
+// The names of a file that is being fetched and of the finished one.
+import { existsSync } from 'node:fs';
+import { join, parse } from 'node:path';
+import { unescape } from 'node:querystring';
+import { isPlainName } from '@/utils/preload';
+
+const PARTIAL = '.partial';
+
+export const isPartialName = (name: string): boolean => name.endsWith(PARTIAL);
+
+const beingWritten = new Set<string>();
+
+/**
+ * Lends a partial name beside the path. It is the same from run to run, so what a killed client left is written over;
+ * only two transfers of one file at the same time get different ones.
+ */
+export async function withPartialName<Result>(
+  path: string,
+  use: (partial: string) => Promise<Result>,
+): Promise<Result> {
+  let partial = path + PARTIAL;
+  for (let number = 2; beingWritten.has(partial); number++) partial = `${path}.${number}${PARTIAL}`;
+  beingWritten.add(partial);
+  try {
+    return await use(partial);
+  } finally {
+    beingWritten.delete(partial);
+  }
+}
+
+/** "name (1).ext" and so on, when a file stands at the path. */
+export function freePath(path: string): string {
+  const { dir, name, ext } = parse(path);
+  let free = path;
+  for (let number = 1; existsSync(free); number++) free = join(dir, `${name} (${number})${ext}`);
+  return free;
+}
+
+function nameInHeader(disposition: string): string {
+  const encoded = /filename\*\s*=\s*utf-8'[^']*'([^;]+)/i.exec(disposition);
+  if (encoded) return unescape(encoded[1].trim());
+  const [, quoted, bare = ''] = /filename\s*=\s*(?:"([^"]*)"|([^;]+))/i.exec(disposition) ?? [];
+  // Node reads the bytes of a header as Latin-1.
+  return Buffer.from(quoted ?? bare.trim(), 'latin1').toString();
+}
+
+/** The server's name for the file, else the address's. Whatever they say of folders is left out. */
+export function nameFromAnswer(url: URL, disposition = ''): string {
+  const names = [nameInHeader(disposition), unescape(url.pathname)].map((name) => name.split(/[/\\]/).at(-1));
+  return names.find(isPlainName) ?? 'download';
+}

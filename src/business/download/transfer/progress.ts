@@ -1,0 +1,39 @@
+export interface TransferProgress {
+  /** Percent; 0 while the size is unknown. */
+  progress: number;
+  /** Bytes per second. */
+  speed: number;
+  downloaded: number;
+  /** 0 when the server names no size. */
+  total: number;
+}
+
+const SPEED_PERIOD_MS = 1000;
+
+/** Counts the bytes of one body. */
+export class Meter {
+  downloaded = 0;
+  private speed: number | undefined;
+  private period = { since: Date.now(), downloaded: 0 };
+  private toldAt = -Infinity;
+
+  constructor(
+    private readonly total: number,
+    private readonly everyMs: number,
+  ) {}
+
+  /** Gives the figures when it is time to tell them again, and with the last byte. */
+  add(bytes: number): TransferProgress | undefined {
+    const now = Date.now();
+    const downloaded = (this.downloaded += bytes);
+    const { total, period } = this;
+    const speedSoFar = Math.round(((downloaded - period.downloaded) * 1000) / Math.max(now - period.since, 1));
+    if (now - period.since >= SPEED_PERIOD_MS) {
+      this.speed = speedSoFar;
+      this.period = { since: now, downloaded };
+    }
+    if (now - this.toldAt < this.everyMs && downloaded !== total) return undefined;
+    this.toldAt = now;
+    return { progress: total ? (downloaded / total) * 100 : 0, speed: this.speed ?? speedSoFar, downloaded, total };
+  }
+}

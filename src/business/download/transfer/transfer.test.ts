@@ -1,0 +1,103 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { gzipSync } from 'node:zlib';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { memoryData, MemoryKey } from '@/data';
+import type { Answer } from '@school/answers';
+import { startSchool } from '@school/server';
+import { enrol } from '@test/support/units';
+import { transfer, type TransferFault, type TransferProgress } from './index';
+
+const school = await enrol(await startSchool());
+const url = school.url('www', '/a.bin');
+const body = randomBytes(300_000);
+let folder: string;
+
+const answer = (path: string, given: Answer) => onTestFinished(school.answer(path, given));
+
+beforeEach(async () => {
+  school.requests.length = 0;
+  folder = await mkdtemp(join(tmpdir(), 'transfer-'));
+  return () => rm(folder, { recursive: true });
+});
+
+it('brings the file whole, also twice at a time, over what a killed client left', async () => {
+  answer('/a.bin', { body });
+  await writeFile(join(folder, 'a.bin.partial'), randomBytes(400_000));
+  const told: TransferProgress[] = [];
+  const [done] = await Promise.all([
+    transfer(url, folder, { onProgress: (progress) => told.push(progress), progressThrottle: 60_000 }),
+    transfer(url, folder),
+  ]);
+  expect(done).toMatchObject({ fileName: 'a.bin', totalSize: body.length, downloadedSize: body.length });
+  expect((await readFile(done.filePath)).equals(body)).toBe(true);
+  expect(await readdir(folder)).toEqual(['a.bin']);
+  expect(told).toMatchObject([{ total: body.length }, { progress: 100, downloaded: body.length }]);
+  expect((await transfer(url, folder, { override: false })).fileName).toBe('a (1).bin');
+});
+
+it.each<[string, Answer, TransferFault]>([
+  ['a cut body', { body, cut: true }, 'network'],
+  [
+    'half an encoded body',
+    { body: gzipSync(body).subarray(0, 999), headers: { 'content-encoding': 'gzip' } },
+    'network',
+  ],
+  ['a refusal', { status: 404, body }, 'network'],
+  ['a circle of redirects', { status: 302, headers: { location: '/a.bin' } }, 'network'],
+  ['no answer', { delayMs: 60_000 }, 'timeout'],
+  ['a body that stalls', { body, endless: true }, 'timeout'],
+])('leaves the older file and nothing else after %s', async (_, given, fault) => {
+  answer('/a.bin', given);
+  await writeFile(join(folder, 'a.bin'), 'older');
+  await expect(transfer(url, folder, { timeout: fault === 'timeout' ? 300 : 0 })).rejects.toMatchObject({ fault });
+  expect(await readdir(folder)).toEqual(['a.bin']);
+  expect(await readFile(join(folder, 'a.bin'), 'utf8')).toBe('older');
+});
+
+it('has only a partial name while it runs, and none after a stop', async () => {
+  answer('/a.bin', { body, endless: true });
+  const stop = new AbortController();
+  const running = transfer(url, folder, { signal: stop.signal });
+  await vi.waitFor(async () => expect(await readdir(folder)).toEqual(['a.bin.partial']), 10_000);
+  stop.abort();
+  await expect(running).rejects.toMatchObject({ fault: 'stopped' });
+  await expect(transfer(url, folder, { signal: stop.signal })).rejects.toMatchObject({ fault: 'stopped' });
+  expect(await readdir(folder)).toEqual([]);
+  expect(school.requests).toHaveLength(1);
+});
+
+it.runIf(existsSync('/dev/full'))('tells a full disk apart', async () => {
+  answer('/a.bin', { body });
+  await symlink('/dev/full', join(folder, 'a.bin.partial'));
+  await expect(transfer(url, folder)).rejects.toMatchObject({ fault: 'diskFull' });
+  expect(await readdir(folder)).toEqual([]);
+});
+
+it('shows the login to the school alone, and only when asked to', async () => {
+  memoryData.set(MemoryKey.cookie, 'RAVOZO=login');
+  answer('/a.bin', { status: 302, headers: { location: school.url('elsewhere', '/b.bin') } });
+  answer('/b.bin', { body });
+  await transfer(url, folder, { withLogin: true });
+  await transfer(url, folder);
+  expect(school.requests.map(({ headers }) => headers.cookie)).toEqual(['RAVOZO=login', ...Array<undefined>(3)]);
+});
+
+it.each([
+  ['/..%2F..%2Fup.exe', undefined, 'up.exe'],
+  ['/a.bin', 'attachment; filename="../../up.exe"', 'up.exe'],
+  ['/a.bin', "attachment; filename=x; filename*=UTF-8''..%5C%E8%AE%B2%E4%B9%89.pdf", '讲义.pdf'],
+  ['/a.bin', 'attachment; filename=..', 'a.bin'],
+])('takes only a base name from %s and %s', async (path, disposition, name) => {
+  answer(path, { body, headers: disposition ? { 'content-disposition': disposition } : {} });
+  await transfer(school.url('www', path), folder);
+  expect(await readdir(folder)).toEqual([name]);
+});
+
+it('refuses a given name that climbs', async () => {
+  await expect(transfer(url, join(folder, 'in'), { fileName: '../out' })).rejects.toMatchObject({ fault: 'file' });
+  expect(school.requests).toEqual([]);
+});
