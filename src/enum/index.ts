@@ -6,6 +6,7 @@ export * from './crash';
 export * from './file';
 export * from './globalEvents';
 export * from './ipc';
+export * from './lecture';
 export * from './log';
 export * from './logger';
 export * from './net';

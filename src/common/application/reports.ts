@@ -1,6 +1,7 @@
 // What windows and views report of themselves. The service that watches them is still to come and will take these calls;
 // until then they are kept with the other reports.
 import { keepRecord } from '@/common/monitor/records';
+import { SignFrom, type SignLogCode } from '@/enum/log';
 import { notThereYet } from '@/logger/notThereYet';
 
 /** How far a window or view has come, in records of its performance. */
@@ -50,6 +51,9 @@ export const reports = {
   getProcessInfo: write<{ pid: number; sourceType?: number | string; loadTime: number }>('getProcessInfo'),
   /** One step of the way into a room. */
   interRoomUbs: write<{ target: number; msg: string }>('interRoomUbs'),
+  /** One step of a signal on its way to a page or container. */
+  signLogUpload: (signal: object, code: SignLogCode, channel = '', from: SignFrom = SignFrom.UnKnow): void =>
+    keepRecord('v2MonitorManage.signLogUpload', signal, code, channel, from),
   /** Looks regularly at what the room window and its views use of the machine. */
   openListenTask: (_room: object): void => void notThereYet('watch over the room’s use of the machine'),
   /** Ends the regular looks. */

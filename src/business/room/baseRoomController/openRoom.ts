@@ -5,6 +5,7 @@ import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { ExitRoomCloseType } from '@/enum/common';
 import { BrowserViewNameAlias, MainWindowOptions } from '@/enum/container';
+import { ILectureUpdateEventName, IpcLectureUpdateChannel } from '@/enum/lecture';
 import { MemoryKey } from '@/enum/storeKeys';
 import type { HostWindow } from '@/shell';
 import { feLogger } from '@/logger';
@@ -83,6 +84,7 @@ export class OpenRoom {
   }
 
   private tellLecture(notice: CrashNotice): void {
-    this.manager.send2RoomRenderer('MainUpdate2RoomRender', { event: 'CONTAINER_TIMEOUT', data: notice });
+    const event = ILectureUpdateEventName.CONTAINER_TIMEOUT;
+    this.manager.send2RoomRenderer(IpcLectureUpdateChannel.MAINTORENDER, { event, data: notice });
   }
 }

@@ -6,6 +6,7 @@ import { createMediaDevices } from '../mediaDevices';
 import type { IpcFunc } from './IpcFunc';
 import { later, type Members } from './later';
 import type { PageObjects } from './pageObjects';
+import type { AiSignalPlayer, BvSignalManager, BvSignalPlayer } from './signalPlayers';
 
 /** Constants that the client hands to its rooms. */
 export interface RoomValues {
@@ -35,6 +36,9 @@ export class ZI2Dodeve {
   /** The client fills it in when the page has loaded. */
   declare __browserViewName__?: string;
   declare readonly invokeEmitOn?: IpcFunc;
+  declare readonly signalPlayer?: BvSignalPlayer;
+  declare readonly signalManager?: BvSignalManager;
+  declare readonly aiSignalPlayer?: AiSignalPlayer;
   declare readonly KRVPLAYER?: Members;
   declare readonly localData?: PageLocalData;
   declare readonly CommonData?: LocalCommonData;

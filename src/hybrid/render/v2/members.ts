@@ -4,6 +4,7 @@ import { createCommonData } from '../commonData';
 import { IpcFunc } from './IpcFunc';
 import { later } from './later';
 import { createPageObjects } from './pageObjects';
+import { AiSignalPlayer, BvSignalManager, BvSignalPlayer } from './signalPlayers';
 import { ZI2Dodeve } from './ZI2Dodeve';
 
 export type Container = 'browserWindow' | 'browserView';
@@ -17,16 +18,6 @@ const names = {
     'KrvDefine',
     'KrvConfig',
     'Player',
-  ],
-  signalPlayer: ['update', 'seek', 'getAllSignals', 'signTimeSync'],
-  signalManager: ['signRegister', 'signUnregister', 'getCbs'],
-  aiSignalPlayer: [
-    'getAllSignals',
-    'getRoomContainers',
-    'getMenuList',
-    'getVideoThumbnail',
-    'playAction',
-    'onContainerError',
   ],
   containerManager: ['close'],
 } as const;
@@ -42,12 +33,16 @@ export function openPage(client: PageMessenger, container: Container) {
 
   const { httpRequst } = objects.invoke;
   let lessonData: LocalCommonData | undefined;
+  const bus = new IpcFunc(client, container);
   const members = {
     localData: objects.localData,
     AILib: api.AILib,
     __container__: container,
     __browserViewName__: '',
-    invokeEmitOn: new IpcFunc(client, container),
+    invokeEmitOn: bus,
+    signalPlayer: new BvSignalPlayer(bus),
+    signalManager: new BvSignalManager(bus, { containerType: container, containerID: client.pageId }),
+    aiSignalPlayer: new AiSignalPlayer(bus),
     /** Made when it is first asked for: few pages need it, and it takes a while. */
     get CommonData() {
       return (lessonData ??= createCommonData(client, objects.localData));

@@ -8,13 +8,20 @@ import { RoomViews } from './RoomViews';
 
 type MainListener = (event: string, data: unknown, extInfo: unknown) => unknown;
 
+/** A page of the room, as the `extInfo` of its messages names it. */
+export interface PageOfRoom {
+  sourceContainer: string;
+  sourceID: number;
+}
+
 /** Messages between the main process, the page of the room window and the pages of its views. */
 export abstract class RoomMessages extends RoomViews {
   protected mainProcessListener: MainListener[] = [];
 
-  /** Stays until the room closes. */
-  onMainMessage(listener: MainListener): void {
+  /** Stays until the room closes, or until the function is called that this answers. */
+  onMainMessage(listener: MainListener): () => void {
     this.mainProcessListener.push(listener);
+    return () => void (this.mainProcessListener = this.mainProcessListener.filter((other) => other !== listener));
   }
 
   /** To the room's listeners and then to all who listen on the main bus; to nobody while the room has no listener. */
@@ -37,6 +44,15 @@ export abstract class RoomMessages extends RoomViews {
   /** To the window's own page. */
   send2BWRenderProcess(event: string, data: unknown, extInfo?: unknown): void {
     this.currentWindow?.page.send(event, data, extInfo);
+  }
+
+  /** To this page alone, the window's own or a view's; to nobody when it is gone. */
+  send2Page(event: string, data: unknown, { sourceContainer, sourceID }: PageOfRoom): void {
+    if (sourceContainer === TargetType.BW) {
+      this.send2BWRenderProcess(event, data, { targetId: sourceID, targetType: sourceContainer });
+    } else if (this.browserViewManager?.getNameById(sourceID)) {
+      this.send2RenderProcess(event, data, { targetId: sourceID });
+    }
   }
 
   /** To one view, by its name or id; to all of them when the target leads to no name. */

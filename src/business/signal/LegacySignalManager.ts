@@ -1,0 +1,37 @@
+import type MainWindow from '@/common/application/windows/room/MainWindowManager';
+import { SOCKET_CHANNEL } from '@/config/businessConfig';
+import { commonData } from '@/data/commonData';
+import { SignalSetupLog as log } from '@/logger';
+import { admit, dropSignalListeners } from './common/admit';
+import { PureSignalManager } from './common/PureSignalManager';
+import { type Addressee, type SignalFilter, signalFilter, signalsOf } from './common/SignalFilter';
+
+/** The signals of older room pages, which open their connection themselves. They reach pages only, and at once. */
+export class LegacySignalManager {
+  private readonly pureSignalManager = new PureSignalManager();
+  private addressee: Addressee = {};
+
+  constructor(private readonly filter: SignalFilter = signalFilter) {}
+
+  /** `lessonID` counts only as a number. Pages register for their signals after each start. */
+  start(config: { lessonID?: unknown }, mainWindow: MainWindow): void {
+    const liveRoomId = commonData.getLiveRoomId();
+    log.info('setupNoLive', config, liveRoomId);
+    this.addressee = { configLessonId: config.lessonID, configLiveRoomId: liveRoomId };
+    this.pureSignalManager.reset();
+    this.pureSignalManager.setMainWindow(mainWindow);
+  }
+
+  onLCSMessage(batch: unknown, { channel, immediate }: { channel?: SOCKET_CHANNEL; immediate?: boolean } = {}): void {
+    const all = signalsOf(batch);
+    if (all.length === 0) return;
+    const signals = admit(this.filter, this.addressee, all, channel);
+    if (channel !== SOCKET_CHANNEL.NORMAL && !immediate) return;
+    this.pureSignalManager.handleSignalsWithFilter(this.filter._filterMsgId(signals), channel);
+  }
+
+  stop(): void {
+    this.pureSignalManager.reset();
+    dropSignalListeners();
+  }
+}

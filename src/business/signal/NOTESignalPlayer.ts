@@ -1,0 +1,106 @@
+import { SignalPlayerIpcEvent, TrackSignalSourceType } from '@/enum/signal';
+import { NoteSignalLog as log } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { noteKeyOf } from './common/SignalFilter';
+import { SignalPlayer } from './common/SignalPlayer';
+import type { SignalRecord } from './types';
+
+const STEP_MS = 200;
+/** A signal goes out this long before the media reaches it, at the most. */
+const LOOK_AHEAD_MS = 500;
+const JUMP_MS = 5000;
+
+export interface ClockReport {
+  /** Where the media stands. */
+  timeStamp?: number;
+  /** When the report was made: they may overtake each other. */
+  createTime?: number;
+}
+
+/** Holds the signals of channel 6 until the room's media has come to the time at which they were made. */
+export class NOTESignalPlayer extends SignalPlayer {
+  private mediaNowTime = 0;
+  private cacheSyncCreateTime = 0;
+  /** What has not gone out yet, by its time, in the order of arrival. Of two with one time the later one holds. */
+  private readonly held = new Map<number, SignalRecord>();
+  private readonly sendCache = new Set<string>();
+  private timer: NodeJS.Timeout | undefined;
+
+  /** What has come before waits for the first step. */
+  init(): void {
+    if (this.timer) return;
+    this.listenToPages();
+    this.timer = setInterval(() => this.step(), STEP_MS);
+    this.step();
+  }
+
+  handleSignals(signals: readonly SignalRecord[]): void {
+    const due: SignalRecord[] = [];
+    for (const signal of signals) {
+      const time = Number(signal.time_produce);
+      if (Number.isNaN(time)) log.warn('a signal without a time', signal.sig_no, signal.sig_id);
+      else if (time < this.mediaNowTime) due.push(signal);
+      else this.held.set(time, signal);
+    }
+    if (due.length === 0) return;
+    log.debug('handleOldSignals matchData ', due.length);
+    // The clock may have passed held signals since the last step: they are not overtaken.
+    this.release([...this.take(-Infinity, this.mediaNowTime), ...due]);
+  }
+
+  syncTimeStamp({ timeStamp, createTime }: ClockReport): void {
+    const time = Number(timeStamp);
+    if (Number.isNaN(time)) return log.warn('syncMediaTimeStamp without a time', timeStamp);
+    if (!(Number(createTime) >= this.cacheSyncCreateTime)) return log.info('存在一个旧的同步时间调用', createTime);
+    this.cacheSyncCreateTime = Number(createTime);
+    if (Math.abs(time - this.mediaNowTime) > JUMP_MS) log.info('当前时间突然增大', this.mediaNowTime, time);
+    this.mediaNowTime = time;
+  }
+
+  override stop(): void {
+    super.stop();
+    clearInterval(this.timer);
+    this.held.clear();
+    this.sendCache.clear();
+  }
+
+  protected between(from: number, to: number): SignalRecord[] {
+    return this.handleDuplicate(this.take(from, to));
+  }
+
+  protected hear(event: string, data: unknown): void {
+    if (event === SignalPlayerIpcEvent.SYNC_MEDIA_TIMESTAMP) this.syncTimeStamp(data as ClockReport);
+  }
+
+  private step(): void {
+    this.ct = this.mediaNowTime;
+    try {
+      this.release(this.take(-Infinity, this.mediaNowTime + LOOK_AHEAD_MS));
+    } catch (error) {
+      log.error('step error', errorJson(error));
+    }
+  }
+
+  private take(from: number, to: number): SignalRecord[] {
+    const found = [...this.held].filter(([time]) => from <= time && time < to);
+    for (const [time] of found) this.held.delete(time);
+    if (found.length > 0) log.info(`移除已消费信令: ${found.map(([time]) => time).join()}`);
+    return found.map(([, signal]) => signal);
+  }
+
+  private release(signals: SignalRecord[]): void {
+    for (const signal of signals) {
+      signal.smt = TrackSignalSourceType.LOCAL_SIGNALS;
+      signal.sig_no = Number(signal.sig_no);
+    }
+    const fresh = this.handleDuplicate(signals);
+    if (fresh.length > 0) this.handOn(fresh);
+  }
+
+  /** Signals of one batch are no copies of each other, even when they were made in the same millisecond. */
+  private handleDuplicate(signals: SignalRecord[]): SignalRecord[] {
+    const fresh = signals.filter((signal) => signal.data !== '' && !this.sendCache.has(noteKeyOf(signal)));
+    for (const signal of fresh) this.sendCache.add(noteKeyOf(signal));
+    return fresh;
+  }
+}

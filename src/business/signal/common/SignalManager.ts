@@ -1,0 +1,65 @@
+import { reports } from '@/common/application/reports';
+import type { SOCKET_CHANNEL } from '@/config/businessConfig';
+import { SignLogCode } from '@/enum/log';
+import { SignalManagerLog as log } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import type { SignalRecord } from '../types';
+
+/** A signal that has passed a consumer's filter. */
+export type NumberedSignal = SignalRecord & { sig_no: number };
+
+type NoticeListener = (text: string) => void;
+
+/** A consumer of signals: it takes those whose numbers it has subscribed to. */
+export abstract class SignalManager {
+  private static listener: NoticeListener[] = [];
+
+  /** As they were given: one that was given as text matches no signal. */
+  protected signalNoList: unknown[] = [];
+
+  constructor(readonly label: string) {}
+
+  /** Hears the short texts that the live channel has for the pupil. Answers a function that ends it. */
+  static onAction(listener: NoticeListener): () => void {
+    SignalManager.listener = [...SignalManager.listener, listener];
+    return () => void (SignalManager.listener = SignalManager.listener.filter((other) => other !== listener));
+  }
+
+  static notify(text: string): void {
+    for (const listener of SignalManager.listener) {
+      try {
+        listener(text);
+      } catch (error) {
+        log.error('onAction error', errorJson(error));
+      }
+    }
+  }
+
+  /** Nobody waits for it: a consumer that takes its time deals with its own failures. */
+  abstract handleSignals(signals: NumberedSignal[], channel?: SOCKET_CHANNEL): unknown;
+
+  handleSignalsWithFilter(signals: readonly SignalRecord[], channel?: SOCKET_CHANNEL): void {
+    const kept = signals
+      .filter((signal) => this.signalNoList.includes(Number(signal.sig_no)))
+      .map((signal) => ({ ...signal, sig_no: Number(signal.sig_no) }));
+    try {
+      for (const signal of kept) reports.signLogUpload(signal, SignLogCode.CenterSign, channel);
+    } catch (error) {
+      log.error('ro=2 error', errorJson(error));
+    }
+    this.handleSignals(kept, channel);
+  }
+
+  addSigno(number: unknown): void {
+    if (!this.signalNoList.some((known) => Number(known) === Number(number))) this.signalNoList.push(number);
+  }
+
+  removeSigno(number: unknown): void {
+    log.info(`${this.label} removeSigno`, number);
+    this.signalNoList = this.signalNoList.filter((known) => known !== number);
+  }
+
+  removeAllSigno(): void {
+    this.signalNoList = [];
+  }
+}

@@ -1,0 +1,144 @@
+// A page's ends of the signal players in the main process. All of it goes over the page's event bus.
+import { TargetType } from '@/enum/ipc';
+import { AISignalPlayerIpcEvent as Ai, SignalManagerIpcEvent, SignalPlayerIpcEvent } from '@/enum/signal';
+import { write } from '../pageConsole';
+import type { IpcFunc } from './IpcFunc';
+
+type Bus = Pick<IpcFunc, 'emit' | 'on'>;
+type Resolve = (answer: unknown) => void;
+
+const toMain = (bus: Bus, event: string, data: unknown = {}): void =>
+  bus.emit(event, data, { targetType: TargetType.MAINPROCESS });
+
+/** Moves the signals of a lesson along with the page's media. */
+export class BvSignalPlayer {
+  private readonly waiting: Resolve[] = [];
+
+  constructor(private readonly bus: Bus) {
+    bus.on(SignalPlayerIpcEvent.RETURN_DATA, (signals) => {
+      for (const resolve of this.waiting.splice(0)) resolve(signals);
+    });
+  }
+
+  update = (time: number): void => toMain(this.bus, SignalPlayerIpcEvent.UPDATE, time);
+
+  seek = (seekTime: number): void => toMain(this.bus, SignalPlayerIpcEvent.SEEK, seekTime);
+
+  /** [{startTime, data}]; only a recorded lesson answers. */
+  getAllSignals = (): Promise<unknown> =>
+    new Promise((resolve) => {
+      this.waiting.push(resolve);
+      toMain(this.bus, SignalPlayerIpcEvent.GET_DATA);
+    });
+
+  /** Tells where the media of a live lesson stands; of two reports the one with the later `createTime` holds. */
+  signTimeSync = (timeStamp: number, createTime: number, ntpOffset?: number): void =>
+    toMain(this.bus, SignalPlayerIpcEvent.SYNC_MEDIA_TIMESTAMP, { timeStamp, createTime, ntpOffset });
+}
+
+/** The page says what its signals look like. */
+type SignalCallback = (signal: never) => void;
+
+/** Brings the signals of the numbers for which the page has registered. Registrations count once the lecture is there. */
+export class BvSignalManager {
+  private readonly callbacks: Record<number, SignalCallback[] | undefined> = {};
+
+  constructor(
+    private readonly bus: Bus,
+    private readonly page: { containerType: string; containerID: number },
+  ) {
+    bus.on(SignalManagerIpcEvent.CALL_EVENT, (delivery) => {
+      const { cbKey, data } = delivery as { cbKey: number; data: never };
+      try {
+        for (const callback of this.callbacks[cbKey] ?? []) callback(data);
+      } catch (error) {
+        console.error('信令管理：信令回调出错', error);
+      }
+    });
+  }
+
+  signRegister = <Callback extends SignalCallback>(signo: number, callback: Callback): Callback => {
+    const known = this.callbacks[signo];
+    this.callbacks[signo] = [...(known ?? []), callback];
+    if (!known) toMain(this.bus, SignalManagerIpcEvent.REGISTER_EVENT, { cbKey: signo, ...this.page });
+    return callback;
+  };
+
+  /** All callbacks of the number go, whichever is named. */
+  signUnregister = (signo: number, _callback?: SignalCallback): void => {
+    delete this.callbacks[signo];
+    toMain(this.bus, SignalManagerIpcEvent.UNREGISTER_EVENT, { cbKey: signo, ...this.page });
+  };
+
+  getCbs = () => this.callbacks;
+}
+
+export interface PlayAction {
+  action?: 'send' | 'close';
+  data?: { interactId?: number | string; extData?: object; retry?: unknown };
+}
+
+export interface PlayAnswer {
+  /** 0 done, 1 failed. */
+  status: number;
+  errmsg?: string;
+  data?: unknown;
+}
+
+const busy = (): PlayAnswer => ({ status: 1, errmsg: '当前有尚未处理的action', data: {} });
+
+/** Asks for what an AI lesson holds, and puts its questions up and takes them down. */
+export class AiSignalPlayer {
+  private readonly waiting = new Map<string, Resolve[]>();
+  private readonly errorCallbacks: ((error: unknown) => void)[] = [];
+  /** An action that waits for its answer refuses one other, no more: its answer may never come. */
+  private refusesNext = false;
+
+  constructor(private readonly bus: Bus) {
+    bus.on(Ai.RETURN_DATA, (answer) => this.hear(answer as { type: string; data: unknown }));
+  }
+
+  getAllSignals = () => this.ask(Ai.AI_GET_SIGNALIST);
+  getRoomContainers = () => this.ask(Ai.AI_GET_ROOM_CONTAINER);
+  getMenuList = () => this.ask(Ai.AI_GET_MENU_LIST);
+  getVideoThumbnail = () => this.ask(Ai.AI_GET_VIDEO_THUMBNAIL);
+
+  onContainerError = (callback: (error: unknown) => void): void => void this.errorCallbacks.push(callback);
+
+  playAction = (actionData?: PlayAction): Promise<PlayAnswer> | undefined => {
+    if (!actionData?.action || !actionData.data) return void write('AI_PLAY_ACTION 参数错误', actionData);
+    write('AI_PLAY_ACTION start', JSON.stringify(actionData));
+    if (this.refusesNext) {
+      write('AI_PLAY_ACTION resolve last playAction');
+      this.refusesNext = false;
+      return Promise.resolve(busy());
+    }
+    // Answers do not name their action: from now on they count for this one.
+    this.settle(Ai.AI_PLAY_ACTION, busy());
+    this.refusesNext = true;
+    return this.ask(Ai.AI_PLAY_ACTION, { ...actionData }) as Promise<PlayAnswer>;
+  };
+
+  private ask(type: string, data?: object): Promise<unknown> {
+    return new Promise((resolve) => {
+      this.waiting.set(type, [...(this.waiting.get(type) ?? []), resolve]);
+      toMain(this.bus, type, data);
+    });
+  }
+
+  private hear({ type, data }: { type: string; data: unknown }): void {
+    if (type === Ai.AI_CONTAINER_ERROR_CB) return this.errorCallbacks.forEach((callback) => callback(data));
+    const isAction = type === Ai.AI_PLAY_ACTION;
+    if (isAction) write('收到AI_PLAY_ACTION的返回数据', JSON.stringify(data));
+    if (!this.waiting.has(type)) return write(`${type}没有对应的resolve！！！`);
+    if (!isAction) return this.settle(type, data);
+    write('handle AI_PLAY_ACTION return data');
+    this.refusesNext = false;
+    this.settle(type, { status: 0, ...(data as object) });
+  }
+
+  private settle(type: string, answer: unknown): void {
+    for (const resolve of this.waiting.get(type) ?? []) resolve(answer);
+    this.waiting.delete(type);
+  }
+}
