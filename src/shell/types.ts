@@ -483,8 +483,13 @@ export interface HostSession extends Events<SessionEvents> {
   handleScheme(scheme: string, handler: SchemeHandler): void;
   /** The address under which pages reach one of these schemes everywhere, in modules, fetches and frames too. */
   schemeUrl(url: string): string;
-  /** Makes a folder's files readable to pages as local pages, under the folder's name or another. */
+  /** Makes a folder's files readable to pages as local pages, under a name and under their absolute paths. */
   serveFolder(folder: string, name?: string): void;
+  /**
+   * Names the folders whose files entitled pages alone may load, under their absolute paths on the local origin, and
+   * which are never shown as pages. Another call takes its place.
+   */
+  serveData(folders: () => readonly string[]): void;
   /** The address under which pages reach a local file; the file must lie in a served folder. */
   fileUrl(path: string, search?: string): string;
   /** The file behind a local page's address, or null for every other address. */

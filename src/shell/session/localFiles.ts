@@ -1,5 +1,5 @@
-import { open, realpath, stat } from 'node:fs/promises';
-import { basename, isAbsolute, join, normalize, relative, sep } from 'node:path';
+import { open, readFile, realpath, stat } from 'node:fs/promises';
+import { basename, extname, isAbsolute, join, normalize, relative, sep } from 'node:path';
 import { LOCAL_HOST } from '../inBrowser/protocol';
 import type { PageResponse } from '../types';
 
@@ -11,9 +11,38 @@ const isInside = (folder: string, path: string): boolean => {
   return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 };
 
+interface Place {
+  folder: string;
+  path: string;
+}
+
+/** The names in an address's path; nothing when they are no names of files. */
+function namesOf(url: string): string[] | undefined {
+  try {
+    const names = new URL(url).pathname.slice(1).split('/').map(decodeURIComponent);
+    return names.some((name) => name.includes('\0')) ? undefined : names;
+  } catch {
+    return undefined;
+  }
+}
+
+/** The address's path read as an absolute one. On Windows its drive follows the first slash. */
+function wholePath(url: string): string | undefined {
+  const way = namesOf(url)?.join('/');
+  return way && normalize(sep === '\\' && /^[a-z]:/i.test(way) ? way : `/${way}`);
+}
+
+function placeIn(folders: readonly string[], path: string | undefined): Place | undefined {
+  if (!path) return undefined;
+  const folder = folders.find((one) => isInside(one, path));
+  return folder === undefined ? undefined : { folder, path };
+}
+
 /** Pages and files of the client's own folders, on a secure origin that no network has. */
 export class LocalFiles {
   private readonly folders = new Map<string, string>();
+  /** Asked at each request, since the pupil can choose others. */
+  dataFolders: () => readonly string[] = () => [];
 
   /** Makes a folder readable to pages, under its own name or another. */
   serve(folder: string, name = basename(folder)): void {
@@ -33,37 +62,43 @@ export class LocalFiles {
   }
 
   /** Null for an address that names no file of a served folder. */
-  path(url: string): string | null {
-    if (!this.isLocal(url)) return null;
-    let parts: string[];
-    try {
-      parts = new URL(url).pathname.slice(1).split('/').map(decodeURIComponent);
-    } catch {
-      return null;
-    }
-    const folder = this.folders.get(parts[0]);
-    if (folder === undefined) return null;
-    const path = join(folder, ...parts.slice(1));
-    return isInside(folder, path) && !path.includes('\0') ? path : null;
-  }
+  path = (url: string): string | null => this.servedPlace(url)?.path ?? null;
 
-  async answer(url: string, headers: Record<string, string>): Promise<PageResponse> {
-    const path = this.path(url);
-    if (path === null) return { status: 404 };
+  /** `mayReadData`: an entitled document asks, and not for a page to show. */
+  async answer(url: string, headers: Record<string, string>, mayReadData: boolean): Promise<PageResponse> {
+    const served = this.servedPlace(url);
+    const place = served ?? (mayReadData ? placeIn(this.dataFolders(), wholePath(url)) : undefined);
+    if (!place) return { status: 404 };
     try {
-      const [real, folder] = await Promise.all([realpath(path), realpath(this.folderOf(url))]);
+      const [real, folder] = await Promise.all([realpath(place.path), realpath(place.folder)]);
       // A link may not lead out of the folder.
       if (!isInside(folder, real)) return { status: 403 };
       const found = await stat(real);
       if (!found.isFile()) return { status: 404 };
+      if (!served && extname(real) === '.m3u8' && found.size <= MOST) return await readPlaylist(real);
       return await readPart(real, found.size, headers.Range ?? headers.range);
     } catch {
       return { status: 404 };
     }
   }
 
-  private folderOf = (url: string): string =>
-    this.folders.get(decodeURIComponent(new URL(url).pathname.split('/')[1])) ?? '';
+  /** An address holds a file's absolute path, or its way from a folder's name. */
+  private servedPlace(url: string): Place | undefined {
+    if (!this.isLocal(url)) return undefined;
+    const [name = '', ...way] = namesOf(url) ?? [];
+    const folder = this.folders.get(name);
+    const byPath = placeIn([...this.folders.values()], wholePath(url));
+    return byPath ?? (folder === undefined ? undefined : placeIn([folder], join(folder, ...way)));
+  }
+}
+
+/** A playlist on disk names its segments by their paths, which a page would misread as addresses. */
+async function readPlaylist(path: string): Promise<PageResponse> {
+  const addressOf = (file: string): string =>
+    `https://${LOCAL_HOST}/${file.replace(/^\//, '').split('/').map(encodeURIComponent).join('/')}`;
+  const lines = (await readFile(path, 'utf8')).split('\n').map((line) => (isAbsolute(line) ? addressOf(line) : line));
+  const headers = { 'content-type': 'application/vnd.apple.mpegurl', 'cache-control': 'no-store' };
+  return { status: 200, headers, body: lines.join('\n') };
 }
 
 async function readPart(path: string, size: number, range: string | undefined): Promise<PageResponse> {

@@ -82,7 +82,7 @@ export class Requests {
     }
     if (this.notices.isWanted) this.notices.sent(this.outline(paused));
     if (this.files.isLocal(url)) {
-      const respond = await this.files.answer(url, paused.request.headers);
+      const respond = await this.files.answer(url, paused.request.headers, this.mayReadData(paused));
       // A local page may ask for what lies elsewhere: only the hook knows.
       const decision = respond.status === 404 ? await this.hook?.(this.describe(paused, url)) : undefined;
       return decision && 'redirect' in decision ? decision : { respond };
@@ -94,6 +94,13 @@ export class Requests {
       return respond ? { respond } : { fail: 'nothing there' };
     }
     return this.hook?.(this.describe(paused, url));
+  }
+
+  /** What is shown as a local page can speak to the client, so data never are. */
+  private mayReadData({ resourceType, frameId }: Paused): boolean {
+    const { documents } = this.targets;
+    const asker = documents.ofFrame(frameId);
+    return resourceType !== 'Document' && asker !== undefined && documents.isEntitled(asker);
   }
 
   private outline({ request, resourceType, frameId, networkId, requestId }: Paused): RequestNotice {

@@ -39,6 +39,7 @@ export class Session extends Emitter<SessionEvents> implements HostSession {
   handleScheme = (scheme: string, handler: SchemeHandler): void => this.requests.handleScheme(scheme, handler);
   schemeUrl = (url: string): string => pageAddress(url);
   serveFolder = (folder: string, name?: string): void => this.files.serve(folder, name);
+  serveData = (folders: () => readonly string[]): void => void (this.files.dataFolders = folders);
   fileUrl = (path: string, search?: string): string => this.files.url(path, search);
   filePath = (url: string): string | null => this.files.path(url);
   isLocal = (url: string): boolean => this.files.isLocal(url);

@@ -1,21 +1,28 @@
-import { basename, join } from 'node:path';
-import { APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
+// The one index of the lessons that are kept for use without the network: by user, then by lesson.
+import { omitBy } from 'lodash-es';
+import { LectureDownloadType } from '@/config/records/offlineLecture';
 import { localData } from '@/data/localData';
-import { FILE_DIR } from '@/enum/file';
-import { OfflineFile_SUB_PATH_ENUM } from '@/enum/paths';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { OfflineLog } from '@/logger';
 import { remove } from '../file/remove';
+import { makeVideoPathByData } from './lessonFolders';
 
 /** What the store keeps of a lesson that was loaded for use without the network. */
 export interface OfflineLesson {
   id: string | number;
   type: number;
   url: string;
-  total: number;
-  current: number;
+  /** Bytes. Pages count a lesson as finished when the two are equal. */
+  total?: number;
+  current?: number;
   status: number;
-  path: string;
+  /** Its encoded playlist. */
+  path?: string;
+  /** How its last download ended. */
+  code?: number;
+  errmsg?: string;
+  /** Taken over from the older client. */
+  _convert?: boolean;
   playProgress?: number;
   /** The page's own details. */
   extInfo?: Record<string, unknown>;
@@ -30,6 +37,37 @@ function lessonsOf(uid: string): Lessons | undefined {
   return Object.hasOwn(all, uid) ? all[uid] : undefined;
 }
 
+export const getOfflineDataFromLocalData = (uid: unknown): Lessons => lessonsOf(String(uid)) ?? {};
+
+export function storedLesson(uid: unknown, id: unknown): OfflineLesson | undefined {
+  const lessons = getOfflineDataFromLocalData(uid);
+  return Object.hasOwn(lessons, String(id)) ? lessons[String(id)] : undefined;
+}
+
+export const allLessons = (): OfflineLesson[] => Object.values(index()).flatMap((lessons) => Object.values(lessons));
+
+/** Reads, changes and writes in one step, so that nobody's change gets lost. True once it is in the file. */
+export function changeLessons(uid: unknown, change: (lessons: Lessons) => Lessons): boolean {
+  const lessons = change(getOfflineDataFromLocalData(uid));
+  return localData.set(LocalDataKey.OFFLINE_CACHE_DATA, { ...index(), [String(uid)]: lessons });
+}
+
+/** Lays the record over the stored one of its user and id. */
+export function cacheOfflineData2LocalData(record: OfflineLesson): boolean {
+  if (record.type === LectureDownloadType.NORMAL) return false;
+  const { id, extInfo } = record;
+  const isKept = changeLessons(extInfo?.uid, (lessons) => ({ ...lessons, [id]: { ...lessons[id], ...record } }));
+  if (!isKept) OfflineLog.error('cacheOfflineData2LocalData error', id);
+  return isKept;
+}
+
+/** Throws for a lesson that is not stored. */
+export function savePlayProgress(uid: unknown, id: unknown, playProgress: number): void {
+  const lesson = storedLesson(uid, id);
+  if (!lesson) throw new Error(`no lesson ${String(id)} of ${String(uid)}`);
+  changeLessons(uid, (lessons) => ({ ...lessons, [String(id)]: { ...lesson, playProgress } }));
+}
+
 /** The lessons of a user as pages list them. */
 export function lectureList(uid: string): Record<string, unknown>[] {
   return Object.values(lessonsOf(uid) ?? {}).map(
@@ -38,14 +76,6 @@ export function lectureList(uid: string): Record<string, unknown>[] {
       return { ...extInfo, current, playProgress, id, type, url, total, status, path };
     },
   );
-}
-
-function lessonFolder(uid: string, id: string): string {
-  const name = `${uid}_${id}`;
-  // Both come from a page: nothing but a folder of this place is removed.
-  if (name !== basename(name) || name.includes('\\')) throw new Error(`not a lesson's folder: ${name}`);
-  const root = localData.get<string>(FILE_DIR.cacheVideo) || APP_USER_LOCAL_OFFLINE_PATH;
-  return join(root, OfflineFile_SUB_PATH_ENUM.VIDEO, name);
 }
 
 /** Removes lessons that the store knows, their folders first. Answers the ids of those that are gone. */
@@ -61,15 +91,13 @@ export async function removeOffLineLectureFiles(
   for (const id of idList as readonly (string | number)[]) {
     if (!Object.hasOwn(known, id)) continue;
     try {
-      await remove(lessonFolder(uid, String(id)));
+      await remove(makeVideoPathByData(uid, id));
       removed.push(id);
     } catch (error) {
       OfflineLog.error('delete offline files failed', `${uid}_${id}`, error);
     }
   }
   // Read again: downloads have gone on writing meanwhile.
-  const now = index();
-  for (const id of removed) delete now[uid]?.[id];
-  localData.set(LocalDataKey.OFFLINE_CACHE_DATA, now);
+  changeLessons(uid, (lessons) => omitBy(lessons, (_, key) => removed.some((id) => String(id) === key)));
   return removed;
 }
