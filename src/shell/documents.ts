@@ -14,11 +14,20 @@ export interface PageDocument {
   isTop: boolean;
 }
 
+/**
+ * A call into a page costs far more than its message. So many messages in one turn of the event loop get a call each;
+ * the rest of such a flood travels in bundles, in the same order.
+ */
+const SINGLE_MESSAGES = 16;
+const LARGEST_BUNDLE = 250;
+
 /** Which document lies behind a message or a request: known from the browser alone. */
 export class Documents {
   private readonly byContext = new Map<string, PageDocument>();
   private readonly byFrame = new Map<string, PageDocument>();
   private readonly urls = new Map<string, string>();
+  private readonly flood = new Map<PageDocument, string[]>();
+  private toldThisTurn = 0;
 
   constructor(private readonly pipe: Pipe) {}
 
@@ -69,11 +78,33 @@ export class Documents {
   /** Hands a message to the document; one that is gone, or that may not hear the client, gets nothing. */
   tell(document: PageDocument, message: ToPage): void {
     if (this.ofContext(document.session, document.context) !== document || !this.isEntitled(document)) return;
+    const text = pack(message);
+    if (this.toldThisTurn++ === 0) setImmediate(() => this.endTurn());
+    if (message[0] !== 'message' || this.toldThisTurn <= SINGLE_MESSAGES) return this.hand(document, [text]);
+    const waiting = this.flood.get(document);
+    if (waiting) waiting.push(text);
+    else this.flood.set(document, [text]);
+    this.pipe.beforeNextCommand(() => this.handFlood());
+    if (waiting?.length === LARGEST_BUNDLE) this.handFlood();
+  }
+
+  private endTurn(): void {
+    this.toldThisTurn = 0;
+    this.handFlood();
+  }
+
+  private handFlood(): void {
+    const bundles = [...this.flood];
+    this.flood.clear();
+    for (const [document, texts] of bundles) this.hand(document, texts);
+  }
+
+  private hand(document: PageDocument, texts: string[]): void {
     this.pipe.tell(
       'Runtime.callFunctionOn',
       {
-        functionDeclaration: `function (text) { globalThis.${RECEIVER}?.(text); }`,
-        arguments: [{ value: pack(message) }],
+        functionDeclaration: `function (texts) { for (const text of texts) globalThis.${RECEIVER}?.(text); }`,
+        arguments: [{ value: texts }],
         executionContextId: document.context,
         silent: true,
       },

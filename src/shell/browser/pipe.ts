@@ -36,6 +36,7 @@ export class Pipe {
 
   private output: Writable | null = null;
   private early: string[] = [];
+  private held: (() => void) | undefined;
 
   /** Until then commands wait. */
   connect(output: Writable, input: Readable): void {
@@ -49,6 +50,9 @@ export class Pipe {
   }
 
   send<Name extends keyof Commands>(method: Name, params?: Params<Name>, session?: string): Promise<Result<Name>> {
+    const { held } = this;
+    this.held = undefined;
+    held?.();
     return new Promise<unknown>((done, fail) => {
       if (this.closed) return fail(new BrowserGone(`${method}: the browser is gone`));
       const id = ++this.lastId;
@@ -62,6 +66,11 @@ export class Pipe {
   /** For commands whose failure only says that the page has gone meanwhile. */
   tell<Name extends keyof Commands>(method: Name, params?: Params<Name>, session?: string): void {
     this.send(method, params, session).catch(() => {});
+  }
+
+  /** For the one who holds commands back: it sends them before the next command, so that none overtakes them. */
+  beforeNextCommand(sendHeld: () => void): void {
+    this.held = sendHeld;
   }
 
   on<Name extends keyof ProtocolEvents>(
