@@ -31,8 +31,9 @@ export class APPGlobalEventHub {
     this.hub.on(event, listener as AnyListener);
   }
 
-  once<Event extends Name>(event: Event, listener: Listener<Event>): void {
-    this.hub.once(event, listener as AnyListener);
+  /** Answers a function that takes the listener away before its time. */
+  once<Event extends Name>(event: Event, listener: Listener<Event>): () => void {
+    return this.hub.once(event, listener as AnyListener);
   }
 
   clear(): void {

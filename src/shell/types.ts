@@ -165,6 +165,8 @@ export interface PageEvents {
   'load-failed': [LoadFailure];
   'load-stopped': [];
   navigated: [url: string];
+  /** Another document has taken the place of the last, and has said nothing yet. A change of the route makes none. */
+  'new-document': [];
   title: [title: string];
   console: [ConsoleLine];
   'script-error': [script: string, error: Error];

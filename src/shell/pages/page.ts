@@ -250,6 +250,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.dead = false;
     this.address = url;
     this.loads.arrived(frame);
+    this.emit('new-document');
     this.emit('navigated', url);
   }
 

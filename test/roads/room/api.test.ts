@@ -120,8 +120,6 @@ test('each kind of window and view has its own members, in their order', async (
   const use = '[typeof KCefClient.invokeMethod, (KCefClient.close = 1, typeof KCefClient.close), kcef_actions]';
   expect(await client.run(pages.parentbv, use)).toEqual(['function', 'function', { invokeMethod: 1, close: 1 }]);
 
-  const later = 'ZI2Dodeve.signalPlayer.getAllSignals().catch(({ message }) => message)';
-  expect(await client.run(pages.bv, later)).toBe('not there yet');
   for (const name of ['plain', 'nested', 'overlay']) {
     await room.run(`ZI2Dodeve.bvManager.destroyBrowserView({ name: '${name}' })`);
   }

@@ -1,4 +1,5 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
+import { TargetType } from '@/enum/ipc';
 import { SignalManagerIpcEvent } from '@/enum/signal';
 import { PureSignalLog as log } from '@/logger';
 import { type NumberedSignal, SignalManager } from './SignalManager';
@@ -13,6 +14,8 @@ export interface Registration {
 /** Delivers signals to the pages of a room window that have registered for their numbers. */
 export class PureSignalManager extends SignalManager {
   private readonly registeredBvIdsMap = new Map<unknown, Registration[]>();
+  /** By the id of each page that has registered: what ends the watch over it. */
+  private readonly watched = new Map<number, () => void>();
   private mainWindow: MainWindow | undefined;
   private stopListening: (() => void) | undefined;
 
@@ -33,6 +36,7 @@ export class PureSignalManager extends SignalManager {
     const { cbKey } = registration;
     this.registeredBvIdsMap.set(cbKey, [...this.registrationsOf(cbKey), registration]);
     this.addSigno(cbKey);
+    this.watchPage(registration);
   }
 
   unregisterSignal({ cbKey, containerID, containerType }: Registration): void {
@@ -54,8 +58,30 @@ export class PureSignalManager extends SignalManager {
   reset(): void {
     this.stopListening?.();
     this.stopListening = this.mainWindow = undefined;
+    for (const stop of this.watched.values()) stop();
+    this.watched.clear();
     this.registeredBvIdsMap.clear();
     this.removeAllSigno();
+  }
+
+  /** A page keeps its id when it is loaded anew: with its earlier registrations it would get every signal twice. */
+  private watchPage({ containerID: id, containerType }: Registration): void {
+    if (this.watched.has(id)) return;
+    const { currentWindow, browserViewManager } = this.mainWindow ?? {};
+    const page =
+      containerType === TargetType.BW ? currentWindow?.page : browserViewManager?.getBrowserViewWebContent({ id });
+    if (page)
+      this.watched.set(
+        id,
+        page.on('new-document', () => this.forgetPage(id)),
+      );
+  }
+
+  private forgetPage(id: number): void {
+    for (const [number, all] of this.registeredBvIdsMap) {
+      const others = all.filter(({ containerID }) => containerID !== id);
+      this.registeredBvIdsMap.set(number, others);
+    }
   }
 
   private registrationsOf(number: unknown): Registration[] {
