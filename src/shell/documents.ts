@@ -3,6 +3,7 @@ import type { ToPage } from './inBrowser/protocol';
 import { pack } from './inBrowser/wire';
 import type { Pipe } from './browser/pipe';
 import type { Page } from './pages/page';
+import type { Unsubscribe } from './types';
 
 /** A document that a frame holds now, as the browser describes it. */
 export interface PageDocument {
@@ -26,12 +27,15 @@ export class Documents {
   private readonly byContext = new Map<string, PageDocument>();
   private readonly byFrame = new Map<string, PageDocument>();
   private readonly urls = new Map<string, string>();
+  /** What ends with each document. */
+  private readonly ends = new WeakMap<PageDocument, Set<() => void>>();
   private readonly flood = new Map<PageDocument, string[]>();
   private toldThisTurn = 0;
 
   constructor(private readonly pipe: Pipe) {}
 
   add(document: PageDocument): void {
+    this.ends.set(document, new Set());
     this.byContext.set(`${document.session} ${document.context}`, document);
     this.byFrame.set(document.frameId, document);
   }
@@ -75,6 +79,13 @@ export class Documents {
     return isEntitled(document.origin, document.page.hosts);
   }
 
+  onGone(document: PageDocument, end: () => void): Unsubscribe {
+    const ends = this.ends.get(document);
+    if (ends) ends.add(end);
+    else end();
+    return () => void ends?.delete(end);
+  }
+
   /** Hands a message to the document; one that is gone, or that may not hear the client, gets nothing. */
   tell(document: PageDocument, message: ToPage): void {
     if (this.ofContext(document.session, document.context) !== document || !this.isEntitled(document)) return;
@@ -115,5 +126,15 @@ export class Documents {
   private forget(document: PageDocument): void {
     this.byContext.delete(`${document.session} ${document.context}`);
     if (this.byFrame.get(document.frameId) === document) this.byFrame.delete(document.frameId);
+    const ends = this.ends.get(document) ?? [];
+    this.ends.delete(document);
+    for (const end of ends) {
+      try {
+        end();
+      } catch (error) {
+        // One failure must leave neither the others running nor the page's other documents known.
+        console.error(`end of a document of page ${document.page.id}:`, error);
+      }
+    }
   }
 }

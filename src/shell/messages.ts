@@ -154,6 +154,7 @@ export class Messages implements HostMessages {
       window: page.window,
       frame: { id: frameId, url: documents.urlOf(frameId), origin, isTop },
       reply: (channel, ...args) => documents.tell(document, ['message', channel, args]),
+      onGone: (end) => documents.onGone(document, end),
     };
   }
 }

@@ -373,6 +373,11 @@ export interface Sender {
   };
   /** To the frame that asked; dropped when its document is gone. */
   reply(channel: string, ...args: unknown[]): void;
+  /**
+   * For what lasts as long as the asking document, a stream of answers above all. Called once when that is gone: closed,
+   * crashed, or replaced by another load; at once when it is gone already.
+   */
+  onGone(end: () => void): Unsubscribe;
 }
 
 export interface HostMessages {

@@ -293,6 +293,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     if (this.gone) return;
     const reason = status === 'killed' ? 'killed' : status === 'oom' ? 'oom' : 'crashed';
     this.dead = true;
+    this.services.targets.documents.removeSession(this.session);
     this.loads.end(() => this.emit('gone', { reason, exitCode }));
   }
 

@@ -44,6 +44,12 @@ function isOwnId(name: string, { window }: Sender, fromid: FromId): boolean {
 export function appLoadFail(window: HostWindow): void {
   const { page } = window;
   const frame = { id: '', url: page.url(), origin: 'null', isTop: true };
-  const sender: Sender = { page, window, frame, reply: (...message) => page.send(...message) };
+  const sender: Sender = {
+    page,
+    window,
+    frame,
+    reply: (...message) => page.send(...message),
+    onGone: (end) => page.once('destroyed', end),
+  };
   IPCEmitter.emit('AppLoadFail', [requestEvent(sender, window.id, methodsV1.AppLoadFail), [window.id, [{}]]]);
 }
