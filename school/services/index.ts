@@ -6,6 +6,7 @@ import { modulePackages } from './modulePackages';
 import { objectConfig } from './objectConfig';
 import { passport } from './passport';
 import { publicSites } from './publicSites';
+import { recordings } from './recordings';
 import { records } from './records';
 import type { Route } from './route';
 import { switches } from './switches';
@@ -21,6 +22,7 @@ export const services: readonly Route[] = [
   ...objectConfig,
   ...passport,
   ...publicSites,
+  ...recordings,
   ...records,
   ...switches,
   ...uploads,

@@ -1,0 +1,154 @@
+// One recorded lesson of each kind, and the records by which a page asks the client to keep them.
+import { areas, segmentsOf, type VideoName, videos } from './media/videos';
+import { hosts } from './names';
+
+export interface RecordedRoom {
+  liveRoomId: number;
+  /** 1 is the class itself, 2 the tutor's room before it, 3 the one after it. */
+  liveStage: 1 | 2 | 3;
+  video: VideoName;
+}
+
+export interface Recording {
+  lessonId: number;
+  /** Played with course-ware and teacher apart. */
+  isThree: 0 | 1;
+  /** Recorded in a mixed room, and played in a room like it. */
+  integrateRoomCheck: 0 | 1;
+  daysAgo: number;
+  rooms: readonly RecordedRoom[];
+}
+
+export const recordings = {
+  single: {
+    lessonId: 7101,
+    isThree: 0,
+    integrateRoomCheck: 0,
+    daysAgo: 21,
+    rooms: [{ liveRoomId: 8110, liveStage: 1, video: 'fractions' }],
+  },
+  threeSplit: {
+    lessonId: 7102,
+    isThree: 1,
+    integrateRoomCheck: 0,
+    daysAgo: 14,
+    rooms: [
+      { liveRoomId: 8120, liveStage: 1, video: 'comparing' },
+      { liveRoomId: 8121, liveStage: 2, video: 'warmUp' },
+      { liveRoomId: 8122, liveStage: 3, video: 'review' },
+    ],
+  },
+  mixedRoom: {
+    lessonId: 7103,
+    isThree: 0,
+    integrateRoomCheck: 1,
+    daysAgo: 7,
+    rooms: [{ liveRoomId: 8130, liveStage: 1, video: 'adding' }],
+  },
+} as const satisfies Record<string, Recording>;
+
+const DAY = 24 * 3600;
+const today = Math.floor(Date.now() / 1000 / DAY) * DAY;
+
+const course = {
+  courseId: 710,
+  courseName: '三年级数学：分数',
+  courseSize: Object.keys(recordings).length,
+  courseStartTime: today - 28 * DAY,
+  courseStopTime: today + 60 * DAY,
+  mainTeacherName: '林老师',
+};
+
+/** The folder in which a video's playlists and segments are delivered. */
+export const videoBase = (video: VideoName): string => `https://${hosts.static}/recordings/${video}/`;
+/** Encoded, as the client downloads it. */
+export const playlistUrl = (video: VideoName): string => `${videoBase(video)}${video}.m3u8`;
+/** Not encoded, for a player that plays from the network. */
+export const streamUrl = (video: VideoName): string => `${videoBase(video)}stream.m3u8`;
+
+/** The course's notes, as a page names them when it asks for their download. */
+export const notes = {
+  url: `https://${hosts.static}/recordings/notes.txt`,
+  name: '分数课堂笔记.txt',
+  content:
+    '分数\n\n一、分母是平均分成的份数，分子是取出的份数。\n二、分母相同，分子大的分数大。\n三、同分母分数相加：分母不变，分子相加。\n',
+};
+
+const rectangle = ({ x, y, width, height }: typeof areas.teacher): string => [x, y, width, height].join(',');
+
+/** JSON text; each rectangle is "x,y,width,height" in pixels of the frame. */
+export const scissorInfo = JSON.stringify({
+  lecture_rect: rectangle(areas.courseware),
+  teacher_rect: rectangle(areas.teacher),
+});
+
+const setting = (name: string, value: object) => ({ name, valid: 1, value: JSON.stringify(value) });
+
+const mixedRoomFields = (video: VideoName) => ({
+  mixRoomPlayBackData: {
+    appId: 'korvani',
+    scissorInfo,
+    videoAddress: streamUrl(video),
+    courseware: {
+      interactConf: JSON.stringify({
+        teach_type: setting('授课类型', { teachType: 2 }),
+        courseware_ratio: setting('课件比例', { cwRatio: '4:3' }),
+      }),
+      styleConf: JSON.stringify({ speed_switch: { show_switch: 1 } }),
+    },
+    skin: {},
+  },
+  bizLine: JSON.stringify({ bizType: 1 }),
+});
+
+/** A room as the school lists it among a lesson's videos. */
+const videoEntry = ({ liveRoomId, liveStage, video }: RecordedRoom) => ({
+  liveRoomId,
+  liveStage,
+  liveRoomName: videos[video].title,
+  lessonVideo: playlistUrl(video),
+  m3u8Byte: segmentsOf(video).reduce((sum, { content }) => sum + content.length, 0),
+});
+
+/** What a page hands to `startDownload`. Of several rooms, the client fetches the class itself. */
+export function downloadTask(recording: Recording, uid: number, id = String(recording.lessonId)) {
+  const { lessonId, isThree, integrateRoomCheck, daysAgo, rooms } = recording;
+  const files = rooms.map(videoEntry).map((entry) => ({
+    id: lessonId + entry.liveRoomId,
+    type: 1,
+    url: entry.lessonVideo,
+    fileSize: entry.m3u8Byte,
+    ...entry,
+  }));
+  const inClass = rooms.findIndex(({ liveStage }) => liveStage === 1);
+  const [file, { video }] = [files[inClass], rooms[inClass]];
+  const { title, seconds } = videos[video];
+  const listsRooms = rooms.length > 1 || integrateRoomCheck === 1;
+  return {
+    id,
+    type: rooms.length > 1 ? 2 : 1,
+    url: file.url,
+    extInfo: {
+      ...course,
+      uid,
+      channel: 1,
+      lessonId,
+      lessonID: lessonId,
+      lessonName: title,
+      lessonTitle: title,
+      title,
+      startTime: today - daysAgo * DAY + 11 * 3600,
+      videoTimeLength: seconds,
+      valueDate: course.courseStopTime,
+      isThree,
+      isMvpCourse: 0,
+      integrateRoomCheck,
+      fileSize: file.fileSize,
+      VideoSize: Math.ceil(files.reduce((sum, { fileSize }) => sum + fileSize, 0) / 2 ** 20),
+      liveRoomId: listsRooms ? null : file.liveRoomId,
+      files: listsRooms ? files : [],
+      currentDownloadFile: listsRooms ? file : {},
+      ...(integrateRoomCheck === 1 && mixedRoomFields(video)),
+    },
+  };
+}
