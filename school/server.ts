@@ -6,6 +6,7 @@ import { resolve } from 'node:path';
 import { TLSSocket } from 'node:tls';
 import { type Answer, type Answerer, type Matcher, type SchoolRequest, matches, send } from './answers';
 import { schoolIdentity } from './identity';
+import { liveAnswer, LiveService, liveSockets } from './live';
 import { type HostName, hosts } from './names';
 import { plainOrSecure } from './plainOrSecure';
 import { writeRuntimeFile } from './runtime';
@@ -26,6 +27,8 @@ export interface School {
   readonly certificate: string;
   /** Every request so far, in order of arrival. Empty it (`length = 0`) to start afresh. */
   readonly requests: SchoolRequest[];
+  /** The service behind the long connection. */
+  readonly live: LiveService;
   /** The first request that fits, whether it has come already or is still to come. */
   waitFor(matcher: Matcher, timeoutMs?: number): Promise<SchoolRequest>;
   /** Answers otherwise from now on; the latest call counts. Calling the result takes it back. */
@@ -63,6 +66,7 @@ async function serviceAnswer(request: SchoolRequest): Promise<Answer> {
 export async function startSchool(options: SchoolOptions = {}): Promise<School> {
   const identity = await schoolIdentity(resolve(options.identityFolder ?? '.local/school'));
   const requests: SchoolRequest[] = [];
+  const live = new LiveService(options.record !== false);
   const waiting = new Set<(request: SchoolRequest) => void>();
   const otherwise: { matcher: Matcher; answerer: Answerer }[] = [];
 
@@ -71,7 +75,7 @@ export async function startSchool(options: SchoolOptions = {}): Promise<School> 
       const answer = matches(matcher, request) ? await answerer(request) : undefined;
       if (answer) return answer;
     }
-    return serviceAnswer(request);
+    return liveAnswer(live, request) ?? serviceAnswer(request);
   }
 
   async function handle(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -89,7 +93,9 @@ export async function startSchool(options: SchoolOptions = {}): Promise<School> 
 
   const listener = (incoming: IncomingMessage, response: ServerResponse) => void handle(incoming, response);
   const secure = createServer({ key: identity.secret, cert: identity.secret }, listener);
-  const { server, close } = plainOrSecure(createPlainServer(listener), secure);
+  const plain = createPlainServer(listener);
+  for (const one of [plain, secure]) one.on('upgrade', liveSockets(live));
+  const { server, close } = plainOrSecure(plain, secure);
   await new Promise<void>((done, fail) => {
     server.once('error', fail).listen(options.port ?? 0, '127.0.0.1', done);
   });
@@ -99,6 +105,7 @@ export async function startSchool(options: SchoolOptions = {}): Promise<School> 
     port,
     certificate: identity.certificate,
     requests,
+    live,
     waitFor(matcher, timeoutMs = 10_000) {
       const present = requests.find((request) => matches(matcher, request));
       if (present) return Promise.resolve(present);

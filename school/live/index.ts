@@ -1,0 +1,6 @@
+export type { Fault } from './line';
+export { liveAnswer, liveSockets } from './network';
+export type { LiveRoom } from './room';
+export { endpointAt, LiveService } from './service';
+export type { Terms } from './tickets';
+export type { Signal } from './types';

@@ -1,0 +1,56 @@
+// The way from the service to one pupil, and what tests make go wrong on it.
+import type { Clock, Endpoint, Wire } from './types';
+
+/** "swap" lets the next frame go first. */
+export type Fault = 'drop' | 'repeat' | 'swap' | 'cut' | { delayMs: number };
+
+export interface Faults {
+  /** Asked for every frame that goes to a pupil. */
+  frame?: (text: string) => Fault | undefined;
+  /** Whether an HTTP request is left without an answer. */
+  request?: (endpoint: Endpoint) => boolean;
+  /** So many of the next sockets are refused. */
+  refusals: number;
+}
+
+export class Line {
+  private overtaken?: string;
+  private readonly delayed = new Set<() => void>();
+
+  constructor(
+    private readonly wire: Wire,
+    private readonly faults: Faults,
+    private readonly clock: Clock,
+  ) {}
+
+  /** Answers whether the frame has gone out, and in its turn. */
+  send(text: string): boolean {
+    const fault = this.faults.frame?.(text);
+    const { overtaken } = this;
+    this.overtaken = fault === 'swap' ? text : undefined;
+    const isInTurn = !fault || fault === 'repeat';
+    if (isInTurn) this.wire.send(text);
+    if (fault === 'repeat') this.wire.send(text);
+    if (overtaken !== undefined) this.wire.send(overtaken);
+    if (typeof fault === 'object') this.delay(text, fault.delayMs);
+    if (fault === 'cut') this.cut();
+    return isInTurn;
+  }
+
+  cut(): void {
+    this.wire.cut();
+  }
+
+  /** What is still on its way is lost. */
+  closed(): void {
+    for (const cancel of this.delayed) cancel();
+  }
+
+  private delay(text: string, ms: number): void {
+    const cancel = this.clock.after(ms, () => {
+      this.delayed.delete(cancel);
+      this.wire.send(text);
+    });
+    this.delayed.add(cancel);
+  }
+}

@@ -1,0 +1,59 @@
+export type Signal = Record<string, unknown>;
+
+export interface Clock {
+  now(): number;
+  /** Calling the result takes it back. */
+  after(ms: number, run: () => void): () => void;
+}
+
+/** The service's end of a socket. */
+export interface Wire {
+  send(text: string): void;
+  /** Breaks the connection without a word. */
+  cut(): void;
+}
+
+/** What the owner of a socket tells the service. */
+export interface Peer {
+  receive(text: string): void;
+  closed(): void;
+}
+
+/** A client has asked for a socket. */
+export interface Attempt {
+  uid: number;
+  scheme: 'ws' | 'wss';
+  host: string;
+  accepted: boolean;
+}
+
+export type Endpoint = 'pull' | 'notes' | 'restore' | 'signals' | 'address';
+
+/** A frame of a client, or the fields of one of its requests. The ping is `{ ping: true }`. */
+export interface Heard {
+  uid: number;
+  via: 'socket' | Endpoint;
+  message: Record<string, unknown>;
+}
+
+export const frames = {
+  ping: '#9#',
+  pong: '#10#',
+  notice: 50001,
+  pull: 50002,
+  reply: 50003,
+  state: 50005,
+  push: 50006,
+  notePull: 60003,
+  noteBatch: 60004,
+  note: 60005,
+} as const;
+
+/** The record in a text of a client; an empty one when it holds none. */
+export function recordIn(text: string): Record<string, unknown> {
+  try {
+    return { ...(JSON.parse(text) as object) };
+  } catch {
+    return {};
+  }
+}
