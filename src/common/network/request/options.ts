@@ -14,6 +14,8 @@ export interface RequestOptions {
   timeout?: number;
   /** Most bytes of a body that the reading operations accept. 0 means no limit. */
   size?: number;
+  /** Ends the request at any point. */
+  signal?: AbortSignal;
   /** The browser's cookies never go with these requests; callers may say so all the same. */
   useSessionCookies?: boolean;
 }
@@ -33,6 +35,7 @@ export type ClientRequest = typeof defaultOptions & {
   requestURL: string;
   parsedURL: URL;
   headers: Headers;
+  signal?: AbortSignal;
 };
 
 export function parserOptions(requestURL: string, options: RequestOptions): ClientRequest {

@@ -28,10 +28,10 @@ function redirect(request: ClientRequest, status: number, location: string): voi
 }
 
 async function send(request: ClientRequest): Promise<ResponseImpl> {
-  const { requestURL, headers, followRedirect, maxRedirectCount, timeout, size } = request;
+  const { requestURL, headers, followRedirect, maxRedirectCount, timeout, size, signal } = request;
   for (let redirects = 0; ; redirects++) {
     const { method, body, parsedURL: url } = request;
-    const response = await exchange({ url, method, body, timeout, headers: headers.raw() });
+    const response = await exchange({ url, method, body, timeout, signal, headers: headers.raw() });
     const { statusCode = 200, headers: answered } = response;
     time._syncServerTime(answered.date);
     if (!followRedirect || !isRedirect(statusCode)) {

@@ -2,17 +2,18 @@ import { readFileSync } from 'node:fs';
 import { Agent as PlainAgent, type AgentOptions } from 'node:http';
 import { Agent as SecureAgent } from 'node:https';
 import { createSecureContext, rootCertificates } from 'node:tls';
+import { once } from 'lodash-es';
 import { runtimeConfig } from '@/config';
 
 export type Protocol = 'http:' | 'https:';
 
 /** The certificates that count, read once: putting them together for each connection would cost more than it. */
-function trusted() {
+export const trusted = once(() => {
   const files = runtimeConfig.trust ?? [];
   if (files.length === 0) return {};
   const ca = [...rootCertificates, ...files.map((file) => readFileSync(file, 'utf8'))];
   return { secureContext: createSecureContext({ ca }) };
-}
+});
 
 const make = {
   'http:': (options: AgentOptions) => new PlainAgent(options),

@@ -1,0 +1,59 @@
+import { EventEmitter } from 'node:events';
+import { LCSManagerLog as log } from '@/logger';
+import type { Fields, MessageOptions } from './declare';
+import { LongLiveSocket } from './LongLiveSocket';
+import { realSurroundings } from './surroundings';
+
+/** What an older room page starts its connection with. */
+export interface OlderConnection {
+  connectID?: unknown;
+  /** A bare connection record. */
+  scsConfig?: unknown;
+  uid?: unknown;
+  streamId?: unknown;
+}
+
+/** The connection of older room pages: the normal channel only, and no watchdog. */
+export class LCSManager extends EventEmitter<{ message: [records: Fields[], options: MessageOptions] }> {
+  private client?: LongLiveSocket;
+
+  constructor(private readonly world = realSurroundings) {
+    super();
+  }
+
+  /** Does nothing while a connection runs. */
+  start({ connectID, scsConfig, uid, streamId }: OlderConnection): void {
+    if (this.client) return;
+    try {
+      this.client = new LongLiveSocket(
+        {
+          connectID: String(connectID),
+          scsConfig: { lcsChannelId: '', longConnSign: scsConfig },
+          uid,
+          streamId: streamId ?? '',
+          enablePongCheck: false,
+          onMsg: (records, options) => this.messageHandle(records, options),
+          onConnectSuccess: () => log.info('onConnectSuccess'),
+          onConnectFail: (state) => log.error('onConnectFail', state),
+        },
+        this.world,
+      );
+    } catch (error) {
+      log.error('createClient error:', error);
+      return;
+    }
+    this.client.connect();
+  }
+
+  stop(): void {
+    this.client?.disconnect();
+    this.client?.exitRoom();
+    this.client = undefined;
+  }
+
+  private messageHandle(records: Fields[], options: MessageOptions): void {
+    if (records.length === 0) return;
+    log.info('socket message', records);
+    this.emit('message', records, options);
+  }
+}

@@ -1,0 +1,302 @@
+import type { Transport } from './base-connnect/transport';
+import { ConnectStatus, DEFAULT_SETTING, FAILSTATE, PING_MESSAGE, SocketType, WSProtocol } from './declare';
+import type { SocketParameters } from './declare';
+import { recordOf } from './lcs-util';
+import { log, reasonOf } from './log';
+import { type MessageLink, Messages } from './messages';
+import { MessageVersion } from './messageVersion';
+import { NoteChannel } from './noteChannel';
+import { Service } from './service';
+import { realSurroundings, type Surroundings } from './surroundings';
+import { reaches, Timer } from './timers';
+
+const { LOOP_INTERVAL, RECONNECT_INTERVAL } = DEFAULT_SETTING;
+
+/** Before the attempt that follows a silence or a change of the data centre. */
+const RESTART_DELAY = 500;
+
+/** "stopped": by the owner, or not yet begun. "idle": before a restart, or with an expired token. */
+type State = 'stopped' | 'idle' | 'connecting' | 'open' | 'http';
+
+type Moment = 'create' | 'connect' | 'connectSuccess' | 'close' | 'error' | 'disconnect' | 'stopReconnect' | 'noteAjax';
+
+/** The long connection of one class room. It never throws once it is made. */
+export class LongLiveSocket {
+  readonly context: Partial<Record<`${Moment}Time`, number>> = {};
+
+  private state: State = 'stopped';
+  private service: Service;
+  private version: MessageVersion;
+  private socketClient?: Transport;
+  private socketFailures = 0;
+  private sendTime = 0;
+  private readonly notes: NoteChannel;
+  private readonly messages: Messages;
+  private readonly timers: Record<'check' | 'watchdog' | 'attempt' | 'poll' | 'refresh', Timer>;
+  /** Pulls end with their data centre's connection, the recovery with `disconnect`, the refresh with `exitRoom`. */
+  private pulls = new AbortController();
+  private recovery = new AbortController();
+  private readonly refreshes = new AbortController();
+
+  /** Throws for a record that is missing or leads nowhere. */
+  constructor(
+    private readonly room: SocketParameters,
+    private readonly world: Surroundings = realSurroundings,
+  ) {
+    const timer = () => new Timer(world.clock);
+    this.timers = { check: timer(), watchdog: timer(), attempt: timer(), poll: timer(), refresh: timer() };
+    this.stamp('create');
+    log.info('scsccc:', room);
+    this.service = new Service(room.scsConfig?.longConnSign, room, world.post);
+    this.version = this.readVersion();
+    const link: MessageLink = {
+      service: () => this.service,
+      version: () => this.version,
+      isHttpMode: () => this.state === 'http',
+      send: (frame) => this.sendSocket(frame),
+      reconnect: () => this.reconnect(),
+      onMsg: (records, options) => this.tell(() => room.onMsg?.(records, options)),
+      onSignalReceived: (records, options) => this.tell(() => room.onSignalReceived?.(records, options)),
+    };
+    this.notes = new NoteChannel(room.scsConfig?.lcsChannelId, link, world.clock);
+    this.messages = new Messages(link, this.notes, world.clock);
+  }
+
+  /** Does nothing while the client is connected, or trying to be. */
+  connect(): void {
+    if (this.state === 'stopped' || this.state === 'idle') this.attempt();
+    else log.info('connect enableAjax: ', this.state === 'http');
+  }
+
+  startRecoverLogic(): void {
+    if (this.room.enableChannel6) this.inBackground('getLastSignalData', this.notes.recover(this.recovery.signal));
+  }
+
+  /** From now on nothing is heard, and nothing is sent but the address refresh. */
+  disconnect(): void {
+    this.rest();
+    this.state = 'stopped';
+    this.notes.stop();
+    this.recovery.abort();
+    this.recovery = new AbortController();
+  }
+
+  exitRoom(): void {
+    this.timers.refresh.cancel();
+    this.refreshes.abort();
+  }
+
+  // --- from state to state -----------------------------------------------------------------------------------------------
+
+  private attempt(): void {
+    this.state = 'connecting';
+    this.timers.attempt.cancel();
+    this.timers.poll.cancel();
+    // The service refuses an expired token, so the check loop would never get to see it.
+    if (this.endIfExpired()) return;
+    this.sendTime = this.messages.receiveTime = this.messages.pullTime = this.stamp('connect');
+    if (this.room.enablePongCheck !== false && this.service.sign.notePongTimeout) {
+      this.timers.watchdog.every(LOOP_INTERVAL, () => this.pongListener());
+    }
+    try {
+      this.socketClient = this.makeTransport();
+      this.socketClient.connect(this.socketFailures % 3 === 0 ? WSProtocol.WS : WSProtocol.WSS);
+    } catch (error) {
+      this.onErrorListener(reasonOf(error));
+    }
+  }
+
+  private makeTransport(): Transport {
+    const transport = this.world.transport(this.room.enableNsock ? SocketType.NSOCK : SocketType.WS, this.service, {
+      onConnected: () => this.onOpenListener(),
+      onScsData: (text) => this.messages.onMessageListener(text),
+      onScsError: (reason) => this.onErrorListener(reason),
+      onDisConnected: (code) => {
+        // The late end of an earlier socket says nothing about the present one.
+        if (this.socketClient && this.socketClient !== transport) return;
+        log.info('onCloseListener  createTime=', this.context.createTime, 'code=', code);
+        this.stamp('close');
+        this.tell(() => this.room.onConnectClose?.());
+      },
+    });
+    return transport;
+  }
+
+  private onOpenListener(): void {
+    log.info('onOpenListener');
+    this.state = 'open';
+    this.socketFailures = 0;
+    this.stamp('connectSuccess');
+    this.stamp('stopReconnect');
+    this.timers.check.every(LOOP_INTERVAL, () => this.check());
+    const { atsAddr, atsTimerInterval } = this.service.centre;
+    if (atsAddr && atsTimerInterval) {
+      this.timers.refresh.every(atsTimerInterval, () => this.inBackground('updateAtsAddr', this.updateAtsAddr()));
+    }
+    this.tell(() => this.room.onConnectSuccess?.());
+    this.messages.socketPull();
+  }
+
+  private onErrorListener(reason: string): void {
+    log.info('onErrorListener', reason);
+    this.stamp('error');
+    this.reconnect();
+    this.tell(() => this.room.onError?.());
+  }
+
+  /** Counts a failure, and goes on over HTTP until the next attempt. */
+  private reconnect(): void {
+    log.info('reconnect socketFailures:', ++this.socketFailures);
+    this.stopLoop();
+    this.state = 'http';
+    if (this.room.enableChannel6) this.startNoteAjaxPull();
+    if (this.socketFailures % 3 === 0) {
+      log.info('开启短链接，不再继续重连');
+      this.inBackground('startAjaxPull error', this.messages.ajaxPull(this.pulls.signal));
+    }
+    this.timers.attempt.once(RECONNECT_INTERVAL, () => this.attempt());
+  }
+
+  /** Counts no failure. */
+  private restart(): void {
+    this.rest();
+    this.timers.attempt.once(RESTART_DELAY, () => this.attempt());
+  }
+
+  private rest(): void {
+    log.info('disconnect');
+    this.stopLoop();
+    this.timers.attempt.cancel();
+    this.state = 'idle';
+    this.stamp('disconnect');
+    this.socketClient = undefined;
+    this.pulls.abort();
+    this.pulls = new AbortController();
+    this.version.keep();
+  }
+
+  private stopLoop(): void {
+    log.info('stopLoop');
+    for (const name of ['check', 'watchdog', 'poll'] as const) this.timers[name].cancel();
+    this.notes.interrupted();
+    this.socketClient?.close();
+  }
+
+  // --- what the timers do ------------------------------------------------------------------------------------------------
+
+  private get isClosed(): boolean {
+    return (this.socketClient?.readyState ?? ConnectStatus.CONNECTING) > ConnectStatus.OPEN;
+  }
+
+  private check(): void {
+    const { sign } = this.service;
+    // With a second ping test a closed transport counts twice, which decides the scheme of the attempts that follow.
+    this.checkPing(sign.pingInterval, '');
+    if (sign.notePingInterval) this.checkPing(sign.notePingInterval, 'checkNotePing ');
+    if (this.state === 'open') {
+      this.checkLinkValid();
+      if (reaches(this.since(this.messages.pullTime), sign.ackSyncInterval)) this.messages.socketPull();
+      if (this.room.enableChannel6) this.notes.compensate();
+    }
+    this.endIfExpired();
+  }
+
+  private checkPing(interval: number | undefined, label: string): void {
+    if (this.isClosed) {
+      log.info(`${label}reconnect , socketClient readyState`, this.socketClient?.readyState);
+      this.reconnect();
+    } else if (reaches(this.since(this.sendTime), interval)) {
+      log.info('startPingLoop 心跳机制 发送ping');
+      this.sendSocket(PING_MESSAGE);
+    }
+  }
+
+  /** Only closes: the next check finds the transport so. */
+  private checkLinkValid(): void {
+    const { checkInterval, checkNoteInterval } = this.service.sign;
+    const silence = this.since(this.messages.receiveTime);
+    const isSilent = [
+      reaches(silence, checkInterval),
+      !!this.room.enableChannel6 && reaches(silence, checkNoteInterval),
+    ];
+    if (!isSilent.includes(true)) return;
+    log.info('checkLinkValid', ...isSilent);
+    this.socketClient?.close();
+  }
+
+  private endIfExpired(): boolean {
+    if (!(this.world.clock.serverNow() > (this.service.sign.signAvailableTime ?? Infinity))) return false;
+    log.error('checkSign 签名过期');
+    this.rest();
+    this.tell(() => this.room.onConnectFail?.(FAILSTATE.SIGN));
+    return true;
+  }
+
+  private pongListener(): void {
+    const { receiveTime } = this.messages;
+    const limit = this.service.sign.notePongTimeout;
+    if (!reaches(this.since(receiveTime), limit)) return;
+    log.info('pong timeout : now=', this.world.clock.now(), 'rt=', receiveTime, 'npt=', limit);
+    this.restart();
+  }
+
+  private startNoteAjaxPull(): void {
+    this.stamp('noteAjax');
+    this.timers.poll.once(this.service.sign.scsNoteInterval ?? 0, () => {
+      const poll = this.notes.noteAjaxPull(this.pulls.signal).finally(() => {
+        if (this.state === 'http') this.startNoteAjaxPull();
+      });
+      this.inBackground('startNoteAjaxPull', poll);
+    });
+  }
+
+  private async updateAtsAddr(): Promise<void> {
+    if (!this.service.centre.atsAddr) return;
+    const { signal } = this.refreshes;
+    const reply = await this.service.refreshAddress(this.isClosed, signal);
+    if (reply?.err_no !== 0 || signal.aborted || this.state === 'stopped') return;
+    const service = new Service(recordOf(reply.data, 'updateAtsAddr'), this.room, this.world.post);
+    if (!service.isElsewhereThan(this.service)) return;
+    log.info('长连接切换');
+    this.restart();
+    this.service = service;
+    this.version = this.readVersion();
+  }
+
+  // --- small things ------------------------------------------------------------------------------------------------------
+
+  private sendSocket(message: string | object): void {
+    this.sendTime = this.world.clock.now();
+    const readyState = this.socketClient?.readyState;
+    if (readyState === ConnectStatus.OPEN) this.socketClient?.sendMessage(message);
+    else log.info('sendSocket fail ', message, '&& readyState:', readyState);
+  }
+
+  private readVersion(): MessageVersion {
+    const version = new MessageVersion(this.room, this.service.centre.idcTag, this.world);
+    log.info('msgVer:', version.value);
+    return version;
+  }
+
+  /** Whoever fails over a signal must not take the connection along. */
+  private tell(callback: () => void): void {
+    if (this.state === 'stopped') return;
+    try {
+      callback();
+    } catch (error) {
+      log.error('listener error', error);
+    }
+  }
+
+  private inBackground(complaint: string, work: Promise<void>): void {
+    work.catch((error: unknown) => log.error(complaint, reasonOf(error)));
+  }
+
+  private stamp(moment: Moment): number {
+    return (this.context[`${moment}Time`] = this.world.clock.now());
+  }
+
+  private since(time: number): number {
+    return this.world.clock.now() - time;
+  }
+}

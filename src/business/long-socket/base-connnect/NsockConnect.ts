@@ -1,0 +1,54 @@
+import lcs from '@/addons/lcs';
+import type { NaScs } from '@/addons/natives/longConnection';
+import { LCSManagerNsockLog as log } from '@/logger';
+import { ConnectStatus, type LongConnSign } from '../declare';
+import { Transport, type TransportListeners } from './transport';
+
+/** Drives the native client, which finds addresses and token in the record by itself. */
+export class NsockConnect extends Transport {
+  readyState: ConnectStatus = ConnectStatus.CONNECTING;
+  private client?: NaScs;
+
+  constructor(
+    private readonly conf: LongConnSign,
+    private readonly listeners: TransportListeners,
+  ) {
+    super(log);
+  }
+
+  connect(): void {
+    if (!('NaScs' in lcs)) throw new Error('this system has no native client');
+    const client = (this.client = new lcs.NaScs());
+    client.onScsLogging = (code, text) => log.info(`LCSPlugin:${code},msg:${text}`);
+    client.onConnected = () => {
+      if (!this.client) return;
+      this.readyState = ConnectStatus.OPEN;
+      this.listeners.onConnected();
+    };
+    client.onScsData = (_code, text) => {
+      if (this.client) this.listeners.onScsData(text);
+    };
+    client.onScsError = (code, text) => {
+      if (!this.client) return;
+      log.error('code:', code);
+      this.readyState = ConnectStatus.CLOSED;
+      this.listeners.onScsError(text);
+    };
+    client.onDisConnected = (code) => {
+      this.readyState = ConnectStatus.CLOSED;
+      this.listeners.onDisConnected(code);
+    };
+    client.connect(JSON.stringify(this.conf));
+  }
+
+  close(): void {
+    const { client } = this;
+    this.client = undefined;
+    this.readyState = ConnectStatus.CLOSED;
+    client?.disConnect();
+  }
+
+  protected write(text: string): void {
+    this.client?.sendMessage(text);
+  }
+}

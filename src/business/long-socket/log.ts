@@ -1,0 +1,21 @@
+import { LCSManagerLog, redact } from '@/logger';
+
+/** The client's lines: those of the category LCSManager that begin with "base". */
+export const log = {
+  debug: (...args: unknown[]): void => LCSManagerLog.debug('base', ...args),
+  info: (...args: unknown[]): void => LCSManagerLog.info('base', ...args),
+  error: (...args: unknown[]): void => LCSManagerLog.error('base', ...args),
+};
+
+const SHOWN = 500;
+
+/** The beginning of a text of any size. It is masked before the last cut: half a secret would not be recognised. */
+export function excerpt(text: string): string {
+  if (text.length <= SHOWN) return text;
+  return `${redact(text.slice(0, 10 * SHOWN)).slice(0, SHOWN)}… (${text.length} characters)`;
+}
+
+export const reasonOf = (error: unknown): string => excerpt(error instanceof Error ? error.message : String(error));
+
+/** The token rides in the query. */
+export const withoutQuery = (url = ''): string => url.split('?', 1)[0];

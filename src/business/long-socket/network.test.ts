@@ -1,0 +1,144 @@
+// The connection over real sockets, against the demo school.
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { runtimeConfig } from '@/config';
+import { commonData } from '@/data/commonData';
+import { startSchool } from '@school/server';
+import { secrets, secretsIn } from '@test/support/secrets';
+import { enrol } from '@test/support/units';
+import { WebSocketConnect } from './base-connnect/WebSocketConnect';
+import type { Fields, SocketParameters } from './declare';
+import { LCSManager } from './LCSManager';
+import { LongLiveSocket } from './LongLiveSocket';
+
+const school = await enrol(await startSchool());
+const logged: unknown[] = [];
+const until = (check: () => unknown) => vi.waitFor(check, { timeout: 4000, interval: 5 });
+
+beforeAll(() => void vi.spyOn(console, 'log').mockImplementation((...line) => logged.push(line)));
+
+function connect(scsConfig: SocketParameters['scsConfig'], more: Partial<SocketParameters> = {}) {
+  const got: Fields[] = [];
+  const onMsg = (records: Fields[]) => void got.push(...records);
+  const client = new LongLiveSocket({ connectID: 'test', uid: 5, enableChannel6: true, scsConfig, onMsg, ...more });
+  const leave = () => {
+    client.disconnect();
+    client.exitRoom();
+  };
+  onTestFinished(leave);
+  client.connect();
+  return { client, leave, numbers: () => got.map(({ sig_no }) => sig_no) };
+}
+
+test('a pupil gets the state and both channels, and pages can read how far', async () => {
+  const room = school.live.room(1001);
+  room.restored = ['slides'];
+  room.note({ sig_no: 1 }, 'slides');
+  room.note({ sig_no: 2 });
+  const { client, numbers, leave } = connect(room.config(5), { connectID: 'liveMsgWin_tovrel_51001' });
+  client.startRecoverLogic();
+  await until(() => expect([numbers(), room.pupils]).toEqual([[1], [5]]));
+  room.note({ sig_no: 3 });
+  room.push({ sig_no: 4 });
+  await until(() => expect(numbers()).toEqual([1, 3, 4]));
+  leave();
+  await until(() => expect(room.pupils).toEqual([]));
+  commonData.setUid(5);
+  commonData.setLiveRoomId(1001);
+  expect(commonData.getMsgVerId()).toBe(room.history.version);
+});
+
+test.each([
+  ['lcs-tx.korvani.test', 'open'],
+  ['stranger.test', expect.stringContaining("certificate's altnames")],
+])('the certificate at %s is checked', async (host, outcome) => {
+  const { connSign } = school.live.room(1002).config(5).longConnSign;
+  const told = await new Promise((done) => {
+    const listeners = { onConnected: () => done('open'), onScsError: done, onScsData() {}, onDisConnected() {} };
+    const transport = new WebSocketConnect({ wsUrl: '', wssUrl: `wss://${host}/elive?secsign=${connSign}` }, listeners);
+    onTestFinished(() => transport.close());
+    transport.connect('wss');
+  });
+  expect(told).toEqual(outcome);
+});
+
+test('a socket that is closed while it connects reports no error, only its end', async () => {
+  const told: string[] = [];
+  const tell = (what: string) => () => void told.push(what);
+  const transport = new WebSocketConnect(
+    { wsUrl: 'ws://lcs-tx.korvani.test/elive', wssUrl: '' },
+    { onConnected: tell('open'), onScsData: tell('data'), onScsError: tell('error'), onDisConnected: tell('close') },
+  );
+  const states = [transport.readyState];
+  transport.connect('ws');
+  states.push(transport.readyState);
+  transport.close();
+  await until(() => expect(told).toEqual(['close']));
+  expect([...states, transport.readyState]).toEqual([3, 0, 3]);
+});
+
+test('a frame of many megabytes costs a short line', async () => {
+  const room = school.live.room(1003);
+  const { numbers } = connect(room.config(5));
+  await room.whenJoined();
+  logged.length = 0;
+  room.sendRaw('x'.repeat(20_000_000));
+  room.note({ sig_no: 1 });
+  await until(() => expect(numbers()).toEqual([1]));
+  expect(JSON.stringify(logged)).toContain('(20000000 characters)');
+  expect(JSON.stringify(logged).length).toBeLessThan(3000);
+});
+
+test('leaving takes back a request that hangs', async () => {
+  const room = school.live.room(1004);
+  const sockets = () => process.getActiveResourcesInfo().filter((kind) => /TCPSocket|TLS/.test(kind)).length;
+  await until(() => expect(sockets()).toBe(0));
+  school.requests.length = 0;
+  onTestFinished(school.answer('/elive/restore', { endless: true }));
+  const { client, leave } = connect(room.config(5));
+  client.startRecoverLogic();
+  await Promise.all([school.waitFor('/elive/restore'), room.whenJoined()]);
+  expect(sockets()).toBeGreaterThan(0);
+  leave();
+  await until(() => expect(sockets()).toBe(0));
+});
+
+test('a token that the school does not know is refused, and stands in no line', async () => {
+  const config = school.live.room(1005).config(5, { scsNoteInterval: 1 });
+  const onError = vi.fn();
+  onTestFinished(school.answer('/elive/notes', { body: `no such secsign=${secrets.token}` }));
+  connect({ ...config, longConnSign: { ...config.longConnSign, connSign: secrets.token } }, { onError });
+  await until(() => expect(JSON.stringify(logged)).toContain('短链接拉取失败'));
+  expect(onError).toHaveBeenCalledOnce();
+  expect(secretsIn(JSON.stringify(logged))).toEqual([]);
+});
+
+test('the native client carries signals too', async () => {
+  const room = school.live.room(1006);
+  const config = room.config(5);
+  const idcList = [{ idcTag: 'TX', wsHost: '127.0.0.1', wsPort: school.port }];
+  const longConnSign = { ...config.longConnSign, idc: { idcList } };
+  room.push({ sig_no: 1 });
+  const { numbers } = connect({ ...config, longConnSign }, { enableNsock: true });
+  await until(() => expect(numbers()).toEqual([1]));
+});
+
+test('an older page has one connection, whose address refresh ends with it', async () => {
+  const room = school.live.room(1007);
+  const manager = new LCSManager();
+  const heard: unknown[] = [];
+  manager.on('message', (records, { channel }) => heard.push([records.length, channel]));
+  const conf = { connectID: 'older', uid: 5, scsConfig: room.config(5, { atsTimerInterval: 20 }).longConnSign };
+  manager.start({ connectID: 'without a record' });
+  manager.start(conf);
+  manager.start(conf);
+  const refreshes = () => room.heard.filter(({ via }) => via === 'address');
+  await until(() => expect(refreshes()[0].message).toMatchObject({ cmdno: 2, os: runtimeConfig.appOs, streamid: '' }));
+  room.push({ sig_no: 1 });
+  await until(() => expect(heard).toEqual([[1, 'NORMAL']]));
+  manager.stop();
+  await until(() => expect(room.pupils).toEqual([]));
+  logged.length = 0;
+  await new Promise((done) => setTimeout(done, 100));
+  expect(JSON.stringify(logged)).not.toContain('atsAddr');
+  expect(room.attempts).toHaveLength(1);
+});

@@ -1,0 +1,140 @@
+import { isArray } from '@/utils/kinds';
+import { COMPENSTATEPULLMESSAGE, type Fields, type SignalListener, SOCKET_CHANNEL } from './declare';
+import { type Note, parseNoteDeepData } from './lcs-util';
+import { log } from './log';
+import { NoteOrder } from './noteOrder';
+import { getLastSignalData, type RoomState } from './recovery';
+import type { Service } from './service';
+import { type Clock, reaches, Timer } from './timers';
+
+/** Live signals wait for the room's state, which is older than they are, but not for a service that hangs. */
+const RECOVERY_PATIENCE = 5000;
+
+const channel = SOCKET_CHANNEL.NOTE;
+
+export interface NoteLink {
+  service(): Service;
+  isHttpMode(): boolean;
+  send(frame: object): void;
+  onMsg: SignalListener;
+  onSignalReceived: SignalListener;
+}
+
+const recordsOf = (notes: Note[]): Fields[] => notes.flatMap(({ record }) => (record ? [record] : []));
+const largestId = (notes: Note[]): number => notes.reduce((largest, { id }) => Math.max(largest, id), 0);
+
+/** Channel 6: notices what is missing and asks for it. It outlives the client's sockets. */
+export class NoteChannel {
+  private readonly order = new NoteOrder();
+  private pullNoteTime = -Infinity;
+  private recovery: 'none' | 'asked' | 'done' = 'none';
+  private readonly waitForRecovery: Timer;
+  private wasInterrupted = false;
+
+  constructor(
+    private readonly streamid: unknown,
+    private readonly link: NoteLink,
+    private readonly clock: Clock,
+  ) {
+    this.waitForRecovery = new Timer(clock);
+  }
+
+  onRemedy60005Message(frame: Fields): void {
+    if (frame.streamid !== this.streamid) return log.info('60005 of another stream');
+    const [note] = parseNoteDeepData([frame]);
+    if (!note) return;
+    this.order.hold(note);
+    this.link.onSignalReceived(recordsOf([note]), { channel });
+    if (note.id <= this.order.lastId) return this.release();
+    log.info('id连续性检测false', note.id, this.order.lastId);
+    this.noteSocketPull();
+  }
+
+  /** A batch answers a pull, so what it leaves out does not exist. Answers whether more is waiting. */
+  onRemedy60004Message(batch: Fields): boolean {
+    const notes = parseNoteDeepData(isArray(batch.msg_list) ? batch.msg_list : []);
+    const before = this.order.lastId;
+    if (notes.length > 0) {
+      log.info('on60004 count=', notes.length, notes[0].id);
+      for (const note of notes) this.order.hold(note);
+      this.order.raise(largestId(notes));
+      this.link.onSignalReceived(recordsOf(notes), { channel });
+    }
+    if (!batch.has_more || notes.length === 0) {
+      this.release();
+      return false;
+    }
+    // A batch that has come before has had its pull.
+    if (this.order.lastId === before) return false;
+    log.info('60004 get more :', this.order.lastId);
+    return true;
+  }
+
+  noteSocketPull(immediate = false): void {
+    const now = this.clock.now();
+    const { waitNotetime } = this.link.service().sign;
+    const mayPull = waitNotetime !== undefined && reaches(now - this.pullNoteTime, waitNotetime);
+    if (this.waitForRecovery.isArmed || !(immediate || mayPull)) return;
+    this.pullNoteTime = now;
+    this.link.send({ sig_no: COMPENSTATEPULLMESSAGE, pull_id: this.order.lastId, streamid: this.streamid });
+  }
+
+  /** Once a second while the socket is open: no gap shows that the very last signal is lost, and a pull can be lost too. */
+  compensate(): void {
+    const { ackNoteSyncInterval } = this.link.service().sign;
+    const isDue = this.clock.now() - this.pullNoteTime > (ackNoteSyncInterval ?? Infinity);
+    // A room without its state waits for a reason, as its first pull brings the whole lesson.
+    const hasReason = this.recovery === 'asked' && (this.wasInterrupted || this.order.lastId > 0);
+    if (this.order.isHolding || (isDue && (this.recovery === 'done' || hasReason))) this.noteSocketPull();
+  }
+
+  /** The socket is gone; the next one pulls at its first check. */
+  interrupted(): void {
+    this.wasInterrupted = true;
+    this.pullNoteTime = -Infinity;
+  }
+
+  async noteAjaxPull(signal: AbortSignal): Promise<void> {
+    if (this.waitForRecovery.isArmed) return;
+    const batch = await this.link.service().pollNotes(this.order.lastId, signal);
+    if (!batch || signal.aborted) return;
+    log.info('noteAjaxPull msg_list length =', isArray(batch.msg_list) ? batch.msg_list.length : 0);
+    if (!this.onRemedy60004Message(batch) || signal.aborted) return;
+    log.info('noteAjaxPull has more');
+    await this.noteAjaxPull(signal);
+  }
+
+  async recover(signal: AbortSignal): Promise<void> {
+    if (this.recovery === 'done') return;
+    this.recovery = 'asked';
+    this.waitForRecovery.once(RECOVERY_PATIENCE, () => this.release());
+    const state = await getLastSignalData(this.link.service(), signal);
+    if (signal.aborted) return;
+    this.waitForRecovery.cancel();
+    if (state) this.takeState(state);
+    this.release();
+  }
+
+  stop(): void {
+    this.waitForRecovery.cancel();
+    this.recovery = 'none';
+  }
+
+  private takeState({ lastId, notes }: RoomState): void {
+    this.recovery = 'done';
+    this.order.raise(lastId);
+    if (notes) {
+      for (const note of notes) this.order.hold(note);
+      const records = this.order.release(largestId(notes));
+      this.link.onMsg(records, { channel, from: 'recovery', fromAjax: this.link.isHttpMode() });
+      this.link.onSignalReceived(recordsOf(notes), { channel, fromAjax: true });
+    }
+    log.info('#6信道_首次恢复数据完成，开始循环请求#6信道数据');
+  }
+
+  private release(): void {
+    if (this.waitForRecovery.isArmed) return;
+    const records = this.order.release();
+    if (records.length > 0) this.link.onMsg(records, { channel, fromAjax: this.link.isHttpMode() });
+  }
+}

@@ -1,0 +1,52 @@
+// What a pupil who comes late has to be told of channel 6.
+import { isArray, isObject } from '@/utils/kinds';
+import type { Fields } from './declare';
+import { formatMsgList, type Note, parseNoteDeepData, recordOf, signalIdOf } from './lcs-util';
+import { log } from './log';
+import type { Service } from './service';
+
+export interface RoomState {
+  /** The last signal that had been sent when the service was asked. */
+  lastId: number;
+  /** The signals up to it that still matter; absent when the service names no container. */
+  notes?: Note[];
+}
+
+const dataOf = (reply: Fields | undefined): Fields | undefined =>
+  reply?.errNo === 0 && isObject(reply.data) ? reply.data : undefined;
+
+/** Their `data` stays as the service has sent it. */
+const parseRecord = (text: unknown): Fields => recordOf(text, 'lastDataDetail parseError: ') ?? {};
+
+async function getSignalsByParams(service: Service, ids: unknown, below: number, signal: AbortSignal): Promise<Note[]> {
+  const reply = await service.signalsOf(ids, below, signal);
+  if (signal.aborted) return [];
+  const page = dataOf(reply);
+  if (!page) {
+    log.error('getSignalsByParams else', reply?.data);
+    return [];
+  }
+  const notes = parseNoteDeepData(isArray(page.msg_list) ? page.msg_list : [], parseRecord);
+  const next = signalIdOf(page.pre_signal_id);
+  // A page that leads to itself would be asked for without end.
+  if (!page.has_more || next === undefined || (next === below && String(page.next_ids) === String(ids))) return notes;
+  return notes.concat(await getSignalsByParams(service, page.next_ids, next, signal));
+}
+
+/** Nothing when the service does not tell. */
+export async function getLastSignalData(service: Service, signal: AbortSignal): Promise<RoomState | undefined> {
+  const restored = dataOf(await service.restore(signal));
+  if (signal.aborted) return undefined;
+  if (!restored) {
+    log.error('getLastSignalData false');
+    return undefined;
+  }
+  const lastId = signalIdOf(restored.max_signal_id) ?? 0;
+  const containers = formatMsgList(restored.msg_list).interact_contain_id;
+  log.info('getLastSignalData sig_id=', lastId, containers);
+  if (containers.length === 0) return { lastId };
+  log.info('has interact_contain_id');
+  // The pages name a last id too, a later one. To go on from there would skip what was sent between the requests.
+  const notes = await getSignalsByParams(service, containers, lastId + 1, signal);
+  return { lastId, notes: notes.filter(({ id }) => id <= lastId) };
+}

@@ -1,0 +1,49 @@
+import { appState, LocalDataKey } from '@/data';
+import { commonData } from '@/data/commonData';
+import { isArray, isObject } from '@/utils/kinds';
+import type { SocketParameters } from './declare';
+
+/** What is read here of a lecture's configuration. */
+export interface SocketConfig {
+  isAI?: boolean;
+  enableSocketChannel6?: boolean;
+  isLIVE?: boolean;
+}
+
+/** An AI room has its data in the room's state; the pages of all others write theirs into the common data. */
+function roomData(isAI: boolean | undefined) {
+  if (isAI) {
+    const { lcsConfig, liveRoomId, streamRoomId, isLowDevice } = appState._getRoomState();
+    return { lcsConfig, liveRoomId, streamId: streamRoomId, isLowDevice };
+  }
+  return {
+    lcsConfig: commonData.getInitData()?.lcsConfig,
+    liveRoomId: commonData.getLiveRoomId(),
+    streamId: commonData.getStreamConf()?.streamId,
+    isLowDevice: commonData.getLowDevice(),
+  };
+}
+
+/** Not 0 in a teacher's review of a lesson. */
+export const qualityCheckOf = ({ isAI }: SocketConfig): number =>
+  Number(isAI ? appState._getRoomState().qualityCheck : commonData.getQualityCheck()) || 0;
+
+export function roomParameters({ isAI, enableSocketChannel6, isLIVE }: SocketConfig): SocketParameters {
+  const { lcsConfig, liveRoomId, streamId, isLowDevice } = roomData(isAI);
+  const { uid } = appState._getUserState();
+  const entries = isArray(lcsConfig) ? lcsConfig.filter(isObject) : [];
+  const regCacheID = `${LocalDataKey.LCS_CONNECT_ID_PREFIX}${uid}`;
+  return {
+    uid,
+    connectID: `${regCacheID}${String(liveRoomId)}`,
+    regCacheID,
+    scsConfig: entries.find((entry) => Number(entry.liveRoomId) === Number(liveRoomId)),
+    streamId,
+    liveRoomId,
+    lessonId: appState._getRoomState().lessonId,
+    enableChannel6: enableSocketChannel6,
+    enableNsock: false,
+    needSave2Reg: !isAI && isLIVE,
+    enablePongCheck: !isLowDevice,
+  };
+}

@@ -1,0 +1,84 @@
+import { appendFile, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { EOL } from 'node:os';
+import { join } from 'node:path';
+import { pack } from '@/common/system/archive';
+import { SocketMarkPointLog as log } from '@/logger';
+import { isObject } from '@/utils/kinds';
+import type { Fields } from '../declare';
+import { reasonOf } from '../log';
+
+export const ZIP_NAME = 'data.json.zip';
+
+/** None when a line is broken. */
+function recordsIn(text: string): unknown[] {
+  try {
+    return text.split(/\r?\n/).flatMap((line) => (line ? [JSON.parse(line) as unknown] : []));
+  } catch {
+    return [];
+  }
+}
+
+/** The quality log on disk. Work is done in the order of the calls, and nobody who writes waits for it. */
+export class QualityFile {
+  private readonly path: string;
+  private readonly zip: string;
+  private work: Promise<unknown> = Promise.resolve();
+  /** Text whose write has not begun, and which later lines can join. */
+  private waiting?: string[];
+
+  constructor(private readonly folder: string) {
+    this.path = join(folder, 'data.json');
+    this.zip = join(folder, ZIP_NAME);
+  }
+
+  append(records: Fields[]): void {
+    const text = records.map((record) => JSON.stringify(record)).join('\n') + EOL;
+    if (this.waiting) return void this.waiting.push(text);
+    const texts = [text];
+    this.inTurn(() => {
+      if (this.waiting === texts) this.waiting = undefined;
+      return appendFile(this.path, texts.join(''));
+    }).catch((error: unknown) => log.error('writeLog2File', reasonOf(error)));
+    this.waiting = texts;
+  }
+
+  /** Begins an empty file, and answers what an earlier room has left in it. */
+  begin(): Promise<{ archive: Buffer; first?: Fields } | undefined> {
+    return this.inTurn(async () => {
+      await mkdir(this.folder, { recursive: true });
+      const text = await readFile(this.path, { encoding: 'utf8', flag: 'a+' });
+      if (!text) return undefined;
+      const [first] = recordsIn(text);
+      return { archive: await this.packAndEmpty(), first: isObject(first) ? first : undefined };
+    });
+  }
+
+  /** The archive of all lines so far; the file goes on empty. */
+  take(): Promise<Buffer> {
+    return this.inTurn(() => this.packAndEmpty());
+  }
+
+  /** Keeps the lines so far under another name, for a developer to read. */
+  setAside(time: number): Promise<void> {
+    return this.inTurn(async () => {
+      await rename(this.path, join(this.folder, `data.${time}.json`));
+      await writeFile(this.path, '');
+    });
+  }
+
+  private async packAndEmpty(): Promise<Buffer> {
+    await pack(this.path, this.zip, { kind: 'zip' });
+    const archive = await readFile(this.zip);
+    await writeFile(this.path, '');
+    await rm(this.zip);
+    return archive;
+  }
+
+  private inTurn<Value>(step: () => Promise<Value>): Promise<Value> {
+    this.waiting = undefined;
+    const done = this.work.then(step);
+    // The failure is the caller's; the next step runs all the same.
+    this.work = done.catch(() => undefined);
+    return done;
+  }
+}
