@@ -1,10 +1,15 @@
-import { createDecipheriv } from 'node:crypto';
+import { createDecipheriv, type Decipher } from 'node:crypto';
 
-/** Decrypts DES in ECB mode; ciphertext and plaintext are Base64. Longer keys count with their first 8 bytes. */
-export function deCryptoDEC(content: string, key: string): string {
+/** DES in ECB mode. Longer keys count with their first 8 bytes, shorter ones are filled with zeros. */
+export function desDecipher(key: string): Decipher {
   const des = Buffer.alloc(8);
   Buffer.from(key, 'utf8').copy(des);
   // Node's library no longer offers single DES. Triple DES with the same key three times gives the same bytes.
-  const decipher = createDecipheriv('des-ede3-ecb', Buffer.concat([des, des, des]), null);
+  return createDecipheriv('des-ede3-ecb', Buffer.concat([des, des, des]), null);
+}
+
+/** Ciphertext and plaintext are Base64. */
+export function deCryptoDEC(content: string, key: string): string {
+  const decipher = desDecipher(key);
   return Buffer.concat([decipher.update(content, 'base64'), decipher.final()]).toString('base64');
 }

@@ -1,9 +1,10 @@
 // All archives of the client are packed and unpacked here, in threads of their own.
+import { existsSync } from 'node:fs';
 import { mkdir, readdir, realpath, rename, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { givenPath } from '../file/guard';
 import { inTurn } from '../file/inTurn';
-import { keptFolders } from '../file/remove';
+import { keptFolders, removable } from '../file/remove';
 import { archiveLimits, type ArchiveKind, type Limits } from './jobs';
 import { mostWorkers, workers } from './workers';
 
@@ -13,6 +14,8 @@ export interface UnpackOptions {
   kind: ArchiveKind;
   /** Leaves out the top folder when everything lies in that one. */
   lift?: boolean;
+  /** The folder loses its other files, in the moment in which the new ones are all there. */
+  replace?: boolean;
   limits?: Partial<Limits>;
 }
 
@@ -42,7 +45,7 @@ async function removeLeftovers(path: string): Promise<void> {
   const folder = dirname(path);
   const start = `${basename(path)}.temp-`;
   for (const name of await readdir(folder).catch(() => [])) {
-    const pid = name.startsWith(start) && /^(\d+)-\d+$/.exec(name.slice(start.length))?.[1];
+    const pid = name.startsWith(start) && /^(\d+)-\d+(?:-old)?$/.exec(name.slice(start.length))?.[1];
     if (pid && !isRunning(Number(pid))) await workers.run({ do: 'remove', path: join(folder, name) });
   }
 }
@@ -65,7 +68,7 @@ async function beside(path: string, make: (fresh: string) => Promise<void>): Pro
  * the limits are errors. After an error the folder is as it was.
  */
 export async function unpack(archive: string, target: string, options: UnpackOptions): Promise<void> {
-  const { kind, lift = false } = options;
+  const { kind, lift = false, replace = false } = options;
   const limits = { ...archiveLimits, ...options.limits };
   const place = await realpath(givenPath(target)).catch(() => resolve(target));
   const of = kind === 'zip' && (await stat(archive)).size > worthSharing ? mostWorkers : 1;
@@ -79,7 +82,7 @@ export async function unpack(archive: string, target: string, options: UnpackOpt
       // All have to end before the folder can be removed.
       const failed = (await Promise.allSettled(parts)).find((part) => part.status === 'rejected');
       if (failed) throw failed.reason;
-      await workers.run({ do: 'place', folder, target: place, lift, kept: keptFolders });
+      await workers.run({ do: 'place', folder, target: place, lift, replace, kept: keptFolders });
     }),
   );
 }
@@ -95,3 +98,19 @@ export async function pack(source: string, archive: string, options: PackOptions
     }),
   );
 }
+
+/** Removes a folder so that nobody ever finds a part of it under its name. An absent one is no error. */
+export async function discard(folder: string): Promise<void> {
+  const place = removable(folder);
+  await inTurn(place, () =>
+    beside(place, async (aside) => {
+      if (!existsSync(place)) return;
+      await rename(place, aside);
+      await workers.run({ do: 'remove', path: aside });
+    }),
+  );
+}
+
+/** The MD5 digest of an archive, in small hexadecimal digits. */
+export const md5Of = async (archive: string): Promise<string> =>
+  String(await workers.run({ do: 'md5', path: givenPath(archive) }));

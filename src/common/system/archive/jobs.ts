@@ -31,7 +31,8 @@ export type Job =
       part: { index: number; of: number };
     }
   /** Gives what was unpacked its place; `lift` leaves out the one folder around everything. */
-  | { do: 'place'; folder: string; target: string; lift: boolean; kept: KeptFolders }
+  | { do: 'place'; folder: string; target: string; lift: boolean; replace: boolean; kept: KeptFolders }
+  | { do: 'md5'; path: string }
   | { do: 'remove'; path: string }
   | {
       do: 'pack';
@@ -43,4 +44,4 @@ export type Job =
     };
 
 /** Errors lose their code on the way between threads, so it travels beside them. */
-export type Outcome = { error?: { message: string; code?: string } };
+export type Outcome = { value?: string; error?: { message: string; code?: string } };

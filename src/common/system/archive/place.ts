@@ -48,10 +48,10 @@ function contentOf(folder: string, lift: boolean): string {
 }
 
 /**
- * Gives the content of a new folder its place in the target, which keeps its other files. Only names change, so that
- * this takes no room and ends soon; when it fails, everything is as it was.
+ * Gives the content of a new folder its place in the target, which keeps its other files unless it is replaced. Only
+ * names change, so that this takes no room and ends soon; when it fails, everything is as it was.
  */
-export function place({ folder, target, lift, kept }: Job & { do: 'place' }): void {
+export function place({ folder, target, lift, replace, kept }: Job & { do: 'place' }): void {
   const content = contentOf(folder, lift);
   const present = lstatSync(target, { throwIfNoEntry: false });
   if (!present) {
@@ -61,7 +61,12 @@ export function place({ folder, target, lift, kept }: Job & { do: 'place' }): vo
     mkdirSync(aside);
     const moves = new Moves(aside, kept);
     try {
-      merge(content, target, moves);
+      if (replace) {
+        moves.putAside(target);
+        moves.move(content, target);
+      } else {
+        merge(content, target, moves);
+      }
     } catch (error) {
       moves.takeBack();
       rmdirSync(aside);

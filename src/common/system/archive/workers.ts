@@ -6,7 +6,7 @@ import type { Job, Outcome } from './jobs';
 
 interface Task {
   job: Job;
-  done: () => void;
+  done: (value: Outcome['value']) => void;
   fail: (error: unknown) => void;
 }
 
@@ -25,7 +25,7 @@ class Workers {
   private busy = 0;
   private readonly waiting: Task[] = [];
 
-  run(job: Job): Promise<void> {
+  run(job: Job): Promise<Outcome['value']> {
     return new Promise((done, fail) => {
       this.waiting.push({ job, done, fail });
       this.next();
@@ -44,14 +44,15 @@ class Workers {
       });
   }
 
-  private async work(job: Job): Promise<void> {
+  private async work(job: Job): Promise<Outcome['value']> {
     const worker = this.take();
     // Fails when the thread itself does, out of memory for one.
     const answer = once(worker, 'message');
     worker.postMessage(job);
-    const [{ error }] = (await answer) as [Outcome];
+    const [{ value, error }] = (await answer) as [Outcome];
     this.keep(worker);
     if (error) throw Object.assign(new Error(error.message), error.code && { code: error.code });
+    return value;
   }
 
   private take(): Worker {
