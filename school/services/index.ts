@@ -4,6 +4,7 @@ import { elsewhere } from './elsewhere';
 import { home } from './home';
 import { modulePackages } from './modulePackages';
 import { objectConfig } from './objectConfig';
+import { packages } from './packages';
 import { passport } from './passport';
 import { publicSites } from './publicSites';
 import { recordings } from './recordings';
@@ -20,6 +21,7 @@ export const services: readonly Route[] = [
   ...cloudRules,
   ...modulePackages,
   ...objectConfig,
+  ...packages,
   ...passport,
   ...publicSites,
   ...recordings,
