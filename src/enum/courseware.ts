@@ -22,3 +22,36 @@ export const Cache = {
   allCache: 2,
 } as const;
 export type Cache = (typeof Cache)[keyof typeof Cache];
+
+/** How one package of a run has ended. */
+export interface PackageOutcome {
+  /** Where it is unpacked; of a failed one, the folder of its zip. */
+  path: string;
+  sourceType: number;
+  tid?: string | number;
+  /** 2 for done, 3 for failed. */
+  status: number;
+  errMsg?: string;
+  errType?: string;
+}
+
+/** The one kind of message by which pages follow a download of course-ware. */
+export interface DownloadReport {
+  event: DownloadEventType;
+  parameters: {
+    event?: DownloadEventType;
+    /** Whole percent. */
+    progress?: number;
+    errNo?: number;
+    /** The error's code; where one package has failed, followed by "_" and its source type. */
+    errType: string;
+    errMsg: string;
+    /** KB per second. */
+    networkspeed?: number;
+    sourceType?: number;
+    step?: Cache;
+    allDoneList?: PackageOutcome[];
+    uiPackagePath?: string;
+    AIModelPath?: string;
+  };
+}

@@ -1,3 +1,4 @@
+import { downloadManager } from '@/business/download/downloadManager';
 import {
   BaseWindowEntry,
   ExitRoomEntry,
@@ -14,7 +15,6 @@ import { apmTool } from '@/common/monitor';
 import { ExitRoomType, IAPMToolPointName } from '@/enum/common';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
 import { GoClassRoomLog, MainLog as log } from '@/logger';
-import { notThereYet } from '@/logger/notThereYet';
 import { errorJson } from '@/utils/errors';
 import { EventHub } from '@/utils/events';
 
@@ -69,8 +69,7 @@ export class AppBusinessManager extends EventHub {
   }
 
   initSubmodules(): void {
-    notThereYet('course-ware folders and settings');
-    notThereYet('downloads in class');
+    downloadManager.init();
   }
 
   /** Returns once the entry's work has begun. Entries without a way in do nothing. */

@@ -1,9 +1,37 @@
 import { readdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
+import { sourceNameNoMap } from '@/config/sourceType';
 import { localData } from '@/data/localData';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { ThemeDownloadLog } from '@/logger';
 import { isObject } from '@/utils';
+import type { RoomId, ZipDoneRecord } from './source-manager';
+
+/** Unpacked folders by source type. */
+export type Skins = Record<number, string>;
+
+const skinTypes = [sourceNameNoMap.THEME_ROOM, sourceNameNoMap.THEME_BEFORE];
+
+function skinRecord(): Record<string, unknown> {
+  const record = localData.get(LocalDataKey.THEME_CONFIG);
+  return isObject(record) ? record : {};
+}
+
+export function skinsOf(id: RoomId): Skins {
+  const skins = skinRecord()[id];
+  return isObject(skins) ? (skins as Skins) : {};
+}
+
+export const foldersOf = (records: readonly ZipDoneRecord[]): Skins =>
+  Object.fromEntries(records.map(({ sourceType, unzipPath }) => [sourceType, unzipPath]));
+
+export const skinsAmong = (records: readonly ZipDoneRecord[]): Skins =>
+  foldersOf(records.filter(({ sourceType }) => skinTypes.includes(sourceType)));
+
+/** Each of these ids has the given skins from now on, and no others. */
+export function recordSkins(skinsById: Record<string, Skins>): void {
+  localData.set(LocalDataKey.THEME_CONFIG, { ...skinRecord(), ...skinsById });
+}
 
 /** The unpacked folder of a skin; an empty text when the skin is not there, nothing when it lacks the type. */
 export function getThemePath(sourceType: number, id: string | number): string | undefined {
@@ -19,14 +47,21 @@ export function getThemePath(sourceType: number, id: string | number): string | 
 
 /** A skin's file by its name without extension: the content of a JSON file, the path of any other. */
 export async function getThemeFileById(fileName: string, sourceType: number, id: string | number): Promise<unknown> {
-  const folder = getThemePath(sourceType, id);
+  return readByBaseName(getThemePath(sourceType, id), fileName, '皮肤读取');
+}
+
+/** The same in the skin of a lesson that is kept for offline use. */
+export const getOfflineThemeFile = (fileName: string, folder: string): Promise<unknown> =>
+  readByBaseName(folder, fileName, '离线课程皮肤');
+
+async function readByBaseName(folder: string | undefined, fileName: string, logText: string): Promise<unknown> {
   const file = folder && (await findByBaseName(folder, fileName));
   if (!file) return undefined;
   if (path.extname(file).toLowerCase() !== '.json') return file;
   try {
     return JSON.parse(await readFile(file, 'utf8')) as unknown;
   } catch (error) {
-    ThemeDownloadLog.error('皮肤读取', error instanceof Error ? error.message : error);
+    ThemeDownloadLog.error(logText, error instanceof Error ? error.message : error);
     return undefined;
   }
 }

@@ -1,0 +1,182 @@
+import { stat } from 'node:fs/promises';
+import { apmTool } from '@/common/monitor';
+import { GRAY_SWITCH_KEYS, PC_STAGE_ENUM } from '@/config/businessConfig';
+import { DownloadErrorEnum } from '@/config/downloadError';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { WhenErrorIgnoreSource } from '@/config/sourceType';
+import { localData } from '@/data/localData';
+import { IAPMToolPointName } from '@/enum/common';
+import { DownloadEventType, type PackageOutcome } from '@/enum/courseware';
+import { LocalDataKey } from '@/enum/storeKeys';
+import { CoursewareLog as log } from '@/logger';
+import { eventHub } from '@/utils/events';
+import {
+  dataSplitByTid,
+  formatOriginResource,
+  hasTid,
+  type LectureConfig,
+  LectureDownload,
+  type Lesson,
+  type Reporter,
+  type RunOptions,
+  type SplitLesson,
+} from './lectureDownload';
+import { type LayoutOptions, type RoomId, sourceManager, type ZipItem } from './source-manager';
+import { FILE_SIZE_CHECKER, ICheckerStatus } from './sourceChecker';
+
+/** The lists of the present lesson. */
+interface Source {
+  curResourceId?: RoomId;
+  resourcePackageList: ZipItem[];
+  mainDownloadList: ZipItem[];
+  idleDownloadList: ZipItem[];
+}
+
+/** The remote switch: `open` allows the split format, `cosCpy` keeps HD packages out of the Cocos package. */
+interface OptimizeSwitch {
+  open?: number;
+  cosCpy?: number;
+}
+
+const defaults: RunOptions = {
+  timeout: 300_000,
+  whenErrorStop: true,
+  parallel: 2,
+  ignoreSourceType: WhenErrorIgnoreSource,
+  ignoreMD5Check: false,
+  ignoreZip: false,
+  markPoint: true,
+};
+
+/** Two interactions may have the same zip, and each needs it in its own folder. */
+const keyOf = ({ fileName, targetUnzipPath }: ZipItem): string => `${fileName} ${targetUnzipPath}`;
+
+function layOut(lesson: Lesson, options: LayoutOptions): Source {
+  const { curResourceId, lastSendTid, downloadVolume } = lesson;
+  const software = sourceManager.formatSourceData(lesson.softwarePackageList, curResourceId, options);
+  const resourcePackageList = sourceManager.formatSourceData(lesson.resourcePackageList, curResourceId, options);
+  const { mainList, idleList } = dataSplitByTid(resourcePackageList, lastSendTid, downloadVolume);
+  return {
+    curResourceId,
+    resourcePackageList,
+    mainDownloadList: [...software, ...mainList],
+    idleDownloadList: idleList,
+  };
+}
+
+function countCached(list: readonly ZipItem[]): void {
+  const cached = list.filter(({ fullPath }) => FILE_SIZE_CHECKER(fullPath).status === ICheckerStatus.SUCCESS);
+  const point = IAPMToolPointName.LECTURE_DOWNLOAD_CACHE;
+  apmTool._log2APMV2({ point, cacheCount: cached.length, fullCount: list.length });
+}
+
+/**
+ * Downloads the course-ware of the class: the main list while the pupil enters, the idle list afterwards, and single
+ * packages when a signal cannot wait.
+ */
+export class DownloadManager {
+  private static instance: DownloadManager | undefined;
+
+  private source: Source = { resourcePackageList: [], mainDownloadList: [], idleDownloadList: [] };
+  /** The latest run of the main list or the idle list. */
+  private mainRun: LectureDownload | undefined;
+  /** Packages that are being fetched singly, with all who wait for them. */
+  private readonly singles = new Map<string, Reporter[]>();
+  private stopListening: (() => void) | undefined;
+
+  static getInstance(): DownloadManager {
+    return (this.instance ??= new DownloadManager());
+  }
+
+  init(): void {
+    // Not a listener of the stage: those are all dropped with the lecture, just before the room is left.
+    this.stopListening ??= eventHub.on(`PC_STAGE_${PC_STAGE_ENUM.EXIT_ROOM}`, () => this.stopDownload());
+  }
+
+  destroy(): void {
+    this.stopListening?.();
+    this.stopListening = undefined;
+  }
+
+  zuzevOzOptimizeConfig(): OptimizeSwitch {
+    const switches = localData.get<Record<string, OptimizeSwitch | undefined>>(LocalDataKey.GRAY_CONFIG);
+    return switches?.[GRAY_SWITCH_KEYS.ZUZEVOZ_OPTIMIZE] ?? {};
+  }
+
+  runLectureDownload(data: LectureConfig | undefined, report: Reporter): void {
+    const lesson = formatOriginResource(data);
+    const { open, cosCpy } = this.zuzevOzOptimizeConfig();
+    const options = { hdSourceCopy: !cosCpy, reSourceSplit: Boolean(lesson.resourceSplitConfig) };
+    const split = layOut(lesson, options);
+    const whole = sourceManager.formatSourceData(lesson.sourceList, lesson.curResourceId, options);
+    countCached(options.reSourceSplit ? split.mainDownloadList : whole);
+    const isSplit = open && options.reSourceSplit;
+    this.runMain(isSplit ? split : { ...split, mainDownloadList: whole, idleDownloadList: [] }, report);
+  }
+
+  /** For an AI room, which knows the split format only. */
+  lectureDownload(data: SplitLesson | undefined, report: Reporter): void {
+    this.runMain(layOut(data ?? {}, { hdSourceCopy: false, reSourceSplit: true }), report);
+  }
+
+  /** Answers once, when every package has ended or failed. */
+  runLectureIdleDownload(config: object | undefined, answer: (allDoneList: PackageOutcome[]) => void): void {
+    const list = this.source.idleDownloadList.filter((item) => !this.singles.has(keyOf(item)));
+    if (list.length === 0) return answer([]);
+    const options = { ...config, ...this._getConfig(), whenErrorStop: false, markPoint: false };
+    this.mainRun = new LectureDownload(list, options, ({ parameters: { allDoneList } }) => {
+      if (allDoneList) answer(allDoneList);
+    });
+    this.mainRun.start();
+  }
+
+  /** Has the line to itself: the main or idle run stops. Who asks for a package that is under way joins its run. */
+  runLectureSingleDownload(tid: string | number, report: Reporter): void {
+    this.stopDownload();
+    const item = this.queryTidSource(tid);
+    if (!item) {
+      const parameters = { errMsg: '没有找到对应资源！', errType: DownloadErrorEnum.ResourceError };
+      return report({ event: DownloadEventType.downloadError, parameters });
+    }
+    const key = keyOf(item);
+    const underWay = this.singles.get(key);
+    if (underWay) return void underWay.push(report);
+    const reporters = [report];
+    this.singles.set(key, reporters);
+    new LectureDownload([item], { ...this._getConfig(), parallel: 1, markPoint: false }, (message) => {
+      const isOver = message.event === DownloadEventType.finish || message.event === DownloadEventType.downloadError;
+      if (isOver && this.singles.get(key) === reporters) this.singles.delete(key);
+      for (const tell of reporters) tell(message);
+    }).start();
+  }
+
+  queryTidSource(tid: string | number): ZipItem | undefined {
+    return this.source.resourcePackageList.find((item) => hasTid(item, tid));
+  }
+
+  /** Whether zip and folder are there. Neither has its name before it is whole. */
+  async checkSingleFinished({ fullPath, targetUnzipPath }: ZipItem): Promise<boolean> {
+    const [zip, folder] = await Promise.all([fullPath, targetUnzipPath].map((path) => stat(path).catch(() => null)));
+    const [hasZip, hasFolder] = [Boolean(zip?.isFile()), Boolean(folder?.isDirectory())];
+    log.info('checkSingleFinished', fullPath, hasZip, hasFolder);
+    return hasZip && hasFolder;
+  }
+
+  /** Single packages go on: signals wait for them. */
+  stopDownload(): void {
+    this.mainRun?.stop();
+  }
+
+  private _getConfig(): RunOptions {
+    return { ...defaults, ...runtimeConfig.lectureDownload, curResourceId: this.source.curResourceId };
+  }
+
+  private runMain(source: Source, report: Reporter): void {
+    this.source = source;
+    this.stopDownload();
+    this.mainRun = new LectureDownload(source.mainDownloadList, this._getConfig(), report);
+    this.mainRun.start();
+  }
+}
+
+export const downloadManager = DownloadManager.getInstance();

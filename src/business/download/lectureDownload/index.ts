@@ -1,0 +1,2 @@
+export * from './description';
+export { LectureDownload, roomNeededBy, type Reporter, type RunOptions } from './LectureDownload';

@@ -1,0 +1,3 @@
+export { isCocos } from './sourceHandle';
+export { SourceManager, sourceManager } from './SourceManager';
+export type * from './types';

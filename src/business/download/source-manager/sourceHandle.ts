@@ -1,0 +1,112 @@
+// What the number of a source type says, and where packages lie because of it.
+import { join, sep } from 'node:path';
+import { sourceNameNoMap, sourceTypeConfig, sourceTypeRangeMap, UNKNOWN_SOURCE_TYPE } from '@/config/sourceType';
+import { ContainerName } from '@/enum/baseContainer';
+import { isObject } from '@/utils/kinds';
+import { isPlainName } from '@/utils/preload';
+import type { LayoutOptions, ResourceItem, RoomId, ZipItem } from './types';
+
+type Range = keyof typeof sourceTypeRangeMap;
+
+const { H5SOURCE, COCOS, COCOSAI, CONTAINER_SHULT_GRID } = sourceNameNoMap;
+
+/** Each range of containers' code, with the range of their resources. */
+const pairs = [
+  ['CODE', 'SOURCE'],
+  ['VELK_CODE', 'VELK_SOURCE'],
+  ['COLLAGE_CODE', 'COLLAGE_SOURCE'],
+] as const;
+
+const containerNames: Readonly<Record<number, ContainerName>> = {
+  [COCOS]: ContainerName.courseContainer,
+  [COCOSAI]: ContainerName.courseContainer,
+  [CONTAINER_SHULT_GRID]: ContainerName.shultContainer,
+  [sourceNameNoMap.CONTAINER_VELK_PYTHON]: ContainerName.velkContainer,
+  [sourceNameNoMap.CONTAINER_NOBOOK]: ContainerName.nobookContainer,
+  [sourceNameNoMap.CONTAINER_GGB]: ContainerName.ggbContainer,
+  [sourceNameNoMap.CONTAINER_COLLAGE]: ContainerName.collage,
+};
+
+const isIn = (range: Range, type: number): boolean =>
+  type >= sourceTypeRangeMap[range][0] && type <= sourceTypeRangeMap[range][1];
+
+export const isHD = (type: number): boolean => isIn('HD', type) || isIn('HD2', type);
+export const isSource = (type: number): boolean => type === H5SOURCE || pairs.some(([, range]) => isIn(range, type));
+export const isCode = (type: number): boolean => pairs.some(([range]) => isIn(range, type));
+export const isCocos = (type: number): boolean => type === COCOS || type === COCOSAI;
+
+/** The type of the resources that a container shows; nothing for what is no container. */
+export function findSourceFromCode(type: number): number | undefined {
+  if (isCocos(type)) return H5SOURCE;
+  if (type === CONTAINER_SHULT_GRID) return type;
+  const pair = pairs.find(([code]) => isIn(code, type));
+  return pair && type - sourceTypeRangeMap[pair[0]][0] + sourceTypeRangeMap[pair[1]][0];
+}
+
+export function querySourceTypeByAlias(alias: string): number | undefined {
+  if (Object.hasOwn(sourceNameNoMap, alias)) return sourceNameNoMap[alias as keyof typeof sourceNameNoMap];
+  const number = /^(?:CODE|SOURCE)_(\d+)$/.exec(alias)?.[1];
+  return number === undefined ? undefined : Number(number);
+}
+
+export const querySourceRangeNameByType = (type: number): Range | undefined =>
+  (Object.keys(sourceTypeRangeMap) as Range[]).find((range) => isIn(range, type));
+
+export const queryContainerNameByType = (type: number): string =>
+  containerNames[type] ?? (isCode(type) ? `CODE_${type}` : '');
+
+const sourceTypeNameOf = (type: number): string =>
+  sourceTypeConfig[type as keyof typeof sourceTypeConfig] ?? querySourceRangeNameByType(type) ?? 'common';
+
+/** The packages of a list that a page has sent. What is no record counts as a package of which nothing is known. */
+export const itemsOf = (list: unknown): ResourceItem[] =>
+  Array.isArray(list) ? list.map((item) => (isObject(item) ? item : {})) : [];
+
+export const sourceTypeOf = (item: ResourceItem): number => Number(item.sourceType) || UNKNOWN_SOURCE_TYPE;
+
+export const digestOf = (item: ResourceItem): string | undefined => item.digest || item.md5;
+
+/** Containers append names to these paths. */
+export const folderPath = (...names: string[]): string => join(...names) + sep;
+
+export const hdFolder = (lecturePath: string, id: RoomId): string => folderPath(lecturePath, `${id}`, `HD_${id}`);
+
+const isSegment = (name: unknown): boolean => Number.isFinite(name) || isPlainName(name);
+
+const urlsOf = ({ url, cdnUrlList }: ResourceItem): unknown[] =>
+  Array.isArray(cdnUrlList) && cdnUrlList.length > 0
+    ? cdnUrlList.map((mirror) => (isObject(mirror) ? mirror.url : mirror))
+    : [url];
+
+const noPlaces = { targetPath: '', fileName: '', fullPath: '', targetUnzipPath: '', sourceRootPath: '' };
+
+export function formatSourceData(
+  items: readonly ResourceItem[],
+  zipPath: string,
+  lecturePath: string,
+  id: RoomId = '',
+  { hdSourceCopy, reSourceSplit }: LayoutOptions = {},
+): ZipItem[] {
+  return items.map((item) => {
+    const { tid, resourceSize } = item;
+    const [sourceType, digest] = [sourceTypeOf(item), digestOf(item)];
+    const isSplit = Boolean(reSourceSplit) && isSource(sourceType);
+    const isShared = !hdSourceCopy && isHD(sourceType);
+    const sourceTypeName = sourceTypeNameOf(sourceType);
+    const extData = { ...item, sourceType, sourceTypeName, unzipRemovePath: !isShared, tag_id: id ?? '' };
+    const facts = { url: urlsOf(item), tid, resourceSplitConfig: reSourceSplit, resourceSize, extData };
+    if (!isSegment(id) || !isPlainName(digest) || (isSplit && !isSegment(tid))) {
+      return { ...facts, ...noPlaces, isRefused: true };
+    }
+    const room = join(lecturePath, `${id}`);
+    const own = isSplit ? join(room, `${sourceType}`, `${tid}`) : join(room, `${sourceType}_${digest}`);
+    const targetUnzipPath = isShared ? hdFolder(lecturePath, id) : own;
+    const [targetPath, fileName] = [join(zipPath, `${sourceType}`), `${digest}.zip`];
+    const sourceRootPath = isSplit ? folderPath(room) : targetUnzipPath;
+    return { ...facts, targetPath, fileName, fullPath: join(targetPath, fileName), targetUnzipPath, sourceRootPath };
+  });
+}
+
+/** Kilobytes; a package without a size counts as nothing. */
+export const sizeOf = (...items: readonly ZipItem[]): number =>
+  items.reduce((sum, { resourceSize }) => sum + (Number(resourceSize) || 0), 0);

@@ -1,0 +1,49 @@
+// Whether a zip in the cache can be used.
+import { statSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { md5Of } from '@/common/system/archive';
+
+export const ICheckerStatus = { SUCCESS: 0, FAIL: 1, NOEQUAL: 2 } as const;
+
+export interface CheckResult {
+  status: (typeof ICheckerStatus)[keyof typeof ICheckerStatus];
+  message: string;
+}
+
+const DAY_MS = 86_400_000;
+const KEPT_DAYS = 60;
+
+const passed: CheckResult = { status: ICheckerStatus.SUCCESS, message: '' };
+const failed = (message: string): CheckResult => ({ status: ICheckerStatus.FAIL, message });
+
+/** Passes for a file that is there and not empty. */
+export function FILE_SIZE_CHECKER(path?: string): CheckResult {
+  if (!path) return failed('pathStr not found');
+  try {
+    const stats = statSync(path, { throwIfNoEntry: false });
+    if (!stats?.isFile()) return failed('file not found');
+    return stats.size > 0 ? passed : failed('file is Empty');
+  } catch {
+    return failed('find file error');
+  }
+}
+
+/** Whether the last change is longer ago than the days; a file that cannot be examined counts as old. */
+export function CHECK_FILE_MTIME(path: string, days: number): boolean {
+  try {
+    return statSync(path).mtimeMs + days * DAY_MS < Date.now();
+  } catch {
+    return true;
+  }
+}
+
+/** Passes for a zip that is young enough and has the digest. One with another digest is deleted. */
+export async function CHECK_ZIP_MD5(path: string, digest?: string): Promise<CheckResult> {
+  const size = FILE_SIZE_CHECKER(path);
+  if (size.status !== ICheckerStatus.SUCCESS) return size;
+  if (CHECK_FILE_MTIME(path, KEPT_DAYS)) return failed('File expired');
+  const found = await md5Of(path).catch((error: Error) => `error: ${error.message}`);
+  if (found === digest) return passed;
+  await rm(path, { force: true });
+  return { status: ICheckerStatus.NOEQUAL, message: `MD5校验失败：${digest}!== ${found} (${path})` };
+}
