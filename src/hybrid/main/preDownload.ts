@@ -1,32 +1,20 @@
+import { lecturePredownload } from '@/business/download/lecturePredownload';
 import { IpcLog } from '@/logger';
-import { notThereYet } from '@/logger/notThereYet';
-import {
-  preDownloadChannel,
-  preDownloadMessages,
-  VERSION_Enum,
-  type PreDownloadReport,
-} from '../sharedIPC/preDownload';
+import { preDownloadChannel, preDownloadMessages, type Version, VERSION_Enum } from '../sharedIPC/preDownload';
 import { onMessage } from './mayCall';
 
-/** The one engine that fetches lessons ahead of class, for all pages. It is still to come. */
-const lecturePredownload = {
-  /** Takes the place of what it was fetching, and reports each lesson that ends. */
-  startPreDownload: (_lessons: unknown, _report: (report: PreDownloadReport) => void): void =>
-    void notThereYet('startPreDownload'),
-  stop: (): void => void notThereYet('stopPreDownload'),
-};
+function logged(work: () => void): void {
+  try {
+    work();
+  } catch (error) {
+    IpcLog.error('catch', (error as Error).message);
+  }
+}
 
-/** For pages of the first generation. */
-export function InjectToV1Main(): void {
+/** Both generations of pages talk to the one engine that fetches lessons ahead of class. */
+function listen(version: Version): void {
   const { startPreDownload, stopPreDownload } = preDownloadMessages;
-  const logged = (work: () => void): void => {
-    try {
-      work();
-    } catch (error) {
-      IpcLog.error('catch', (error as Error).message);
-    }
-  };
-  onMessage(preDownloadChannel(VERSION_Enum.V1, 'startPreDownload'), startPreDownload, (sender, message) =>
+  onMessage(preDownloadChannel(version, 'startPreDownload'), startPreDownload, (sender, message) =>
     logged(() => {
       IpcLog.info('start preDownload');
       const { lectureConfig, __cbEvent } = message;
@@ -34,7 +22,10 @@ export function InjectToV1Main(): void {
     }),
   );
   // Whatever lesson is named: they all stop.
-  onMessage(preDownloadChannel(VERSION_Enum.V1, 'stopPreDownload'), stopPreDownload, () =>
+  onMessage(preDownloadChannel(version, 'stopPreDownload'), stopPreDownload, () =>
     logged(() => lecturePredownload.stop()),
   );
 }
+
+export const InjectToV1Main = (): void => listen(VERSION_Enum.V1);
+export const InjectToV2Main = (): void => listen(VERSION_Enum.V2);

@@ -1,5 +1,6 @@
 // What the number of a source type says, and where packages lie because of it.
 import { join, sep } from 'node:path';
+import { uniqBy } from 'lodash-es';
 import { sourceNameNoMap, sourceTypeConfig, sourceTypeRangeMap, UNKNOWN_SOURCE_TYPE } from '@/config/sourceType';
 import { ContainerName } from '@/enum/baseContainer';
 import { isObject } from '@/utils/kinds';
@@ -110,3 +111,6 @@ export function formatSourceData(
 /** Kilobytes; a package without a size counts as nothing. */
 export const sizeOf = (...items: readonly ZipItem[]): number =>
   items.reduce((sum, { resourceSize }) => sum + (Number(resourceSize) || 0), 0);
+
+/** Each zip once. */
+export const withoutRepeats = (items: readonly ZipItem[]): ZipItem[] => uniqBy(items, 'fullPath');

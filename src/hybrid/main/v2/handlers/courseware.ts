@@ -1,0 +1,33 @@
+// Course-ware and skins, as pages of the second generation ask for them.
+import { downloadManager } from '@/business/download/downloadManager';
+import type { LectureConfig, Reporter, SplitLesson } from '@/business/download/lectureDownload';
+import { downloadTheme, downloadThemeV2 } from '@/business/download/theme';
+import { listDir } from '@/common/system/file/jsapi';
+import type { Sender } from '@/shell';
+import type { MessageNameV2 } from '../../../sharedIPC/v2/messages';
+import type { HandlersV2, ListenersV2, Room } from '../types';
+
+export const coursewareHandlers = {
+  EV2DownloadTheme: (_event, _room, { resourceList, courseIdOrLessonId }) =>
+    void downloadTheme(resourceList, courseIdOrLessonId),
+  EV2DownloadThemeV2: (_event, _room, { resourceList }) => void downloadThemeV2(resourceList),
+  AssetsCheck: async (_event, _room, path) => [{ path, children: (await listDir(path)).map((entry) => entry.path) }],
+} satisfies Partial<HandlersV2>;
+
+/** There is one download of a lesson. It outlives the page that has asked for it, and any page may stop it. */
+const startOrStop =
+  <Data>(channel: MessageNameV2, start: (data: Data | undefined, report: Reporter) => void) =>
+  (event: Sender, _room: Room, payload: unknown): void => {
+    const { action, data } = (payload ?? {}) as { action?: string; data?: Data };
+    if (action === 'stop') downloadManager.stopDownload();
+    else start(data, (report) => event.reply(channel, report));
+  };
+
+export const coursewareListeners = {
+  EV2Courseware2: startOrStop<LectureConfig>('EV2Courseware2', (...args) =>
+    downloadManager.runLectureDownload(...args),
+  ),
+  EV2CoursewareAI: startOrStop<SplitLesson>('EV2CoursewareAI', (...args) => downloadManager.lectureDownload(...args)),
+  EV2StartIdleDownload: (event, _room, config) =>
+    downloadManager.runLectureIdleDownload(config as object, (list) => event.reply('EV2StartIdleDownload', list)),
+} satisfies Partial<ListenersV2>;
