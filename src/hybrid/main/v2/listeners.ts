@@ -2,11 +2,13 @@ import { EV2RoomRouter } from '@/business/room/GoClassRoomService/pageRouter';
 import { BvmLog } from '@/logger';
 import { notThereYet } from '@/logger/notThereYet';
 import type { MessageNameV2 } from '../../sharedIPC/v2/messages';
+import { coursewareListeners } from './handlers/courseware';
 import { openRoom, windowOf } from './reply';
 import type { ListenersV2 } from './types';
 
 /** The listeners that exist. */
 const ready = {
+  ...coursewareListeners,
   EV2BeforeBwClose(event, room) {
     windowOf(openRoom(room)).on('close', () => {
       BvmLog.info('BVM_右键关闭');
@@ -18,9 +20,6 @@ const ready = {
 
 /** Messages whose part of the client is still to come. */
 const awaited = [
-  'EV2StartIdleDownload',
-  'EV2Courseware2',
-  'EV2CoursewareAI',
   'EV2GeneralGetFile',
   'EV2ContainerPeriod',
   'EV2Notice',

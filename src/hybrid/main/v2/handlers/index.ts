@@ -2,6 +2,7 @@ import { notThereYet } from '@/logger/notThereYet';
 import type { RequestNameV2 } from '../../../sharedIPC/v2/requests';
 import { failure } from '../reply';
 import type { HandlersV2 } from '../types';
+import { coursewareHandlers } from './courseware';
 import { dataHandlers } from './data';
 import { httpHandlers } from './http';
 import { roomFlowHandlers } from './roomFlow';
@@ -13,6 +14,7 @@ const ready = {
   ...BrowserViewFunc,
   ...roomWindowHandlers,
   ...roomFlowHandlers,
+  ...coursewareHandlers,
   ...dataHandlers,
   ...httpHandlers,
 } satisfies Partial<HandlersV2>;
@@ -33,7 +35,6 @@ const awaited = [
   'EV2GetScreenShotPath',
   'EV2SaveImg',
   'EV2DeletePic',
-  'AssetsCheck',
   'EV2Explorer',
   'PCTrySpawn',
   'PCTryExec',
@@ -43,8 +44,6 @@ const awaited = [
   'EV2UploadFile',
   'EV2StartUpload',
   'PCDownloadFile',
-  'EV2DownloadTheme',
-  'EV2DownloadThemeV2',
   'EV2GetFeedbackData',
   'EV2logcat',
   'EV2UpLoadPerformanceLog',
