@@ -1,4 +1,5 @@
 import startAppManager from '@/business/app-manager';
+import { serveOfflineLessons } from '@/business/download/offline-courseware';
 import initAllLogger from '@/business/setup/initAllLogger';
 import initBiz from '@/business/setup/initBiz';
 import { mark, pointName } from '@/common/application/marks';
@@ -24,6 +25,7 @@ export async function APPSetup(): Promise<void> {
   mark(pointName.electronBootstrapEnd);
   host.session.serveFolder(STATIC_PATH, 'static');
   serveCoursewarePages();
+  serveOfflineLessons();
   storeService._start();
   startLessonServices();
   serveHomeStorage();

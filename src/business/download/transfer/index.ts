@@ -1,4 +1,3 @@
-export { TransferError, type TransferFault } from './errors';
-export { isPartialName } from './names';
+export { asTransferError, TransferError, type TransferFault } from './errors';
 export type { TransferProgress } from './progress';
 export { transfer, type TransferOptions, type Transferred } from './transfer';

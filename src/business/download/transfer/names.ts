@@ -6,8 +6,6 @@ import { isPlainName } from '@/utils/preload';
 
 const PARTIAL = '.partial';
 
-export const isPartialName = (name: string): boolean => name.endsWith(PARTIAL);
-
 const beingWritten = new Set<string>();
 
 /**

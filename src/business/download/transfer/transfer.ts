@@ -60,8 +60,8 @@ async function fetchInto(
 ): Promise<Transferred> {
   if (isBlank(folder)) throw new TransferError('file', 'No folder is given');
   if (fileName && !isPlainName(fileName)) throw new TransferError('file', `No plain file name: ${fileName}`);
-  await mkdir(folder, { recursive: true });
   signal.throwIfAborted();
+  await mkdir(folder, { recursive: true });
   const { response, url } = await open(address, withLogin, signal);
   heard();
   const { headers } = response;

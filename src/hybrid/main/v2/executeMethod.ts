@@ -4,6 +4,7 @@ import { STATIC_COMMON_RESOURCE_PATH } from '@/config/paths';
 import { IPCManagerLog } from '@/logger';
 import { notThereYet } from '@/logger/notThereYet';
 import { errorJson } from '@/utils/errors';
+import { getDecodeM3U8Path, saveOfflinePlayProgress } from './offlineLessons';
 
 interface LocalResource {
   sourceType: number;
@@ -29,10 +30,8 @@ const getLocalFEResource = (): LocalResource[] => [
 /** They need downloads and lessons for offline use, which are still to come. */
 const awaited = [
   'decryptAI',
-  'getDecodeM3U8Path',
   'getOfflineThemeFile',
   'getNowRuntimeContainer',
-  'saveOfflinePlayProgress',
   'getDiskSize',
   'clearLectureCache',
   'clearDiskCache',
@@ -40,6 +39,8 @@ const awaited = [
 
 const methods = new Map<string, (options: unknown) => unknown>([
   ['getLocalFEResource', getLocalFEResource],
+  ['getDecodeM3U8Path', getDecodeM3U8Path],
+  ['saveOfflinePlayProgress', saveOfflinePlayProgress],
   ['getMatchHost', (options) => doubleCloudCore._matchHost((options as { url: string }).url)],
   ...awaited.map((name): [string, () => never] => [
     name,

@@ -3,12 +3,14 @@ import { BvmLog } from '@/logger';
 import { notThereYet } from '@/logger/notThereYet';
 import type { MessageNameV2 } from '../../sharedIPC/v2/messages';
 import { coursewareListeners } from './handlers/courseware';
+import { generalFileListeners } from './offlineLessons';
 import { openRoom, windowOf } from './reply';
 import type { ListenersV2 } from './types';
 
 /** The listeners that exist. */
 const ready = {
   ...coursewareListeners,
+  ...generalFileListeners,
   EV2BeforeBwClose(event, room) {
     windowOf(openRoom(room)).on('close', () => {
       BvmLog.info('BVM_右键关闭');
@@ -20,7 +22,6 @@ const ready = {
 
 /** Messages whose part of the client is still to come. */
 const awaited = [
-  'EV2GeneralGetFile',
   'EV2ContainerPeriod',
   'EV2Notice',
   'EV2SystemLock',

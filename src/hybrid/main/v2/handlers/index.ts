@@ -1,5 +1,6 @@
 import { notThereYet } from '@/logger/notThereYet';
 import type { RequestNameV2 } from '../../../sharedIPC/v2/requests';
+import { downloadFileHandlers } from '../offlineLessons';
 import { failure } from '../reply';
 import type { HandlersV2 } from '../types';
 import { coursewareHandlers } from './courseware';
@@ -16,6 +17,7 @@ const ready = {
   ...roomFlowHandlers,
   ...coursewareHandlers,
   ...dataHandlers,
+  ...downloadFileHandlers,
   ...httpHandlers,
 } satisfies Partial<HandlersV2>;
 
@@ -43,7 +45,6 @@ const awaited = [
   'EV2PingCheck',
   'EV2UploadFile',
   'EV2StartUpload',
-  'PCDownloadFile',
   'EV2GetFeedbackData',
   'EV2logcat',
   'EV2UpLoadPerformanceLog',

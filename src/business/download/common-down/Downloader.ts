@@ -1,0 +1,23 @@
+import { DownloadLog } from '@/logger';
+import { transfer, type TransferOptions, type Transferred } from '../transfer';
+
+/** One run for one file. */
+export class Downloader {
+  private readonly stopper = new AbortController();
+
+  constructor(
+    private readonly url: string,
+    private readonly folder: string,
+    private readonly options: Omit<TransferOptions, 'signal'> = {},
+  ) {}
+
+  /** Fails with a `TransferError`, after a stop too. */
+  start(): Promise<Transferred> {
+    DownloadLog.info('Downloader', this.url, this.folder, this.options.fileName ?? '');
+    return transfer(this.url, this.folder, { ...this.options, signal: this.stopper.signal });
+  }
+
+  stop(): void {
+    this.stopper.abort();
+  }
+}

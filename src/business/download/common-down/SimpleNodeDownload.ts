@@ -1,0 +1,47 @@
+import { DownloadLog } from '@/logger';
+import type { TransferError, TransferOptions, TransferProgress, Transferred } from '../transfer';
+import { Downloader } from './Downloader';
+
+export interface SimpleConfig extends Pick<TransferOptions, 'fileName' | 'timeout' | 'withLogin'> {
+  url: string;
+  targetPath: string;
+}
+
+/** A run ends with exactly one of "end", "error" and "stop". */
+export type SimpleCallback = (
+  ...event: ['start'] | ['progress', TransferProgress] | ['end', Transferred] | ['error', TransferError] | ['stop']
+) => void;
+
+const PROGRESS_EVERY_MS = 1000;
+
+/** One file, for those who do not wait for it. A file of its name is replaced. */
+export class SimpleNodeDownload {
+  private readonly downloader: Downloader;
+
+  constructor(
+    { url, targetPath, ...options }: SimpleConfig,
+    private readonly callback: SimpleCallback,
+  ) {
+    this.downloader = new Downloader(url, targetPath, {
+      ...options,
+      progressThrottle: PROGRESS_EVERY_MS,
+      onStart: () => callback('start'),
+      onProgress: (progress) => callback('progress', progress),
+    });
+  }
+
+  start(): void {
+    this.downloader.start().then(
+      (done) => this.callback('end', done),
+      (error: TransferError) => {
+        if (error.fault === 'stopped') return this.callback('stop');
+        DownloadLog.error('SimpleNodeDownload error', error.message);
+        this.callback('error', error);
+      },
+    );
+  }
+
+  stop(): void {
+    this.downloader.stop();
+  }
+}

@@ -1,0 +1,203 @@
+import { once } from 'lodash-es';
+import type { PageBus } from '@/common/system/file-manager';
+import { APP_GLOBAL_EVENTS, OFFLINE_EVENT } from '@/config/businessConfig';
+import {
+  IInnerDownloadChannel as Word,
+  ILectureDownloadCodeNo as Code,
+  ILectureDownloadListStatus as Status,
+  LectureDownloadType,
+} from '@/config/records/offlineLecture';
+import { IpcMainHandleChannel } from '@/enum/ipc';
+import { OfflineLog } from '@/logger';
+import { eventHub, isObject } from '@/utils';
+import type { SimpleNodeDownload } from '../common-down';
+import { checkDiskSpace, DISK_MIN_SIZE, diskFailure } from './diskSpace';
+import { LectureDownloader } from './LectureDownloader';
+import { LessonStates } from './LessonStates';
+import { reportMetric } from './metric';
+import { justDownloadNormal, justDownloadNotes } from './plainFiles';
+import { prepareOfflineRoot } from './prepare';
+import type { JobCallback, JobEvent, LectureDownloadTask, NotesRequest } from './types';
+
+const CHANNEL = IpcMainHandleChannel.IpcLectureDownloadChannel;
+
+/** An event of a lesson's job on its way over the event hub. */
+interface JobResponse {
+  id: string;
+  event: JobEvent[0];
+  eventData: JobEvent[1];
+  origin: LectureDownloadTask;
+  /** Ends the job; counts once. */
+  next: () => void;
+}
+
+interface RunningJob {
+  id: string;
+  instance: LectureDownloader;
+  hasPaused: boolean;
+  startTime: number;
+}
+
+/** The home page's downloads: lessons one after the other, plain files and course material beside them. */
+export class LectureDownloadManager {
+  private readonly states = new LessonStates();
+  /** In the order of arrival. A lesson waits once, with its latest request. */
+  private readonly downloadQueue = new Map<string, LectureDownloadTask>();
+  private isBusy = false;
+  private running?: RunningJob;
+  private readonly besideQueue = new Set<SimpleNodeDownload>();
+  private subscriptions: (() => void)[] = [];
+
+  constructor(
+    private readonly bus: PageBus,
+    private readonly freeMegabytes = checkDiskSpace,
+  ) {}
+
+  /** Requests that come meanwhile wait, in their order, until folders and index are ready. */
+  _start(): Promise<void> {
+    const ready = prepareOfflineRoot().catch((error: unknown) => OfflineLog.error('init failed', error));
+    this.bus.onMainMessage((name, request) => (name === CHANNEL ? ready.then(() => this.take(request)) : undefined));
+    this.subscriptions = [
+      eventHub.on(OFFLINE_EVENT.OFF_JOB_RESPONSE, (response?: JobResponse) => this.downloadEventProxy(response)),
+      eventHub.on(OFFLINE_EVENT.OFF_NEED_STOP, (isNeeded: unknown) => void (isNeeded && this.setAllStop())),
+      eventHub.on(APP_GLOBAL_EVENTS.APP_QUIT, () => this.setAllStop()),
+    ];
+    return ready;
+  }
+
+  _close(): void {
+    this.setAllStop();
+    for (const off of this.subscriptions.splice(0)) off();
+  }
+
+  startDownload(request: LectureDownloadTask): void {
+    if (request.type === LectureDownloadType.NORMAL) return this.startPlainFile(request);
+    const id = String(request.id);
+    OfflineLog.info('Starting download ', id);
+    this.states.initIDStatus(id, request);
+    this.downloadQueue.set(id, request);
+    this.runQueue();
+  }
+
+  async downloadNotes(request: NotesRequest): Promise<void> {
+    const { _nid } = request;
+    const started = await justDownloadNotes(request, (...[event, data]) => {
+      if (event === 'progress') this.replyProgress({ ...data, _nid });
+      if (event === 'end') this.replyDone({ ...data, _nid });
+      if (started?.instance && (event === 'end' || event === 'error')) this.besideQueue.delete(started.instance);
+    });
+    if (started?.instance) this.besideQueue.add(started.instance);
+  }
+
+  /** Only a lesson that is running answers, with its "stop". */
+  handleNowPause(id: string, status: Status = Status.USERPAUSE): void {
+    OfflineLog.info('handleNowPause', id, status);
+    // Its status alone does not tell: asked for again, a running lesson counts as waiting.
+    if (this.running?.id === id && this.states.statusOf(id) !== Status.FINISH) {
+      this.running.hasPaused = true;
+      this.running.instance.stop();
+    }
+    this.states.updateIDStatus(id, status);
+  }
+
+  setAllStop(): void {
+    for (const id of [Status.PENDING, Status.ING].flatMap(this.states.idsWith)) this.handleNowPause(id, Status.STOP);
+    for (const download of this.besideQueue) download.stop();
+    this.besideQueue.clear();
+  }
+
+  private take(request: unknown): unknown {
+    const { event, data } = request as { event: string; data: unknown };
+    if (!isObject(data)) throw new TypeError(`${event} without its data`);
+    if (event === Word.JSAPI_MAIN_RENDER_STARTDOWNLOAD) return this.startDownload(data as never);
+    if (event === Word.JSAPI_MAIN_RENDER_STOPDOWNLOAD) return this.handleNowPause(String(data.id));
+    if (event === Word.JSAPI_MAIN_RENDER_DOWNLOADNOTES) return this.downloadNotes(data as never);
+    return undefined;
+  }
+
+  private startPlainFile(request: LectureDownloadTask): void {
+    const { id } = request;
+    const download = justDownloadNormal(request, (...[event, data]) => {
+      if (event === 'progress') return this.replyProgress({ ...data, id });
+      // The self-update reads `result`.
+      if (event === 'end') this.replyDone({ ...data, id, result: 0 });
+      if (download) this.besideQueue.delete(download);
+    });
+    if (download) this.besideQueue.add(download);
+  }
+
+  private runQueue(): void {
+    const [first] = this.downloadQueue;
+    if (this.isBusy || !first) return;
+    this.downloadQueue.delete(first[0]);
+    this.isBusy = true;
+    const next = once(() => {
+      this.isBusy = false;
+      this.running = undefined;
+      this.runQueue();
+    });
+    this.startOne(...first, next);
+  }
+
+  private startOne(id: string, origin: LectureDownloadTask, next: () => void): void {
+    const post: JobCallback = (...[event, eventData]) => {
+      eventHub.emit(OFFLINE_EVENT.OFF_JOB_RESPONSE, { id, event, eventData, next, origin } satisfies JobResponse);
+    };
+    const status = this.states.statusOf(id);
+    if (status === Status.STOP) return next();
+    if (status === Status.USERPAUSE)
+      return post('error', { ...origin, code: Code.UserPause, errmsg: '用户主动停止下载' });
+    if (this.freeMegabytes() < DISK_MIN_SIZE) return post('error', diskFailure(origin));
+    this.states.updateIDStatus(id, Status.ING, origin);
+    this.running = { id, instance: new LectureDownloader(origin, post), hasPaused: false, startTime: Date.now() };
+    void this.running.instance.start();
+  }
+
+  private downloadEventProxy(response?: JobResponse): void {
+    // Pages can raise any event of the hub, but they have no job to end.
+    if (typeof response?.next !== 'function') return;
+    const { id, origin, next } = response;
+    const [event, data] = [response.event, response.eventData] as JobEvent;
+    switch (event) {
+      case 'progress':
+        this.replyProgress({ id: origin.id, ...data });
+        return this.states.progress(id, data);
+      case 'uiConfig':
+      case 'themeConfig':
+        return this.states.updateIDStatus(id, undefined, { extInfo: data });
+      case 'end':
+        this.states.updateIDStatus(id, Status.FINISH, data);
+        this.replyDone({ id: origin.id, errmsg: '下载完成', ...data });
+        return void this.metric(origin, data.total).then(next);
+      case 'error':
+        this.states.updateIDStatus(id, Status.ERROR, { code: data.code, errmsg: data.errmsg });
+        this.replyDone({ id: origin.id, ...data });
+        return next();
+      case 'stop':
+        this.reply(Word.JSAPI_SUB_STOP_RECALL, { code: Code.SUCCESS, id: origin.id });
+        return next();
+    }
+  }
+
+  private async metric(request: LectureDownloadTask, bytes: number): Promise<void> {
+    const { running } = this;
+    if (!running || running.hasPaused || request.nativeDownload === undefined) OfflineLog.info('no metric', request.id);
+    else await reportMetric(request, running.startTime, bytes);
+  }
+
+  private replyProgress(fields: object): void {
+    this.reply(Word.JSAPI_SUB_PROGRESS_RECALL, { code: Code.SUCCESS, type: 'progress', speed: 1000, ...fields });
+  }
+
+  private replyDone(fields: object): void {
+    this.reply(Word.JSAPI_SUB_DONE_RECALL, { code: Code.SUCCESS, ...fields, type: 'done' });
+  }
+
+  private reply(subEvent: Word, data: object): void {
+    try {
+      this.bus.send2RenderProcess(CHANNEL, { event: Word.JSAPI_RECALL, data: { subEvent, data } }, {});
+    } catch (error) {
+      OfflineLog.error('send2JSAPI', error);
+    }
+  }
+}

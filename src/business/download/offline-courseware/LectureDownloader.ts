@@ -1,0 +1,208 @@
+import { mkdir, readFile, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isEmpty, random, throttle } from 'lodash-es';
+import { makeVideoPathByData } from '@/common/system/file-manager/lessonFolders';
+import { inspectTree } from '@/common/system/file/tree';
+import { writeWhole } from '@/common/system/file/writeWhole';
+import { ILectureDownloadCodeNo as Code, LectureDownloadType } from '@/config/records/offlineLecture';
+import { OfflineLog } from '@/logger';
+import { isObject } from '@/utils';
+import { isPlainName } from '@/utils/preload';
+import { BatchDownload, type BatchItem, Downloader } from '../common-down';
+import { asTransferError, TransferError, type Transferred } from '../transfer';
+import { diskFailure } from './diskSpace';
+import { decodeM3u8, encodeM3u8, getM3U8FileNameFromURL, replaceTSList, segmentNames } from './playlist';
+import { justDownloadUIConfig, justDownloadUITheme } from './sidePackages';
+import { type JobCallback, type JobEvent, type LectureDownloadTask, type SidePackage, ThreadNum } from './types';
+
+const PLAYLIST_SILENCE_MS = 10_000;
+const PROGRESS_EVERY_MS = 1000;
+/** Pages count on this pause between their request and the answer that the lesson has stopped. */
+const STOP_AFTER_MS = 2000;
+
+const lessonTypes: readonly number[] = [LectureDownloadType.SANLIVE, LectureDownloadType.MIXROOM];
+
+/** Gives a step's failure the words that the pupil reads. */
+async function failsAs<Result>(words: (cause: Error) => string, step: () => Promise<Result>): Promise<Result> {
+  try {
+    return await step();
+  } catch (cause) {
+    const fault = asTransferError(cause);
+    throw fault.fault === 'diskFull' ? fault : new Error(words(cause as Error), { cause });
+  }
+}
+
+const isGiven = (item: SidePackage | undefined): item is SidePackage => isObject(item) && !isEmpty(item);
+
+/**
+ * Brings one lesson to the disk: its playlist, the segments that are missing, then the playlist again with the names
+ * of those files. Ends with one "end" or "error", and with a "stop" when it was stopped.
+ */
+export class LectureDownloader {
+  private savedPath = '';
+  /** The transfer that a stop has to end. */
+  private running?: Downloader | BatchDownload;
+  private needStop = false;
+  private silentCallback = false;
+  private readonly reportProgress = throttle((...event: JobEvent) => this.report(...event), PROGRESS_EVERY_MS);
+
+  constructor(
+    private readonly options: LectureDownloadTask,
+    private readonly callback: JobCallback,
+  ) {}
+
+  async start(): Promise<void> {
+    const outcome = await this.downloadLesson().catch((error: Error) => this.failure(error));
+    this.reportProgress.cancel();
+    if (outcome) this.report(...outcome);
+  }
+
+  stop(): void {
+    if (this.needStop) return;
+    this.needStop = true;
+    this.reportProgress.cancel();
+    this.running?.stop();
+    setTimeout(() => {
+      this.report('stop', { id: this.options.id });
+      this.silentCallback = true;
+    }, STOP_AFTER_MS);
+  }
+
+  private report(...event: JobEvent): void {
+    if (!this.silentCallback) this.callback(...event);
+  }
+
+  private failure(error: Error): JobEvent | undefined {
+    if (this.needStop) return undefined;
+    OfflineLog.error('lesson download error', this.options.id, error.message, error.cause ?? '');
+    if (!(error instanceof TransferError)) return ['error', { code: Code.ProgramError, errmsg: error.message }];
+    return [
+      'error',
+      error.fault === 'diskFull' ? diskFailure(this.options) : { code: Code.Failed, errmsg: error.message },
+    ];
+  }
+
+  private async downloadLesson(): Promise<JobEvent | undefined> {
+    const fileName = await this.initINSTANCE();
+    const subDownloads = this.startSubDownloads();
+    const playlist = await this.downloadM3u8(fileName);
+    const { content, names } = await failsAs(
+      () => '解密m3u8文件出错!',
+      () => readPlaylist(playlist),
+    );
+    await this.downloadTS(names, playlist);
+    if (this.needStop) return undefined;
+    this.reportProgress.cancel();
+    const rewritten = replaceTSList(content, (line) => names.get(line) ?? line);
+    await failsAs(
+      () => '下载完成，写入文件出错!',
+      () => writePlaylist(playlist, rewritten),
+    );
+    await subDownloads;
+    const size = Math.max(this.fileSize, (await inspectTree(this.savedPath))?.size ?? 0);
+    return ['end', { code: Code.SUCCESS, path: playlist.filePath, total: size, current: size }];
+  }
+
+  private get fileSize(): number {
+    return Number(this.options.extInfo?.fileSize) || 0;
+  }
+
+  /** Makes the lesson's folder and answers the name of its playlist. */
+  private async initINSTANCE(): Promise<string> {
+    const { id, url, type, extInfo, nativeDownload } = this.options;
+    OfflineLog.info('init INSTANCE', { id, url, type, uid: extInfo?.uid, nativeDownload });
+    if (!lessonTypes.includes(type)) throw new Error(`no kind of lesson: ${type}`);
+    const fileName = getM3U8FileNameFromURL(url);
+    if (!isPlainName(fileName)) throw new Error('the address names no playlist');
+    await failsAs(
+      ({ message }) => `创建目录失败，${message}`,
+      () => mkdir((this.savedPath = makeVideoPathByData(extInfo?.uid, id)), { recursive: true }),
+    );
+    return fileName;
+  }
+
+  /** Never fails. */
+  private startSubDownloads(): Promise<unknown> {
+    const { uiConfigData: ui, themeConfigData: theme } = this.options.extInfo ?? {};
+    if (isGiven(ui)) OfflineLog.info('downloadUIConfig', ui);
+    if (isGiven(theme)) OfflineLog.info('downloadThemeConfig', theme);
+    return Promise.all([
+      isGiven(ui) && justDownloadUIConfig(ui).then((uiConfig) => this.report('uiConfig', { uiConfig })),
+      isGiven(theme) && justDownloadUITheme(theme).then((themeConfig) => this.report('themeConfig', { themeConfig })),
+    ]);
+  }
+
+  private async downloadM3u8(fileName: string): Promise<Transferred> {
+    const download = new Downloader(this.options.url, this.savedPath, { fileName, timeout: PLAYLIST_SILENCE_MS });
+    this.running = download;
+    if (this.needStop) download.stop();
+    const playlist = await download.start();
+    OfflineLog.info('first m3u8 result downloaded', playlist.filePath);
+    return playlist;
+  }
+
+  /** A file under a segment's name is whole: it gets that name only then. */
+  private async downloadTS(names: Map<string, string>, playlist: Transferred): Promise<void> {
+    const { savedPath: targetPath } = this;
+    const all = [...names].map(([url, fileName]): BatchItem => ({ url, targetPath, fileName }));
+    const sizes = await Promise.all(all.map(({ fileName }) => sizeOf(join(targetPath, fileName))));
+    const list = all.filter((_, index) => sizes[index] === 0);
+    const present = sizes.reduce((sum, size) => sum + size, 0);
+    const state =
+      list.length > 0
+        ? `${list.length} files need download, ${all.length - list.length} files exist, exists size: `
+        : 'all ts file exists exists size: ';
+    OfflineLog.info(`download ts file ${all.length}, ${state}${present}`);
+    if (list.length === 0 || this.needStop) return;
+
+    const { nativeDownload } = this.options;
+    const count = this.progressCounter(playlist, present);
+    let failure: TransferError | undefined;
+    const batch = new BatchDownload({
+      nativeDownload,
+      list,
+      config: { parallel: nativeDownload ? ThreadNum.NATIVE : ThreadNum.NORMAL, whenErrorStop: true },
+      callback(...[event, data]) {
+        if (event === 'onEndSingle') count(data.downloadedSize);
+        else if (event === 'onEnd') OfflineLog.info('ts download finished : ', data.length);
+        else if (event === 'onError') failure = data.error;
+      },
+    });
+    this.running = batch;
+    await batch.start();
+    if (!failure) return;
+    OfflineLog.error('ts download error');
+    throw failure;
+  }
+
+  /** Gives the function that hears of each finished segment. */
+  private progressCounter({ filePath: path, totalSize }: Transferred, present: number): (bytes: number) => void {
+    let current = present + totalSize;
+    let firstEnd: number | undefined;
+    return (bytes) => {
+      current += bytes;
+      // Bytes per millisecond. With the first segment there is nothing to measure yet.
+      const speed = firstEnd ? Math.round((current - present) / Math.max(Date.now() - firstEnd, 1)) : random(1500);
+      firstEnd ??= Date.now();
+      this.reportProgress('progress', { type: 'progress', path, total: this.fileSize, current, speed });
+    };
+  }
+}
+
+async function sizeOf(path: string): Promise<number> {
+  const found = await stat(path).catch(() => undefined);
+  return found?.isFile() ? found.size : 0;
+}
+
+async function readPlaylist({ filePath, fileName }: Transferred) {
+  const content = decodeM3u8({ content: await readFile(filePath, 'utf8'), filename: fileName });
+  if (!content) throw new Error('decodeM3u8 content length 0');
+  return { content, names: segmentNames(content) };
+}
+
+async function writePlaylist({ filePath, fileName }: Transferred, content: string): Promise<void> {
+  const encoded = encodeM3u8({ content, filename: fileName });
+  if (!encoded) throw new Error('encodeM3u8 content length 0');
+  await writeWhole(filePath, encoded);
+  OfflineLog.info('fs write done');
+}

@@ -1,0 +1,23 @@
+import { freeMegabytes } from '@/addons';
+import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
+import { ILectureDownloadCodeNo as Code } from '@/config/records/offlineLecture';
+import { OfflineLog } from '@/logger';
+import type { LectureDownloadTask } from './types';
+
+/** Megabytes that have to be free when a lesson's turn comes. */
+export const DISK_MIN_SIZE = 500;
+
+/** Free megabytes for lessons. A disk that cannot be measured gets its chance. */
+export function checkDiskSpace(): number {
+  try {
+    return freeMegabytes(getOfflineVideoPath());
+  } catch (error) {
+    OfflineLog.error('磁盘空间检测异常 ', error);
+    return DISK_MIN_SIZE;
+  }
+}
+
+export const diskFailure = ({ extInfo }: LectureDownloadTask) => ({
+  code: Code.DISKError,
+  errmsg: `磁盘空间小于${DISK_MIN_SIZE}MB, 本次下载需要${extInfo?.VideoSize ?? ''}`,
+});

@@ -1,0 +1,2 @@
+export { LectureDownloadManager } from './LectureDownloadManager';
+export { createTempM3U8File, serveOfflineLessons } from './playback';

@@ -1,0 +1,58 @@
+// Downloads beside the queue of lessons: a plain file, and course material into a folder that the pupil picks.
+import { ILectureDownloadCodeNo as Code } from '@/config/records/offlineLecture';
+import { getOfflineNormalPath } from '@/common/system/file-manager/lessonFolders';
+import { exists } from '@/common/system/file/fs2';
+import { OfflineLog } from '@/logger';
+import { host } from '@/shell';
+import { type SimpleCallback, SimpleNodeDownload } from '../common-down';
+import type { JobCallback, LectureDownloadTask, NotesRequest } from './types';
+
+/** Nothing when it cannot be started; the pupil is told so. */
+export function justDownloadNormal(
+  { url, path }: LectureDownloadTask,
+  report: JobCallback,
+): SimpleNodeDownload | undefined {
+  if (!URL.canParse(url)) return void host.dialogs.error('下载', '下载异常，请稍后尝试！');
+  const targetPath = path && exists(path) === 'dir' ? path : getOfflineNormalPath();
+  const download = new SimpleNodeDownload({ url, targetPath, withLogin: true }, (...[event, data]) => {
+    if (event === 'progress') {
+      report('progress', { ...data, type: 'progress', current: data.downloaded, speed: data.speed / 1024 || 1000 });
+    } else if (event === 'end') {
+      report('end', { code: Code.SUCCESS, path: data.filePath, total: data.totalSize, current: data.totalSize });
+    } else if (event === 'error') report('error', { code: Code.Failed, path: targetPath });
+  });
+  download.start();
+  return download;
+}
+
+/** Only one runs at a time, so a silent server must not keep it for ever. */
+const NOTES_SILENCE_MS = 60_000;
+
+let isNotesRunning = false;
+
+/** Nothing while another one runs; no instance when the pupil has picked no folder. */
+export async function justDownloadNotes(
+  { url, name }: NotesRequest,
+  callback: SimpleCallback,
+): Promise<{ instance: SimpleNodeDownload | null } | undefined> {
+  if (isNotesRunning) return void host.dialogs.error('课件下载', '当前正在下载课件中，请稍后再试');
+  isNotesRunning = true;
+  const targetPath = await host.dialogs.pickFolder({ title: '选择课件存储路径' }).catch((error: unknown) => {
+    OfflineLog.error('justDownloadNotes', error);
+    return null;
+  });
+  if (!targetPath) {
+    isNotesRunning = false;
+    OfflineLog.info('justDownloadNotes: no folder');
+    void host.dialogs.error('课件下载', '未找到存储文件夹，请重新选择尝试下载！');
+    return { instance: null };
+  }
+  // Titles have colons, which names of files may not have everywhere.
+  const fileName = String(name ?? '').replaceAll(':', '：');
+  const instance = new SimpleNodeDownload({ url, targetPath, fileName, timeout: NOTES_SILENCE_MS }, (...event) => {
+    if (event[0] !== 'start' && event[0] !== 'progress') isNotesRunning = false;
+    callback(...event);
+  });
+  instance.start();
+  return { instance };
+}

@@ -1,0 +1,49 @@
+// What a player needs of a downloaded lesson.
+import { lstatSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
+import { allLessons } from '@/common/system/file-manager/lessons';
+import { runtimeConfig } from '@/config';
+import { APP_TEMP_PATH, APP_USER_LOCAL_TEMP_PATH } from '@/config/paths';
+import { replaceFile } from '@/data/replaceFile';
+import { OfflineLog } from '@/logger';
+import { host } from '@/shell';
+import { decodeM3u8, isTsLine, replaceTSList } from './playlist';
+
+/** The system's temporary folder may be everybody's: what another account has put there under our name is not used. */
+function offlinePlayM3U8FilePath(): string {
+  const folder = join(APP_TEMP_PATH, runtimeConfig.appName);
+  const found = lstatSync(folder, { throwIfNoEntry: false });
+  const isOurs = !found || (found.isDirectory() && found.uid === (process.getuid?.() ?? found.uid));
+  return isOurs ? folder : join(APP_USER_LOCAL_TEMP_PATH, runtimeConfig.appName);
+}
+
+/** Writes a lesson's playlist decoded, with the paths of its segments. An empty text when that fails. */
+export async function createTempM3U8File(path: string): Promise<string> {
+  try {
+    if (!path.includes('.m3u8')) return '';
+    const text = decodeM3u8({ content: await readFile(path, 'utf8'), filename: basename(path) });
+    if (!text) return '';
+    const withPath = (line: string) => (isTsLine(line) ? join(dirname(path), line).replaceAll('\\', '/') : line);
+    const file = join(offlinePlayM3U8FilePath(), 'krvoffline.m3u8');
+    replaceFile(file, replaceTSList(text, withPath));
+    OfflineLog.info('createTempM3U8File write done');
+    return file;
+  } catch (error) {
+    OfflineLog.error(' create temp m3u8 file failed', error);
+    return '';
+  }
+}
+
+/** A lesson stays where it was loaded to when the pupil chooses another root. */
+const lessonFolders = (): string[] =>
+  allLessons().flatMap(({ path, id, extInfo }) => {
+    const folder = typeof path === 'string' ? dirname(path) : '';
+    return basename(folder) === `${String(extInfo?.uid)}_${id}` ? [folder] : [];
+  });
+
+/** Lets entitled pages load the lessons and the temporary playlist. */
+export function serveOfflineLessons(): void {
+  host.session.serveData(() => [offlinePlayM3U8FilePath(), getOfflineVideoPath(), ...lessonFolders()]);
+}

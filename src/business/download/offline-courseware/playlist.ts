@@ -1,0 +1,48 @@
+// The playlists of lessons: their names, their segments, their encoded form.
+import * as codec from '@/addons/natives/playlistCodec';
+import { OfflineLog } from '@/logger';
+import { isPlainName } from '@/utils/preload';
+
+/** An empty text when the address has no folder in front of the name. Throws for escapes that cannot be decoded. */
+export function getM3U8FileNameFromURL(url: string): string {
+  const [way] = decodeURIComponent(url).split('.m3u8');
+  const at = way.lastIndexOf(way.includes('/') ? '/' : '\\');
+  return at < 0 ? '' : `${way.slice(at + 1)}.m3u8`;
+}
+
+export const isTsLine = (line: string): boolean => line.includes('.ts') && !line.startsWith('#');
+
+export const getTsList = (text: string): string[] => text.split('\n').filter(isTsLine);
+
+export const replaceTSList = (text: string, change: (line: string) => string): string =>
+  text.split('\n').map(change).join('\n');
+
+/** The name on disk for each segment line of a playlist from the school. Throws for a line that gives none. */
+export function segmentNames(text: string): Map<string, string> {
+  const names = new Map<string, string>();
+  const taken = new Set<string>();
+  for (const line of new Set(getTsList(text))) {
+    const own = new URL(line).pathname.split('/').find((piece) => piece.includes('.ts'));
+    if (!isPlainName(own)) throw new Error(`no name of a segment: ${line}`);
+    // Addresses may differ in their folder or query alone. The same playlist gives the same names again.
+    let name = own;
+    while (taken.has(name)) name = `${names.size}-${name}`;
+    taken.add(name);
+    names.set(line, name);
+  }
+  return names;
+}
+
+const orEmpty =
+  (code: (playlist: codec.Playlist) => string, failure: string) =>
+  (playlist: codec.Playlist): string => {
+    try {
+      return code(playlist);
+    } catch (error) {
+      OfflineLog.error(failure, error);
+      return '';
+    }
+  };
+
+export const decodeM3u8 = orEmpty(codec.decodeM3u8, 'try decodeM3u8 failed:');
+export const encodeM3u8 = orEmpty(codec.encodeM3u8, 'try encoding M3u8 failed: ');

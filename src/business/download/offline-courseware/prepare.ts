@@ -1,0 +1,24 @@
+import { mkdir } from 'node:fs/promises';
+import { transferOldPath } from '@/common/system/file-manager/helper';
+import {
+  getOfflineNormalPath,
+  getOfflineNotesPath,
+  getOfflineVideoPath,
+} from '@/common/system/file-manager/lessonFolders';
+import { memoryData, MemoryKey } from '@/data';
+import { OfflineLog } from '@/logger';
+import { compatibleSanLiveFiles, isOfflineTransferDone, setOfflineTransferDone } from './migration';
+import { scanLocalOffLineFile } from './scan';
+
+/** Brings folders and index in order before the first download. The older client's lessons follow in their own time. */
+export async function prepareOfflineRoot(): Promise<void> {
+  await transferOldPath();
+  for (const folder of [getOfflineNotesPath(), getOfflineVideoPath(), getOfflineNormalPath()]) {
+    await mkdir(folder, { recursive: true }).catch((error: unknown) => OfflineLog.error('init 创建目录失败', error));
+  }
+  const uid = memoryData.get(MemoryKey.UID);
+  if (uid) await scanLocalOffLineFile(String(uid));
+  if (isOfflineTransferDone()) return;
+  OfflineLog.info('迁移旧数据');
+  compatibleSanLiveFiles().then(setOfflineTransferDone, (error: unknown) => OfflineLog.error('迁移旧数据失败', error));
+}

@@ -1,0 +1,77 @@
+// A lesson's UI configuration and room theme. The lesson does without them when they fail or are late.
+import { existsSync } from 'node:fs';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { decompress } from '@/common/system/file';
+import { inTurn } from '@/common/system/file/inTurn';
+import { APP_USER_LOCAL_DOWNLOAD_PATH, APP_USER_LOCAL_LECTURE_PATH } from '@/config/paths';
+import { sourceNameNoMap, sourceTypeConfig } from '@/config/sourceType';
+import { OfflineLog } from '@/logger';
+import { Md5File } from '@/utils';
+import { isPlainName } from '@/utils/preload';
+import { Downloader } from '../common-down';
+import type { SidePackage } from './types';
+
+const kinds = {
+  UI_CONFIG: { patienceMs: 20_000, proof: 'pc.json', failure: 'unzipUIConfig failed' },
+  THEME_ROOM: { patienceMs: 15_000, proof: '', failure: 'unzipThemeConfig failed' },
+} as const;
+type Kind = keyof typeof kinds;
+
+const hasDigest = async (path: string, digest: string): Promise<boolean> =>
+  (await Md5File.createMd5(path)).md5 === digest.toLowerCase();
+
+/** Answers the unpacked folder. A theme is shown in the room, so nothing is unpacked that has another digest. */
+async function bring(kind: Kind, { digest, url, cdnUrlList, sourceType }: SidePackage): Promise<string> {
+  if (!isPlainName(digest)) throw new Error(`no digest: ${String(digest)}`);
+  const { proof, patienceMs, failure } = kinds[kind];
+  const number = sourceNameNoMap[kind];
+  const typeName = (sourceTypeConfig as Record<number, string | undefined>)[Number(sourceType)] ?? kind;
+  const folder = join(APP_USER_LOCAL_LECTURE_PATH, typeName, `${number}_${digest}`);
+  const [downloads, fileName] = [join(APP_USER_LOCAL_DOWNLOAD_PATH, String(number)), `${digest}.zip`];
+  const archive = join(downloads, fileName);
+  await inTurn(archive, async () => {
+    if (existsSync(join(folder, proof))) return;
+    if (!(await hasDigest(archive, digest))) {
+      await new Downloader(cdnUrlList?.[0]?.url ?? url ?? '', downloads, { fileName, timeout: patienceMs }).start();
+      if (!(await hasDigest(archive, digest))) {
+        await rm(archive, { force: true });
+        throw new Error(`another digest than ${digest}`);
+      }
+    }
+    await decompress(archive, folder).catch((cause: Error) => {
+      throw new Error(`${failure}: ${cause.message}`, { cause });
+    });
+  });
+  return folder;
+}
+
+/** An empty text for a package that has failed or is late; a late one is there for the next lesson. */
+function folderInTime(kind: Kind, item: SidePackage): Promise<string> {
+  return new Promise((answer) => {
+    const timer = setTimeout(() => answer(''), kinds[kind].patienceMs);
+    void bring(kind, item)
+      .catch((error: Error) => {
+        OfflineLog.error('download uiconfig failed ', kind, error.message);
+        return '';
+      })
+      .then(answer)
+      .finally(() => clearTimeout(timer));
+  });
+}
+
+/** The content of the package's pc.json, else an empty record. */
+export async function justDownloadUIConfig(item: SidePackage): Promise<unknown> {
+  const folder = await folderInTime('UI_CONFIG', item);
+  if (!folder) return {};
+  try {
+    return (JSON.parse(await readFile(join(folder, kinds.UI_CONFIG.proof), 'utf8')) as unknown) ?? {};
+  } catch (error) {
+    OfflineLog.error('read pc.json failed', error);
+    return {};
+  }
+}
+
+export const justDownloadUITheme = async (item: SidePackage): Promise<{ path: string }> => ({
+  path: await folderInTime('THEME_ROOM', item),
+});
