@@ -1,0 +1,111 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { pack } from '@/common/system/archive';
+import { APP_HOME_PATH, APP_USER_LOCAL_TEMP_PATH } from '@/config/paths';
+import type { Answer, Answerer } from '@school/answers';
+import { startSchool } from '@school/server';
+import { enrol } from '@test/support/units';
+import { BatchDownload, CommonDown, downloadFile } from './index';
+import { download as sessionDownload } from './sessionDownload';
+
+const school = await enrol(await startSchool());
+const folder = join(APP_USER_LOCAL_TEMP_PATH, 'engines');
+const answer = (path: string | RegExp, given: Answer | Answerer) => onTestFinished(school.answer(path, given));
+
+beforeEach(async () => {
+  school.requests.length = 0;
+  await mkdir(folder, { recursive: true });
+  return () => rm(folder, { recursive: true });
+});
+
+describe.each([false, true])('a batch with nativeDownload %s', (nativeDownload) => {
+  const names = Array.from({ length: 10 }, (_, index) => `${index}.ts`);
+  const list = names.map((fileName) => ({ url: school.url('www', `/${fileName}`), targetPath: folder, fileName }));
+
+  function batchOf(whenErrorStop = false) {
+    answer(/\.ts$/, { body: 'segment' });
+    const events: string[] = [];
+    const callback = (event: string) => void (event !== 'onProgress' && events.push(event));
+    return {
+      events,
+      batch: new BatchDownload({ nativeDownload, list, config: { parallel: 2, whenErrorStop }, callback }),
+    };
+  }
+
+  it('tells of each file and of the end', async () => {
+    const { batch, events } = batchOf();
+    await batch.start();
+    expect(events).toEqual([...Array<string>(nativeDownload ? 10 : 9).fill('onEndSingle'), 'onEnd']);
+    expect(await readdir(folder)).toEqual(names);
+  });
+
+  it('goes on after a failed file, and never tells of an end', async () => {
+    const { batch, events } = batchOf();
+    answer('/3.ts', { body: 'segment', cut: true });
+    await batch.start();
+    expect(events.toSorted()).toEqual([...Array<string>(9).fill('onEndSingle'), 'onError']);
+    expect(await readdir(folder)).toEqual(names.toSpliced(3, 1));
+  });
+
+  it('keeps only what had ended when it is stopped', async () => {
+    const { batch, events } = batchOf();
+    answer(/[45]\.ts$/, { body: 'seg', endless: true });
+    const run = batch.start();
+    await vi.waitFor(async () => expect((await readdir(folder)).slice(4)).toEqual(['4.ts.partial', '5.ts.partial']), 10_000);
+    batch.stop();
+    await run;
+    expect(await readdir(folder)).toEqual(names.slice(0, 4));
+    expect([events.length, school.requests.length]).toEqual([4, 6]);
+  });
+});
+
+it('unpacks an archive for a page, into the client’s own folders only', async () => {
+  await mkdir(join(folder, 'top'));
+  await writeFile(join(folder, 'top/index.html'), 'page');
+  await pack(join(folder, 'top'), join(folder, 'source.zip'), { kind: 'zip' });
+  answer('/a.zip', { body: await readFile(join(folder, 'source.zip')) });
+  const directory = join(folder, 'out');
+  const config = { url: school.url('www', '/a.zip'), tempDirectory: folder, filename: 'a', directory };
+  expect(await downloadFile(config)).toEqual({ status: 0, data: directory });
+  expect(await readdir(directory)).toEqual(['index.html']);
+  expect(await downloadFile({ ...config, url: school.url('www', '/none.zip') })).toEqual({
+    status: 1,
+    errmsg: '文件下载失败！请检查您的网络状况 Response status was 404',
+    data: '',
+  });
+
+  school.requests.length = 0;
+  const outside = join(APP_HOME_PATH, 'outside');
+  for (const wrong of [{ directory: outside }, { tempDirectory: `${folder}/../../../..` }, { filename: '../a' }]) {
+    expect(await downloadFile({ ...config, ...wrong })).toMatchObject({ status: 1, data: '' });
+  }
+  expect([school.requests, existsSync(outside)]).toEqual([[], false]);
+});
+
+it('answers a request for JSON files once, whatever the folder', async () => {
+  for (const name of ['a.json', 'b.txt', 'c.json.bak', '.json']) await writeFile(join(folder, name), name);
+  const told = vi.fn();
+  for (const path of [folder, join(folder, 'none'), APP_HOME_PATH]) await CommonDown.generalGetFile({ path }, told);
+  const file = ['a.json', 'c.json.bak'].map((name) => ({ file: name, url: folder, fileKey: name }));
+  expect(told.mock.calls.flat()).toMatchObject([
+    { errNo: 0, errMsg: '', event: 'finish', file },
+    { errNo: 0, file: [] },
+    { errNo: 1, file: [] },
+  ]);
+});
+
+it('takes an interrupted installer up again, and fails for one that is not to be had', async () => {
+  const body = Buffer.alloc(400_000, 'installer');
+  answer('/setup', () => ({ body, cut: school.requests.length === 1 }));
+  const told: unknown[] = [];
+  const options = { directory: folder, filename: 'app/Update1.exe', onError: (state: string) => told.push(state) };
+  expect(await sessionDownload(school.url('www', '/setup'), options)).toMatchObject({
+    path: folder,
+    fileSize: 400_000,
+  });
+  expect((await readFile(join(folder, options.filename))).equals(body)).toBe(true);
+  await expect(sessionDownload(school.url('www', '/none'), options)).rejects.toThrow('404');
+  expect(told).toEqual(['interrupted', 'interrupted']);
+});

@@ -1,0 +1,103 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { mapValues } from 'lodash-es';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
+import { getOfflineDataFromLocalData } from '@/common/system/file-manager/lessons';
+import { APP_USER_LOCAL_SANLIVE_OFFLINE_PATH as oldRoot } from '@/config/paths';
+import { localData } from '@/data/localData';
+import { compatibleSanLiveFiles, isOfflineTransferDone } from './migration';
+import { createTempM3U8File } from './playback';
+import { encodeM3u8, getM3U8FileNameFromURL, segmentNames } from './playlist';
+import { prepareOfflineRoot } from './prepare';
+import { scanLocalOffLineFile } from './scan';
+
+const video = getOfflineVideoPath();
+
+function write(path: string, content = 'content'): string {
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, content);
+  return path;
+}
+
+beforeEach(() => {
+  localData.reset(['OFFLINE_CACHE_DATA', 'OFFLINE_TRANSFER']);
+  for (const folder of [video, oldRoot]) rmSync(folder, { recursive: true, force: true });
+});
+
+it.each([
+  ['https://h/a/lesson.m3u8?next=/b/c.m3u8', 'lesson.m3u8'],
+  ['https://h/a%2F%E8%AF%BE.m3u8', '课.m3u8'],
+  ['C:\\a\\lesson.m3u8', 'lesson.m3u8'],
+  ['lesson.m3u8', ''],
+])('the playlist of %s is "%s"', (url, name) => expect(getM3U8FileNameFromURL(url)).toBe(name));
+
+it('names each segment by its path, and no two alike', () => {
+  const lines = [
+    'https://cdn.tsx.test/a/0.ts?sign=/x',
+    'https://h/b/0.ts',
+    'https://h/../../1.ts\r',
+    'https://h/b/0.ts',
+  ];
+  expect([...segmentNames(['#EXTINF:5,a.ts', ...lines].join('\n')).values()]).toEqual(['0.ts', '1-0.ts', '1.ts']);
+  for (const line of ['../../0.ts', 'https://cdn.tsx.test/a', 'https://h/C:0.ts']) {
+    expect(() => segmentNames(line), line).toThrow();
+  }
+});
+
+it('writes a playable playlist, and answers nothing for what is none', async () => {
+  const folder = join(video, '100% a.m3u8');
+  const path = write(join(folder, 'a.m3u8'), encodeM3u8({ content: '#EXTM3U\n0.ts\n', filename: 'a.m3u8' }));
+  expect(readFileSync(await createTempM3U8File(path), 'utf8')).toBe(`#EXTM3U\n${folder}/0.ts\n`);
+  for (const other of [write(join(video, 'b.m3u8')), join(video, 'none.m3u8'), write(join(video, 'c.txt'))]) {
+    expect(await createTempM3U8File(other)).toBe('');
+  }
+});
+
+it('forgets finished lessons without files, and stops what was running', async () => {
+  const keep = (statuses: Record<string, number>) =>
+    localData.set('OFFLINE_CACHE_DATA', { 7: mapValues(statuses, (status, id) => ({ id, status })) });
+  const scanned = async () => {
+    await scanLocalOffLineFile('7');
+    return mapValues(getOfflineDataFromLocalData(7), 'status');
+  };
+  keep({ running: 1, done: 6 });
+  // As with a drive that is not plugged in.
+  expect(await scanned()).toEqual({ running: 3, done: 6 });
+
+  write(join(video, '7_done/0.ts'));
+  write(join(video, '7_empty/0.ts'), '');
+  write(join(video, '8_others/0.ts'));
+  keep({ running: 1, waiting: 2, stopped: 3, failed: 4, paused: 5, done: 6, empty: 6, others: 6 });
+  expect(await scanned()).toEqual({ running: 3, waiting: 2, stopped: 3, failed: 4, done: 6 });
+});
+
+function oldLesson(id: string, request: object | undefined, sizes = 'current=5\r\ntotal=5'): void {
+  const params = request ? `AllParams=${Buffer.from(JSON.stringify(request)).toString('base64')}` : '';
+  write(join(oldRoot, id, 'prop'), `[lesson]\r\n${sizes}\r\n${params}\r\n`);
+  for (const name of ['a.m3u8', '0.ts', 'thumb.jpg']) write(join(oldRoot, id, name));
+}
+
+it('takes over the older client’s lessons, and is done only when none has failed', async () => {
+  const request = { uid: 7, lessonId: 1, url: 'u', title: '分数' };
+  oldLesson('whole', request);
+  oldLesson('half', request, 'current=2\r\ntotal=5');
+  oldLesson('noParams', undefined);
+  oldLesson('noLesson', { uid: 7 });
+  oldLesson('climbs', { ...request, uid: '../..' });
+  const inTheWay = write(join(video, '7_half'));
+  expect(await compatibleSanLiveFiles()).toBe(false);
+  const path = join(video, '7_whole/a.m3u8');
+  expect(getOfflineDataFromLocalData(7)).toEqual({
+    whole: { id: 'whole', type: 1, url: 'u', current: 5, total: 5, status: 6, extInfo: request, path, _convert: true },
+  });
+  expect(readdirSync(dirname(path))).toEqual(['0.ts', 'a.m3u8']);
+  expect(existsSync(join(oldRoot, 'half/0.ts'))).toBe(true);
+
+  rmSync(inTheWay);
+  await prepareOfflineRoot();
+  expect(isOfflineTransferDone()).toBe(false);
+  await vi.waitFor(() => expect(isOfflineTransferDone()).toBe(true), 10_000);
+  expect(getOfflineDataFromLocalData(7).half).toMatchObject({ status: 3, current: 2 });
+  expect(readdirSync(oldRoot)).toEqual(['climbs', 'noLesson', 'noParams']);
+});
