@@ -76,6 +76,12 @@ function kinds(src, app, school) {
     },
     { entryPoints: app.filter(isSource), outbase: 'app/static', outdir: 'dist/client/static', ...page },
     {
+      // The older page bridge lies beside the offline page, for pages that load it as a plain script.
+      entryPoints: [`${sharedFolders.sdks}/bridge/standalone.ts`],
+      outfile: 'dist/client/static/common_resource/new-front-win-client/js/hybridSdkCommon.js',
+      ...page,
+    },
+    {
       entryPoints: school.filter((file) => file === 'school/main.ts'),
       outbase: 'school',
       outdir: 'dist/school',
@@ -122,7 +128,7 @@ function programs(files) {
   const plain = app.filter((file) => !file.endsWith('.ts'));
   return {
     name: 'programs',
-    sources: [...src, ...app, ...school],
+    sources: [...src, ...app, ...school, ...files.filter((file) => isBelow(file, sharedFolders.sdks))],
     async make() {
       const { build: bundle } = await import('esbuild');
       const results = await Promise.all(kinds(src, app, school).map((kind) => bundle(kind)));

@@ -1,0 +1,25 @@
+// What differs from one deployment to the next.
+
+export const settings = {
+  webOrigin: 'https://www.korvani.test',
+  routeOrigin: 'https://static.korvani.test',
+  dockerRouteOrigin: 'https://static-docker.korvani.test',
+  /** Names this product's route table. */
+  routerPlatform: 'korvani',
+};
+
+/** The school's mobile apps: their mark in the user agent, and the web-view classes of their windows. */
+export const mobileApps = [
+  {
+    marker: 'korvani_app',
+    plat: 'korvaniAPP',
+    openWindow: { ios: 'WebViewController', android: 'WebActivity' },
+    openUrl: { ios: 'RouteViewController', android: 'RouteActivity' },
+  },
+];
+
+/** Pages choose among them by `classType`. */
+export const webViewClasses = {
+  ios: ['', 'WebViewController', 'RouteViewController'],
+  android: ['', 'WebActivity', 'RouteActivity'],
+};
