@@ -11,6 +11,7 @@ import { recordings } from './recordings';
 import { records } from './records';
 import type { Route } from './route';
 import { switches } from './switches';
+import { tracking } from './tracking';
 import { uploads } from './uploads';
 
 /** Every service's table; the first route that fits answers. */
@@ -27,5 +28,6 @@ export const services: readonly Route[] = [
   ...recordings,
   ...records,
   ...switches,
+  ...tracking,
   ...uploads,
 ];

@@ -1,0 +1,91 @@
+export type Fields = Record<string, unknown>;
+
+export interface SdkConfig {
+  plat?: string;
+  /** Id of the project; without it there are no rules. */
+  zpID?: string;
+  env?: 'development' | 'production' | 'gray';
+  logUrl?: string;
+  /** Beacons even where the hosting app could log. */
+  logH5Flag?: boolean;
+  debug?: boolean;
+  /** Records of a page being shown and hidden. */
+  buildInTraking?: boolean;
+  useLocalRules?: boolean;
+  ruleDomain?: string;
+  /** Holds records back until the hosting app has said whether it logs, for a second at most. */
+  waitNativeCbkTimeout?: number;
+  /** Lets the page's address start a test. Any outside link can write that address, so it is off unless asked for. */
+  allowTestByAddress?: boolean;
+}
+
+export const DataType = { Global: 1, Event: 2, Network: 3, Context: 4 } as const;
+
+export interface RuleTarget {
+  ty: number;
+  /** So many data pages back. */
+  lb?: number;
+  et?: string;
+  eid?: string;
+  /** Address of a request. */
+  u?: string;
+  /** Key path. */
+  ks?: { t?: string; v: string | number }[];
+}
+
+export interface Condition {
+  tar: RuleTarget;
+  /** The value to compare with, and what to make of the one that was read: "s" a text, "n" a number. */
+  s?: { t?: string; v?: unknown };
+  c: string;
+}
+
+export interface TrackRule {
+  /** Event type and element id that it reacts to, and the pages on which it does. */
+  et: string;
+  eid: string;
+  ps: string[];
+  cds: Condition[];
+  fs: { fr: RuleTarget; to: string }[];
+  /** The record's name, and its second label. */
+  ln: string;
+  lnc?: string;
+  act?: string;
+}
+
+export interface EventRecord {
+  ty: string;
+  id: string;
+  pid: string;
+  t: number;
+  ext: Fields;
+}
+
+/** How far a record has come, for the test platform. Empty outside a test. */
+export interface StageEntry {
+  gid?: string;
+  data?: { SegId: string; SegT: string; name: string };
+}
+
+/** What the SDK reads and writes on the window. */
+export interface TrackedWindow {
+  /** Set before the SDK loads, it configures and starts itself. */
+  __bd_zpID?: string;
+  __bd_env?: SdkConfig['env'];
+  __vis__zpid?: string;
+  fePageResume?: (...values: unknown[]) => unknown;
+  fePagePause?: (...values: unknown[]) => unknown;
+}
+
+export const tracked = window as TrackedWindow;
+
+export const isRecord = (value: unknown): value is Fields =>
+  Object.prototype.toString.call(value) === '[object Object]';
+
+export function parsed(text: string | null): unknown {
+  try {
+    return JSON.parse(text ?? '');
+  } catch {
+    return undefined;
+  }
+}
