@@ -21,6 +21,11 @@ export class AsyncSeriesTask {
     this.taskQueue.push({ name, work });
   }
 
+  /** Ahead of all that wait. */
+  addFirst(name: string, work: () => unknown): void {
+    this.taskQueue.unshift({ name, work });
+  }
+
   /** True once the queue is empty, tasks that came meanwhile included; false at once when a run is under way. */
   async run(): Promise<boolean> {
     if (this.running) return false;

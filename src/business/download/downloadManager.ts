@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises';
+import { statSync } from 'node:fs';
 import { apmTool } from '@/common/monitor';
 import { GRAY_SWITCH_KEYS, PC_STAGE_ENUM } from '@/config/businessConfig';
 import { DownloadErrorEnum } from '@/config/downloadError';
@@ -155,8 +155,9 @@ export class DownloadManager {
   }
 
   /** Whether zip and folder are there. Neither has its name before it is whole. */
-  async checkSingleFinished({ fullPath, targetUnzipPath }: ZipItem): Promise<boolean> {
-    const [zip, folder] = await Promise.all([fullPath, targetUnzipPath].map((path) => stat(path).catch(() => null)));
+  checkSingleFinished({ fullPath, targetUnzipPath }: ZipItem): boolean {
+    // At once: while a signal waited for the disk, the next one would overtake it.
+    const [zip, folder] = [fullPath, targetUnzipPath].map((path) => statSync(path, { throwIfNoEntry: false }));
     const [hasZip, hasFolder] = [Boolean(zip?.isFile()), Boolean(folder?.isDirectory())];
     log.info('checkSingleFinished', fullPath, hasZip, hasFolder);
     return hasZip && hasFolder;

@@ -1,11 +1,11 @@
 import { getMainWindow } from '@/business/BaseLaunchService/window';
+import { containerManager } from '@/business/container/ContainerManager';
 import MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { SanLiveWindowOptions, WindowOptions } from '@/config/windowConfig';
 import { localData } from '@/data/localData';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { host, type HostWindow, type WindowOptions as HostWindowOptions } from '@/shell';
 import { EV2AppInitLog as log } from '@/logger';
-import { notThereYet } from '@/logger/notThereYet';
 import { isMac } from '@/utils/platform';
 import { PCStageSwitch } from '../stage';
 
@@ -31,7 +31,7 @@ export function getNewMainWindow(kind: RoomPageKind, reload: boolean): MainWindo
   }
   const manager = new MainWindow({
     switchStage: PCStageSwitch,
-    resetContainers: async () => void notThereYet('reset of the containers'),
+    resetContainers: () => containerManager.reset(),
   });
   const isSanLive = kind === 'sanLive';
   const window = isSanLive

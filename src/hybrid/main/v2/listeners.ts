@@ -4,6 +4,7 @@ import { notThereYet } from '@/logger/notThereYet';
 import type { MessageNameV2 } from '../../sharedIPC/v2/messages';
 import { coursewareListeners } from './handlers/courseware';
 import { generalFileListeners } from './offlineLessons';
+import { noticeListeners } from './handlers/containers';
 import { openRoom, windowOf } from './reply';
 import type { ListenersV2 } from './types';
 
@@ -11,6 +12,7 @@ import type { ListenersV2 } from './types';
 const ready = {
   ...coursewareListeners,
   ...generalFileListeners,
+  ...noticeListeners,
   EV2BeforeBwClose(event, room) {
     windowOf(openRoom(room)).on('close', () => {
       BvmLog.info('BVM_右键关闭');
@@ -22,8 +24,6 @@ const ready = {
 
 /** Messages whose part of the client is still to come. */
 const awaited = [
-  'EV2ContainerPeriod',
-  'EV2Notice',
   'EV2SystemLock',
   'EV2ListenNetwork',
   'EV2ListentVolume',

@@ -1,6 +1,7 @@
 import type { LocalCommonData } from '@/data/commonData/localCommonData';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import { createCommonData } from '../commonData';
+import { BvContainerManager } from './containerManager';
 import { IpcFunc } from './IpcFunc';
 import { later } from './later';
 import { createPageObjects } from './pageObjects';
@@ -19,10 +20,9 @@ const names = {
     'KrvConfig',
     'Player',
   ],
-  containerManager: ['close'],
 } as const;
 
-/** Native players, signals and containers are still to come. */
+/** Native players are still to come. */
 export const laterMember = (client: PageMessenger, name: keyof typeof names) => later(client, name, names[name]);
 
 /** Puts the page API on the page, and answers what adds further members to it, in the order in which they are named. */
@@ -43,6 +43,7 @@ export function openPage(client: PageMessenger, container: Container) {
     signalPlayer: new BvSignalPlayer(bus),
     signalManager: new BvSignalManager(bus, { containerType: container, containerID: client.pageId }),
     aiSignalPlayer: new AiSignalPlayer(bus),
+    containerManager: new BvContainerManager(bus),
     /** Made when it is first asked for: few pages need it, and it takes a while. */
     get CommonData() {
       return (lessonData ??= createCommonData(client, objects.localData));

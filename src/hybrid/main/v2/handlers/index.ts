@@ -4,6 +4,7 @@ import { downloadFileHandlers } from '../offlineLessons';
 import { failure } from '../reply';
 import type { HandlersV2 } from '../types';
 import { coursewareHandlers } from './courseware';
+import { containerHandlers } from './containers';
 import { dataHandlers } from './data';
 import { httpHandlers } from './http';
 import { roomFlowHandlers } from './roomFlow';
@@ -13,6 +14,7 @@ import { BrowserViewFunc } from './views';
 /** The handlers that exist. */
 const ready = {
   ...BrowserViewFunc,
+  ...containerHandlers,
   ...roomWindowHandlers,
   ...roomFlowHandlers,
   ...coursewareHandlers,
@@ -26,8 +28,6 @@ const awaited = [
   'LectureBootstrap',
   'LectureStart',
   'LectureClose',
-  'hookFinished',
-  'recoverFinished',
   'EV2GetOSVersion',
   'EV2ApmSwitchMatch',
   'EV2TestAiSdk',

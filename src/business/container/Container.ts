@@ -1,0 +1,261 @@
+import { statSync } from 'node:fs';
+import { join } from 'node:path';
+import { ContainerState, type ContainerType, Hooks } from '@/enum/baseContainer';
+import { IpcMainHandleChannel } from '@/enum/ipc';
+import { host, type HostMessages, type Rect } from '@/shell';
+import { ContainerLog as log } from '@/logger';
+import { isObject } from '@/utils/kinds';
+import { HookQueue, type HookTask } from './HookQueue';
+import { bvLoader, type ContainerLoader } from './loader';
+import { bootstrapCommonParams, ENTRY_FILE, hookScript, nextStateMap, recoverScript, signalScript } from './protocol';
+import { type ContainerConfig, messageOf, type Params, type TaskCallbacks, type ViewHandle } from './types';
+
+export interface LoadOptions
+  extends TaskCallbacks, Partial<Rect>, Pick<ContainerConfig, 'zIndex' | 'urlSearch' | 'parentBVName'> {
+  loader?: ContainerLoader;
+}
+
+export interface ParamOptions extends TaskCallbacks {
+  params?: Params;
+}
+
+export type StartOptions = LoadOptions & ParamOptions;
+
+/** Who has sent a message. */
+type Sender = { readonly page: object };
+type StateHandler = () => void;
+
+/** The form of an operation that answers a promise in place of its two callbacks. */
+export const Promisify =
+  <Options extends TaskCallbacks>(operation: (options: Options) => void) =>
+  (options?: Omit<Options, keyof TaskCallbacks>): Promise<void> =>
+    new Promise((onComplete, onError) => operation({ ...options, onComplete, onError } as Options));
+
+/** One piece of course-ware in a view of the room window, led through its life by hooks that its page answers. */
+export class Container {
+  readonly name: string;
+  readonly type: ContainerType;
+  readonly sourceType: number;
+  /** None after an answer that names no hook. */
+  state: ContainerState | undefined = ContainerState.NONE;
+
+  private readonly queue: HookQueue;
+  private readonly stateHandlerMap = new Map<ContainerState | undefined, StateHandler[]>();
+  private blockSignals: object[] = [];
+  private recoverSignals: readonly object[] | undefined;
+  private recovered: (() => void) | undefined;
+  private startParams: Params | undefined;
+  private viewInstance: ViewHandle | undefined;
+  private stopListening: (() => void) | undefined;
+
+  constructor(
+    readonly id: string,
+    readonly config: ContainerConfig,
+    private readonly messages: Pick<HostMessages, 'on'> = host.messages,
+  ) {
+    ({ name: this.name, type: this.type, sourceType: this.sourceType } = config);
+    this.queue = new HookQueue(config);
+  }
+
+  get active(): boolean {
+    return this.state === ContainerState.ACTIVE;
+  }
+
+  get isAlive(): boolean {
+    return this.viewInstance !== undefined;
+  }
+
+  // --- operations --------------------------------------------------------------------------------------------------------
+
+  /** `onComplete` tells that the page has loaded; it is bootstrapped afterwards, as after every load. */
+  async start({ params, ...options }: StartOptions = {}): Promise<void> {
+    this.load(options);
+    log.info(`容器启动: params ${JSON.stringify(params)}`);
+    this.startParams = params;
+  }
+
+  load({ onError, onComplete, ...options }: LoadOptions = {}): void {
+    this.queue.add({ hook: Hooks.LOAD, work: () => this.openView(options), onError, onComplete });
+  }
+
+  bootstrap(options: ParamOptions = {}): void {
+    this.queue.add(this.bootstrapTask(options));
+  }
+
+  update({ params, ...callbacks }: ParamOptions = {}): void {
+    this.queue.add(this.task(Hooks.UPDATE, ContainerState.UPDATING, callbacks, params));
+  }
+
+  pause(callbacks: TaskCallbacks = {}): void {
+    this.queue.add(this.task(Hooks.PAUSE, ContainerState.PAUSING, callbacks));
+  }
+
+  resume(callbacks: TaskCallbacks = {}): void {
+    this.queue.add(this.task(Hooks.RESUME, ContainerState.ACTIVE, callbacks));
+  }
+
+  reset(callbacks: TaskCallbacks = {}): void {
+    this.queue.add(this.task(Hooks.RESET, ContainerState.RESETTING, callbacks));
+  }
+
+  /** A page that does not answer keeps its view; the next call takes it away without asking again. */
+  destroy({ onError, onComplete }: TaskCallbacks = {}): void {
+    const asking = this.task(Hooks.DESTROY, ContainerState.DESTROYED, { onError });
+    this.queue.add({
+      ...asking,
+      work: () => (this.state === ContainerState.DESTROYED ? this.queue.complete() : asking.work()),
+      onComplete: () => {
+        // The answer may have been a late one to another hook.
+        if (this.state !== ContainerState.DESTROYED) this.changeState(ContainerState.DESTROYED);
+        this.viewInstance?.remove();
+        this.forgetView();
+        onComplete?.();
+      },
+    });
+  }
+
+  promisedLoad = Promisify<LoadOptions>((options) => this.load(options));
+  promisedBootstrap = Promisify<ParamOptions>((options) => this.bootstrap(options));
+  promisedUpdate = Promisify<ParamOptions>((options) => this.update(options));
+  promisedPause = Promisify((options) => this.pause(options));
+  promisedResume = Promisify((options) => this.resume(options));
+  promisedReset = Promisify((options) => this.reset(options));
+  promisedDestroy = Promisify((options) => this.destroy(options));
+
+  /** The registry has dropped it: nothing is sent or awaited any more. Its view is left to the window. */
+  release(): void {
+    this.forgetView();
+    this.queue.close();
+  }
+
+  // --- signals -----------------------------------------------------------------------------------------------------------
+
+  /** Held until the container is active. */
+  receiveSignal(signals: readonly object[]): void {
+    if (!this.active) {
+      for (const signal of signals) this.blockSignals.push(signal);
+      return;
+    }
+    this.run(signalScript(signals), '容器的bv实例不存在，信令处理失败');
+  }
+
+  /** While the container is not active the latest list is kept, and there is nothing to wait for. */
+  recover(signals: readonly object[]): Promise<void> | undefined {
+    if (!this.active) return void (this.recoverSignals = signals);
+    return new Promise((resolve) => {
+      this.recovered = resolve;
+      this.run(recoverScript(signals), '容器的bv实例不存在，信令处理失败');
+    });
+  }
+
+  // --- the page's answers ------------------------------------------------------------------------------------------------
+
+  hookFinished(sender: Sender, answer: unknown): void {
+    if (sender.page !== this.viewInstance?.page) return;
+    const hookName = isObject(answer) ? answer.hookName : undefined;
+    const state = nextStateMap.get(hookName);
+    log.info(`容器：${this.id},生命周期结束: ${String(hookName)}，进入: ${state}`);
+    this.changeState(state);
+    this.queue.complete();
+    // Urgent: a page can make nothing of the hooks that were asked for during its load until it has been bootstrapped.
+    if (hookName === Hooks.LOAD)
+      this.queue.add({ ...this.bootstrapTask({ params: this.startParams }), isUrgent: true });
+  }
+
+  recoverFinished(sender: Sender): void {
+    if (sender.page === this.viewInstance?.page) this.recovered?.();
+  }
+
+  // --- state -------------------------------------------------------------------------------------------------------------
+
+  addStateHandler(state: ContainerState, handler: StateHandler): void {
+    this.stateHandlerMap.set(state, [...this.getStateHandlers(state), handler]);
+  }
+
+  /** Without a handler all of that state go. */
+  removeStateHandler(state: ContainerState, handler?: StateHandler): void {
+    this.stateHandlerMap.set(state, handler ? this.getStateHandlers(state).filter((other) => other !== handler) : []);
+  }
+
+  getStateHandlers(state: ContainerState | undefined): readonly StateHandler[] {
+    return this.stateHandlerMap.get(state) ?? [];
+  }
+
+  changeState(state: ContainerState | undefined): void {
+    this.state = state;
+    for (const handler of this.getStateHandlers(state)) handler();
+    if (state === ContainerState.RESETTING || state === ContainerState.DESTROYING) this.blockSignals = [];
+    if (!this.active) return;
+    if (this.recoverSignals) void this.recover(this.recoverSignals);
+    this.recoverSignals = undefined;
+    if (this.blockSignals.length > 0) this.receiveSignal(this.blockSignals.splice(0));
+  }
+
+  triggerHook(hook: Hooks, params?: Params): void {
+    this.run(hookScript(hook, params), '容器的bv实例不存在, 生命周期处理失败');
+  }
+
+  private task(hook: Hooks, state: ContainerState, { onError, onComplete }: TaskCallbacks, params?: Params): HookTask {
+    const work = (): void => {
+      this.changeState(state);
+      this.triggerHook(hook, params);
+    };
+    return { hook, work, onError, onComplete };
+  }
+
+  private bootstrapTask({ params, ...callbacks }: ParamOptions): HookTask {
+    return this.task(Hooks.BOOTSTRAP, ContainerState.BOOTSTRAPPING, callbacks, { ...bootstrapCommonParams, ...params });
+  }
+
+  // --- the view ----------------------------------------------------------------------------------------------------------
+
+  private openView(options: LoadOptions): void {
+    const { name, sourceType, config } = this;
+    const { mainWindow, location } = config;
+    const url = join(config.rootPath, ENTRY_FILE);
+    const isAlive = mainWindow.checkAlive(name);
+    log.info(`Hooks.LOAD name=${name} isAlive=${isAlive} url=${url}`);
+    if (isAlive) {
+      this.changeState(ContainerState.RESETTING);
+      this.triggerHook(Hooks.RESET);
+      mainWindow.destroyBrowserView({ name });
+    }
+    // What the old page still says must not count for the new one.
+    this.forgetView();
+    this.changeState(ContainerState.LOADING);
+    try {
+      log.info('check entry file exists', statSync(url, { throwIfNoEntry: false })?.isFile() ?? false);
+      this.viewInstance = (options.loader ?? bvLoader).load({
+        mainWindow,
+        name,
+        sourceType,
+        url,
+        x: options.x ?? (location.x || 0),
+        y: options.y ?? (location.y || 0),
+        width: options.width ?? (location.width || 1280),
+        height: options.height ?? (location.height || 720),
+        zIndex: options.zIndex ?? config.zIndex,
+        urlSearch: options.urlSearch ?? config.urlSearch,
+        parentBVName: options.parentBVName ?? config.parentBVName,
+      });
+    } catch (error) {
+      return log.error(`容器 ${name} 加载失败 错误信息:${messageOf(error)}`);
+    }
+    // Pages may answer with a one-way message as well as with the request of that name.
+    this.stopListening = this.messages.on(IpcMainHandleChannel.EV2ContainerHookFinished, (sender, answer) =>
+      this.hookFinished(sender, answer),
+    );
+  }
+
+  private forgetView(): void {
+    this.stopListening?.();
+    this.viewInstance = this.stopListening = undefined;
+  }
+
+  /** Nobody waits for a script: a page in which one fails shows it by not answering. */
+  private run(script: string, withoutView: string): void {
+    log.info(script);
+    if (!this.viewInstance) return log.error(`${withoutView}: ${this.name} has no view`);
+    this.viewInstance.page.run(script).catch((error: unknown) => log.warn(`script in ${this.name}:`, messageOf(error)));
+  }
+}

@@ -1,0 +1,75 @@
+import {
+  type AIAction,
+  AIContainerSignalManager,
+  type BaseContainerSignalManager,
+  type CloseSignalInfo,
+  type ContainerDescription,
+  ContainerSignalManager,
+  type ResolvedAction,
+  type SignalHook,
+} from '@/business/signal/containers';
+import type { SignalRecord } from '@/business/signal/types';
+import { type SOCKET_CHANNEL, SP_EVENT } from '@/config/businessConfig';
+import { eventHub } from '@/utils/events';
+import type { Container } from './Container';
+import { type ContainerManager, containerManager } from './ContainerManager';
+import type { ContainerConfig, Params } from './types';
+import { type ClosingWindow, WindowContainerManager } from './WindowContainerManager';
+
+/** The way by which a room sets its containers up, and by which its signals reach them. */
+export class SignalContainerManager {
+  /** None between rooms. */
+  private signalManager: BaseContainerSignalManager | undefined;
+  private stopCloseRequests: (() => void) | undefined;
+  private stopSignals: (() => void) | undefined;
+
+  constructor(private readonly containers: ContainerManager = containerManager) {}
+
+  /** `makeContainerArgs`: what a container is told of the class when a signal starts it. */
+  _bootstrap({ isAI }: { isAI?: boolean }, mainWindow: ClosingWindow, makeContainerArgs: () => Params): void {
+    this.stopCloseRequests?.();
+    this.stopCloseRequests = new WindowContainerManager(mainWindow, this.containers).listen();
+    const Manager = isAI ? AIContainerSignalManager : ContainerSignalManager;
+    this.signalManager ??= new Manager(makeContainerArgs, this.containers);
+    this.stopSignals?.();
+    if (isAI) return;
+    this.stopSignals = eventHub.on(SP_EVENT.SP_ON_MESSAGE, (signals: SignalRecord[], channel?: SOCKET_CHANNEL) =>
+      this.signalManager?.handleSignalsWithFilter(signals, channel),
+    );
+  }
+
+  /** Close requests are answered as long as the window is open. */
+  _stop(): void {
+    this.stopSignals?.();
+    this.signalManager?.unregisterContainers();
+    this.signalManager = this.stopSignals = undefined;
+  }
+
+  _addContainer(config: ContainerConfig): Container | undefined {
+    return this.containers.addContainer(config);
+  }
+
+  _containerManageStop(): Promise<void> {
+    return this.containers.reset();
+  }
+
+  _containerSignalManageInject(hook: SignalHook): void {
+    this.signalManager?.addHooks(hook);
+  }
+
+  _containerSignalManageAddContainer(descriptions: readonly ContainerDescription[]): void {
+    this.signalManager?.registerContainer(descriptions);
+  }
+
+  /** For a room whose permanent containers are set up; the AI signal player waits for that. */
+  _handleAIAction(actionData: AIAction, data: ResolvedAction): void {
+    if (this.signalManager instanceof AIContainerSignalManager) this.signalManager.handleAIAction(actionData, data);
+  }
+
+  /** Nothing for a signal that no container takes. */
+  _queryContainerInfo(signal: SignalRecord): CloseSignalInfo | undefined {
+    return this.signalManager?.queryContainerCloseSignal(signal.sig_no);
+  }
+}
+
+export const signalContainerManager = new SignalContainerManager();

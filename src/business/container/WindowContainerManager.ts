@@ -1,0 +1,50 @@
+import type MainWindow from '@/common/application/windows/room/MainWindowManager';
+import type { PageOfRoom } from '@/common/application/windows/room/RoomMessages';
+import { CloseType, ContainerManagerIpcEvent } from '@/enum/baseContainer';
+import { BrowserViewNameAlias } from '@/enum/container';
+import { type ContainerManager, containerManager } from './ContainerManager';
+import { messageOf } from './types';
+
+export type ClosingWindow = Pick<MainWindow, 'onMainMessage' | 'send2Page' | 'setTopBrowserView'>;
+
+interface CloseRequest {
+  /** Counted by each page for itself. */
+  cbKey: unknown;
+  data: { name?: unknown; type?: unknown };
+}
+
+/** Answers the pages of one room window that want a container reset or destroyed. */
+export class WindowContainerManager {
+  constructor(
+    private readonly mainWindow: ClosingWindow,
+    private readonly containers: ContainerManager = containerManager,
+  ) {}
+
+  /** Until the window closes, or until the function is called that this answers. */
+  listen(): () => void {
+    return this.mainWindow.onMainMessage((event, request, asker) =>
+      event === ContainerManagerIpcEvent.ENSURE_CLOSE
+        ? this.closeContainer(request as CloseRequest, asker as PageOfRoom)
+        : undefined,
+    );
+  }
+
+  async closeContainer({ cbKey, data: { name, type } }: CloseRequest, asker: PageOfRoom): Promise<void> {
+    const container = this.containers.getContainerByName(name);
+    if (!container) return this.sendReturn(asker, cbKey, '目标容器不存在');
+    try {
+      this.mainWindow.setTopBrowserView(BrowserViewNameAlias.ROOM);
+      if (type === CloseType.RESET) await container.promisedReset();
+      if (type === CloseType.DESTROY) await container.promisedDestroy();
+    } catch (error) {
+      return this.sendReturn(asker, cbKey, messageOf(error));
+    }
+    this.sendReturn(asker, cbKey, '');
+  }
+
+  /** A container that has had itself destroyed gets no answer, and no other page gets it in its place. */
+  private sendReturn(asker: PageOfRoom, cbKey: unknown, errstr: string): void {
+    const answer = { cbKey, type: 'close', errno: errstr ? 1 : 0, errstr, data: '' };
+    this.mainWindow.send2Page(ContainerManagerIpcEvent.RETURN, answer, asker);
+  }
+}

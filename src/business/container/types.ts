@@ -1,0 +1,48 @@
+import type { LoadOptions } from '@/common/application/windows/open';
+import type MainWindow from '@/common/application/windows/room/MainWindowManager';
+import type { ContainerType, Hooks } from '@/enum/baseContainer';
+import type { HostPage, Rect } from '@/shell';
+
+/** What a container needs of its room window. */
+export type ContainerWindow = Pick<
+  MainWindow,
+  'addBrowserView' | 'checkAlive' | 'destroyBrowserView' | 'getBrowserViewWebContent' | 'setTopBrowserView'
+>;
+
+export interface ContainerConfig {
+  /** Also the name of its view. */
+  name: string;
+  type: ContainerType;
+  sourceType: number;
+  /** Folder of the unpacked package. */
+  rootPath: string;
+  location: Partial<Rect>;
+  zIndex?: number;
+  urlSearch?: LoadOptions;
+  parentBVName?: string;
+  mainWindow: ContainerWindow;
+}
+
+/** Why a hook has not been carried out. Pages get this record as it is. */
+export interface ContainerFailure {
+  timeout: boolean;
+  name: string;
+  task: Hooks;
+  message: string;
+  sourceType: number;
+}
+
+export interface TaskCallbacks {
+  onError?: (failure: ContainerFailure) => void;
+  onComplete?: () => void;
+}
+
+export type Params = Readonly<Record<string, unknown>>;
+
+export interface ViewHandle {
+  page: Pick<HostPage, 'run'>;
+  remove(): void;
+}
+
+export const messageOf = (reason: unknown): string =>
+  (reason as { message?: string } | undefined)?.message ?? String(reason);

@@ -1,0 +1,223 @@
+import { type ContainerManager, containerManager } from '@/business/container/ContainerManager';
+import { type ContainerFailure, messageOf, type Params } from '@/business/container/types';
+import { reports } from '@/common/application/reports';
+import { Hooks } from '@/enum/baseContainer';
+import { SignLogCode } from '@/enum/log';
+import { ContainerSignalType, ContainerSignalTypeText } from '@/enum/signal';
+import { ContainerSignalManagerLog as log } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import type { IdGenerator } from '@/utils/IdGenerator';
+import { type SignalFilter, signalFilter } from '../common/SignalFilter';
+import { type NumberedSignal, SignalManager } from '../common/SignalManager';
+import { commonParamsOf, pageInfoOf } from './params';
+import { readSignalConfig } from './signalConfig';
+import type { CloseSignalInfo, Consumed, ConsumeRecord, ContainerDescription, SignalHook } from './types';
+
+export const CONTAINER_ID_PREFIX = 'consumeSignal_';
+
+const { Normal, Update, Reset, Bootstrap, Close } = ContainerSignalType;
+
+/** Turns the signals of one room into operations of its containers, as their packages ask for it. */
+export abstract class BaseContainerSignalManager extends SignalManager {
+  /** How often failed updates are tried again, for each container in all. */
+  protected abstract readonly CONTAINER_RETRY_MAX: number;
+  protected abstract readonly isAIClass: 0 | 1;
+  protected abstract readonly consumeIds: IdGenerator;
+
+  protected readonly signalContainerMap = new Map<number, ContainerDescription>();
+  private readonly containers = new Map<string, ContainerDescription>();
+  private readonly singalTypeMap = new Map<number, ContainerSignalType>();
+  private readonly currentConsumeMap = new Map<string, ConsumeRecord>();
+  private readonly errorConsumeMap = new Map<string, { retryCount: number }>();
+  private hooks: SignalHook[] = [];
+
+  constructor(
+    private readonly makeContainerArgs: () => Params,
+    protected readonly registry: ContainerManager = containerManager,
+    private readonly filter: Pick<SignalFilter, '_filterMsgIdByInteractId'> = signalFilter,
+  ) {
+    super('container');
+  }
+
+  addHooks(hook: SignalHook): void {
+    this.hooks.push(hook);
+  }
+
+  /** A number that two containers claim belongs to the later one. */
+  registerContainer(descriptions: readonly ContainerDescription[]): void {
+    log.info('registerContainer', descriptions.map(({ name }) => name).join());
+    for (const description of descriptions) {
+      description.signalConfig = readSignalConfig(description.rootPath);
+      this.containers.set(description.name, description);
+      for (const { signo, type } of description.signalConfig.signalNo) {
+        this.addSigno(signo);
+        this.singalTypeMap.set(signo, type);
+        this.signalContainerMap.set(signo, description);
+      }
+    }
+    this.printMap();
+  }
+
+  unregisterContainers(): void {
+    this.containers.clear();
+    this.singalTypeMap.clear();
+    this.signalContainerMap.clear();
+    this.hooks = [];
+    this.removeAllSigno();
+  }
+
+  getSignalType(signalNo: unknown): ContainerSignalType | undefined {
+    return this.singalTypeMap.get(Number(signalNo));
+  }
+
+  queryContainerCloseSignal(signalNo: unknown): CloseSignalInfo | undefined {
+    const conf = this.signalContainerMap.get(Number(signalNo));
+    if (!conf) return undefined;
+    const signalType = this.getSignalType(signalNo)!;
+    const closeSignalType = signalType === Update ? Reset : Close;
+    const closeSignalNo = conf.signalConfig?.signalNo.find(({ type }) => type === closeSignalType)?.signo ?? 0;
+    return { name: conf.name, sourceType: conf.sourceType, signalType, closeSignalNo, closeSignalType };
+  }
+
+  printMap(): void {
+    const names = (map: Map<unknown, ContainerDescription>): string =>
+      JSON.stringify(Object.fromEntries([...map].map(([key, { name }]) => [key, name])));
+    log.info(`signalContainerMap ${names(this.signalContainerMap)}`);
+    log.info(`containers ${names(this.containers)}`);
+    log.info(`singalTypeMap ${JSON.stringify(Object.fromEntries(this.singalTypeMap))}`);
+  }
+
+  /** One signal after the other. Batches do not wait for each other. */
+  async handleSignals(batch: NumberedSignal[]): Promise<void> {
+    if (batch.length === 0) return;
+    const signals = this.withoutExcluded(batch);
+    this.logBatch(signals);
+    for (const signal of signals) {
+      await this.handleSignal(signal).catch((error: unknown) => log.error('handleSignals', errorJson(error)));
+    }
+  }
+
+  async handleBeforeSignalConsume(record: ConsumeRecord): Promise<boolean> {
+    const results = await Promise.all(
+      this.hooks.map(async (hook) => {
+        let passes = false;
+        try {
+          await hook.beforeSignalHandled?.(record, () => (passes = true));
+          return passes;
+        } catch (error) {
+          log.error('handleBeforeSignalConsume', messageOf(error));
+          return true;
+        }
+      }),
+    );
+    this.logBeforeHooks(results);
+    return results.every(Boolean);
+  }
+
+  /** Fails only when a reset or a close does. */
+  async handleSignalConsume(record: ConsumeRecord): Promise<true> {
+    const { container, signalType, signal, consumeId } = record;
+    const onError = (failure: ContainerFailure): Promise<void> => this.handleConsumeError(failure, consumeId);
+    const common = commonParamsOf(record, this.isAIClass);
+    upload(record, SignLogCode.ContainerInitSign);
+    switch (signalType) {
+      case Normal:
+        log.info('receiveSignal', JSON.stringify(signal));
+        container.receiveSignal([signal]);
+        break;
+      case Update:
+        await container.promisedUpdate({ params: { ...signal, ...common } }).catch(onError);
+        break;
+      case Reset:
+        upload(record, SignLogCode.ContainerLoadSign);
+        await container.promisedReset();
+        return true;
+      case Bootstrap:
+        await container.start({
+          params: { ...this.makeContainerArgs(), pageInfo: pageInfoOf(signal), ...common },
+          onError: (failure) => void onError(failure),
+        });
+        break;
+      case Close:
+        await container.promisedDestroy();
+        break;
+      default:
+        return true;
+    }
+    upload(record, SignLogCode.ContainerLoadSign);
+    return true;
+  }
+
+  handleAfterSignalConsume(consumed: Consumed): Promise<void> {
+    return this.tellHooks((hook) => hook.afterSignalHandled?.(consumed));
+  }
+
+  triggerHookErrorSignal(failure: ContainerFailure): Promise<void> {
+    return this.tellHooks((hook) => hook.errorSignalHandled?.(failure));
+  }
+
+  /** An update is tried again, unless a newer signal has come for its container. */
+  async handleConsumeError(failure: ContainerFailure, consumeId: string): Promise<void> {
+    const { name, task, message, timeout } = failure;
+    log.error(`handleConsumeError name=${name} task=${task} message=${message} timeout=${timeout}`);
+    const current = this.currentConsumeMap.get(name);
+    if (!current || this.isOver(current)) return;
+    await this.triggerHookErrorSignal(failure);
+    if (task !== Hooks.UPDATE || current.signalType !== Update || current.consumeId !== consumeId) return;
+    const retryCount = (this.errorConsumeMap.get(name)?.retryCount ?? 0) + 1;
+    if (retryCount > this.CONTAINER_RETRY_MAX) return log.error(`the retries of ${name} have passed the maximum`);
+    this.errorConsumeMap.set(name, { retryCount });
+    log.info(`retry container=${name} retryCount=${retryCount}`);
+    void this.handleSignalConsume(current);
+  }
+
+  protected abstract logBatch(signals: readonly NumberedSignal[]): void;
+  protected abstract logBeforeHooks(results: readonly boolean[]): void;
+
+  private async handleSignal(signal: NumberedSignal): Promise<void> {
+    const conf = this.signalContainerMap.get(signal.sig_no);
+    const container = conf && this.registry.getContainerByName(conf.name);
+    if (!container) return log.error(`no container for signal ${signal.sig_no}`);
+    const signalType = this.getSignalType(signal.sig_no)!;
+    const record = { container, signalType, signal, conf, consumeId: this.consumeIds.getNewId() };
+    log.info(`consume name=${conf.name} sig_no=${signal.sig_no} sig_id=${signal.sig_id}`);
+    if (!(await this.handleBeforeSignalConsume(record)) || this.isOver(record)) return;
+    this.currentConsumeMap.set(conf.name, { ...record });
+    const consumed: Consumed = { container, signalType, signal };
+    try {
+      await this.handleSignalConsume(record);
+    } catch (failure) {
+      log.error(ContainerSignalTypeText[signalType], messageOf(failure));
+      consumed.failure = failure as ContainerFailure;
+    }
+    await this.handleAfterSignalConsume(consumed);
+  }
+
+  /** The room has ended while the signal waited. */
+  private isOver({ container }: ConsumeRecord): boolean {
+    return !this.containers.has(container.name) || !this.registry.getContainerById(container.id);
+  }
+
+  private withoutExcluded(signals: NumberedSignal[]): NumberedSignal[] {
+    try {
+      return this.filter._filterMsgIdByInteractId(signals);
+    } catch (error) {
+      log.error('筛选容器中 不支持的互动 报错', errorJson(error));
+      return signals;
+    }
+  }
+
+  private async tellHooks(tell: (hook: SignalHook) => unknown): Promise<void> {
+    for (const result of await Promise.allSettled(this.hooks.map(async (hook) => tell(hook)))) {
+      if (result.status === 'rejected') log.warn('a signal hook has failed', messageOf(result.reason));
+    }
+  }
+}
+
+function upload({ signal, signalType }: ConsumeRecord, step: SignLogCode): void {
+  try {
+    reports.signLogUpload(signal, step);
+  } catch (error) {
+    log.error(ContainerSignalTypeText[signalType], errorJson(error));
+  }
+}

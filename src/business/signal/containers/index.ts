@@ -1,0 +1,4 @@
+export { AIContainerSignalManager } from './AIContainerSignalManager';
+export { BaseContainerSignalManager } from './BaseContainerSignalManager';
+export { ContainerSignalManager } from './ContainerSignalManager';
+export * from './types';
