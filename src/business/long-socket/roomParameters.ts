@@ -7,7 +7,7 @@ import type { SocketParameters } from './declare';
 export interface SocketConfig {
   isAI?: boolean;
   enableSocketChannel6?: boolean;
-  isLIVE?: boolean;
+  isLIVE?: boolean | number;
 }
 
 /** An AI room has its data in the room's state; the pages of all others write theirs into the common data. */
@@ -43,7 +43,7 @@ export function roomParameters({ isAI, enableSocketChannel6, isLIVE }: SocketCon
     lessonId: appState._getRoomState().lessonId,
     enableChannel6: enableSocketChannel6,
     enableNsock: false,
-    needSave2Reg: !isAI && isLIVE,
+    needSave2Reg: !isAI && Boolean(isLIVE),
     enablePongCheck: !isLowDevice,
   };
 }

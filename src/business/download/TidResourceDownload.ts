@@ -1,0 +1,128 @@
+import { join } from 'node:path';
+import { ENTRY_FILE } from '@/business/container/protocol';
+import { type LectureActionBus, LectureUpdateBus } from '@/business/room/lecture/LectureUpdateBus';
+import type { SignalRecord } from '@/business/signal/types';
+import { ContainerName } from '@/enum/baseContainer';
+import { DownloadEventType, type DownloadReport } from '@/enum/courseware';
+import { ILectureUpdateEventName, ISignalResourceInterceptStatus as Status } from '@/enum/lecture';
+import { ContainerSignalType } from '@/enum/signal';
+import { CoursewareLog as log } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { type DownloadManager, downloadManager } from './downloadManager';
+
+export const TidResourceErrorEnum = {
+  SIZE_ERROR: '存储空间不足，释放空间后重试吧～',
+  NET_ERROR: '网络不稳定，尝试更换网络重试吧～',
+} as const;
+
+/** The disk was full during the download, or during the unpacking. */
+const DISK_FULL = ['1003', '1006'];
+
+export interface NowSignalData {
+  signal: SignalRecord;
+  actionType: ContainerSignalType;
+  container: { name: string; rootPath: string };
+}
+
+export type Downloads = Pick<DownloadManager, 'queryTidSource' | 'checkSingleFinished' | 'runLectureSingleDownload'>;
+
+const tidOf = ({ signal }: NowSignalData): unknown => signal.data && signal.data.tid;
+
+/** Only what opens or updates an interaction needs its resources. */
+const needsResources = ({ actionType, container }: NowSignalData): boolean =>
+  actionType === ContainerSignalType.Update ||
+  (actionType === ContainerSignalType.Bootstrap && container.name !== ContainerName.courseContainer);
+
+/** Holds a signal back while the package that it names is fetched, and tells the room page how that goes. */
+export class TidResourceDownload {
+  /** The latest signal that has had to wait for each package. */
+  private readonly tidMap = new Map<number, NowSignalData>();
+  private readonly running = new Map<number, Promise<boolean>>();
+  /** The package for which the room page shows its progress. */
+  private nowTid: number | null = null;
+  private isClosed = false;
+
+  constructor(
+    private readonly downloads: Downloads = downloadManager,
+    private readonly bus: Pick<LectureActionBus, 'dispatchToRenderer'> = LectureUpdateBus,
+  ) {}
+
+  /** False when the download has failed; the signal goes on all the same. */
+  async handleTid(data: NowSignalData): Promise<boolean> {
+    log.info('handleTid', data);
+    if (!tidOf(data) || !needsResources(data)) {
+      log.info(`handleSignalDownloadSource no tid or actionType=${needsResources(data)}`);
+      return true;
+    }
+    const tid = Number(tidOf(data));
+    const item = this.downloads.queryTidSource(tid);
+    if (!item) {
+      this.report(data, Status.NOFOUND);
+      return true;
+    }
+    if (!this.running.has(tid) && this.downloads.checkSingleFinished(item)) return true;
+    this.tidMap.set(tid, data);
+    if (this.nowTid !== tid) {
+      this.stop();
+      this.nowTid = tid;
+      this.report(data, Status.ING);
+    }
+    // Two runs for one package would write the same files.
+    return this.running.get(tid) ?? this.start(tid);
+  }
+
+  /** Only fetches and reports: the signal has gone on long ago. */
+  async reTryTid(tid: unknown): Promise<void> {
+    const data = this.tidMap.get(Number(tid));
+    if (data) await this.handleTid(data);
+  }
+
+  /** A download that outlives the room is no matter of the next room's page. */
+  close(): void {
+    this.isClosed = true;
+  }
+
+  private start(tid: number): Promise<boolean> {
+    let settle!: (isWell: boolean) => void;
+    const outcome = new Promise<boolean>((resolve) => (settle = resolve));
+    this.running.set(tid, outcome);
+    const end = (isWell: boolean): void => {
+      if (this.running.get(tid) === outcome) this.running.delete(tid);
+      if (this.nowTid === tid) this.nowTid = null;
+      settle(isWell);
+    };
+    try {
+      this.downloads.runLectureSingleDownload(tid, ({ event, parameters }) => {
+        const isWell = event === DownloadEventType.finish;
+        if (!isWell && event !== DownloadEventType.downloadError) return;
+        const data = this.tidMap.get(tid)!;
+        if (isWell) this.report(data, Status.PASS);
+        else this.report(data, Status.FAIL, failureOf(parameters));
+        end(isWell);
+      });
+    } catch (error) {
+      log.error('runLectureSingleDownload', errorJson(error));
+      end(true);
+    }
+    return outcome;
+  }
+
+  /** Only the page turns away from the package: its download goes on, and so does the wait of its signal. */
+  private stop(): void {
+    if (this.nowTid !== null) this.report(this.tidMap.get(this.nowTid)!, Status.ABORT);
+    this.nowTid = null;
+  }
+
+  private report(data: NowSignalData, status: Status, failure?: object): void {
+    if (this.isClosed) return;
+    this.bus.dispatchToRenderer({
+      event: ILectureUpdateEventName.SIGNAL_RESOURCE_INTERCEPT,
+      data: { tid: tidOf(data), pageUrl: join(data.container.rootPath, ENTRY_FILE), status, ...failure },
+    });
+  }
+}
+
+function failureOf({ errType, errNo }: DownloadReport['parameters']): object {
+  const [code = ''] = String(errType).split('_');
+  return { errMsg: TidResourceErrorEnum[DISK_FULL.includes(code) ? 'SIZE_ERROR' : 'NET_ERROR'], errType, errNo };
+}

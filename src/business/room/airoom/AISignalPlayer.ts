@@ -1,0 +1,176 @@
+import { readFileSync } from 'node:fs';
+import { join, sep } from 'node:path';
+import { type ContainerFailure, type SignalContainerManager, signalContainerManager } from '@/business/container';
+import { isCocos, sourceManager } from '@/business/download/source-manager';
+import { SIGNAL_FILE, SignalStore, SignalStoreDataMode } from '@/business/signal';
+import {
+  type AIAction,
+  type CloseSignalInfo,
+  type Consumed,
+  IAISignalAction,
+  type ResolvedAction,
+} from '@/business/signal/containers';
+import type MainWindow from '@/common/application/windows/room/MainWindowManager';
+import type { PageOfRoom } from '@/common/application/windows/room/RoomMessages';
+import { sourceNameNoMap } from '@/config/sourceType';
+import { appState } from '@/data/appState';
+import { Hooks } from '@/enum/baseContainer';
+import { AISignalPlayerIpcEvent as Event } from '@/enum/signal';
+import { LocalSignalLog as log } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import type { LectureConfig } from '../lecture/types';
+import { addressOf, roomContainerManager, type RoomContainerSetup } from '../roomContainerSetup';
+
+type PlayAnswer = { status: 0; data: object } | { status: 1; errmsg: string };
+type Answer = (answer: PlayAnswer) => void;
+
+/** An answer does not know its action, only the container and what was done to it. */
+const keyOf = ({ sourceType, signalType }: Pick<CloseSignalInfo, 'sourceType' | 'signalType'>): string =>
+  `${sourceType}_${signalType}`;
+
+/** Holds the signals of an AI lesson, and sends them to their containers when the room page asks for it. */
+export class AISignalPlayer {
+  private static instance: AISignalPlayer | undefined;
+
+  private mainWindow: MainWindow | undefined;
+  private stopListening: (() => void) | undefined;
+  private signalStore = new SignalStore();
+  private _videoThumbnailConf: { prefix: string; config: unknown } | undefined;
+  private readonly playActionResolves = new Map<string, Answer>();
+  /** The actions that have been carried out in this room. */
+  private dispatchCache: ResolvedAction[] = [];
+  /** The view that hears of containers' failures: the one that was answered last, or all of them. */
+  private _cacheTargetId = 0;
+
+  constructor(
+    private readonly setup: RoomContainerSetup = roomContainerManager,
+    private readonly facade: SignalContainerManager = signalContainerManager,
+  ) {}
+
+  static getInstance(): AISignalPlayer {
+    return (this.instance ??= new AISignalPlayer());
+  }
+
+  _bootstrap({ sourceConfig }: LectureConfig, mainWindow: MainWindow): void {
+    this.mainWindow = mainWindow;
+    const signals = sourceConfig?.[sourceNameNoMap.LBP_SIGNAL]?.path;
+    const thumbnails = sourceConfig?.[sourceNameNoMap.THUMBNAIL]?.path;
+    if (signals) this.readSignals(join(signals, SIGNAL_FILE));
+    else log.error('not found AI signalPath path config!!');
+    if (thumbnails) this._parseVideoThumbnail(thumbnails);
+    else log.error('not found AI video thumbnail path config!!');
+    this._bindEvent(mainWindow);
+  }
+
+  /** Nothing of this room's actions counts in the next one. */
+  _stop(): void {
+    this.stopListening?.();
+    this.mainWindow = this.stopListening = this._videoThumbnailConf = undefined;
+    this.signalStore = new SignalStore();
+    this.playActionResolves.clear();
+    this.dispatchCache = [];
+    this._cacheTargetId = 0;
+  }
+
+  _handleAfterSignalHandle({ container: { sourceType }, signalType, failure }: Consumed): void {
+    const key = keyOf({ sourceType, signalType });
+    const answer = this.playActionResolves.get(key);
+    if (!answer) return log.info('no resolve action', key);
+    log.info('resolve action', key);
+    this.playActionResolves.delete(key);
+    answer(failure ? { status: 1, errmsg: failure.message } : { status: 0, data: {} });
+  }
+
+  _handleErrorSignalHandle(failure: ContainerFailure): void {
+    const { sourceType, task, message } = failure;
+    log.error('ContainerError', `${sourceType}_${task}_${message}`);
+    if (isCocos(sourceType) && (task === Hooks.LOAD || task === Hooks.BOOTSTRAP)) return;
+    const notice = { type: Event.AI_CONTAINER_ERROR_CB, data: failure };
+    this.mainWindow?.send2RenderProcess(Event.RETURN_DATA, notice, { targetId: this._cacheTargetId });
+  }
+
+  private readSignals(path: string): void {
+    log.info(`lbp signal file path: ${path}`);
+    this.signalStore = SignalStore.read(path, SignalStoreDataMode.interactID);
+  }
+
+  private _parseVideoThumbnail(folder: string): void {
+    try {
+      const path = join(folder, 'map.txt');
+      log.info('deepMapTxtPath', path);
+      const config: unknown = JSON.parse(readFileSync(path, 'utf8'));
+      this._videoThumbnailConf = { prefix: addressOf(folder + sep), config };
+      log.info('jsonParse', this._videoThumbnailConf.prefix);
+    } catch (error) {
+      log.error('_parseVideoThumbnail error', errorJson(error));
+    }
+  }
+
+  private _bindEvent(mainWindow: MainWindow): void {
+    const afterSignal = (consumed: Consumed): void => this._handleAfterSignalHandle(consumed);
+    const afterError = (failure: ContainerFailure): void => this._handleErrorSignalHandle(failure);
+    this.setup.on('signalHandled', afterSignal).on('containerError', afterError);
+    const stopMessages = mainWindow.onMainMessage((type, data, asker) => this.hear(type, data, asker as PageOfRoom));
+    this.stopListening = () => {
+      stopMessages();
+      this.setup.off('signalHandled', afterSignal).off('containerError', afterError);
+    };
+  }
+
+  private hear(type: string, request: unknown, asker: PageOfRoom): void {
+    const reply = (data: unknown): void => this.mainWindow?.send2Page(Event.RETURN_DATA, { type, data }, asker);
+    switch (type) {
+      case Event.AI_GET_SIGNALIST:
+        return reply(this.signalStore.getAllOriginSignals());
+      case Event.AI_GET_ROOM_CONTAINER:
+        return reply(sourceManager.getNowRuntimeContainerConf(String(appState._getRoomState().liveRoomId)));
+      case Event.AI_GET_VIDEO_THUMBNAIL:
+        return reply(this._videoThumbnailConf ?? {});
+      case Event.AI_PLAY_ACTION:
+        return this._playAction(request as AIAction, (answer) => {
+          reply(answer);
+          this._cacheTargetId = asker.sourceID;
+        });
+    }
+  }
+
+  /** Which container takes a signal is known only once the containers are set up. */
+  private _playAction(actionData: AIAction, answer: Answer): void {
+    this.setup.whenPermanentInitDone(() => {
+      try {
+        this._handlePlayAction(actionData, answer);
+      } catch (error) {
+        log.error('_playAction error', actionData, errorJson(error));
+        answer({ status: 1, errmsg: (error as Error).message });
+      }
+    });
+  }
+
+  private _handlePlayAction(actionData: AIAction, answer: Answer): void {
+    const isSend = actionData.action === IAISignalAction.SEND;
+    const action = isSend ? this.resolveSend(actionData) : this.resolveClose(actionData);
+    log.info(isSend ? 'play action: send' : 'play action: close', actionData, action.closeSignal);
+    const target = isSend ? action : this.facade._queryContainerInfo(action.closeSignal);
+    if (!target) throw new Error(`${action.name} has no signal that closes it`);
+    this.playActionResolves.set(keyOf(target), answer);
+    this.facade._handleAIAction(actionData, action);
+    this.dispatchCache.push(action);
+  }
+
+  private resolveSend({ data }: AIAction): ResolvedAction {
+    const signal = this.signalStore.getSignalByInteractID(data?.interactId);
+    if (!signal) throw new Error(`the lesson has no interaction ${String(data?.interactId)}`);
+    const info = this.facade._queryContainerInfo(signal);
+    if (!info) throw new Error(`no container takes signal ${signal.sig_no}`);
+    // In the store itself: a repeated send carries these fields, too.
+    signal.data = { ...signal.data, ...data?.extData };
+    return { ...info, signal, closeSignal: {} };
+  }
+
+  private resolveClose({ action, data }: AIAction): ResolvedAction {
+    if (action !== IAISignalAction.CLOSE) throw new Error(`no such action: ${String(action)}`);
+    const last = this.dispatchCache.at(-1);
+    if (!last) throw new Error('no interaction has been sent');
+    return { ...last, closeSignal: { sig_no: last.closeSignalNo, data: { ...data?.extData }, sig_v: 2, sig_ss: 0 } };
+  }
+}

@@ -1,0 +1,2 @@
+export { AIRoomLecture } from './AIRoomLecture';
+export { AISignalPlayer } from './AISignalPlayer';

@@ -1,0 +1,2 @@
+export { addressOf } from './containerArgs';
+export { type ReadyStatus, roomContainerManager, RoomContainerSetup } from './RoomContainerSetup';
