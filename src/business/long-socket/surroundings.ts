@@ -21,7 +21,7 @@ export interface Surroundings {
   clock: Clock;
   transport(type: SocketType, service: Service, listeners: TransportListeners): Transport;
   /** What the answer's JSON holds. */
-  post(url: string, post: Post): Promise<unknown>;
+  post: (url: string, post: Post) => Promise<unknown>;
   store: Pick<LocalData, 'get' | 'set' | 'together'>;
   registry?: Pick<BaseRegedit, 'getRegeditValue' | 'setRegeditValue'>;
 }

@@ -1,0 +1,321 @@
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import type { Terms } from '@school/live';
+import { LiveWorld } from '@test/support/liveWorld';
+import type { Fields, MessageOptions, SocketParameters } from './declare';
+import { LongLiveSocket } from './LongLiveSocket';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+});
+afterEach(() => void vi.useRealTimers());
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+function setUp(terms: Terms = {}, more: Partial<SocketParameters> = {}) {
+  const world = new LiveWorld();
+  const room = world.live.room(70);
+  const scsConfig = room.config(5, terms);
+  const batches: [Fields[], MessageOptions][] = [];
+  const told = { onConnectFail: vi.fn(), onConnectClose: vi.fn(), onError: vi.fn() };
+  const ids = { connectID: 'c', regCacheID: 'r', uid: '5', lessonId: '7', liveRoomId: 70, streamId: 'media' };
+  const client = new LongLiveSocket(
+    { ...ids, scsConfig, enableChannel6: true, onMsg: (...batch) => batches.push(batch), ...told, ...more },
+    world,
+  );
+  const leave = () => {
+    client.disconnect();
+    client.exitRoom();
+  };
+  onTestFinished(leave);
+  const on = (channel: string) => batches.filter(([, options]) => options.channel === channel).map(([list]) => list);
+  return {
+    ...{ world, room, client, batches, told, leave },
+    token: scsConfig.longConnSign.connSign,
+    schemes: () => room.attempts.map(({ scheme }) => scheme),
+    heard: (kind: unknown) =>
+      room.heard.filter(({ via, message }) => via === kind || message.sig_no === kind).map(({ message }) => message),
+    notes: () => on('NOTE').map((list) => list.map(({ sig_id }) => sig_id)),
+    messages: () => on('NORMAL').flatMap((list) => list.map(({ sig_no }) => sig_no)),
+  };
+}
+
+async function connected(terms?: Terms, more?: Partial<SocketParameters>) {
+  const made = setUp(terms, more);
+  made.client.connect();
+  await pass(10);
+  return made;
+}
+
+describe('the connection', () => {
+  test.each([
+    { notePingInterval: 0, schemes: ['ws', 'wss', 'wss', 'ws'] },
+    // The second ping test counts the break once more.
+    { notePingInterval: 3000, schemes: ['ws', 'wss', 'ws', 'wss'] },
+  ])('tries $schemes, and pulls over HTTP at the third failure', async ({ notePingInterval, schemes: expected }) => {
+    const { room, world, schemes, token, messages, client } = await connected({ notePingInterval });
+    const version = room.history.version;
+    room.faults.refusals = 2;
+    room.cut();
+    room.history.pageSize = 1;
+    for (const sig_no of [1, 2]) room.push({ sig_no });
+    await pass(2000);
+    client.connect();
+    await pass(7500);
+    expect([room.pupils, messages()]).toEqual([[], [1, 2]]);
+    await pass(1000);
+    expect([schemes(), room.pupils, messages()]).toEqual([expected, [5], [1, 2]]);
+    expect(world.posts.filter(({ url }) => url === 'https://lcs-tx.korvani.test/elive/pull')).toMatchObject([
+      { body: `secsign=${token}&cur_ver_id=${version}` },
+      { body: `secsign=${token}&cur_ver_id=${version + 1}` },
+    ]);
+  });
+
+  test('pings when it has sent nothing, and pulls regularly', async () => {
+    const { room } = await connected({ pingInterval: 2000, ackSyncInterval: 5000 });
+    await pass(5000);
+    const pull = (cur_ver_id: number) => ({ sig_no: 50002, data: { cur_ver_id } });
+    const expected = [pull(1), { ping: true }, { ping: true }, pull(room.history.version)];
+    expect(room.heard.map(({ message }) => message)).toEqual(expected);
+  });
+
+  test.each([
+    { by: 'the watchdog', terms: { notePongTimeout: 4000 }, backAt: 5500, scheme: 'ws' },
+    { by: 'the link test', terms: { checkInterval: 4000 }, backAt: 9002, scheme: 'wss' },
+    { by: 'the link test of channel 6', terms: { checkNoteInterval: 4000 }, backAt: 9002, scheme: 'wss' },
+  ])('is begun anew after a silence by $by', async ({ terms, backAt, scheme }) => {
+    const { room, schemes } = await connected(terms);
+    room.sendRaw('#9#');
+    room.faults.frame = () => 'drop';
+    await pass(backAt - 20);
+    expect(schemes()).toEqual(['ws']);
+    await pass(20);
+    expect(schemes()).toEqual(['ws', scheme]);
+  });
+
+  test.each([true, false])('an attempt that hangs is ended only by a watchdog: %s', async (enablePongCheck) => {
+    const { world, client, room } = setUp({ notePongTimeout: 2000 }, { enablePongCheck });
+    world.isMute = true;
+    client.connect();
+    world.isMute = false;
+    await pass(3000);
+    expect(room.pupils).toEqual(enablePongCheck ? [5] : []);
+  });
+
+  test('a bad state of the server ends the socket, a good one does not', async () => {
+    const { room, schemes } = await connected();
+    room.sendRaw('{"sig_no":50005,"err_no":0}');
+    await pass(5000);
+    room.sendRaw('{"sig_no":50005,"err_no":3}');
+    await pass(3100);
+    expect([schemes(), room.pupils]).toEqual([['ws', 'wss'], [5]]);
+  });
+
+  test.each([0, 99])('an expired token is told once and ends the attempts (%i refusals)', async (refusals) => {
+    const { room, client, told } = setUp({ signAvailableTime: Date.now() + 4500, atsTimerInterval: 0 });
+    room.faults.refusals = refusals;
+    client.connect();
+    await pass(7000);
+    expect([told.onConnectFail.mock.calls, room.pupils, vi.getTimerCount()]).toEqual([[[1]], [], 0]);
+  });
+
+  test('moves to the data centre that the address refresh names, with the version that it had there', async () => {
+    const { room, world, heard, token } = await connected({ atsTimerInterval: 5000 });
+    await pass(5000);
+    expect(room.attempts).toHaveLength(1);
+    const fields = `"lcsversion":7,"protoVersion":1,"token":"${token}","lessonid":7,"os":"pcstu","uid":5`;
+    expect(world.posts[0].body).toBe(`{"cmdno":2,"product":"korvani",${fields},"liveRoomId":70,"streamid":"media"}`);
+    world.stored.set('c_ALI', '42');
+    room.centre = 'ALI';
+    await pass(5600);
+    expect([room.attempts[1].host, room.pupils]).toEqual(['lcs-ali.korvani.test', [5]]);
+    expect(heard(50002).at(-1)).toMatchObject({ data: { cur_ver_id: 42 } });
+    expect(world.stored.get('c_TX')).toBe(room.history.version);
+  });
+
+  test('leaves nothing behind, whenever the room is left', async () => {
+    // Through all states: recovery, connecting, open, a move, a silence, HTTP.
+    for (let moment = 0; moment < 16_000; moment += 130) {
+      const { world, room, client, leave, batches, told } = setUp({ atsTimerInterval: 2000, notePongTimeout: 2000 });
+      world.latency = 100;
+      world.requestLatency = () => 400;
+      room.centre = 'ALI';
+      const teacher = setInterval(() => [room.note({}), room.push({})], 300);
+      const accidents = [
+        setTimeout(() => (room.faults.frame = () => 'drop'), 4500),
+        setTimeout(() => (room.faults.refusals = 9), 6000),
+      ];
+      client.connect();
+      client.startRecoverLogic();
+      await pass(moment);
+      leave();
+      for (const timer of [teacher, ...accidents]) clearTimeout(timer);
+      const counts = () =>
+        [batches, room.heard, room.attempts, world.posts, told.onError.mock.calls].map((all) => all.length);
+      const before = counts();
+      expect([vi.getTimerCount(), room.pupils], `left at ${moment}`).toEqual([0, []]);
+      await pass(10_000);
+      expect(counts()).toEqual(before);
+    }
+  });
+});
+
+describe('the normal channel', () => {
+  test('is followed by pushes, notices and pages, with one write of the store for many signals', async () => {
+    const { room, world, messages, leave } = await connected({}, { needSave2Reg: true });
+    const numbers = Array.from({ length: 1000 }, (_, index) => index);
+    for (const sig_no of numbers) room.push({ sig_no }, { notice: sig_no === 500 });
+    await pass(1500);
+    expect(messages()).toEqual(numbers);
+    expect([world.storeWrites, world.stored.get('c_TX'), world.registered]).toEqual([1, room.history.version, {}]);
+    room.push({});
+    await pass(5);
+    leave();
+    await pass(0);
+    expect(world.stored.get('c_TX')).toBe(room.history.version);
+    expect(world.registered).toEqual({ r_TX: { value: room.history.version, type: 'REG_QWORD' } });
+  });
+
+  test('frames of any shape, and a listener that throws, cost nothing', async () => {
+    const got: unknown[] = [];
+    const onMsg = (records: Fields[]) => {
+      got.push(...records.map(({ sig_no }) => sig_no));
+      if (records.length > 0) throw new Error('a fault of the listener');
+    };
+    const { room, world } = await connected({}, { onMsg });
+    const values = [null, 1, -1, 1.5, 'x', '', true, [], {}, [null, 1, 'x', '{', []]];
+    for (const value of values) {
+      room.sendRaw(typeof value === 'string' ? value : JSON.stringify(value));
+      for (const sig_no of [50003, 50006, 60004]) room.sendRaw(JSON.stringify({ sig_no, msg_list: value }));
+      if (value === 1) continue;
+      room.sendRaw(JSON.stringify({ sig_no: 60005, signal_id: value, msg_data: '{}', streamid: room.channelId }));
+      if (typeof value !== 'number') room.sendRaw(JSON.stringify({ sig_no: 50006, cur_ver_id: value }));
+    }
+    room.sendRaw(JSON.stringify({ sig_no: 50006, msg_list: ['{"sig_no":1}', { sig_no: 2 }] }));
+    await pass(1100);
+    expect(world.stored.get('c_TX')).toBe(room.history.version);
+    room.note({ sig_no: 3 });
+    room.push({ sig_no: 4 });
+    await pass(10);
+    expect([got, room.attempts.length]).toEqual([[1, 2, 3, 4], 1]);
+  });
+});
+
+describe('channel 6', () => {
+  const item = (signal_id: number) => ({ signal_id, msg_data: '{"data":"{\\"page\\":1}"}' });
+  const one = (id: number, more = {}) => ({ sig_no: 60005, ...item(id), streamid: 'notes-70', ...more });
+  const batch = (ids: number[], has_more = false) => ({ sig_no: 60004, msg_list: ids.map(item), has_more });
+
+  test.each([
+    { frames: [one(12), one(11), one(13)], released: [[11, 12], [13]], pulls: [10] },
+    { frames: [one(12), one(13), batch([11, 12, 13]), one(11)], released: [[11, 12, 13]], pulls: [10] },
+    { frames: [one(15), batch([12, 11], true), batch([13, 14])], released: [[11, 12, 13, 14, 15]], pulls: [10, 12] },
+    { frames: [batch([11], true), one(12)], released: [[11, 12]], pulls: [11] },
+    { frames: [batch([11], true), batch([])], released: [[11]], pulls: [11] },
+    { frames: [one(14), batch([13, 14])], released: [[13, 14]], pulls: [10] },
+    { frames: [one(10), one(11), one(11)], released: [[11]], pulls: [] },
+    { frames: [one(11, { streamid: 'other' })], released: [], pulls: [] },
+    { frames: [one(11, { msg_data: undefined }), one(12, { msg_data: '{' }), one(13)], released: [[13]], pulls: [] },
+  ])('after 10, case %#, releases $released', async ({ frames, released, pulls }) => {
+    const { room, notes, heard, batches } = await connected();
+    for (const frame of [batch([10]), ...frames]) room.sendRaw(JSON.stringify(frame));
+    await pass(10);
+    expect(notes()).toEqual([[10], ...released]);
+    expect(heard(60003)).toEqual(pulls.map((pull_id) => ({ sig_no: 60003, pull_id, streamid: 'notes-70' })));
+    expect(batches.at(-1)).toMatchObject([
+      expect.arrayContaining([expect.objectContaining({ data: { page: 1 } })]),
+      {},
+    ]);
+  });
+
+  test('a gap is asked for until it is closed, also in a room without recovery', async () => {
+    const { room, notes, heard } = await connected();
+    room.faults.frame = (text) => (text.includes('"signal_id":1,') ? 'drop' : undefined);
+    room.note({});
+    room.note({});
+    await pass(100);
+    room.faults.frame = undefined;
+    expect(notes()).toEqual([]);
+    await pass(20_000);
+    expect([notes(), heard(60003).length]).toEqual([[[1, 2]], 2]);
+  });
+
+  test('a lost last signal is fetched, before a reconnect and after it', async () => {
+    const { room, client, notes } = await connected({ scsNoteInterval: 5000 });
+    client.startRecoverLogic();
+    await pass(10);
+    room.faults.frame = (text) => (text.includes('60005') ? 'drop' : undefined);
+    for (const round of [1, 2]) {
+      room.note({});
+      await pass(7000);
+      expect(notes().flat()).toHaveLength(round);
+      room.cut();
+      await pass(7000);
+    }
+  });
+
+  test('goes on over HTTP while no socket opens', async () => {
+    const { room, world, batches, token } = await connected();
+    room.faults.refusals = 9;
+    room.cut();
+    room.history.pageSize = 1;
+    room.note({});
+    room.note({});
+    await pass(2100);
+    expect(batches.at(-1)).toMatchObject([[{ sig_id: 1 }, { sig_id: 2 }], { channel: 'NOTE', fromAjax: true }]);
+    expect(world.posts.map(({ body }) => body)).toEqual([0, 1].map((id) => `secsign=${token}&signal_id=${id}`));
+  });
+
+  function lateJoiner() {
+    const made = setUp();
+    const { room, client } = made;
+    room.restored = ['slides'];
+    room.history.pageSize = 2;
+    for (const container of ['slides', undefined, 'slides', 'slides', 'quiz']) room.note({ data: '{}' }, container);
+    const enter = () => {
+      client.connect();
+      client.startRecoverLogic();
+    };
+    return { ...made, enter };
+  }
+
+  test('a late pupil gets the state first, then what was said while it was fetched', async () => {
+    const { room, world, enter, notes, batches, heard } = lateJoiner();
+    world.requestLatency = () => 100;
+    enter();
+    await pass(150);
+    room.note({}, 'slides');
+    await pass(1000);
+    expect(notes()).toEqual([[1, 3, 4], [6]]);
+    expect(batches.at(-2)).toMatchObject([[{ data: '{}' }, {}, {}], { from: 'recovery', fromAjax: false }]);
+    expect(world.posts.map(({ body }) => body)).toEqual([
+      'data={"container_ids":["restore"],"streamid":"notes-70","from_uid":"5"}',
+      'data={"container_ids":["slides"],"streamid":"notes-70","from_uid":"5","pull_id":6}',
+      'data={"container_ids":["slides"],"streamid":"notes-70","from_uid":"5","pull_id":3}',
+    ]);
+    expect(heard(60003)).toMatchObject([{ pull_id: 6 }]);
+  });
+
+  test.each([50, 500])('a signal said as the pupil joins is not passed over (socket: %i ms)', async (latency) => {
+    const { room, world, enter, notes } = lateJoiner();
+    room.restored = [];
+    world.latency = latency;
+    world.requestLatency = vi.fn(() => 1).mockReturnValueOnce(latency + 100);
+    room.onJoin(() => room.note({}));
+    enter();
+    await pass(2000);
+    expect(notes()).toEqual([[6]]);
+  });
+
+  test.each(['fails', 'hangs'])('when the restore request %s, the next signal brings the lesson', async (fault) => {
+    const { room, world, enter, notes, heard } = lateJoiner();
+    if (fault === 'fails') room.faults.request = () => true;
+    else world.requestLatency = (path) => (path.endsWith('restore') ? 10_000 : 1);
+    enter();
+    await pass(8000);
+    expect(heard(60003)).toEqual([]);
+    room.note({});
+    await pass(30_000);
+    expect(notes().flat()).toEqual([1, 2, 3, 4, 5, 6]);
+  });
+});

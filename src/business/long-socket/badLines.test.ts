@@ -1,0 +1,164 @@
+// Random bad lines between the school's live service and a page, through the real connection and the real router.
+// A failure names its script: LINE_SEED=<seed> runs that one first.
+import { afterAll, expect, test, vi } from 'vitest';
+import { PCStageSwitch } from '@/business/room/stage';
+import { SignalFilter, SignalPlayerManager, type SignalRecord } from '@/business/signal';
+import type MainWindow from '@/common/application/windows/room/MainWindowManager';
+import { appState } from '@/data';
+import { commonData } from '@/data/commonData';
+import { CategoryConsole } from '@/logger';
+import type { Fault, LiveRoom } from '@school/live';
+import { LiveWorld } from '@test/support/liveWorld';
+import { SocketManager } from './SocketManager';
+
+const SCRIPTS = 1000;
+const [NORMAL, NOTE] = [1, 6];
+const firstSeed = Number(process.env.LINE_SEED ?? Math.floor(Math.random() * 2 ** 31));
+
+function dice(seed: number) {
+  let state = seed;
+  const next = () => {
+    state = (state + 0x9e3779b9) | 0;
+    const mixed = Math.imul(state ^ (state >>> 16), 0x21f0aaad);
+    const again = Math.imul(mixed ^ (mixed >>> 15), 0x735a2d97);
+    return ((again ^ (again >>> 15)) >>> 0) / 2 ** 32;
+  };
+  const below = (limit: number) => Math.floor(next() * limit);
+  return { below, chance: (share: number) => next() < share, pick: <One>(...all: One[]) => all[below(all.length)] };
+}
+
+/** A room window with one page, which has registered for both numbers and whose media are a little behind. */
+function roomPage() {
+  const listeners = new Set<(event: string, data: unknown) => void>();
+  const got: SignalRecord[] = [];
+  const window = {
+    onMainMessage: (listener: (event: string, data: unknown) => void) => {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    send2Page: (_event: string, { data }: { data: SignalRecord }) => got.push(data),
+  };
+  const say = (event: string, data: unknown) => listeners.forEach((listener) => listener(event, data));
+  return {
+    window: window as unknown as MainWindow,
+    say,
+    got: (kind: number) => got.filter((one) => one.sig_no === kind),
+  };
+}
+
+const noQualityLog = { init() {}, updateLCSStatus() {}, handleSignal() {}, markConnect() {}, markExitROOM() {} };
+
+function enter(world: LiveWorld, room: LiveRoom, config: object) {
+  vi.spyOn(commonData, 'getInitData').mockReturnValue({ lcsConfig: [{ ...config }] });
+  const page = roomPage();
+  const filter = new SignalFilter();
+  const [sockets, router] = [new SocketManager(world, noQualityLog, filter), new SignalPlayerManager(filter)];
+  void PCStageSwitch('INIT');
+  sockets._bootstrap({ enableSocketChannel6: true, isLIVE: true });
+  router._bootstrap({ enableSocketChannel6: true, lessonId: 7, liveRoomId: room.id }, page.window);
+  for (const cbKey of [NORMAL, NOTE])
+    page.say('registerEvent', { cbKey, containerID: 1, containerType: 'browserView' });
+  void PCStageSwitch('ENTER_ROOM_READY');
+  sockets._start();
+  const media = setInterval(
+    () => page.say('syncMediaTimeStamp', { timeStamp: Date.now() - 1000, createTime: 1 }),
+    1000,
+  );
+  const leave = () => {
+    clearInterval(media);
+    sockets._stop();
+    router._stop();
+  };
+  return { got: page.got, leave };
+}
+
+async function runScript(seed: number): Promise<void> {
+  const { below, chance, pick } = dice(seed);
+  vi.setSystemTime(1_800_000_000_000);
+  const world = new LiveWorld();
+  world.latency = pick(1, 30, 300);
+  world.requestLatency = () => (chance(0.1) ? below(4000) : below(200));
+  const room = world.live.room(70);
+  Object.assign(room.history, { pageSize: pick(2, 5, 200), keeps: pick(8, 1000, 1000) });
+
+  // Half of the signals lack what the router tells repeats by: the order must not rest on it.
+  const note = () => room.note({ sig_no: NOTE, ...(chance(0.5) && { trace_id: '' }) }, pick('slides', undefined));
+  room.restored = pick([], ['slides']);
+  for (let past = pick(0, 0, 12); past > 0; past--) note();
+
+  // What had been said on channel 6 when the service told the room's state is not owed to the pupil.
+  let owedAfter = 0;
+  const share = pick(0.05, 0.2, 0.5);
+  const kinds = (): Fault[] => ['drop', 'drop', 'repeat', 'swap', 'swap', { delayMs: below(6000) }, 'cut'];
+  room.faults.frame = () => (chance(share) ? pick(...kinds()) : undefined);
+  room.faults.refusals = pick(0, 0, 0, 2);
+  let isHealed = false;
+  let hasState = false;
+  room.faults.request = (endpoint) => {
+    if (!isHealed && chance(share)) return true;
+    if (endpoint === 'restore') [owedAfter, hasState] = [room.history.lastNoteId, true];
+    return false;
+  };
+
+  const terms = {
+    pingInterval: 2000,
+    checkInterval: 7000,
+    ackSyncInterval: 4000,
+    ackNoteSyncInterval: 2000,
+    notePingInterval: pick(0, 3000),
+    notePongTimeout: pick(0, 5000, 9000),
+    scsNoteInterval: pick(700, 5000),
+    waitNotetime: pick(0, 500, 2000),
+    atsTimerInterval: 5000,
+    ...(chance(0.2) && { signAvailableTime: Date.now() + 8000 + below(5000) }),
+  };
+  const pupil = enter(world, room, room.config(5, terms));
+
+  const push = () => room.push({ sig_no: NORMAL }, { notice: chance(0.3) });
+  const accidents = [
+    () => room.cut(),
+    () => (room.faults.refusals = room.attempts.some(({ accepted }) => accepted) ? below(4) : room.faults.refusals),
+    // A client that has never been connected has no address refresh by which to get another token.
+    () => room.heard.some(({ via }) => via === 'socket') && room.expire(),
+    () => (room.centre = pick('TX', 'ALI')),
+    () => room.sendRaw(pick('{"sig_no":50005,"err_no":2}', '{', 'null', '{"sig_no":60004,"msg_list":[7]}')),
+  ];
+  for (let step = 0; step < 50; step++) {
+    (chance(0.12) ? pick(...accidents) : pick<() => unknown>(note, note, push))();
+    if (chance(0.5)) await vi.advanceTimersByTimeAsync(below(1500));
+  }
+
+  isHealed = true;
+  Object.assign(room.faults, { frame: undefined, refusals: 0 });
+  world.requestLatency = () => 10;
+  await vi.advanceTimersByTimeAsync(25_000);
+  // A room that was never told its state learns where channel 6 stands from its next signal.
+  if (!hasState) note();
+  await vi.advanceTimersByTimeAsync(20_000);
+  pupil.leave();
+
+  const notes = pupil.got(NOTE).map(({ sig_id }) => Number(sig_id));
+  const owed = Array.from({ length: room.history.lastNoteId - owedAfter }, (_, index) => owedAfter + index + 1);
+  const messages = pupil.got(NORMAL).map(({ msg_id }) => msg_id);
+  expect(
+    {
+      notes: notes.filter((id) => id > owedAfter),
+      outOfOrder: notes.filter((id, index) => id <= notes[index - 1]),
+      lost: room.history.held.filter(({ msg_id }) => !messages.includes(msg_id as string)).length,
+      doubled: messages.length - new Set(messages).size,
+      timers: vi.getTimerCount(),
+    },
+    `script with LINE_SEED=${seed}`,
+  ).toEqual({ notes: owed, outOfOrder: [], lost: 0, doubled: 0, timers: 0 });
+}
+
+afterAll(() => void vi.useRealTimers());
+
+test(`${SCRIPTS} bad lines from the seed ${firstSeed} lose nothing, and channel 6 stays in order`, async () => {
+  // No spies: they would keep a million calls.
+  for (const level of ['debug', 'info', 'warn', 'error'] as const) CategoryConsole.prototype[level] = () => {};
+  appState._bootstrap();
+  commonData.setLiveRoomId(70);
+  vi.useFakeTimers();
+  for (let script = 0; script < SCRIPTS; script++) await runScript(firstSeed + script);
+}, 120_000);
