@@ -12,6 +12,8 @@ import {
 import { EV2AppInit } from '@/business/room/baseRoomController/EV2AppInit';
 import { LocalLoadManager } from '@/common/localLoadManager';
 import { apmTool } from '@/common/monitor';
+import { appState } from '@/data/appState';
+import type { RoomInfo } from '@/data/appStateGroups';
 import { ExitRoomType, IAPMToolPointName } from '@/enum/common';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
 import { GoClassRoomLog, MainLog as log } from '@/logger';
@@ -95,6 +97,8 @@ export class AppBusinessManager extends EventHub {
 
   classGoesOn(): void {
     const { roomType, lessonId, courseId } = this.contextData;
+    // The lecture of the last window has emptied the room's state.
+    appState._setRoomState({ roomType: roomType as RoomInfo['roomType'], lessonId, courseId });
     this.stage(IAPPStageEnum.APP_ENTER_ROOM, { roomType, lessonId, courseId });
   }
 

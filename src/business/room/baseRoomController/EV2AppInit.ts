@@ -14,6 +14,7 @@ import { classFlow } from './classFlow';
 import { courseRules } from './courseRules';
 import { OpenRoom } from './openRoom';
 import { Presence } from './presence';
+import { RealTimeClient, type RealTimeRequest } from './realTimeClient';
 import { getNewMainWindow, layOut, type RoomPageKind } from './roomWindow';
 
 export interface RoomConfig {
@@ -60,6 +61,7 @@ export class RoomController {
   private next: Request | undefined;
   private isAtWork = false;
   private readonly presence = new Presence();
+  private readonly realTimeClient = new RealTimeClient();
   private wishes = 0;
 
   static getInstance(): RoomController {
@@ -285,14 +287,14 @@ export class RoomController {
   realTimeClientSetup(release = false): void {
     if (release) {
       log.info('realTimeClient  stop');
-      notThereYet('end of the older live connection');
+      this.realTimeClient.stop();
       return;
     }
-    mainBus.on('realTimeClient', ({ type }: { type?: unknown }) => {
-      if (type === 'start') notThereYet('realTimeClient');
-      if (type === 'stop') notThereYet('end of the older live connection');
-    });
-    this.eventHub.on('closeDone', () => notThereYet('end of the older live connection'));
+    this.realTimeClient._bootstrap();
+    mainBus.on('realTimeClient', (request: RealTimeRequest) =>
+      this.realTimeClient.handle(request, this.enter ? this.mainManager : undefined),
+    );
+    this.eventHub.on('closeDone', () => this.realTimeClient.stop());
   }
 }
 

@@ -10,7 +10,7 @@ import { MemoryKey } from '@/enum/storeKeys';
 import type { HostWindow } from '@/shell';
 import { feLogger } from '@/logger';
 import { time } from '@/service/time';
-import { onPCStageChange } from '../stage';
+import { eventHub } from '@/utils/events';
 import type { RoomPageKind } from './roomWindow';
 
 /** Without the page of one of these there is no class. */
@@ -46,7 +46,7 @@ export class OpenRoom {
   over?: 'left' | 'broken' | 'replaced';
   /** The room has closed when it is settled; absent while nobody closes it. */
   end?: Promise<void>;
-  private readonly stopListening: () => void;
+  private readonly stopListening: (() => void)[];
 
   constructor(
     readonly manager: MainWindow,
@@ -54,10 +54,10 @@ export class OpenRoom {
     readonly enter: string,
     events: RoomEvents,
   ) {
-    this.stopListening = onPCStageChange((stage, options) => {
-      const reopening = Object.hasOwn(reopenings, stage) ? reopenings[stage] : undefined;
-      if (reopening) events.movesOn((options as { url?: string } | undefined)?.url ?? '', reopening);
-    });
+    // On the bus, because the end of a lecture drops all stage listeners, and a page ends its lecture before it moves on.
+    this.stopListening = Object.entries(reopenings).map(([stage, reopening]) =>
+      eventHub.on(`PC_STAGE_${stage}`, (options?: { url?: string }) => events.movesOn(options?.url ?? '', reopening)),
+    );
     window.on('close', () => {
       const isAsked = memoryData.get(MemoryKey.isExitClassRoom) === ExitRoomCloseType.action;
       apmTool._log2APM({ bus_interroom_exit: isAsked ? ExitRoomCloseType.action : ExitRoomCloseType.origin });
@@ -80,7 +80,7 @@ export class OpenRoom {
 
   /** Its window is gone. */
   release(): void {
-    this.stopListening();
+    for (const stop of this.stopListening) stop();
   }
 
   private tellLecture(notice: CrashNotice): void {

@@ -10,7 +10,7 @@ function makeBus() {
   const sent: string[] = [];
   return {
     sent,
-    emit: (event: string) => void sent.push(event),
+    emit: (event: string, ..._rest: unknown[]) => void sent.push(event),
     on: (event: string, listener: (data: unknown, extInfo: object) => void) => void listeners.set(event, listener),
     answer: (event: string, data: unknown) => listeners.get(event)!(data, {}),
   };

@@ -25,9 +25,6 @@ const ready = {
 
 /** Requests whose part of the client is still to come. */
 const awaited = [
-  'LectureBootstrap',
-  'LectureStart',
-  'LectureClose',
   'EV2GetOSVersion',
   'EV2ApmSwitchMatch',
   'EV2TestAiSdk',

@@ -4,14 +4,18 @@ import {
   regEnterRoomIngPageConfig,
   regEnterRoomIngPageRouter,
 } from '@/business/room/GoClassRoomService/pageRouter';
+import { roomManager } from '@/business/room/lecture/RoomManager';
 import { PCStageSwitch } from '@/business/room/stage';
 import { localData } from '@/data/localData';
 import { ExitRoomType } from '@/enum/common';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { IpcLog } from '@/logger';
 import { eventHub } from '@/utils/events';
-import { standard } from '../reply';
+import { isObject } from '@/utils/kinds';
+import { inRoom, standard } from '../reply';
 import type { HandlersV2 } from '../types';
+
+const lectureOptions = (given: unknown) => (isObject(given) ? given : {});
 
 /** The way into a class, through it and out of it. What comes of most requests is told by the room's own events. */
 export const roomFlowHandlers = {
@@ -35,6 +39,11 @@ export const roomFlowHandlers = {
   EV2RegisterContainerConfig: (_event, _room, config) =>
     void localData.set(LocalDataKey.FE_CONTAINER_CONFIG, JSON.stringify(config)),
 
+  ...inRoom({
+    LectureBootstrap: (room, options) => roomManager._lectureBootstrap(lectureOptions(options), room),
+    LectureStart: (room, options) => roomManager._lectureStart(lectureOptions(options), room),
+    LectureClose: () => roomManager._lectureClose(),
+  }),
   // A lecture has neither.
   LectureSwitch: () => {},
   LectureRestart: () => {},
