@@ -4,6 +4,7 @@ import type { School } from '@school/server';
 import { type Client, startClient } from '@test/support/client';
 import type { WindowInfo } from '@test/support/control';
 import { homeWindow } from '@test/support/home';
+import type { Program } from '@test/support/installed';
 
 export const patience = 60_000;
 
@@ -21,8 +22,8 @@ export class Pupil {
     readonly home: WindowInfo,
   ) {}
 
-  static async start(school: School, display?: string): Promise<Pupil> {
-    const client = await startClient({ school, display });
+  static async start(school: School, display?: string, program?: Program): Promise<Pupil> {
+    const client = await startClient({ school, display, program });
     return new Pupil(school, client, await homeWindow(client));
   }
 
