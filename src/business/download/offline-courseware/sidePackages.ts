@@ -2,12 +2,12 @@
 import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { md5Of } from '@/common/system/archive';
 import { decompress } from '@/common/system/file';
 import { inTurn } from '@/common/system/file/inTurn';
 import { APP_USER_LOCAL_DOWNLOAD_PATH, APP_USER_LOCAL_LECTURE_PATH } from '@/config/paths';
 import { sourceNameNoMap, sourceTypeConfig } from '@/config/sourceType';
 import { OfflineLog } from '@/logger';
-import { Md5File } from '@/utils';
 import { isPlainName } from '@/utils/preload';
 import { Downloader } from '../common-down';
 import type { SidePackage } from './types';
@@ -19,7 +19,7 @@ const kinds = {
 type Kind = keyof typeof kinds;
 
 const hasDigest = async (path: string, digest: string): Promise<boolean> =>
-  (await Md5File.createMd5(path)).md5 === digest.toLowerCase();
+  existsSync(path) && (await md5Of(path)) === digest.toLowerCase();
 
 /** Answers the unpacked folder. A theme is shown in the room, so nothing is unpacked that has another digest. */
 async function bring(kind: Kind, { digest, url, cdnUrlList, sourceType }: SidePackage): Promise<string> {
