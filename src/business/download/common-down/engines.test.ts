@@ -27,7 +27,7 @@ describe.each([false, true])('a batch with nativeDownload %s', (nativeDownload) 
   function batchOf(whenErrorStop = false) {
     answer(/\.ts$/, { body: 'segment' });
     const events: string[] = [];
-    const callback = (event: string) => void (event !== 'onProgress' && events.push(event));
+    const callback = (...[event]: [string, ...unknown[]]) => void (event !== 'onProgress' && events.push(event));
     return {
       events,
       batch: new BatchDownload({ nativeDownload, list, config: { parallel: 2, whenErrorStop }, callback }),
@@ -53,7 +53,10 @@ describe.each([false, true])('a batch with nativeDownload %s', (nativeDownload) 
     const { batch, events } = batchOf();
     answer(/[45]\.ts$/, { body: 'seg', endless: true });
     const run = batch.start();
-    await vi.waitFor(async () => expect((await readdir(folder)).slice(4)).toEqual(['4.ts.partial', '5.ts.partial']), 10_000);
+    await vi.waitFor(
+      async () => expect((await readdir(folder)).slice(4)).toEqual(['4.ts.partial', '5.ts.partial']),
+      10_000,
+    );
     batch.stop();
     await run;
     expect(await readdir(folder)).toEqual(names.slice(0, 4));

@@ -23,11 +23,7 @@ const ready = {
 } satisfies Partial<ListenersV2>;
 
 /** Messages whose part of the client is still to come. */
-const awaited = [
-  'EV2SystemLock',
-  'EV2ListenNetwork',
-  'EV2ListentVolume',
-] as const satisfies readonly MessageNameV2[];
+const awaited = ['EV2SystemLock', 'EV2ListenNetwork', 'EV2ListentVolume'] as const satisfies readonly MessageNameV2[];
 
 /** Compiles only while no message is among both. */
 const missing: readonly Exclude<MessageNameV2, keyof typeof ready>[] = awaited;
