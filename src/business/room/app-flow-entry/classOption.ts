@@ -46,13 +46,16 @@ function optionOf(given: unknown): ClassOption | string {
   return { ...value, enter: typeof value.enter === 'string' ? value.enter : '' };
 }
 
+/** The address of a player names the playlist of a lesson that lies on disk. */
+export const isLocalAddress = (address: string): boolean => address.includes('.m3u8');
+
 /** Arguments of an entry: [who asks, option], or the option alone. */
 export function parseArgs(args: readonly unknown[]): ClassRequest {
   const option = optionOf(args.length === 1 ? args[0] : args[1]);
   const isFirst = typeof option === 'string';
   const url = isFirst ? option : option.enter;
   const valueOf = (key: string): string | undefined => getUrlparams(url, key) || undefined;
-  const isLocal = isFirst ? option.includes('.m3u8') : option.offline === true;
+  const isLocal = isFirst ? isLocalAddress(option) : option.offline === true;
   const facts = isLocal ? {} : { lessonId: valueOf('lessonId'), courseId: valueOf('courseId') };
   const more = isLocal || isFirst ? {} : { ai: valueOf('ai'), isTeacher: valueOf('isTeacher') };
   return { requester: args[0], option, isLocal, facts: { ...facts, ...more } };

@@ -11,8 +11,10 @@ import { HttpServer } from '@/service/localServer';
 import { errorJson } from '@/utils/errors';
 import { courseRules } from '../baseRoomController/courseRules';
 import { EV2AppInit } from '../baseRoomController/EV2AppInit';
+import { addressOfRoomV1, goClassRoomV1 } from '../GoClassRoomService/goClassRoomV1';
+import { EV2OfflineClassroomLaunch } from '../GoClassRoomService/offlineRoom';
 import { regEnterRoomIngPageConfig } from '../GoClassRoomService/pageRouter';
-import { type ClassOption, type ClassRequest, parseArgs } from './classOption';
+import { type ClassOption, type ClassRequest, isLocalAddress, parseArgs } from './classOption';
 import { type Entry, type EntryOwner, IAPPStageEnum } from './types';
 
 /** Generation of the room, in records of the client's performance. */
@@ -60,9 +62,10 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     if (refusal) log.error('goClassRoom error: ', refusal);
     const isOpen = !refusal && (await this.openRoom(request));
     if (!isOpen && !isWanted()) return;
-    if (!isOpen && EV2AppInit.enter) {
+    const present = EV2AppInit.enter || addressOfRoomV1();
+    if (!isOpen && (present || EV2OfflineClassroomLaunch.isOpen)) {
       // The open room goes on as it is. By now the rules may be those of the refused class.
-      if (refusal) await courseRules.fetch(EV2AppInit.enter);
+      if (present && !isFree && !isLocalAddress(present)) await courseRules.fetch(present);
       return;
     }
     const roomType = isOpen ? kindOf(request) : REFUSED;
@@ -80,10 +83,15 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     return '';
   }
 
-  private async openRoom({ option, isLocal }: ClassRequest): Promise<boolean> {
-    if (typeof option !== 'string') return isLocal ? this.go2RoomV2Offline() : this.go2RoomV2Online(option);
-    notThereYet('first-generation room');
-    return false;
+  private async openRoom({ requester, option, isLocal }: ClassRequest): Promise<boolean> {
+    if (typeof option === 'string') return this.go2RoomV1(requester, option);
+    return isLocal ? this.go2RoomV2Offline(option) : this.go2RoomV2Online(option);
+  }
+
+  private go2RoomV1(requester: unknown, address: string): boolean {
+    const isOpen = goClassRoomV1(requester, address);
+    if (isOpen) memoryData.set(MemoryKey.crcl, CRCL.first);
+    return isOpen;
   }
 
   private async go2RoomV2Online(given: ClassOption): Promise<boolean> {
@@ -102,10 +110,9 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     return EV2AppInit.GoClassRoom(option);
   }
 
-  private async go2RoomV2Offline(): Promise<boolean> {
+  private async go2RoomV2Offline(option: ClassOption): Promise<boolean> {
     this.mixRoomDataInit();
-    notThereYet('offline room');
-    return false;
+    return EV2OfflineClassroomLaunch.GoClassRoom(option);
   }
 
   /** A room into which the client leads by itself begins with the first of its pages. */

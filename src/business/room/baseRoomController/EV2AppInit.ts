@@ -4,7 +4,7 @@ import { reports } from '@/common/application/reports';
 import { UpLoad } from '@/common/monitor';
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { ExitRoomType } from '@/enum/common';
-import { host, type HostWindow } from '@/shell';
+import type { HostWindow } from '@/shell';
 import { EV2AppInitLog as log } from '@/logger';
 import { notThereYet } from '@/logger/notThereYet';
 import { errorJson } from '@/utils/errors';
@@ -15,7 +15,7 @@ import { courseRules } from './courseRules';
 import { OpenRoom } from './openRoom';
 import { Presence } from './presence';
 import { RealTimeClient, type RealTimeRequest } from './realTimeClient';
-import { getNewMainWindow, layOut, type RoomPageKind } from './roomWindow';
+import { errorBox, getNewMainWindow, layOut, type RoomPageKind } from './roomWindow';
 
 export interface RoomConfig {
   enter?: string;
@@ -123,7 +123,7 @@ export class RoomController {
     log.info('GoClassRoom', enter, { reload, sanLive });
     UpLoad.startDetection({ loop: -1, extendData: { hi: -2 } });
     if (!enter) {
-      void host.dialogs.error('进教室异常', '进教室参数异常(enter url)，请退出重新进入！');
+      errorBox.badAddress();
       return false;
     }
     return new Promise((done) => {
@@ -256,7 +256,7 @@ export class RoomController {
     }
     this.reloadTime = 0;
     classFlow.get().exitRoom({ from: ExitRoomType.fromActionDispatch });
-    void this.doClose(room.window, true).then(() => host.dialogs.error('直播间异常', '直播间异常，请退出重新进入！'));
+    void this.doClose(room.window, true).then(errorBox.broken);
   }
 
   private async end(room: OpenRoom, originClose: boolean): Promise<void> {

@@ -8,6 +8,19 @@ import { hideHome, showHome } from './roomWindow';
 /** So long the pupil looks at nothing, or at a room without a picture, before the home window comes back. */
 const PATIENCE_MS = 8000;
 
+/** One blocker serves the whole class, however many windows it takes. */
+export function keepAwake(): void {
+  const held = memoryData.get(MemoryKey.preventSleepId);
+  if (held !== undefined && host.power.held().includes(held)) return;
+  memoryData.set(MemoryKey.preventSleepId, host.power.preventSleep());
+}
+
+export function letSleep(): void {
+  const blocker = memoryData.get(MemoryKey.preventSleepId);
+  if (blocker !== undefined) host.power.allowSleep(blocker);
+  memoryData.set(MemoryKey.preventSleepId, undefined);
+}
+
 /** Where the pupil is: before the home window, or in a class, for which it is hidden and the display kept awake. */
 export class Presence {
   private isInClass = false;
@@ -19,12 +32,9 @@ export class Presence {
     this.waiting = setTimeout(showHome, PATIENCE_MS);
   }
 
-  /** One blocker serves the whole class, however many windows it takes. */
   beginClass(): void {
     this.isInClass = true;
-    const held = memoryData.get(MemoryKey.preventSleepId);
-    if (held !== undefined && host.power.held().includes(held)) return;
-    memoryData.set(MemoryKey.preventSleepId, host.power.preventSleep());
+    keepAwake();
   }
 
   /** The room can be seen. */
@@ -38,9 +48,7 @@ export class Presence {
     if (!this.isInClass) return;
     this.isInClass = false;
     showHome();
-    const blocker = memoryData.get(MemoryKey.preventSleepId);
-    if (blocker !== undefined) host.power.allowSleep(blocker);
-    memoryData.set(MemoryKey.preventSleepId, undefined);
+    letSleep();
     void PCStageSwitch(PC_STAGE_ENUM.BEFORE_CLASS);
   }
 }

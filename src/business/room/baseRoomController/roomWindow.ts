@@ -16,7 +16,7 @@ export type RoomPageKind = 'mixRoom' | 'sanLive';
 const MOST_WINDOWS = 2;
 
 /** A taskbar that takes room of its own is covered. */
-function mixRoomOptions(): HostWindowOptions {
+export function mixRoomOptions(): HostWindowOptions {
   const { size, workArea } = host.displays.primary();
   const hasTaskbar = size.width !== workArea.width || size.height !== workArea.height;
   return { ...WindowOptions, ...(isMac ? { fullscreen: false, show: false } : { fullscreen: hasTaskbar }) };
@@ -69,3 +69,9 @@ export function hideHome(): void {
   home.hide();
   home.setSkipTaskbar(true);
 }
+
+/** What the pupil is told of a room that does not open, or cannot go on. */
+export const errorBox = {
+  badAddress: (): void => void host.dialogs.error('进教室异常', '进教室参数异常(enter url)，请退出重新进入！'),
+  broken: (): void => void host.dialogs.error('直播间异常', '直播间异常，请退出重新进入！'),
+};

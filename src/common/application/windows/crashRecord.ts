@@ -9,8 +9,8 @@ interface Crash {
 }
 
 /** Tells the school at once what has crashed in a class. */
-export const recordCrash = (crash: Crash): void =>
+export const recordCrash = (crash: Crash, eleversion: VERSION = VERSION.new): void =>
   UpLoad.startDetection({
     loop: -1,
-    extendData: { ...crash, eletype: CRASH_TYPE.IN_CLASS, eleversion: VERSION.new },
+    extendData: { ...crash, eletype: CRASH_TYPE.IN_CLASS, eleversion },
   });

@@ -23,7 +23,8 @@ export const sessionCases: Cases = {
       shows: (around) => expect.poll(() => cookies(around)).not.toContain('RAVOZO'),
     },
   ],
-  GoClassRoom: [{ args: ['https://course.korvani.test/room'], logs: 'first-generation room: not there yet' }],
+  // The caller's window is one too many.
+  GoClassRoom: [{ args: ['https://course.korvani.test/room'], logs: '被拒绝的教室地址' }],
   IsGoClassRoom: [{ logs: 'IsGoClassRoom' }],
   GetCourseInfo: [{ args: [lesson], logs: 'UpLoad.updateUser' }],
   GetCourseCloudReqCtrl: [

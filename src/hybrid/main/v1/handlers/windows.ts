@@ -1,5 +1,6 @@
 import { getMainWindow, homeStorage } from '@/business/BaseLaunchService';
 import { tellHomeOfExit } from '@/business/room/app-flow-entry';
+import { letSleep } from '@/business/room/baseRoomController/presence';
 import { APP_GLOBAL_EVENTS } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
@@ -83,8 +84,7 @@ export const windowHandlers = {
     callerWindow(event, fromid).close();
     const home = getMainWindow();
     if (home && memoryData.get(MemoryKey.isOnline) === 'online') void homeStorage.save(home.page);
-    const blocker = memoryData.get(MemoryKey.preventSleepId);
-    if (blocker !== undefined) host.power.allowSleep(blocker);
+    letSleep();
     tellHomeOfExit([fromid, args]);
   },
 

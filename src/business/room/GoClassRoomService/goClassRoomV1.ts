@@ -1,0 +1,90 @@
+// Rooms that are entered by a plain address: the older live rooms, and the players of recorded lessons.
+import { getMainWindow } from '@/business/BaseLaunchService/window';
+import { pageScripts } from '@/common/application/windows/pageScripts';
+import { SuperWindow } from '@/common/application/windows/SuperWindow';
+import { SHOW_WITHIN_MS } from '@/common/application/windows/windowDefaults';
+import { memoryData } from '@/data/memoryData';
+import { ExitRoomType } from '@/enum/common';
+import { MemoryKey } from '@/enum/storeKeys';
+import { host, type HostPage, type HostWindow } from '@/shell';
+import { GoClassRoomLog as log } from '@/logger';
+import { HttpServer } from '@/service/localServer';
+import { errorJson } from '@/utils/errors';
+import { classFlow } from '../baseRoomController/classFlow';
+import { errorBox } from '../baseRoomController/roomWindow';
+import { pageOfRoomV1, type RoomPage } from './roomAddress';
+import { fillScreen, listenToRoomV1 } from './roomV1Events';
+import { takeOverFromHome } from './takeOver';
+
+/** Kinds of rooms in reports, by what their addresses contain. The first that fits counts. */
+const reportedKinds = [
+  { marks: ['math-live'], roomType: 3, name: '数学' },
+  { marks: ['san-live', 'elearning/course/videoplayer'], roomType: 1, name: '三分屏' },
+  { marks: ['english-live'], roomType: 4, name: '英语' },
+] as const;
+
+let present: { window: HostWindow; address: string } | undefined;
+
+/** With which address the open room was entered; "" when there is none. */
+export const addressOfRoomV1 = (): string => (present && !present.window.isDestroyed() ? present.address : '');
+
+/** Answers whether the room has opened. */
+export function goClassRoomV1(requester: unknown, address: string): boolean {
+  if (isRefused(requester, address)) return false;
+  const page = pageOfRoomV1(address, memoryData.get(MemoryKey.isOnline) === 'offline');
+  if (!page) {
+    log.error('no page for a room', address);
+    errorBox.badAddress();
+    return false;
+  }
+  noteKind(address);
+  void HttpServer.serverRestart();
+
+  const window = SuperWindow.createBrowserWindow({
+    show: false,
+    skipTaskbar: true,
+    movable: false,
+    resizable: true,
+    page: { ...pageScripts('index'), showWithinMs: SHOW_WITHIN_MS },
+  });
+  present = { window, address };
+  takeOverFromHome(window, {
+    bizLine: new URLSearchParams(/\?([^#]*)/.exec(address)?.[1]).get('bizLine'),
+    leave: () => classFlow.get().exitRoom({ from: ExitRoomType.fromActionV1, options: [window.id] }),
+  });
+  listenToRoomV1(window, address);
+  fillScreen(window);
+  load(window.page, page).then(
+    () => log.info('[三分屏教室] - loadURL done', window.page.url()),
+    (error: unknown) => log.error('[三分屏教室] - loadURL', errorJson(error)),
+  );
+  return true;
+}
+
+/** One room at a time. The open one comes to the front, unless it has asked itself or is still covered. */
+function isRefused(requester: unknown, address: string): boolean {
+  const open = host.windows.all().find((window) => window !== getMainWindow() && !window.isDestroyed());
+  if (!open) return false;
+  console.warn(
+    '已经有教室打开，当前打开教室请求被拒绝当前打开的教室地址',
+    open.page.url(),
+    '被拒绝的教室地址',
+    address,
+  );
+  if (open.id === requester || !open.isVisible()) return true;
+  if (open.isMinimized()) open.restore();
+  open.focus();
+  return true;
+}
+
+function noteKind(address: string): void {
+  const kind = reportedKinds.find(({ marks }) => marks.some((mark) => address.includes(mark)));
+  if (!kind) return;
+  memoryData.set(MemoryKey.roomType, kind.roomType);
+  log.info(`设置roomType-${kind.name}，上报用`);
+}
+
+const load = (page: HostPage, what: RoomPage): Promise<void> =>
+  'url' in what
+    ? page.load(what.url, { headers: { pragma: 'no-cache' } })
+    : page.loadFile(what.path, { search: what.search });

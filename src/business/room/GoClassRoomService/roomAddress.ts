@@ -1,0 +1,53 @@
+// From what a page asks for to what a room window loads. A page on disk gets the page API: it must be one of the client's.
+import { join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { isWebAddress } from '@/common/application/windows/open';
+import { STATIC_PATH } from '@/config/paths';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { _isTips_ } from '@/config/testEnvironment';
+import { isInside } from '@/utils/isInside';
+
+export interface BuiltInPage {
+  path: string;
+  search: string;
+}
+
+/** A page of the web, or one of the client. */
+export type RoomPage = { url: string } | BuiltInPage;
+
+/** The players tell by this text, as it stands, that they run without network. */
+const OFFLINE_MARK = '&offinep=/elearning/course/local_videoplayer';
+
+function builtIn(path: string, search: string): BuiltInPage | undefined {
+  const whole = resolve(path);
+  return whole !== resolve(STATIC_PATH) && isInside(STATIC_PATH, whole) ? { path: whole, search } : undefined;
+}
+
+function pathOf(page: string): string {
+  if (!page.startsWith('file:')) return page;
+  try {
+    return fileURLToPath(page);
+  } catch {
+    return '';
+  }
+}
+
+/** The page of a first-generation room; nothing for an address that is neither of the web nor a built-in page. */
+export function pageOfRoomV1(address: string, isOffline: boolean): RoomPage | undefined {
+  const marked = _isTips_(address) + (isOffline ? OFFLINE_MARK : '');
+  const [, page = '', search = ''] = /^([^?&]*)(.*)$/s.exec(marked) ?? [];
+  // Pages put their own origin in front of the player's name.
+  const player = isOffline ? /elearning\/course\/local_(.*)$/.exec(page)?.[1] : undefined;
+  if (player !== undefined) {
+    const name = player.replace(/^videoplayer(_tss)?$/, '$&.html');
+    return builtIn(join(STATIC_PATH, runtimeConfig.offlineSanliveRoom, name), search);
+  }
+  return isWebAddress(page) ? { url: marked } : builtIn(pathOf(page), search);
+}
+
+/** The player of a downloaded mixed-room lesson: `url` is "file:///" and the way to it from the built-in pages. */
+export function pageOfOfflineRoom({ url, uid, id }: Record<string, unknown>): BuiltInPage | undefined {
+  const way = typeof url === 'string' ? /\/\/\/(.*)$/s.exec(url)?.[1] : undefined;
+  if (way === undefined) return undefined;
+  return builtIn(join(STATIC_PATH, way), `?${new URLSearchParams({ uid: String(uid), id: String(id) })}`);
+}

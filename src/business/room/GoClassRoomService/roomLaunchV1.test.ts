@@ -1,0 +1,66 @@
+import { basename } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import type { HostMessages, HostWindows } from '@/shell';
+import { asWindow, FakeWindow } from '@test/support/fakeWindow';
+import { LoadingOverlay, loadingPage } from './roomLaunchV1';
+
+class Shown extends FakeWindow {
+  show = vi.fn();
+  setSkipTaskbar = vi.fn();
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function setUp() {
+  const overlays: Shown[] = [];
+  const windows: Partial<HostWindows> = { create: () => asWindow(overlays[overlays.push(new Shown()) - 1]) };
+  const messages: Partial<HostMessages> = { on: () => () => {} };
+  const launch = new LoadingOverlay(windows as HostWindows, messages as HostMessages, () => ({}));
+  const cover = () => {
+    const room = new Shown();
+    launch.init({ remoteWin: asWindow(room), launchUrl: 'loading.html' });
+    return { room, overlay: overlays.at(-1)! };
+  };
+  return { launch, cover };
+}
+
+test.for([
+  [500, 1500],
+  [4500, 5000],
+  [undefined, 5000],
+] as const)('a room that has loaded after %s ms is uncovered after %s ms, once', ([loaded, uncovered]) => {
+  const { launch, cover } = setUp();
+  const { room, overlay } = cover();
+  if (loaded) setTimeout(() => launch.mianReady(), loaded);
+  vi.advanceTimersByTime(uncovered - 1);
+  expect([overlay.isDestroyed(), room.show.mock.calls.length]).toEqual([false, 0]);
+  vi.advanceTimersByTime(1);
+  expect(overlay.isDestroyed()).toBe(true);
+  vi.runAllTimers();
+  expect(room.show).toHaveBeenCalledOnce();
+  expect(room.setSkipTaskbar).toHaveBeenCalledWith(false);
+});
+
+test('the overlay goes with its room, and its timers leave the next one alone', () => {
+  const { launch, cover } = setUp();
+  const first = cover();
+  launch.mianReady();
+  first.room.close();
+  expect(first.overlay.isDestroyed()).toBe(true);
+  vi.advanceTimersByTime(500);
+  const second = cover();
+  vi.advanceTimersByTime(4999);
+  expect(second.overlay.isDestroyed()).toBe(false);
+  expect(first.room.show).not.toHaveBeenCalled();
+});
+
+test.for([
+  ['{"bizType":"3"}', 'goClassroomloadingVelk'],
+  ['{"bizType":3}', 'goClassroomloading'],
+  ['{', 'goClassroomloading'],
+  [undefined, 'goClassroomloading'],
+] as const)('the loading page of %s', ([bizLine, key]) => {
+  expect(basename(loadingPage(bizLine))).toBe(basename(runtimeConfig[key]));
+});

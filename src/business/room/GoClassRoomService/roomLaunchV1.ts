@@ -1,0 +1,87 @@
+import { join } from 'node:path';
+import { pageScripts } from '@/common/application/windows/pageScripts';
+import { APP_CONFIG } from '@/config/businessConfig';
+import { STATIC_PATH } from '@/config/paths';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { host, type HostMessages, type HostWindow, type HostWindows } from '@/shell';
+import { GoClassRoomLog as log } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { isObject } from '@/utils/kinds';
+import { isMac } from '@/utils/platform';
+
+/** A room that never stops loading is uncovered all the same. */
+const LONGEST_MS = 5000;
+/** A page that has loaded still has to lay itself out. */
+const AFTER_LOAD_MS = 1000;
+
+/** The loading page that belongs to a lesson's line of business, given as JSON text. */
+export function loadingPage(bizLine: unknown): string {
+  let line: unknown;
+  try {
+    if (typeof bizLine === 'string' && bizLine) line = JSON.parse(bizLine);
+  } catch (error) {
+    log.error('进教室获取url参数出错', errorJson(error));
+  }
+  const isVelk = isObject(line) && line.bizType === '3';
+  return join(STATIC_PATH, isVelk ? runtimeConfig.goClassroomloadingVelk : runtimeConfig.goClassroomloading);
+}
+
+/** The window that covers a room while its page loads. One at a time; it never outlives its room. */
+export class LoadingOverlay {
+  private present: { room: HostWindow; ends: (() => void)[] } | undefined;
+
+  constructor(
+    private readonly windows: HostWindows = host.windows,
+    private readonly messages: HostMessages = host.messages,
+    private readonly scripts = pageScripts,
+  ) {}
+
+  init({ remoteWin: room, launchUrl }: { remoteWin: HostWindow; launchUrl: string }): void {
+    this.uncover();
+    const overlay = this.windows.create({
+      show: !isMac,
+      fullscreen: !isMac,
+      transparent: true,
+      alwaysOnTop: true,
+      title: APP_CONFIG.windowTitle,
+      icon: APP_CONFIG.windowIcon,
+      page: this.scripts('other'),
+    });
+    const ends = [
+      () => overlay.close(),
+      room.on('close', () => this.end()),
+      this.messages.on('classRoomLaunchReady', ({ window }) => {
+        if (window === overlay) overlay.show();
+      }),
+    ];
+    this.present = { room, ends };
+    this.uncoverAfter(LONGEST_MS);
+    overlay.page.loadFile(launchUrl).catch((error: unknown) => log.error('loading page', errorJson(error)));
+  }
+
+  /** The room's page has loaded. */
+  mianReady(): void {
+    this.uncoverAfter(AFTER_LOAD_MS);
+  }
+
+  private uncoverAfter(ms: number): void {
+    if (!this.present) return;
+    const timer = setTimeout(() => this.uncover(), ms);
+    this.present.ends.push(() => clearTimeout(timer));
+  }
+
+  private uncover(): void {
+    const room = this.present?.room;
+    this.end();
+    room?.show();
+    room?.setSkipTaskbar(false);
+  }
+
+  private end(): void {
+    const ends = this.present?.ends ?? [];
+    this.present = undefined;
+    for (const end of ends) end();
+  }
+}
+
+export const roomLaunchV1 = new LoadingOverlay();

@@ -1,0 +1,32 @@
+// What the client lays into the page of a first-generation room after each load.
+
+export const flatStyle = '* { z-index: 0; }';
+
+/** The lesson's name moves the window, the header around it does not. */
+export const dragStyle = `
+.lesson-name { app-region: drag; }
+.win-header, .header-bg, .header .left, header .left, .win-header .operate-item, .win-header .left,
+#playerToolTopbar .lesson-name { app-region: no-drag; }`;
+
+/** The pages' own buttons for the full screen take the window with them. Pages of other hosts have no window to ask. */
+export const fullScreenButtons = `(() => {
+  const own = window.KCefClient?.currentWindow;
+  if (!own) return;
+  const toggle = () => {
+    const on = !document.fullscreenElement;
+    if (on) {
+      document.documentElement.requestFullscreen().catch(console.error);
+      own.setResizable(true);
+      own.setFullScreen(true);
+    } else {
+      document.exitFullscreen().catch(console.error);
+      own.setFullScreen(false);
+      own.setResizable(false);
+    }
+    own.center();
+    own.focus();
+  };
+  for (const selector of ['.tovrel-enlarge', '.full-screen', '#playerFullScreenBtn']) {
+    document.querySelector(selector)?.addEventListener('click', toggle, true);
+  }
+})()`;

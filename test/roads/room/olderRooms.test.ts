@@ -1,0 +1,184 @@
+// Rooms that are entered by a plain address, and the room of a downloaded lesson.
+import { mkdir, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
+import { downloadTask, recordings } from '@school/recordings';
+import { type Client, startClient } from '@test/support/client';
+import type { WindowInfo } from '@test/support/control';
+import { homeWindow, patience, schoolOfFile } from '@test/support/home';
+import { install } from '@test/support/installed';
+import { Person } from '@test/support/person';
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
+
+const school = await schoolOfFile();
+let client: Client;
+let home: WindowInfo;
+
+const oldRoom = `<!doctype html><meta charset="utf-8"><title>Old room</title>
+  <h1 class="lesson-name">Fractions</h1><button class="full-screen">Full screen</button>
+  <button onclick="KCefClient.invokeMethod('ExitClassRoom', 'bye')">Leave</button>`;
+
+/** Stands for the player of mixed rooms. */
+const player = `<!doctype html><meta charset="utf-8"><title>Player</title><video muted></video>
+  <button onclick="ZI2Dodeve.invokeMethod.exitClassRoom()">Leave</button>`;
+const mixedRoom = { offline: true, url: 'file:///players/room.html', uid: 7, id: '9' };
+
+beforeAll(async () => {
+  school.answer({ path: /^\/(math|english)-live\// }, { body: oldRoom });
+  // An installed client has built-in pages of its own, to which the test can add.
+  const program = await install();
+  const pages = join(dirname(program.exe), 'resources/app/static/players');
+  await mkdir(pages);
+  await writeFile(join(pages, 'room.html'), player);
+  await writeFile(join(pages, 'videoplayer_tss.html'), oldRoom);
+  client = await startClient({ school, program, runtime: { offlineSanliveRoom: 'players' } });
+  home = await homeWindow(client);
+  await atHome(`window.exits = []; KCefClient.addEventListener('OnExitVideoShow', ({ arg }) => exits.push(arg))`);
+});
+
+afterEach(async () => {
+  for (const { id } of await others()) await client.do('close', { window: id }).catch(() => undefined);
+  await backHome();
+});
+
+const atHome = (code: string): Promise<unknown> => client.run(home.pageId, code);
+const others = async (): Promise<WindowInfo[]> => (await client.windows()).filter(({ id }) => id !== home.id);
+const isHomeVisible = async (): Promise<boolean> =>
+  (await client.windows()).some(({ id, visible }) => id === home.id && visible);
+const enter = (option: string | object): Promise<unknown> =>
+  atHome(
+    `KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(typeof option === 'string' ? option : JSON.stringify(option))})`,
+  );
+
+/** The room, once it is the only window in sight. */
+const inRoom = (part: string): Promise<WindowInfo> =>
+  client.waitFor(async () => {
+    const [room, ...more] = await others();
+    return room?.visible && room.url.includes(part) && more.length === 0 && !(await isHomeVisible()) ? room : null;
+  }, patience);
+
+async function backHome(): Promise<void> {
+  await client.waitFor(async () => (await isHomeVisible()) && (await others()).length === 0, patience);
+  expect(await client.do('awake')).toEqual([]);
+}
+
+/** Enters, and gives the title of the box that the pupil gets instead of a room. */
+async function boxAfter(option: string | object): Promise<string> {
+  const { length } = await client.do('dialogs');
+  await client.do('dialog', { answer: 0 });
+  await enter(option);
+  const box = await client.waitFor(async () => (await client.do('dialogs'))[length], patience);
+  await backHome();
+  return box.title;
+}
+
+describe('a room of the first generation', () => {
+  const address = school.url('course', '/math-live/live-room?lessonId=1&courseId=2');
+
+  test('opens under the overlay, is the only one, and is left by its page', async () => {
+    let release = (): void => {};
+    const held = new Promise<undefined>((done) => (release = () => done(undefined)));
+    const undo = school.answer('/math-live/live-room', () => held);
+    await enter(`${address}&bizLine=${encodeURIComponent('{"bizType":"3"}')}`);
+    await client.waitFor(async () => {
+      const [room, overlay] = await others();
+      return overlay?.visible && overlay.url.endsWith('/loading/velk.html') && !room.visible;
+    }, patience);
+    expect((await school.waitFor('/math-live/live-room', patience)).headers.pragma).toBe('no-cache');
+    release();
+    undo();
+    const room = await inRoom('/math-live/');
+    expect(await client.do('awake')).toHaveLength(1);
+    const styles = `(({ zIndex, appRegion }) => zIndex + appRegion)(getComputedStyle(document.querySelector('h1')))`;
+    await client.waitFor(async () => (await client.run(room.pageId, styles)) === '0drag');
+
+    school.requests.length = 0;
+    await enter(school.url('course', '/english-live/room?lessonId=3&courseId=2'));
+    await client.waitFor(() => client.output.includes('被拒绝的教室地址'));
+    // The rules of the open class are in force again.
+    await school.waitFor(({ path, url, body }) => path.includes('cloud') && /lessonId=1\b/.test(url + String(body)));
+    expect((await others()).map(({ id }) => id)).toEqual([room.id]);
+
+    const pupil = new Person(client, room.pageId);
+    for (const isFull of [true, false]) {
+      await pupil.clicks('Full screen');
+      await client.waitFor(async () => (await client.run(room.pageId, '!!document.fullscreenElement')) === isFull);
+    }
+    await pupil.clicks('Leave');
+    await backHome();
+    await expect.poll(() => atHome('exits.at(-1)')).toEqual([room.id, ['bye']]);
+  });
+
+  test('is reloaded after two crashes of a plug-in, but not after the third', async () => {
+    await enter(address);
+    const { pageId } = await inRoom('/math-live/');
+    const crash = async (): Promise<void> => {
+      await client.run(pageId, 'window.isOld = true');
+      await client.raise('plugin', 'crashed', pageId, 'player', '1.0');
+    };
+    for (let count = 0; count < 2; count++) {
+      await crash();
+      await client.waitFor(() => client.run(pageId, '!window.isOld && document.readyState === "complete"'));
+    }
+    await crash();
+    // A reload would have asked the school before the page has this answer.
+    expect(await client.run(pageId, `fetch('/english-live/ping').then(() => window.isOld)`)).toBe(true);
+    expect(school.requests.filter(({ path }) => path === '/math-live/live-room')).toHaveLength(3);
+    expect(await client.do('store', { get: 'pluginCrashNmu' })).toBe(3);
+  });
+
+  test('whose page cannot be loaded ends in the error box', async () => {
+    school.answer('/san-live/room', { drop: true });
+    expect(await boxAfter(school.url('course', '/san-live/room?lessonId=1'))).toBe('直播间异常');
+  });
+});
+
+describe('the room of a downloaded lesson', () => {
+  beforeAll(async () => {
+    const task = downloadTask(recordings.mixedRoom, mixedRoom.uid, mixedRoom.id);
+    await client.do('store', { set: { OFFLINE_CACHE_DATA: { 7: { 9: task } } } });
+  });
+
+  test('plays it without the school, and gives the home window back', async () => {
+    await enter(mixedRoom);
+    const room = await inRoom('/players/room.html?uid=7&id=9');
+    expect(await client.do('awake')).toHaveLength(1);
+    expect(await client.run(room.pageId, 'ZI2Dodeve.extInfo.extInfo.lessonId')).toBe(recordings.mixedRoom.lessonId);
+
+    await atHome('exits.length = 0');
+    await new Person(client, room.pageId).clicks('Leave');
+    await backHome();
+    await expect.poll(() => atHome('exits.length')).toBe(1);
+  });
+
+  test('asked for twice, is there once and can be left', async () => {
+    await enter(mixedRoom);
+    const first = await client.waitFor(async () => (await others())[0]);
+    await enter(mixedRoom);
+    await client.waitFor(async () => (await others()).every(({ id }) => id !== first.id));
+    const room = await inRoom('/players/room.html');
+    expect(await client.do('awake')).toHaveLength(1);
+    await new Person(client, room.pageId).clicks('Leave');
+    await backHome();
+  });
+
+  test.for([
+    ['file:///../core/client/src/index/main.js', '进教室异常'],
+    ['file:///players/none.html', '直播间异常'],
+  ])('at %s is the box %s', async ([url, title]) => {
+    expect(await boxAfter({ ...mixedRoom, url })).toBe(title);
+  });
+});
+
+// Last: the home window stays on its offline page.
+test('without network a recorded lesson opens in the built-in player', async () => {
+  await atHome(`KCefClient.invokeMethod('offline')`);
+  await homeWindow(client, 'client.invalid');
+  const query = '?os=stuwin&lessonVideo=%2Fa%2Fb.m3u8';
+  await client.waitFor(() => atHome('Boolean(window.KCefClient)'));
+  await enter(`${String(await atHome('origin'))}/elearning/course/local_videoplayer_tss${query}`);
+  const room = await inRoom(`/players/videoplayer_tss.html${query}&offinep=/elearning/course/local_videoplayer`);
+  await client.run(room.pageId, `setTimeout(() => KCefClient.invokeMethod('VideoShowExit'))`);
+  await backHome();
+});
