@@ -1,6 +1,7 @@
 // One recorded lesson of each kind, and the records by which a page asks the client to keep them.
 import { areas, segmentsOf, type VideoName, videos } from './media/videos';
 import { hosts } from './names';
+import { sidePackages } from './recordedRoom';
 
 export interface RecordedRoom {
   liveRoomId: number;
@@ -98,6 +99,7 @@ const mixedRoomFields = (video: VideoName) => ({
     },
     skin: {},
   },
+  ...sidePackages,
   bizLine: JSON.stringify({ bizType: 1 }),
 });
 
