@@ -23,6 +23,8 @@ const exceptions = [
   // Bootstrap scripts are put together from page code.
   ['src/hybrid/preloadEntry', 'src/hybrid/render'],
   ['src/hybrid/preloadEntry', 'src/hybrid/testPreolad'],
+  // Probes write to the console as the page objects do.
+  ['src/hybrid/dev', 'src/hybrid/render/pageConsole'],
   // The views of a lesson's common data are the same in pages; a test bundles them for browsers.
   ['src/hybrid/render', 'src/data/commonData/localCommonData'],
 ];
@@ -48,7 +50,9 @@ function applicationOf(file) {
 
 /** The folders from which browser code may import, its own first; nothing for code that runs on Node.js. */
 function seenByPage(file) {
-  const alone = ['src/hybrid/preloadEntry', 'src/hybrid/render', sdks].find((folder) => isIn(file, folder));
+  const alone = ['src/hybrid/preloadEntry', 'src/hybrid/render', 'src/hybrid/dev', sdks].find((folder) =>
+    isIn(file, folder),
+  );
   if (alone) return [alone, ...ofClient];
   if (!isIn(file, 'app') && !isIn(file, 'school/pages')) return undefined;
   const own = applicationOf(file) ?? (isIn(file, 'app') ? path.posix.dirname(file) : undefined);
