@@ -1,7 +1,9 @@
 // Rooms that are entered by a plain address, and the room of a downloaded lesson.
-import { mkdir, writeFile } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { roomLayout } from '@school/recordedRoom';
 import { downloadTask, recordings } from '@school/recordings';
 import { type Client, startClient } from '@test/support/client';
 import type { WindowInfo } from '@test/support/control';
@@ -20,7 +22,12 @@ const oldRoom = `<!doctype html><meta charset="utf-8"><title>Old room</title>
   <button onclick="KCefClient.invokeMethod('ExitClassRoom', 'bye')">Leave</button>`;
 
 /** Stands for the player of mixed rooms. */
-const player = `<!doctype html><meta charset="utf-8"><title>Player</title><video muted></video>
+const player = `<!doctype html><meta charset="utf-8"><title>Player</title><video id="video" width="320" muted autoplay></video>
+  <script>
+    const { invokeMethod, extInfo } = ZI2Dodeve;
+    var playlist = invokeMethod.executeMethod('getDecodeM3U8Path', { path: extInfo.path });
+    playlist.then((path) => (video.src = path));
+  </script>
   <button onclick="ZI2Dodeve.invokeMethod.exitClassRoom()">Leave</button>`;
 const mixedRoom = { offline: true, url: 'file:///players/room.html', uid: 7, id: '9' };
 
@@ -136,15 +143,23 @@ describe('a room of the first generation', () => {
 
 describe('the room of a downloaded lesson', () => {
   beforeAll(async () => {
-    const task = downloadTask(recordings.mixedRoom, mixedRoom.uid, mixedRoom.id);
-    await client.do('store', { set: { OFFLINE_CACHE_DATA: { 7: { 9: task } } } });
+    const task = JSON.stringify(downloadTask(recordings.mixedRoom, mixedRoom.uid, mixedRoom.id));
+    await atHome(`KCefClient.invokeMethod('Login', '13800000007', 7, 'cookie');
+      new KCefClient.LectureDownloadManager().startDownload(${task}, (report) => (window.report = report))`);
+    expect(await client.waitFor(() => atHome('window.report?.type === "done" && report'), patience)).toMatchObject({
+      code: 200,
+    });
   });
 
   test('plays it without the school, and gives the home window back', async () => {
+    onTestFinished(school.answer(() => true, { drop: true }));
     await enter(mixedRoom);
     const room = await inRoom('/players/room.html?uid=7&id=9');
     expect(await client.do('awake')).toHaveLength(1);
-    expect(await client.run(room.pageId, 'ZI2Dodeve.extInfo.extInfo.lessonId')).toBe(recordings.mixedRoom.lessonId);
+    expect(await client.run(room.pageId, 'ZI2Dodeve.extInfo.extInfo.uiConfig')).toEqual(roomLayout);
+    const lines = (await readFile((await client.run(room.pageId, 'playlist')) as string, 'utf8')).split('\n');
+    expect(lines.filter((line) => existsSync(line))).toHaveLength(12);
+    await client.waitFor(() => client.run(room.pageId, 'video.currentTime > 0 && video.duration === 60'), patience);
 
     await atHome('exits.length = 0');
     await new Person(client, room.pageId).clicks('Leave');
