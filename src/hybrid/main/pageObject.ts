@@ -26,6 +26,10 @@ function watchWindow({ page, window }: { page: HostPage; window: HostWindow }): 
 export function servePageObjects(): void {
   const { messages } = host;
   messages.on(PageObjectChannel.FRAME_LISTENS, addFrame);
+  messages.on(PageObjectChannel.PARENT_CALL, ({ page }, ...call) => page.send(PageObjectChannel.PARENT_CALL, ...call));
+  messages.on(PageObjectChannel.PARENT_ANSWER, ({ page, frame }, ...answer) => {
+    if (frame.isTop) tellWholePage(page, PageObjectChannel.PARENT_ANSWER, ...answer);
+  });
   messages.on(PageObjectChannel.WINDOW, ({ window }, name, on) => {
     if (Object.hasOwn(operations, String(name))) operations[name as WindowOperation](window, Boolean(on));
   });

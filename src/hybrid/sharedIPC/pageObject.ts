@@ -2,6 +2,10 @@
 export const PageObjectChannel = {
   /** From a frame inside a page: it wants to hear what is for the whole page. */
   FRAME_LISTENS: 'pageObject/frameListens',
+  /** From a frame of another host to its page: key of the call, action and parameters for the page's `h5PluginAction`. */
+  PARENT_CALL: 'parent/call',
+  /** Back to the frames: that key, and what the page has given to the callback. */
+  PARENT_ANSWER: 'parent/answer',
   /** An operation of the window that shows the page, and its argument. */
   WINDOW: 'currentWindow',
   /** From then on the page is told when its window is shown and hidden. */

@@ -60,7 +60,7 @@ const kinds: Record<string, { members: string[]; globals: string[] }> = {
       ...[...base, 'localData', 'KRVPLAYER', ...ofViews],
       ...['signalPlayer', 'signalManager', 'aiSignalPlayer', 'containerManager', 'CommonData', ...http],
     ],
-    globals: [...http, 'CALLBACK_NATIVE'],
+    globals: http,
   },
   parentbv: {
     members: [
@@ -73,7 +73,7 @@ const kinds: Record<string, { members: string[]; globals: string[] }> = {
       'CommonData',
       ...http,
     ],
-    globals: ['KCefClient', ...http, 'CALLBACK_NATIVE', 'h5PluginAction', 'kcef_actions'],
+    globals: ['KCefClient', ...http, 'h5PluginAction', 'kcef_actions'],
   },
   uibv: { members: [...base, ...ofViews], globals: ['__LOGGER_NAME__'] },
 };

@@ -6,7 +6,7 @@ import { isCoreLayout } from '@/config/layout';
 import { V1_PRELOAD_PATH, V2_PRELOAD_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { schoolHosts } from '@/config/schoolHosts';
-import type { PageOptions } from '@/shell';
+import type { PageOptions, PageScript } from '@/shell';
 
 /** Constants that rooms and their views find on their page API. */
 const roomValues = { API_VERSION, PC_STAGE_ENUM, MONITORING_MARK: MARK_POINT_TYPE_ENUM.APM };
@@ -23,10 +23,10 @@ const scripts = {
   bw: { folder: V2_PRELOAD_PATH, subFrames: true, values: roomValues },
   bwSanlive: { folder: V2_PRELOAD_PATH, subFrames: true, values: roomValues },
   offlineBwPreload: { folder: V2_PRELOAD_PATH, subFrames: true, values: roomValues },
-  /** Views in room windows: ordinary ones, overlays, and those that belong to another view. */
-  bv: { folder: V2_PRELOAD_PATH, subFrames: false, values: roomValues },
+  /** Views in room windows: ordinary ones, overlays, and those that belong to another view. `inFrames` is a script for their frames. */
+  bv: { folder: V2_PRELOAD_PATH, subFrames: false, inFrames: 'viewFrame', values: roomValues },
   uibv: { folder: V2_PRELOAD_PATH, subFrames: false, values: roomValues },
-  parentbv: { folder: V2_PRELOAD_PATH, subFrames: false, values: roomValues },
+  parentbv: { folder: V2_PRELOAD_PATH, subFrames: false, inFrames: 'viewFrame', values: roomValues },
 } as const;
 
 export type ScriptName = keyof typeof scripts;
@@ -39,8 +39,13 @@ const LOCAL_HOST = 'client.invalid';
  * of the school alone. Pages without any script cannot speak to the client.
  */
 export function pageScripts(name: ScriptName): PageOptions {
-  const { folder, subFrames, values } = scripts[name];
-  const source = readFileSync(join(folder, `${name}.js`), 'utf8');
+  const kind = scripts[name];
+  const script = (name: string, subFrames: boolean): PageScript => ({
+    name,
+    source: readFileSync(join(kind.folder, `${name}.js`), 'utf8'),
+    subFrames,
+  });
+  const ofFrames = 'inFrames' in kind ? [script(kind.inFrames, true)] : [];
   const hosts = name === 'builtIn' ? [LOCAL_HOST] : [LOCAL_HOST, ...schoolHosts];
-  return { hosts, scripts: [{ name, source, subFrames }], values };
+  return { hosts, scripts: [script(name, kind.subFrames), ...ofFrames], values: kind.values };
 }

@@ -14,7 +14,7 @@ setUp('preload-bv挂载出错', () => {
   page.add('signalPlayer', 'signalManager', 'aiSignalPlayer', 'containerManager', 'CommonData');
   addHttpRequest(page);
   page.add('httpRequst', 'httpRequest');
-  addCompatibility(client, page, ['CALLBACK_NATIVE']);
+  addCompatibility(client, page);
   write('bv preload init done');
   client.send(PageObjectChannel.CRASH_REPORT, 'BV', location.href);
 });

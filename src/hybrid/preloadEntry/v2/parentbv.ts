@@ -16,6 +16,6 @@ setUp('preload-bv挂载出错', () => {
   page.add('signalPlayer', 'signalManager', 'containerManager', 'CommonData');
   addHttpRequest(page);
   page.add('httpRequst', 'httpRequest');
-  addCompatibility(client, page, ['CALLBACK_NATIVE', 'h5PluginAction']);
+  addCompatibility(client, page);
   write('bv preload init done');
 });

@@ -1,5 +1,5 @@
 import type { PageMessenger } from '../../sharedIPC/messenger';
-import { later } from './later';
+import { hackH5PluginActionIfNotExist, liveStatlog, serveFrames, type ViewApi } from './compatible';
 import type { openPage } from './members';
 
 type Page = ReturnType<typeof openPage>;
@@ -10,8 +10,10 @@ export function addHttpRequest({ objects }: Page): void {
   Object.assign(window, { httpRequst, httpRequest: httpRequst });
 }
 
-/** Entry points of pages that were written for other hosts; what lies behind them is still to come. */
-export function addCompatibility(client: PageMessenger, { api }: Page, globals: readonly string[]): void {
-  Object.assign(api.invokeMethod, later(client, 'invokeMethod', ['liveStatlog', 'callH5PluginAction']));
-  Object.assign(window, later(client, 'window', globals));
+/** Entry points of pages that were written for other hosts. */
+export function addCompatibility(client: PageMessenger, { api }: Page): void {
+  const view = api as ViewApi;
+  liveStatlog(view);
+  hackH5PluginActionIfNotExist(view);
+  serveFrames(client);
 }
