@@ -125,10 +125,11 @@ const builtPlace = (source) => (isBelow(source, 'app') ? join(client, relative('
 /** The main processes of client and school, bootstrap scripts, and the small pages that need no framework. */
 function programs(files) {
   const [src, app, school] = ['src', 'app/static', 'school'].map((top) => files.filter((file) => isBelow(file, top)));
+  const imported = files.filter((file) => isBelow(file, sharedFolders.kit) || isBelow(file, sharedFolders.sdks));
   const plain = app.filter((file) => !file.endsWith('.ts'));
   return {
     name: 'programs',
-    sources: [...src, ...app, ...school, ...files.filter((file) => isBelow(file, sharedFolders.sdks))],
+    sources: [...src, ...app, ...school, ...imported],
     async make() {
       const { build: bundle } = await import('esbuild');
       const results = await Promise.all(kinds(src, app, school).map((kind) => bundle(kind)));

@@ -218,6 +218,8 @@ export interface HostPage extends Events<PageEvents> {
   zoom(): number;
   setPinchLimits(min: number, max: number): void;
   setMuted(muted: boolean): void;
+  /** Gives it the keys of its window. When it ends, they go back to the page that had them. */
+  focus(): void;
   openTools(options?: { detached?: boolean }): void;
   closeTools(): void;
   toolsOpen(): boolean;

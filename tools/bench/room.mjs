@@ -1,10 +1,9 @@
 // Twenty views of a room window, made, loaded and ended, beside the same frames without anything of the client's. The way
 // into a class, from the home page's call to the room's first picture, beside the same page in a new bare window. And
 // what fifty classes leave behind in the client's memory.
-import { readFile, readdir, symlink } from 'node:fs/promises';
-import { join } from 'node:path';
-import { root } from '../setup.mjs';
+import { readFile, readdir } from 'node:fs/promises';
 import { Bench, median, pause, until } from './support.mjs';
+import { openWindow } from './support/window.mjs';
 
 const VIEWS = 20;
 const ROUNDS = 3;
@@ -18,27 +17,6 @@ const START_MS = 120_000;
 /** Of as many sites: so the bare frames too have a process each. */
 const addresses = Array.from({ length: VIEWS }, (_, index) => `https://view-${index}.test/`);
 
-async function load(bench) {
-  const school = await bench.school();
-  const { argv } = process;
-  // The client's modules read their runtime file when they are loaded.
-  const runtimeFile = await school.runtimeFile(bench.folder, { schoolHosts: ['*.test'] });
-  process.argv = [...argv.slice(0, 2), '--runtime', runtimeFile, '--data', bench.folder];
-  try {
-    const parts = await bench.parts(`
-      export { BrowserHost } from './src/shell/host';
-      export { BrowserViewManager } from './src/common/application/windows/views/BrowserViewManager';
-      export { CODE_SRC_PATH } from './src/config/layout';
-      export { studentAppConfig } from './src/config/studentAppConfig';
-    `);
-    // The views get their bootstrap scripts from where the modules lie.
-    await symlink(join(root, 'dist/client/src/hybrid'), join(parts.CODE_SRC_PATH, 'hybrid'), 'junction');
-    return parts;
-  } finally {
-    process.argv = argv;
-  }
-}
-
 const makeFrames = `(async () => {
   window.bare = ${JSON.stringify(addresses)}.map((src) =>
     Object.assign(document.createElement('controlledframe'), { partition: 'persist:client', src }));
@@ -49,19 +27,10 @@ const makeFrames = `(async () => {
 const removeFrames = 'for (const frame of bare) frame.remove()';
 
 async function measure(bench) {
-  const { BrowserHost, BrowserViewManager, studentAppConfig } = await load(bench);
-  studentAppConfig._bootstrap();
-  const host = new BrowserHost();
-  host.app.on('window-all-closed', () => {});
-  await host.prepare({ name: 'bench', headless: true, dataDir: join(bench.folder, 'host') });
-  bench.closers.push(() => host.closeBrowser());
-  const headers = { 'content-type': 'text/html' };
-  host.session.onRequest(() => ({ respond: { status: 200, headers, body: '<!doctype html>A view.' } }));
-  await host.start();
-  const window = host.windows.create();
-  await window.page.load('https://room.test/');
-  const session = await window.shellSession();
-  const inWindow = (expression) => host.pipe.send('Runtime.evaluate', { expression, awaitPromise: true }, session);
+  const { BrowserViewManager, host, window, inWindow } = await openWindow(
+    bench,
+    `export { BrowserViewManager } from './src/common/application/windows/views/BrowserViewManager';`,
+  );
   const manager = new BrowserViewManager(window);
 
   const times = { create: [], destroy: [], createBare: [], destroyBare: [] };
@@ -171,13 +140,5 @@ async function measureClasses(bench) {
   ];
 }
 
-export async function run() {
-  const { log } = console;
-  // The client's log has no place here.
-  console.log = () => {};
-  try {
-    return [...(await Bench.run(measure)), ...(await Bench.run(measureClasses))];
-  } finally {
-    console.log = log;
-  }
-}
+export const run = () =>
+  Bench.quietly(async () => [...(await Bench.run(measure)), ...(await Bench.run(measureClasses))]);

@@ -63,6 +63,17 @@ export class Bench {
     }
   }
 
+  /** For work with the client's modules in this process: their log has no place here. */
+  static async quietly(work) {
+    const { log } = console;
+    console.log = () => {};
+    try {
+      return await work();
+    } finally {
+      console.log = log;
+    }
+  }
+
   /** What the sources export, `exports` being the text of the export statements. */
   async parts(exports) {
     // Beside the built client, where the host looks for its pages' scripts.

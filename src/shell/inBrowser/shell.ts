@@ -49,6 +49,8 @@ interface Entry {
   isLeaving?: true;
   /** How many pictures of it are being taken. */
   pictures: number;
+  /** What had the keys before it took them. */
+  keysFrom?: HTMLElement;
 }
 
 const entries = new Map<string, Entry>();
@@ -145,6 +147,11 @@ const shell = {
     const leaving = entries.get(name);
     if (!leaving) return;
     leaving.isLeaving = true;
+    if (leaving.keysFrom && document.activeElement === leaving.frame) {
+      leaving.frame.blur();
+      leaving.keysFrom.focus();
+      focusPage();
+    }
     shell.endFullScreen(name);
     for (const [id, dialog] of dialogs) if (dialog.name === name) shell.answerDialog(id, false, '');
   },
@@ -203,6 +210,12 @@ const shell = {
       return strip;
     });
     target.box.append(...target.strips);
+  },
+  focus(name: string): void {
+    const wanted = entries.get(name);
+    if (!wanted || wanted.isLeaving || document.activeElement === wanted.frame) return;
+    wanted.keysFrom = document.activeElement as HTMLElement;
+    wanted.frame.focus({ preventScroll: true });
   },
   reload: (name: string) => entry(name).frame.reload(),
   zoom: (name: string, factor: number) => entry(name).frame.setZoom(factor),

@@ -203,6 +203,10 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.whenReady(() => this.window.shell('mute', this.name, muted));
   }
 
+  focus(): void {
+    this.whenReady(() => this.window.shell('focus', this.name));
+  }
+
   openTools(): void {
     if (this.tools) return;
     this.tools = true;

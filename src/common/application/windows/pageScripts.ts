@@ -27,6 +27,8 @@ const scripts = {
   bv: { folder: V2_PRELOAD_PATH, subFrames: false, inFrames: 'viewFrame', values: roomValues },
   uibv: { folder: V2_PRELOAD_PATH, subFrames: false, values: roomValues },
   parentbv: { folder: V2_PRELOAD_PATH, subFrames: false, inFrames: 'viewFrame', values: roomValues },
+  /** Toasts and dialogs. */
+  clientui: { folder: V2_PRELOAD_PATH, subFrames: false, values: {} },
 } as const;
 
 export type ScriptName = keyof typeof scripts;
@@ -46,6 +48,6 @@ export function pageScripts(name: ScriptName): PageOptions {
     subFrames,
   });
   const ofFrames = 'inFrames' in kind ? [script(kind.inFrames, true)] : [];
-  const hosts = name === 'builtIn' ? [LOCAL_HOST] : [LOCAL_HOST, ...schoolHosts];
+  const hosts = name === 'builtIn' || name === 'clientui' ? [LOCAL_HOST] : [LOCAL_HOST, ...schoolHosts];
   return { hosts, scripts: [script(name, kind.subFrames), ...ofFrames], values: kind.values };
 }

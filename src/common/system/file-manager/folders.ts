@@ -9,6 +9,9 @@ import { givenPath } from '../file/guard';
 /** Callers append file names to it. */
 const notesFolderIn = (folder: string): string => join(folder, '笔记截屏') + sep;
 
+/** Where the pupil's screenshots go; only tells it. */
+export const notesFolder = (): string => localData.get<string>(FILE_DIR.screenShot) || notesFolderIn(APP_DESKTOP_PATH);
+
 function made(folder: string): string {
   mkdirSync(folder, { recursive: true });
   return folder;

@@ -6,8 +6,9 @@ import { openWorker } from '../openWorker';
 export type SystemRecord = Systeminformation.SystemData;
 export type CpuSpeedRecord = Systeminformation.CpuCurrentSpeedData;
 export type GraphicsRecord = Pick<Systeminformation.GraphicsData, 'controllers'>;
+export type NetworkRecord = Systeminformation.NetworkInterfacesData;
 
-export type FacilityQuestion = 'system' | 'cpuCurrentSpeed' | 'graphics';
+export type FacilityQuestion = 'system' | 'cpuCurrentSpeed' | 'graphics' | 'networkInterfaces';
 export type FacilityAnswer = { value: unknown } | { error: string };
 
 /** What is known of the machine's hardware, and whether a web site answers. */
@@ -15,6 +16,7 @@ export interface Facility {
   system(): Promise<SystemRecord>;
   cpuCurrentSpeed(): Promise<CpuSpeedRecord>;
   graphics(): Promise<GraphicsRecord>;
+  networkInterfaces(): Promise<NetworkRecord[]>;
   inetChecksite(url: string): Promise<SiteCheck>;
 }
 
@@ -37,5 +39,6 @@ export const facility: Facility = {
   system: () => ask('system'),
   cpuCurrentSpeed: () => ask('cpuCurrentSpeed'),
   graphics: () => ask('graphics'),
+  networkInterfaces: () => ask('networkInterfaces'),
   inetChecksite: checkSite,
 };

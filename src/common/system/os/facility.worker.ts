@@ -7,6 +7,7 @@ const questions: Record<FacilityQuestion, () => Promise<unknown>> = {
   system: () => si.system(),
   cpuCurrentSpeed: () => si.cpuCurrentSpeed(),
   graphics: () => si.graphics(),
+  networkInterfaces: () => si.networkInterfaces(),
 };
 
 parentPort?.once('message', (question: FacilityQuestion) => {

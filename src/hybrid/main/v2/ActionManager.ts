@@ -6,6 +6,7 @@ import { type MessageNameV2, messagesV2 } from '../../sharedIPC/v2/messages';
 import { type RequestNameV2, requestsV2 } from '../../sharedIPC/v2/requests';
 import { areGood, mayCall } from '../mayCall';
 import { handlersV2 } from './handlers';
+import { relayDialogClicks } from './handlers/nativeUI';
 import { listenersV2 } from './listeners';
 import { servePagesV2 } from './pageServices';
 import { failure } from './reply';
@@ -45,6 +46,7 @@ export class ActionRegistry {
       this.registerOn(name, this.messageTable[name]);
     }
     servePagesV2();
+    relayDialogClicks();
   }
 
   setMainWindow(mainWindow: MainWindow): void {

@@ -35,6 +35,7 @@ export class ZI2Dodeve {
   declare readonly __container__?: 'browserWindow' | 'browserView';
   /** The client fills it in when the page has loaded. */
   declare __browserViewName__?: string;
+  declare __sourceType__?: string;
   declare readonly invokeEmitOn?: IpcFunc;
   declare readonly signalPlayer?: BvSignalPlayer;
   declare readonly signalManager?: BvSignalManager;

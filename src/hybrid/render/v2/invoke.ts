@@ -3,9 +3,9 @@ import type { MessageNameV2 } from '../../sharedIPC/v2/messages';
 import type { RequestNameV2 } from '../../sharedIPC/v2/requests';
 import { clockKey } from '../clockKey';
 import { write } from '../pageConsole';
-import { later, type Members } from './later';
+import { later } from './later';
 import { createHttp } from './schoolAndFiles';
-import { type ShapedMethod, shapedMethods, signedMethods } from './methods';
+import { bareMethods, type ShapedMethod, shapedMethods, signedMethods, type TableMethods } from './methods';
 import type { Requests } from './requests';
 
 type Listener = (value: unknown) => void;
@@ -21,6 +21,9 @@ const audio = [
   'getAudioCurPosition',
   'getAudioDuration',
 ];
+
+const mapValues = <Name extends string, Row>(table: Record<Name, Row>, make: (row: Row, name: string) => unknown) =>
+  Object.fromEntries(Object.entries<Row>(table).map(([name, row]) => [name, make(row, name)])) as Record<Name, unknown>;
 
 const shaped =
   ({ ask }: Requests, name: string, method: ShapedMethod) =>
@@ -81,16 +84,15 @@ export function createInvoke(client: PageMessenger, requests: Requests) {
   /** What becomes of it is for nobody. */
   const tell = (channel: RequestNameV2) => (argument?: unknown) =>
     void requests.ask(channel, argument).catch(() => undefined);
-  const made = <Name extends string>(
-    table: Record<Name, unknown>,
-    methodOf: (name: Name) => Members[string],
-  ): Record<Name, Members[string]> =>
-    Object.fromEntries((Object.keys(table) as Name[]).map((name) => [name, methodOf(name)])) as never;
+  const fromTables = {
+    ...mapValues(bareMethods, (channel) => () => requests.signed(channel)()),
+    ...mapValues(signedMethods, (channel) => requests.signed(channel)),
+    ...mapValues(shapedMethods, (method, name) => shaped(requests, name, method)),
+  } as TableMethods;
 
   return {
     ...later(client, 'invokeMethod', audio),
-    ...made(signedMethods, (name) => requests.signed(signedMethods[name]) as Members[string]),
-    ...made(shapedMethods, (name) => shaped(requests, name, shapedMethods[name])),
+    ...fromTables,
     getFeedbackData: requests.plain('EV2GetFeedbackData'),
     saveImg: requests.plain('EV2SaveImg'),
     registerContainerConfig: tell('EV2RegisterContainerConfig'),

@@ -1,36 +1,40 @@
-import type { EV2Reply } from '../../sharedIPC/v2/answers';
+import type { AnswerV2, EV2Reply } from '../../sharedIPC/v2/answers';
 import type { RequestNameV2 } from '../../sharedIPC/v2/requests';
 
-/** Methods that tell who asks, take a record of options, and answer as the client does. */
-export const signedMethods = {
+/** Methods that tell who asks, and answer as the client does. */
+export const bareMethods = {
   max: 'EV2Max',
   mini: 'EV2Mini',
   isMax: 'EV2IsMax',
+  getContentSize: 'EV2GetContentSize',
+  setBrowserViewResetZoom: 'EV2SetBrowserViewResetZoom',
+  isNetWorkAlive: 'EV2IsNetWorkAlive',
+  getAppDataTempDirectory: 'EV2GetAppDataTempDirectory',
+  exitClassRoom: 'EV2ExitClassRoom',
+  pingCheck: 'EV2PingCheck',
+  apmSwitchMatch: 'EV2ApmSwitchMatch',
+  getOSVersion: 'EV2GetOSVersion',
+  getAppInfo: 'GetAppInfo',
+  isSupportEyepro: 'EV2IsSupportEyepro',
+} as const satisfies Record<string, RequestNameV2>;
+
+/** The same with a record of options. */
+export const signedMethods = {
   createCourseBV: 'EV2CreateCourseBV',
   lectureBootstrap: 'LectureBootstrap',
   lectureStart: 'LectureStart',
   lectureClose: 'LectureClose',
   lectureSwitch: 'LectureSwitch',
   lectureRestart: 'LectureRestart',
-  getContentSize: 'EV2GetContentSize',
-  setBrowserViewResetZoom: 'EV2SetBrowserViewResetZoom',
   feStorageLocalData: 'EV2FeStorageLocalData',
-  isNetWorkAlive: 'EV2IsNetWorkAlive',
-  getAppDataTempDirectory: 'EV2GetAppDataTempDirectory',
   uploadFile: 'EV2UploadFile',
-  exitClassRoom: 'EV2ExitClassRoom',
-  pingCheck: 'EV2PingCheck',
-  apmSwitchMatch: 'EV2ApmSwitchMatch',
   isGoClassRoom: 'EV2IsGoClassRoom',
   explorer: 'EV2Explorer',
-  getOSVersion: 'EV2GetOSVersion',
-  getAppInfo: 'GetAppInfo',
   testAiSdk: 'EV2TestAiSdk',
   upLoadPerformanceLog: 'EV2UpLoadPerformanceLog',
   upLoadHealthLog: 'EV2UpLoadHealthLog',
   deletePic: 'EV2DeletePic',
   screenShot: 'EV2ScreenShot',
-  isSupportEyepro: 'EV2IsSupportEyepro',
   eyeproMode: 'EV2EyeproMode',
 } as const satisfies Record<string, RequestNameV2>;
 
@@ -47,7 +51,8 @@ export interface ShapedMethod {
   readonly logName?: string;
 }
 
-const data = (answer: unknown): unknown => (answer as EV2Reply).data;
+/** The mark tells the types below that the page gets the answer's `data`. */
+const data = Object.assign((answer: unknown): unknown => (answer as EV2Reply).data, { isData: true });
 const whole = (answer: unknown): unknown => answer;
 const done = (): true => true;
 const nothing = (): void => {};
@@ -108,3 +113,22 @@ export const shapedMethods = {
   tryExec: { channel: 'PCTryExec', result: done, otherwise: true },
   tryExecFile: { channel: 'PCTryExecFile', result: done, otherwise: true },
 } as const satisfies Record<string, ShapedMethod>;
+
+type DataOf<Answer> = Answer extends EV2Reply<infer Data> ? Data | undefined : unknown;
+
+type ResultOf<Row extends ShapedMethod> =
+  | (Row['result'] extends typeof data ? DataOf<AnswerV2<Row['channel']>> : ReturnType<Row['result']>)
+  | (Row extends { otherwise: infer Otherwise }
+      ? object extends Otherwise
+        ? Record<string, never>
+        : Otherwise
+      : undefined);
+
+type Bare = typeof bareMethods;
+type Signed = typeof signedMethods;
+type Shaped = typeof shapedMethods;
+
+/** The methods that these tables make, as pages see them. */
+export type TableMethods = { [Name in keyof Bare]: () => Promise<AnswerV2<Bare[Name]>> } & {
+  [Name in keyof Signed]: (options?: object) => Promise<AnswerV2<Signed[Name]>>;
+} & { [Name in keyof Shaped]: (...args: unknown[]) => Promise<ResultOf<Shaped[Name]>> };

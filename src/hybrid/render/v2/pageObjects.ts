@@ -4,9 +4,10 @@ import { lessonKeys } from '../commonData';
 import { createLocalData } from '../localData';
 import { createPreDownload } from '../preDownload';
 import { createBvManager } from './bvManager';
+import { createClientUI } from './clientUI';
 import { createInvoke } from './invoke';
 import { requestsOf } from './requests';
-import { createClientUI, createMonitor, createSystem } from './services';
+import { createMonitor, createSystem } from './services';
 
 /** One of each for every page. */
 export function createPageObjects(client: PageMessenger) {
@@ -16,7 +17,7 @@ export function createPageObjects(client: PageMessenger) {
     localData,
     invoke: { ...createInvoke(client, requests), ...createPreDownload(client, localData, VERSION_Enum.V2) },
     browserViewManager: createBvManager(requests),
-    clientUI: createClientUI(client),
+    clientUI: createClientUI(client, requests),
     system: createSystem(requests),
     monitor: createMonitor(requests),
   };

@@ -7,9 +7,9 @@ type CoreAnswer = AnswerV2<'EV2CoreHttpRequest'>;
 /** Requests to the school, files, and the log. */
 export const createHttp = ({ ask }: Requests) => ({
   /** The log of the pages names the address alone: parameters and answers may hold secrets. */
-  httpRequst: async (options: { url: string; params?: unknown }): Promise<unknown> => {
+  httpRequst: async (options: { url: string; params?: unknown }): Promise<AnswerV2<'EV2HttpRequest'>['data']> => {
     try {
-      const { data } = (await ask('EV2HttpRequest', options)) as AnswerV2<'EV2HttpRequest'>;
+      const { data } = await ask('EV2HttpRequest', options);
       write(`httpRequst代理请求-url:${options.url.split('?')[0]}`);
       return data;
     } catch (error) {
@@ -29,10 +29,10 @@ export const createHttp = ({ ask }: Requests) => ({
 
   fileReader: async (filePath: string, options?: object, callback?: (data: unknown) => void): Promise<unknown> => {
     try {
-      const { errNo, errMsg, data } = (await ask('EV2FileReader', {
+      const { errNo, errMsg, data } = await ask('EV2FileReader', {
         filePath,
         opts: options ?? {},
-      })) as AnswerV2<'EV2FileReader'>;
+      });
       if (errNo === 1) write('fileReader:  ', errMsg);
       if (!callback) return data;
       callback(data);
@@ -46,7 +46,7 @@ export const createHttp = ({ ask }: Requests) => ({
   /** Whoever reads the log learns what there is; the page does not. */
   AssetsCheck: async ({ path }: { path: string }): Promise<true> => {
     try {
-      const [{ children }] = (await ask('AssetsCheck', path)) as AnswerV2<'AssetsCheck'>;
+      const [{ children }] = await ask('AssetsCheck', path);
       write(`【logcat action】 AssetsCheck: path=${path} \n`, JSON.stringify(children));
     } catch (error) {
       write('【logcat action】 assertCheck', error);

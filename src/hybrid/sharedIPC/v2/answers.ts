@@ -77,11 +77,14 @@ interface SpecialAnswers {
 
   EV2FeStorageLocalData: EV2Reply<StoredRecord | null>;
   PCSetMemoryData: EV2Reply<0>;
-  EV2GetOSVersion: EV2Reply<{ name: 'RetOSVersion'; versionCode: string; versionName: string }>;
+  EV2GetOSVersion: EV2Reply<{ name: 'RetOSVersion'; versionCode: string | number; versionName: string }>;
+  EV2GetBaseOrigin: EV2Reply<string>;
   EV2ApmSwitchMatch: EV2Reply & { apmSwitchMatchData?: unknown };
   EV2TestAiSdk: EV2Reply<0>;
 
   EV2GetAppDataTempDirectory: EV2Reply<{ path: string }>;
+  GetPCPathConfig: EV2Reply<Record<string, string>>;
+  EV2GetScreenShotPath: EV2Reply<string>;
   GetChildrenPath: EV2Reply<{ modifyTime: number; path: string }[]>;
   EV2FileReader: EV2Reply<{ content: string }>;
   EV2SaveImg: EV2Reply<{ filePath: string; base64: string }>;
@@ -94,6 +97,9 @@ interface SpecialAnswers {
   EV2IsNetWorkAlive: EV2Reply<{ isAlive: boolean }>;
   EV2PingCheck: EV2Reply & { krvPing?: { host: string; time: number; lost: number; success: boolean } };
   EV2HttpRequest: EV2Reply<ProxyAnswer>;
+  /** What the school has answered, as text. */
+  EV2UploadFile: EV2Reply<string>;
+  EV2StartUpload: EV2Reply<{ status: number; data: string }>;
   EV2CoreHttpRequest: { errorTips: string; errCode: 0 | -1; data: unknown };
   EV2DownloadTheme: void;
   EV2DownloadThemeV2: void;
@@ -103,7 +109,10 @@ interface SpecialAnswers {
   EV2UpLoadHealthLog: void;
 
   EV2GetAppInfo: Partial<EV2Reply>;
-  EV2GetCpuUsage: Partial<EV2Reply>;
+  /** Percent. */
+  EV2GetCpuUsage: Partial<EV2Reply<number>>;
+  EV2GetVolume: EV2Reply<number>;
+  EV2GetSimpleLog: EV2Reply<string[]>;
   EV2MarkPerfLog: void;
   /** Ids; 0 and false for failures. */
   UICallDialogCreate: number;

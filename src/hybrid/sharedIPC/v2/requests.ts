@@ -6,7 +6,7 @@ import type {
   IpcSystemInfoChannel,
   LectureServiceLifeCycle,
 } from '@/enum/ipc';
-import { anything, type Check, text } from '../checks';
+import { anything, type Check, record, text } from '../checks';
 import { anyPage, type Arguments, type Checks, type Entry } from '../contract';
 import type { RoomMove, ScreenshotRequest, StorageRequest, StyleRequest, ViewQuery, ViewRequest } from './arguments';
 
@@ -136,9 +136,9 @@ export const requestsV2 = {
   EV2GetScreenShotPath: quiet(anything),
   EV2FileReader: quiet(like<{ filePath?: string; opts?: { encoding?: string } }>),
   EV2SaveImg: ask(like<{ data?: string; fileType?: string; saveTo?: string; fileName?: string }>),
-  EV2DeletePic: ask(like<{ path: string }>),
+  EV2DeletePic: ask(record({ path: text })),
   AssetsCheck: ask(text),
-  EV2Explorer: ask(like<{ url: string }>),
+  EV2Explorer: ask(record({ url: text })),
   /** A program, or {cmd, args, options}. */
   PCTrySpawn: ask(anything),
   PCTryExec: ask(anything),
@@ -150,22 +150,22 @@ export const requestsV2 = {
   EV2HttpRequest: ask(like<{ url: string; params?: unknown }>),
   EV2CoreHttpRequest: ask(like<{ url: string; type?: string; params?: unknown; headers?: Record<string, string> }>),
   EV2UploadFile: ask(like<{ filePath?: string; fileType?: string }>),
-  EV2StartUpload: ask(like<{ path: string }>),
+  EV2StartUpload: ask(record({ path: text })),
   PCDownloadFile: quiet(like<{ config: object }>),
   EV2DownloadTheme: ask(like<{ resourceList: unknown[]; courseIdOrLessonId?: string | number }>),
   EV2DownloadThemeV2: ask(like<{ resourceList: unknown[] }>),
-  EV2GetFeedbackData: ask(like<{ name: string; type: number | string }>),
+  EV2GetFeedbackData: ask(like<{ name: string; type: number | string; primaryKey?: number | string }>),
 
   // Logs and measurements.
   EV2logcat: ask(anything),
   EV2UpLoadPerformanceLog: ask(anything),
-  EV2UpLoadHealthLog: ask(anything),
+  EV2UpLoadHealthLog: ask(like<{ data?: unknown }>),
   EV2MarkPoint: quiet(like<{ type: string; data?: unknown }>),
   EV2ExecuteMethod: quiet(like<{ method: string; options?: unknown }>),
-  EV2NodePlayerError: ask(anything),
-  EV2NodePlayerUbs: ask(anything),
+  EV2NodePlayerError: ask(like<{ catch?: number | string; extcode?: string }>),
+  EV2NodePlayerUbs: ask(like<{ target?: number | string }>),
   EV2GetSimpleLog: plain,
-  EV2MarkPerfLog: ask(anything),
+  EV2MarkPerfLog: ask(like<{ extMsg?: string }>),
 
   // The machine.
   EV2GetVolume: plain,
@@ -173,7 +173,7 @@ export const requestsV2 = {
   EV2GetAppInfo: plain,
   EV2GetCpuUsage: plain,
 
-  // Toasts and dialogs over the room.
+  // Toasts and dialogs: a `DialogRequest` as JSON text, a `ToastRequest`, ids. Odd ones are answered with 0 or false.
   UICallDialogCreate: ask(anything),
   UICallDialogDestroy: ask(anything),
   UICallToastCreate: ask(anything),

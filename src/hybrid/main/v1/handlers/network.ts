@@ -1,12 +1,9 @@
-import { DELIVERY, KRV } from '@/apis';
 import { UpLoad } from '@/common/monitor';
 import { ApmSwitchMatch, requestFactory } from '@/common/network';
-import { systemHelper } from '@/common/system/helper';
 import { GRAY_SWITCH_KEYS } from '@/config/businessConfig';
-import { memoryData } from '@/data/memoryData';
-import { MemoryKey } from '@/enum/storeKeys';
 import { IpcLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
+import { pingSchool } from '../../machine';
 import type { HandlersV1 } from '../types';
 
 interface ProxyRequest {
@@ -38,13 +35,7 @@ export const networkHandlers = {
 
   async pingCheck(event) {
     try {
-      const delivery = await systemHelper._ping(new URL(DELIVERY).hostname);
-      memoryData.set(MemoryKey.pingCdnPktLoss, delivery.lost);
-      memoryData.set(MemoryKey.pingCdnAvgTime, delivery.time);
-      const site = await systemHelper._ping(new URL(KRV).hostname);
-      memoryData.set(MemoryKey.pingHostPktLoss, site.lost);
-      memoryData.set(MemoryKey.pingHostAvgTime, site.time);
-      event.reply('RetPingCheck', site);
+      event.reply('RetPingCheck', await pingSchool());
     } catch (error) {
       IpcLog.error('pingCheck', errorJson(error));
     }

@@ -1,16 +1,12 @@
-import { createReadStream, existsSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { mkdir, unlink, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import FormData from 'form-data';
-import { httpBase, uploadFileToServer, urlLibRequest } from '@/common/network';
-import { loginCookieFor } from '@/common/network/loginCookie';
-import { apiInfo } from '@/common/network/simple/apiInfo';
-import { multipart } from '@/common/network/transport/multipart';
+import { httpBase, uploadFileToServer } from '@/common/network';
 import { givenPath } from '@/common/system/file/guard';
 import { removable } from '@/common/system/file/remove';
-import { studentAppConfig } from '@/config/studentAppConfig';
 import { HttpLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
+import { uploadPicture } from '../../uploadPicture';
 import type { HandlersV1 } from '../types';
 import { callerWindow } from './caller';
 
@@ -74,10 +70,13 @@ export const pictureHandlers = {
   },
 
   async StartUpload(event, [, [path]]) {
-    const strResponse = await uploadMarked(String(path)).catch((error: unknown) => {
-      HttpLog.error('图片上传失败', errorJson(error));
-      return undefined;
-    });
+    const strResponse = await uploadPicture(String(path)).then(
+      ({ data }) => data,
+      (error: unknown) => {
+        HttpLog.error('图片上传失败', errorJson(error));
+        return undefined;
+      },
+    );
     event.reply('RetUpload', { name: 'RetUpload', ...(strResponse && { strResponse }) });
   },
 
@@ -87,19 +86,3 @@ export const pictureHandlers = {
     });
   },
 } satisfies Partial<HandlersV1>;
-
-async function uploadMarked(path: string): Promise<string> {
-  const url = new URL(apiInfo.startUpload.url, studentAppConfig._get('appHost'));
-  const image = createReadStream(path);
-  try {
-    const form = new FormData();
-    form.append('image', image);
-    form.append('act', 'picture');
-    const { headers, body } = await multipart(form);
-    const cookie = loginCookieFor(url);
-    const options = { method: 'POST', headers: { ...headers, ...(cookie && { cookie }) }, body, timeout: 10_000 };
-    return (await urlLibRequest._request<string>(url.href, { ...options, dataType: 'text' })).data;
-  } finally {
-    image.destroy();
-  }
-}

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { isWebAddress } from '@/common/application/windows/open';
 import { APP_USER_LOCAL_TEMP_PATH, STATIC_PATH } from '@/config/paths';
 import { host } from '@/shell';
+import { openInSystem } from '../../machine';
 import type { HandlersV1 } from '../types';
 
 /** Folders that pages ask for, and what they have the system open. */
@@ -22,9 +23,7 @@ export const placeHandlers = {
   GetTestAudioFile: (event) =>
     event.reply('RetTestAudioFile', { file: host.session.fileUrl(join(STATIC_PATH, 'assets/test.mp3')) }),
 
-  async Explorer(_event, [, target]) {
-    await (isWebAddress(target) ? host.system.openAddress(target) : host.system.openPath(target));
-  },
+  Explorer: (_event, [, target]) => openInSystem(target),
 
   OpenUrl(event, [, [target]]) {
     void (isWebAddress(target) ? host.system.openAddress(target) : host.system.showInFolder(target));

@@ -1,19 +1,13 @@
-import type { SpawnOptions } from 'node:child_process';
 import type { AppInfoRecord, SysInfoRecord } from '@/common/system/info';
-import { tryExec, tryExecFile, trySpawn } from '@/common/system/helper';
+import { tryExec, tryExecFile } from '@/common/system/helper';
 import { SOURCE_KEY } from '@/common/network';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
 import { IpcLog } from '@/logger';
+import { spawnCommand } from '../../machine';
 import type { HandlersV1 } from '../types';
-
-interface Command {
-  cmd: string;
-  args?: string[];
-  options?: SpawnOptions;
-}
 
 /** The machine, the client, and programs that pages start. */
 export const systemHandlers = {
@@ -43,8 +37,7 @@ export const systemHandlers = {
 
   /** What becomes of the program does not reach the page. */
   async PCTrySpawn(event, [, command]) {
-    const { cmd, args, options } = (typeof command === 'string' ? { cmd: command } : (command ?? {})) as Command;
-    await trySpawn(cmd, args, options);
+    await spawnCommand(command);
     event.reply('RePCTrySpawn', true);
   },
   async PCTryExec(event, [, command]) {

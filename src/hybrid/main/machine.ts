@@ -1,0 +1,36 @@
+// What pages of both generations have the machine do.
+import type { SpawnOptions } from 'node:child_process';
+import { DELIVERY, KRV } from '@/apis';
+import { isWebAddress } from '@/common/application/windows/open';
+import { type PingRecord, systemHelper, trySpawn } from '@/common/system/helper';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import { host } from '@/shell';
+
+interface Command {
+  cmd: string;
+  args?: string[];
+  options?: SpawnOptions;
+}
+
+/** A program's name, or a `Command`. What becomes of the program does not reach the page. */
+export async function spawnCommand(command: unknown): Promise<void> {
+  const { cmd, args, options } = (typeof command === 'string' ? { cmd: command } : (command ?? {})) as Command;
+  await trySpawn(cmd, args, options);
+}
+
+/** An address of the web in the pupil's browser, anything else as a path. */
+export async function openInSystem(target: string): Promise<void> {
+  await (isWebAddress(target) ? host.system.openAddress(target) : host.system.openPath(target));
+}
+
+/** Pings the host of the course-ware, then the school's. Health records read both results; the second is answered. */
+export async function pingSchool(): Promise<PingRecord> {
+  const delivery = await systemHelper._ping(new URL(DELIVERY).hostname);
+  memoryData.set(MemoryKey.pingCdnPktLoss, delivery.lost);
+  memoryData.set(MemoryKey.pingCdnAvgTime, delivery.time);
+  const site = await systemHelper._ping(new URL(KRV).hostname);
+  memoryData.set(MemoryKey.pingHostPktLoss, site.lost);
+  memoryData.set(MemoryKey.pingHostAvgTime, site.time);
+  return site;
+}

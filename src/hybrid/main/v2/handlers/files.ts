@@ -1,0 +1,64 @@
+import { mkdir, unlink } from 'node:fs/promises';
+import { getThemeFileById } from '@/business/download/themeLookup';
+import { uploadFileToServer } from '@/common/network';
+import { folderHelper } from '@/common/system/file/folderHelper';
+import { givenPath } from '@/common/system/file/guard';
+import { removable } from '@/common/system/file/remove';
+import { notesFolder } from '@/common/system/file-manager/folders';
+import { tryExec, tryExecFile } from '@/common/system/helper';
+import { SaveImg } from '@/common/system/pageTools';
+import { APP_USER_LOCAL_TEMP_PATH, getAllPathConfig } from '@/config/paths';
+import { IpcLog } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { openInSystem, spawnCommand } from '../../machine';
+import { uploadPicture } from '../../uploadPicture';
+import { standard, success } from '../reply';
+import type { HandlersV2 } from '../types';
+
+/** Files of skins by their names, whatever their type, until the process ends. */
+const feedbackData = new Map<string, unknown>();
+
+/** The page hears the same whatever has become of its program. */
+const started = (work: Promise<unknown>): Promise<true> => work.then(() => true);
+
+/** Folders, files, uploads, and programs that pages start. */
+export const fileHandlers = {
+  ...standard({
+    async EV2GetAppDataTempDirectory() {
+      await mkdir(APP_USER_LOCAL_TEMP_PATH, { recursive: true });
+      return { data: { path: APP_USER_LOCAL_TEMP_PATH } };
+    },
+    GetPCPathConfig: () => ({ data: getAllPathConfig() }),
+    GetChildrenPath: async (_room, { parentPath, desc = true }) => ({
+      data: await folderHelper._listDir(givenPath(parentPath), desc),
+    }),
+    EV2GetScreenShotPath: () => ({ data: notesFolder() }),
+    EV2SaveImg: async (_room, picture) => ({ data: await SaveImg(picture) }),
+  }),
+
+  // A failure of these is a failed call.
+  EV2DeletePic(_event, _room, request) {
+    unlink(removable(request.path)).catch((error: unknown) => IpcLog.error('EV2DeletePic', errorJson(error)));
+    return success('EV2DeletePic', request);
+  },
+  async EV2UploadFile(_event, _room, request) {
+    const { filePath = '', fileType = '' } = request;
+    return { ...success('EV2UploadFile', request), data: await uploadFileToServer(givenPath(filePath), fileType) };
+  },
+  async EV2StartUpload(_event, _room, request) {
+    IpcLog.info('EV2StartUpload', request.path);
+    return { ...success('EV2StartUpload', request), data: await uploadPicture(givenPath(request.path)) };
+  },
+  async EV2GetFeedbackData(_event, _room, request) {
+    IpcLog.info('EV2GetFeedbackData', request);
+    const { name, type, primaryKey = '' } = request;
+    const file = feedbackData.get(name) ?? (await getThemeFileById(name, Number(type), primaryKey));
+    if (file) feedbackData.set(name, file);
+    return file;
+  },
+  EV2Explorer: (_event, _room, { url }) => openInSystem(url),
+
+  PCTrySpawn: (_event, _room, command) => started(spawnCommand(command)),
+  PCTryExec: (_event, _room, line) => started(tryExec(line as string)),
+  PCTryExecFile: (_event, _room, file) => started(tryExecFile(file as string)),
+} satisfies Partial<HandlersV2>;

@@ -1,0 +1,12 @@
+// Runs before the scripts of the pages that show toasts and dialogs.
+import { IpcRenderUIChannel, IpcRenderUIDialogEvent } from '@/enum/ipc';
+import type { PageMessenger } from '../../sharedIPC/messenger';
+import type { UIChannel } from '../../sharedIPC/v2/clientUI';
+
+declare const client: PageMessenger;
+
+const channel: UIChannel = {
+  dialogEvent: (eventType) => client.send(IpcRenderUIChannel.UICallDialogEvent, eventType),
+  dialogEvents: IpcRenderUIDialogEvent,
+};
+Object.assign(window, { UIChannel: channel });

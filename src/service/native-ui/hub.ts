@@ -1,0 +1,68 @@
+import { reports } from '@/common/application/reports';
+import type { BrowserViewManager } from '@/common/application/windows/views/BrowserViewManager';
+import type { UITYPE } from '@/enum/clientUI';
+import { CatchStatus, ContainerFlag, RegisterOtherBrowserViewType, SuccessStatus } from '@/enum/container';
+import type { HostView } from '@/shell';
+import { UIHubLog as log } from '@/logger';
+
+/** The room that is open, or was last. */
+export type RoomWindow = { browserViewManager?: BrowserViewManager | null } | undefined;
+
+const Z_INDEX = 900;
+
+/** Keeps toasts and dialogs above the views of the room, which know nothing of them. */
+export class UIHub {
+  /** By their ids, the oldest first. */
+  private readonly overlays = new Map<number, { name: string; view: HostView; room: RoomWindow }>();
+  private readonly bound = new WeakSet<BrowserViewManager>();
+
+  /** Without a room the overlay stays where it was laid. */
+  create(room: RoomWindow, view: HostView, kind: UITYPE): void {
+    const manager = room?.browserViewManager;
+    const { id } = view.page;
+    const [name, url] = [`${kind}_${id}`, view.page.url()];
+    this.overlays.set(id, { name, view, room });
+    if (!manager) return;
+    const record = { id, name, bounding: view.bounds(), zIndex: Z_INDEX, url };
+    manager.registerOtherBrowserView(RegisterOtherBrowserViewType.ADD, record);
+    this.bind(manager);
+    reports.containerUbs({ target: SuccessStatus.INIT, type: ContainerFlag.BV, extcode: '', name, id, url });
+    log.info(`ui create ${name}`);
+  }
+
+  destroy(id: number, initError?: Error): void {
+    const overlay = this.overlays.get(id);
+    if (!overlay) return;
+    const { name, room } = overlay;
+    this.overlays.delete(id);
+    room?.browserViewManager?.registerOtherBrowserView(RegisterOtherBrowserViewType.DESTORY, { id });
+    log.info(`ui destroy ${name}`);
+    if (!initError) return;
+    reports.containerError({ extcode: initError.message, catch: CatchStatus.INIT, type: ContainerFlag.BV, id, name });
+  }
+
+  /** The newest ends on top. */
+  reloadUI = (): void => {
+    if (this.overlays.size > 0) log.info('reloadUI', [...this.overlays.keys()]);
+    for (const { name, view } of this.overlays.values()) {
+      view.window.attach(view);
+      log.info(`ui重载成功 ${name}`);
+    }
+  };
+
+  /** Each room's manager by itself: one that has ended before its first overlay never says so again. */
+  private bind(manager: BrowserViewManager): void {
+    log.info('try registerTopLevelChange ');
+    if (this.bound.has(manager)) return;
+    log.info('registerTopLevelChange success');
+    this.bound.add(manager);
+    manager.on('TopLevelChange', this.reloadUI);
+    manager.once('Destroy', () => {
+      this.bound.delete(manager);
+      manager.off('TopLevelChange', this.reloadUI);
+      log.info('注销注册事件');
+    });
+  }
+}
+
+export const hub = new UIHub();

@@ -1,0 +1,2 @@
+export { modal } from './modal';
+export { toast } from './toast';

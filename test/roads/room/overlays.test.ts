@@ -1,0 +1,142 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { startSchool, type School } from '@school/server';
+import type { ViewInfo, WindowInfo } from '@test/support/control';
+import { Person } from '@test/support/person';
+import { pixel } from '@test/support/pictures';
+import { openRoom, type Room } from './openRoom';
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
+const patience = { timeout: 20_000 };
+
+let school: School;
+let room: Room;
+beforeAll(async () => {
+  school = await startSchool();
+  room = await openRoom(school, '<body style="background:#0000ff"><input aria-label="chat">');
+});
+afterEach(async () => {
+  await room.run('window.handles?.splice(0).forEach(({ close }) => close())');
+  await room.run('ZI2Dodeve.bvManager.destroyAllBrowserView()');
+  await allGone();
+});
+afterAll(() => school.close());
+
+const roomWindow = async (): Promise<WindowInfo> => (await room.client.windows()).find(({ id }) => id === room.window)!;
+const overlays = async (): Promise<ViewInfo[]> =>
+  (await roomWindow()).views.filter(({ url }) => url.includes('/clientUI/'));
+const allGone = (): Promise<void> => expect.poll(overlays, patience).toEqual([]);
+
+/** Answers the overlay once its opener knows of it. */
+async function show(call: string, from = room.page): Promise<ViewInfo & { person: Person }> {
+  const { client } = room;
+  const before = (await overlays()).map(({ pageId }) => pageId);
+  await client.run(from, `void (window.handles ??= []).push(ZI2Dodeve.clientUI.${call})`);
+  const view = await client.waitFor(async () => (await overlays()).find(({ pageId }) => !before.includes(pageId)));
+  await client.waitFor(() =>
+    client.run(view.pageId, `Boolean(document.querySelector('.box, body:not([hidden]) .toast'))`),
+  );
+  await client.run(from, 'ZI2Dodeve.invokeMethod.isMax()');
+  return { ...view, person: new Person(client, view.pageId) };
+}
+
+test('a dialog stays above the views, and its opener decides what a click does', async () => {
+  const { client, run } = room;
+  const [width, height] = (await run('[innerWidth, innerHeight]')) as number[];
+  const bounding = { x: 0, y: 0, width, height };
+  const opener = await room.view({ name: 'opener', bounding });
+  const confirmBtn = `{ text: '确定', onClick: (close) => (window.clicks = (window.clicks ?? 0) + 1) === 2 && close() }`;
+  const dialog = await show(`dialog({ msg: '离开教室？', mask: false, confirmBtn: ${confirmBtn} })`, opener);
+  const [x, y] = [Math.round(width / 2) - 198, Math.round(height / 2) - 120];
+  expect(dialog.bounds).toEqual({ x, y, width: 395, height: 240 });
+
+  await room.view({ name: 'later', bounding, type: 'UIBV' });
+  await run('ZI2Dodeve.bvManager.setTopBrowserView("opener")');
+  expect((await roomWindow()).views.at(-1)?.pageId).toBe(dialog.pageId);
+  const cornerAndBox = async (): Promise<string[]> => {
+    const picture = await client.picture(room.window, dialog.bounds);
+    return [pixel(picture, 2, 2), pixel(picture, 45, 120)];
+  };
+  await expect.poll(cornerAndBox, patience).toEqual(['#0000ff', '#ffffff']);
+
+  await dialog.person.clicks('确定');
+  await client.waitFor(() => client.run(opener, 'window.clicks === 1'));
+  expect(await overlays()).toHaveLength(1);
+  await dialog.person.clicks('确定');
+  await allGone();
+
+  // A dialog that has closed takes no click of the next one.
+  const next = await show(
+    `dialog({ type: 2, msg: '下课了', rightCloseBtn: true, confirmBtn: { text: '好' } })`,
+    opener,
+  );
+  expect(next.bounds).toEqual(bounding);
+  await next.person.clicks('好');
+  await allGone();
+  expect(await client.run(opener, 'clicks')).toBe(2);
+  await (await show(`dialog({ type: 2, rightCloseBtn: true })`, opener)).person.clicks('关闭');
+  await allGone();
+});
+
+test('the two dialog pages have their own order of buttons, and show markup without running it', async () => {
+  const { client } = room;
+  const msg = `<b>粗</b><img src="data:," onerror="window.ran = 1"><script>window.ran = 1</script>
+    <a href="https://elsewhere.test/">link</a><iframe></iframe><form><input></form>`;
+  const request = { title: '<i>提示</i>', msg, confirmBtn: { text: '是' }, closeBtn: { text: '否' } };
+  const look = `({
+    tags: [...document.querySelectorAll('.title *, .content *')].map((one) => one.localName + one.getAttributeNames()),
+    buttons: [...document.querySelectorAll('button')].map((one) => [one.innerText, one.offsetLeft, one.offsetWidth]),
+    confirm: getComputedStyle(document.querySelector('.confirm')).backgroundColor,
+    globals: ['ran', 'ZI2Dodeve', 'UIChannel'].filter((name) => name in window),
+  })`;
+  const seen = async (more: object): Promise<unknown> =>
+    client.run((await show(`dialog(${JSON.stringify({ ...request, ...more })})`)).pageId, look);
+
+  expect(await seen({})).toMatchObject({
+    tags: ['i', 'b', 'imgsrc', 'a'],
+    buttons: [
+      ['是', 49, 106],
+      ['否', 180, 106],
+    ],
+    globals: ['UIChannel'],
+  });
+  expect(await seen({ skin: { positiveBtnColor: '#ff0000' } })).toMatchObject({
+    buttons: [
+      ['否', 49, 106],
+      ['是', 180, 106],
+    ],
+    confirm: 'rgb(255, 0, 0)',
+  });
+  expect(await seen({ closeBtn: null })).toMatchObject({ buttons: [['是', 88, 160]] });
+});
+
+test('a dialog that nobody could close any more does not stay over the room', async () => {
+  const { client } = room;
+  const opener = await room.view({ name: 'opener' });
+  await client.do('crash', { page: (await show('dialog({ msg: "a" })', opener)).pageId });
+  await allGone();
+  await show('dialog({ msg: "b" })', opener);
+  await client.run(opener, 'void setTimeout(() => location.reload())');
+  await allGone();
+});
+
+test('a toast ends by the next one, by its handle or by its time, and gives the keys back', async () => {
+  const { client } = room;
+  const chat = await room.view({ name: 'chat', bounding: { x: 0, y: 0, width: 300, height: 100 } });
+  await new Person(client, chat).clicks({ role: 'textbox', name: 'chat' });
+  const hasKeys = (page: number) => expect.poll(() => client.run(page, 'document.hasFocus()'), patience);
+  await hasKeys(chat).toBe(true);
+
+  const first = await show('toast({ msg: "第一个", duration: 100000 })');
+  await first.person.sees('第一个');
+  await hasKeys(first.pageId).toBe(true);
+  const second = await show('toast({ loading: true, duration: 100000 })');
+  expect(await overlays()).toMatchObject([{ pageId: second.pageId, bounds: { width: 120, height: 126 } }]);
+  await room.run('handles[1].close()');
+  await allGone();
+  await hasKeys(chat).toBe(true);
+
+  // Each of these takes the place of one that is still loading.
+  client.output = '';
+  await room.run('for (const msg of "abcde") ZI2Dodeve.clientUI.toast({ msg, duration: 300 })');
+  await expect.poll(() => client.output.match(/ui destroy TOAST/g), patience).toHaveLength(5);
+});

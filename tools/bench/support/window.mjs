@@ -1,0 +1,47 @@
+// A window of the client's host in the measurement's own process, where bare frames can be made beside its views.
+import { symlink } from 'node:fs/promises';
+import { join } from 'node:path';
+import { root } from '../../setup.mjs';
+
+async function load(bench, exports) {
+  const school = await bench.school();
+  const { argv } = process;
+  // The client's modules read their runtime file when they are loaded.
+  const runtimeFile = await school.runtimeFile(bench.folder, { schoolHosts: ['*.test'] });
+  process.argv = [...argv.slice(0, 2), '--runtime', runtimeFile, '--data', bench.folder];
+  try {
+    const parts = await bench.parts(`
+      export { BrowserHost } from './src/shell/host';
+      ${exports}
+      export { CODE_SRC_PATH } from './src/config/layout';
+      export { studentAppConfig } from './src/config/studentAppConfig';
+    `);
+    // The views get their bootstrap scripts from where the modules lie.
+    await symlink(join(root, 'dist/client/src/hybrid'), join(parts.CODE_SRC_PATH, 'hybrid'), 'junction');
+    return parts;
+  } finally {
+    process.argv = argv;
+  }
+}
+
+/** Answers the parts that `exports` names too. Every address of the web is a page with a few words. */
+export async function openWindow(bench, exports) {
+  const parts = await load(bench, exports);
+  const { BrowserHost, studentAppConfig } = parts;
+  studentAppConfig._bootstrap();
+  const host = new BrowserHost();
+  host.app.on('window-all-closed', () => {});
+  await host.prepare({ name: 'bench', headless: true, dataDir: join(bench.folder, 'host') });
+  bench.closers.push(() => host.closeBrowser());
+  const headers = { 'content-type': 'text/html' };
+  host.session.onRequest(({ url }) =>
+    host.session.isLocal(url) ? undefined : { respond: { status: 200, headers, body: '<!doctype html>A view.' } },
+  );
+  await host.start();
+  const window = host.windows.create();
+  await window.page.load('https://room.test/');
+  const session = await window.shellSession();
+  const inWindow = (expression) =>
+    host.pipe.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true }, session);
+  return { ...parts, host, window, inWindow };
+}
