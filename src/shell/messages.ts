@@ -117,6 +117,8 @@ export class Messages implements HostMessages {
         return document.page.window.pageFullScreen.left(document.page);
       case 'came-back':
         return document.page.window.cameBack();
+      case 'has-keys':
+        return document.page.window.keyboard.isAt(document.page);
       case 'keys':
         return this.keysPressed(message[1]);
     }

@@ -127,6 +127,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   if (settings.buttonsWidth !== null && window.top === window) tellButtonsWidth(settings.buttonsWidth);
   if (window.top === window) watchFullScreen();
   if (window.top === window) watchFocus();
+  addEventListener('focus', () => tell(['has-keys']));
   const client = makeMessenger(settings);
   linkPlugins(client);
   return client;

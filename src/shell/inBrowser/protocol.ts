@@ -24,6 +24,7 @@ export type FromPage =
   | ['drag', regions: DragRegion[]]
   | ['left-fullscreen']
   | ['came-back']
+  | ['has-keys']
   | ['keys', keys: string];
 
 export type ToPage =

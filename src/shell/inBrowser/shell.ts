@@ -49,8 +49,6 @@ interface Entry {
   isLeaving?: true;
   /** How many pictures of it are being taken. */
   pictures: number;
-  /** What had the keys before it took them. */
-  keysFrom?: HTMLElement;
 }
 
 const entries = new Map<string, Entry>();
@@ -147,11 +145,6 @@ const shell = {
     const leaving = entries.get(name);
     if (!leaving) return;
     leaving.isLeaving = true;
-    if (leaving.keysFrom && document.activeElement === leaving.frame) {
-      leaving.frame.blur();
-      leaving.keysFrom.focus();
-      focusPage();
-    }
     shell.endFullScreen(name);
     for (const [id, dialog] of dialogs) if (dialog.name === name) shell.answerDialog(id, false, '');
   },
@@ -213,8 +206,9 @@ const shell = {
   },
   focus(name: string): void {
     const wanted = entries.get(name);
-    if (!wanted || wanted.isLeaving || document.activeElement === wanted.frame) return;
-    wanted.keysFrom = document.activeElement as HTMLElement;
+    if (!wanted || wanted.isLeaving) return;
+    // This document does not learn of a click into a frame, and may take this one to have the keys still.
+    wanted.frame.blur();
     wanted.frame.focus({ preventScroll: true });
   },
   reload: (name: string) => entry(name).frame.reload(),

@@ -204,7 +204,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   }
 
   focus(): void {
-    this.whenReady(() => this.window.shell('focus', this.name));
+    this.whenReady(() => this.window.keyboard.give(this));
   }
 
   openTools(): void {

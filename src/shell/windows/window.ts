@@ -4,6 +4,7 @@ import type { Shell } from '../inBrowser/shell';
 import { Page } from '../pages/page';
 import type { PageServices } from '../pages/page';
 import type { HostView, HostWindow, PageOptions, Rect, WindowEvents, WindowOptions } from '../types';
+import { Keyboard } from './keyboard';
 import { LeavingPages } from './leavingPages';
 import { PageFullScreen } from './pageFullScreen';
 import { Placement } from './placement';
@@ -30,6 +31,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   readonly id = ++lastId;
   readonly page: Page;
   readonly pageFullScreen: PageFullScreen;
+  readonly keyboard = new Keyboard((page = this.page) => this.shell('focus', page.name));
   private readonly placement: Placement;
   private readonly options: WindowOptions;
   /** Every view whose page lives; those in `order` are in sight, the lowest first. */
@@ -158,6 +160,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     if (!this.living.delete(view)) return;
     this.order = this.order.filter((other) => other !== view);
     this.leaving.add(view.page, this.document);
+    this.keyboard.leave(view.page);
     this.stack();
   }
 

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { memoryData } from '@/data/memoryData';
 import type { HostMessages, Sender } from '@/shell';
+import { requestsV2 } from '../../sharedIPC/v2/requests';
 import { ActionRegistry } from './ActionManager';
 
 vi.spyOn(console, 'log').mockImplementation(() => {});
@@ -34,6 +35,16 @@ test('pages of strangers and wrong arguments are refused, and nothing is done', 
   expect(memoryData.get('colour')).toBe(undefined);
   expect(await ask('PCSetMemoryData', request)).toMatchObject({ errNo: 0, arg: {}, data: 0 });
   expect(memoryData.get('colour')).toBe('red');
+});
+
+test('no request is answered for a stranger', async () => {
+  for (const name of Object.keys(requestsV2)) {
+    expect(await ask(name, {}, 'https://elsewhere.test')).toMatchObject({
+      funcName: name,
+      errNo: 1,
+      errMsg: 'refused',
+    });
+  }
 });
 
 test('a channel is registered once', () => {
