@@ -53,8 +53,8 @@ test('a dialog stays above the views, and its opener decides what a click does',
   await run('ZI2Dodeve.bvManager.setTopBrowserView("opener")');
   expect((await roomWindow()).views.at(-1)?.pageId).toBe(dialog.pageId);
   const cornerAndBox = async (): Promise<string[]> => {
-    const picture = await client.picture(room.window, dialog.bounds);
-    return [pixel(picture, 2, 2), pixel(picture, 45, 120)];
+    const picture = await client.picture(room.window);
+    return [pixel(picture, x + 2, y + 2), pixel(picture, x + 45, y + 120)];
   };
   await expect.poll(cornerAndBox, patience).toEqual(['#0000ff', '#ffffff']);
 

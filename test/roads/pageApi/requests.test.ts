@@ -1,0 +1,135 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startSchool } from '@school/server';
+import { messagesV2 } from '@/hybrid/sharedIPC/v2/messages';
+import { type RequestNameV2, requestsV2, type RequestV2 } from '@/hybrid/sharedIPC/v2/requests';
+import { openRoom } from '../room/openRoom';
+import { programs } from './cases/surroundings';
+import { factRows } from './requests/facts';
+import { fileRows } from './requests/files';
+import { flowRows } from './requests/flow';
+import { type Around, type Call, ok, type Row } from './requests/rows';
+import { viewRows } from './requests/views';
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
+const patience = { timeout: 20_000 };
+
+/** Compiles only while every request of the contract has its row. */
+const rows: Record<RequestNameV2, Row> = { ...viewRows, ...fileRows, ...factRows, ...flowRows };
+
+/** The loudspeaker of the client's machine. */
+writeFileSync(join(programs, 'pactl'), '#!/bin/sh\necho "Mute: no, Volume: 37%"\n', { mode: 0o755 });
+
+let around: Around;
+beforeAll(async () => {
+  const school = await startSchool();
+  vi.stubEnv('PATH', `${programs}:${process.env.PATH}`);
+  around = { ...(await openRoom(school)), school, answers: {} };
+  vi.unstubAllEnvs();
+});
+afterAll(() => around.school.close());
+
+const calls = (): string[] => around.client.output.match(/(?<=JsApi CALL: )\w+/g) ?? [];
+
+test('a stranger reaches no request and no stream, as a view or as a frame of the room', async () => {
+  const { client, school, run } = around;
+  const forged = [
+    ...Object.keys(requestsV2).map((name, id) => ['invoke', id, name, [{}]]),
+    ...Object.keys(messagesV2).map((name) => ['send', name, [{}]]),
+  ];
+  school.answer('/stranger', {
+    body: `<body><script>
+      const scopes = [window, document.body.appendChild(document.createElement('iframe')).contentWindow, parent];
+      const found = new Set();
+      for (const scope of scopes) for (const call of ${JSON.stringify(forged)}) {
+        try {
+          for (const name of ['clientToHost', 'ZI2Dodeve']) if (scope[name]) found.add(name);
+          scope.clientToHost?.('j' + JSON.stringify(call));
+          scope.ZI2Dodeve?.invokeEmitOn.client[call[0]](call.at(-2), {});
+        } catch {}
+      }
+      new Image().src = '/told' + location.hash.slice(1) + '?found=' + [...found];
+    </script>`,
+  });
+  const url = school.url('elsewhere', '/stranger');
+  client.output = '';
+  await run(`ZI2Dodeve.bvManager.createBrowserView({ name: 'stranger', url: '${url}#View' })`);
+  await run(`void (document.body.appendChild(document.createElement('iframe')).src = '${url}#Frame')`);
+  for (const path of ['/toldView', '/toldFrame']) expect((await school.waitFor({ path })).query).toEqual({ found: '' });
+  await run('ZI2Dodeve.bvManager.destroyAllBrowserView()');
+  await expect.poll(calls, patience).toEqual(['EV2CreateBrowserView', 'EV2DestroyAllBrowserView']);
+});
+
+test('streams answer the page that asks, and end when it is closed, crashes or loads another', async () => {
+  const { client, run, view } = around;
+  const listen = `window.heard = []; ZI2Dodeve.system.systemLock((value) => heard.push(value))`;
+  const pages = await Promise.all(['stays', 'closes', 'crashes', 'leaves'].map((name) => view({ name })));
+  const [stays, , crashes, leaves] = pages;
+  for (const page of pages) await client.run(page, `${listen}; ZI2Dodeve.invokeMethod.isMax()`);
+  const heard = (page: number) => expect.poll(() => client.run(page, 'heard'), patience);
+  for (const event of ['lock-screen', 'unlock-screen', 'suspend', 'resume']) await client.raise('power', event);
+  for (const page of pages) await heard(page).toEqual([true, false, true, false]);
+
+  await client.run(
+    leaves,
+    `heard = []; ZI2Dodeve.system.listenVolume({ status: true, during: 20 }, (value) => (heard[0] = value))`,
+  );
+  await heard(leaves).toEqual([37]);
+  await client.run(
+    stays,
+    `heard = []; ZI2Dodeve.system.listenNetwork({ status: true, during: 20 }, (value) => (heard[0] = 'iface' in value))`,
+  );
+  await heard(stays).toEqual([true]);
+  await client.run(stays, 'ZI2Dodeve.system.listenNetwork()');
+
+  await run(`ZI2Dodeve.bvManager.destroyBrowserView({ name: 'closes' })`);
+  await client.do('crash', { page: crashes });
+  await client.run(leaves, 'void setTimeout(() => location.reload())');
+  // The client writes a line for each that it tells.
+  const listeners = async (): Promise<number | undefined> => {
+    client.output = '';
+    await client.raise('power', 'unlock-screen');
+    await run('ZI2Dodeve.invokeMethod.isMax()');
+    await client.waitFor(() => calls().includes('EV2IsMax'));
+    return client.output.match(/系统-锁屏恢复/g)?.length;
+  };
+  await expect.poll(listeners, patience).toBe(1);
+  await run('ZI2Dodeve.bvManager.destroyAllBrowserView()');
+});
+
+/** Asks over the page's own messenger: some requests have no method. */
+async function ask(page: number, name: RequestNameV2, { send, gets }: Call): Promise<unknown> {
+  const argument: unknown = typeof send === 'function' ? send(around) : send;
+  const code = `ZI2Dodeve.invokeEmitOn.client.invoke('${name}', ${JSON.stringify(argument)})
+    .then((answer) => ({ answer }), (failure) => ({ failure }))
+    .then((outcome) => JSON.stringify(outcome, (_, value) => {
+      if (value instanceof Error) return String(value);
+      return value instanceof Map ? [...value] : value instanceof Uint8Array ? 'bytes' : value;
+    }))`;
+  const outcome = JSON.parse((await around.client.run(page, code)) as string) as { answer?: unknown };
+  const standard = { funcName: name, arg: argument, errNo: 0, errMsg: 'success' };
+  if ('fails' in gets) expect(outcome).toEqual({ failure: expect.stringMatching(gets.fails) as string });
+  else expect(outcome).toEqual({ answer: 'bare' in gets ? gets.bare : { ...standard, ...gets.standard } });
+  return outcome.answer;
+}
+
+function wrongCall(name: RequestNameV2, { wrong, gets }: Row): Call | undefined {
+  if (wrong === 'none') return undefined;
+  if (wrong === 'same') return { send: 42, gets };
+  const { echo }: RequestV2 = requestsV2[name];
+  const refusal = ok({ errNo: 1, errMsg: 'wrong arguments', ...(echo === false && { arg: {} }) });
+  return wrong === 'refused' ? { send: 42, gets: refusal } : wrong;
+}
+
+test.for(Object.entries(rows) as [RequestNameV2, Row][])('%s', async ([name, row]) => {
+  const { client } = around;
+  const idOfView = `ZI2Dodeve.bvManager.getBrowserViewInfo({ name: '${row.fromView}' }).then(({ data }) => data.id)`;
+  const page = row.fromView ? ((await around.run(idOfView)) as number) : around.page;
+  const wrong = wrongCall(name, row);
+  if (wrong) await ask(page, name, wrong);
+  client.output = '';
+  around.answers[name] = await ask(page, name, row);
+  if (row.logs) await expect.poll(() => client.output, patience).toMatch(row.logs);
+  await row.shows?.(around);
+});
