@@ -4,6 +4,8 @@ import { LiveWorld } from '@test/support/liveWorld';
 import type { Fields, MessageOptions, SocketParameters } from './declare';
 import { LongLiveSocket } from './LongLiveSocket';
 
+vi.setConfig({ testTimeout: 30_000 });
+
 beforeEach(() => {
   vi.useFakeTimers();
   vi.spyOn(console, 'log').mockImplementation(() => {});

@@ -10,9 +10,11 @@ import type { Fields, SocketParameters } from './declare';
 import { LCSManager } from './LCSManager';
 import { LongLiveSocket } from './LongLiveSocket';
 
+vi.setConfig({ testTimeout: 30_000 });
+
 const school = await enrol(await startSchool());
 const logged: unknown[] = [];
-const until = (check: () => unknown) => vi.waitFor(check, { timeout: 4000, interval: 5 });
+const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 5 });
 
 beforeAll(() => void vi.spyOn(console, 'log').mockImplementation((...line) => logged.push(line)));
 

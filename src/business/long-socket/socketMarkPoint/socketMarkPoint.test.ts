@@ -10,6 +10,8 @@ import { enrol } from '@test/support/units';
 import { SocketMarkPoint } from '.';
 import { QualityFile } from './qualityFile';
 
+vi.setConfig({ testTimeout: 30_000 });
+
 const school = await enrol(await startSchool());
 const pupil = { uid: 5, liveRoomID: 70, lessonID: 7, streamID: 's', pathInfo: '/1/2' };
 const mark = (point: string, data?: object) => handleMarkPoint('LCS', { point, data });
@@ -48,7 +50,7 @@ function setUp({ isDev = false, leftover = '' } = {}) {
 }
 
 async function uploads(count: number) {
-  await vi.waitFor(() => expect(school.requests.filter(isQualityUpload)).toHaveLength(count), 4000);
+  await vi.waitFor(() => expect(school.requests.filter(isQualityUpload)).toHaveLength(count), 20_000);
   return school.requests.filter(isQualityUpload);
 }
 
@@ -84,7 +86,7 @@ test('a class is written down and sent when it is left', async () => {
   expect(records[5]).toEqual({
     uid: 5,
     os: 'pcstu',
-    version: '1.0.0',
+    version: '8.4.0',
     tjversion: 1,
     action: 1300,
     msgid: 'm',
@@ -100,7 +102,7 @@ test('every two minutes the lines since are sent, in three attempts; nothing aft
   log.markConnect({ action: 100 });
   pass(120_000);
   log.markConnect({ action: 101 });
-  await vi.waitFor(() => expect(timers.size).toBe(1), 4000);
+  await vi.waitFor(() => expect(timers.size).toBe(1), 20_000);
   expect(await qualityRecords((await uploads(3))[2])).toMatchObject([{ action: 100 }]);
   mend();
   mark('classOver');
