@@ -1,0 +1,182 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { clearListener, PCStageSwitch } from '@/business/room/stage';
+import { latestRecords, Tracing } from '@/common/monitor';
+import { runtimeConfig } from '@/config';
+import { localData } from '@/data/localData';
+import { memoryData } from '@/data/memoryData';
+import type { DownloadReport, PackageOutcome } from '@/enum/courseware';
+import { startSchool } from '@school/server';
+import { packagePath, type PackageRecord } from '@school/services/packages';
+import { askedFor, enciphered, holdBack, lectureConfig, newPackage } from '@test/support/courseware';
+import { enrol } from '@test/support/units';
+import { DownloadManager } from './downloadManager';
+import type { Reporter } from './lectureDownload';
+import { sourceManager } from './source-manager';
+
+vi.setConfig({ testTimeout: 30_000 });
+const school = await enrol(await startSchool());
+
+let manager: DownloadManager;
+let id = 0;
+const setSwitch = (open: number, cosCpy: number) =>
+  localData.set('GRAY_CONFIG', { ZUZEVOZ_OPTIMIZE: { open, cosCpy } });
+
+beforeEach(() => {
+  id++;
+  manager = new DownloadManager();
+  manager.init();
+  setSwitch(1, 1);
+  runtimeConfig.lectureDownload = { parallel: 1 };
+  // Progress is reported by the clock, which here moves only when a test moves it.
+  vi.useFakeTimers({ toFake: ['Date'] });
+});
+afterEach(() => {
+  manager.destroy();
+  vi.useRealTimers();
+});
+
+/** All reports of a run up to its last. */
+const reportsOf = (start: (report: Reporter) => void) =>
+  new Promise<DownloadReport['parameters'][]>((done) => {
+    const heard: DownloadReport['parameters'][] = [];
+    start(({ event, parameters }) => {
+      heard.push(parameters);
+      if (event === 'finish' || event === 'downloadError') done(heard);
+    });
+  });
+
+const main = (entry: object) => reportsOf((report) => manager.runLectureDownload(lectureConfig(id, entry), report));
+const single = (tid: number) => reportsOf((report) => manager.runLectureSingleDownload(tid, report));
+const idle = () => new Promise<PackageOutcome[]>((done) => manager.runLectureIdleDownload({}, done));
+const folderOf = ({ sourceType, digest }: PackageRecord) =>
+  join(sourceManager.lecturePath, `${id}/${sourceType}_${digest}`);
+
+/** Four interactions, of which the first is fetched before the class. */
+async function splitLesson() {
+  const resourcePackageList = await Promise.all([1, 2, 3, 4].map((tid) => newPackage(2, {}, tid)));
+  const [softwarePackageList, sourceList] = [[await newPackage(81)], [await newPackage(85)]];
+  return { resourceSplitConfig: 1, downloadVolume: 25, softwarePackageList, resourcePackageList, sourceList };
+}
+
+test('a whole run, report by report; a skin that fails is only listed', async () => {
+  setSwitch(0, 0);
+  const [skin, lost, ui, ai, hd, cocos] = await Promise.all([
+    newPackage(11),
+    newPackage(12),
+    newPackage(9),
+    newPackage(5, { 'model.json': enciphered('{"层":3}') }),
+    newPackage(25, { 'art/a.png': 'picture' }),
+    newPackage(81, { 'assets/art/b.png': 'kept' }),
+  ]);
+  school.answer(packagePath(lost), { status: 404 });
+  school.answer(packagePath(cocos), () => void vi.setSystemTime(Date.now() + 1001));
+  localData.set('PC_THEME_CONFIG', { [id]: { 12: 'earlier' }, other: { 11: 'its own' } });
+  const sourceList = [skin, lost, ui, ai, hd, cocos].map((record, at) => ({ ...record, resourceSize: at ? 10 : 50 }));
+
+  const plain = { errNo: 0, errType: '', errMsg: '' };
+  const networkspeed = expect.any(Number) as number;
+  const ended = { ...plain, progress: 100, networkspeed, step: 0 };
+  const done = [skin, ui, ai, hd, cocos].map((one) => ({ path: folderOf(one), sourceType: one.sourceType, status: 2 }));
+  const failure = { sourceType: 12, status: 3, errMsg: 'Response status was 404', errType: '1004_12' };
+  expect(await main({ sourceList })).toEqual([
+    { ...plain, event: 'finishOne', progress: 0, sourceType: 11 },
+    { ...plain, event: 'finishOne', progress: 0, sourceType: 9 },
+    { ...plain, event: 'download', progress: 80, networkspeed },
+    { ...ended, event: 'download', allDoneList: [...done, { ...failure, path: join(sourceManager.zipPath, '12') }] },
+    { ...ended, event: 'finish', uiPackagePath: folderOf(ui), AIModelPath: folderOf(ai) },
+  ]);
+
+  const read = (record: PackageRecord, name: string) => readFileSync(join(folderOf(record), name), 'utf8');
+  expect([read(ai, 'model.json'), memoryData.get('AIModelPath')]).toEqual(['{"层":3}', folderOf(ai)]);
+  expect([read(cocos, 'assets/art/a.png'), read(cocos, 'assets/art/b.png')]).toEqual(['picture', 'kept']);
+  const skins = { [id]: { 11: folderOf(skin), 12: 'earlier' }, other: { 11: 'its own' } };
+  expect(localData.get('PC_THEME_CONFIG')).toEqual(skins);
+  expect(latestRecords().map(({ values }) => values)).toEqual([
+    [{ point: 'lecture_download_cache', cacheCount: 0, fullCount: 6 }],
+    ['coursewareresult', 1],
+    [{ point: 'lecture_download_time', duration: 1001 }],
+    ['coursewareresult', 2],
+  ]);
+  expect((await main({ sourceList: [ui, await newPackage(81)] })).at(-1)).toMatchObject({ step: 1 });
+});
+
+const programError = '下载失败，程序存在错误，请重试～';
+
+test.each([
+  ['no packages', undefined, '1005', `${programError} 1005_`],
+  ['no address', { url: undefined, cdnUrlList: [] }, '1005', `${programError} 1005_81`],
+  ['no digest', { digest: '' }, '1005', `${programError} 1005_81`],
+  ['a digest that climbs', { digest: '../../../x' }, '1005', `${programError} 1005_81`],
+  ['more than the disk holds', { resourceSize: 1024 ** 4 }, '1003', '下载失败，存储空间不足，释放空间后重试吧～'],
+])('a lesson with %s is refused before any request', async (_name, fields, errType, errMsg) => {
+  const [fine, record] = await Promise.all([newPackage(9), newPackage(81)]);
+  const reports = await main({ sourceList: fields && [fine, { ...record, ...fields }] });
+  expect(reports).toEqual([{ event: 'downloadError', progress: 0, errNo: -1, errType, errMsg }]);
+  expect(askedFor(school, fine)).toEqual([]);
+});
+
+test('a package that fails without a reason is the general error', async () => {
+  const record = await newPackage(81);
+  school.answer(packagePath(record), { body: '' });
+  const errMsg = '下载失败，网络不稳定，尝试更换网络重试吧～ -1';
+  expect(await main({ sourceList: [record] })).toMatchObject([{ errType: '-1', errMsg }]);
+  expect(Tracing.getTackingData().coursewareresult).toBe(-1);
+});
+
+test('the split format needs the switch, except in an AI room', async () => {
+  expect(await idle()).toEqual([]);
+  const lesson = await splitLesson();
+  const typesOf = (reports: DownloadReport['parameters'][]) =>
+    reports.at(-2)?.allDoneList?.map((one) => one.sourceType);
+  setSwitch(0, 0);
+  expect([typesOf(await main(lesson)), await idle()]).toEqual([[85], []]);
+  const reports = await reportsOf((report) => manager.lectureDownload({ ...lesson, curResourceId: id }, report));
+  expect(typesOf(reports)).toEqual([81, 2]);
+  expect(sourceManager.getNowRuntimeContainerConf(id)[0]).toMatchObject({ hdSourceCopy: false });
+});
+
+test('the idle run goes on after a failure, and leaves out what is being fetched singly', async () => {
+  const lesson = await splitLesson();
+  const [, broken, urgent] = lesson.resourcePackageList;
+  await main(lesson);
+  school.answer(packagePath(broken), { body: 'other' });
+  const release = holdBack(school, urgent);
+  const isReady = () => manager.checkSingleFinished(manager.queryTidSource(3)!);
+  const waiting = [single(3), single(3)];
+  expect(await idle()).toMatchObject([
+    { tid: 4, status: 2, path: join(sourceManager.lecturePath, `${id}/2/4`) },
+    { tid: 2, status: 3, errType: '1005_2' },
+  ]);
+  expect(await isReady()).toBe(false);
+  release();
+  for (const reports of await Promise.all(waiting)) expect(reports.at(-1)).toMatchObject({ event: 'finish', step: 0 });
+  expect([await isReady(), askedFor(school, urgent)]).toEqual([true, ['static']]);
+});
+
+test.each<[string, () => unknown]>([
+  ['leaving the room', () => (clearListener(), PCStageSwitch('EXIT_ROOM'))],
+  ['a new lesson', () => main({})],
+  [
+    'a signal, though its package is unknown',
+    async () => expect(await single(99)).toEqual([{ errMsg: '没有找到对应资源！', errType: '1007' }]),
+  ],
+])('%s stops the idle run, also after a single package has ended', async (_name, act) => {
+  const lesson = await splitLesson();
+  const [, , slow, last] = lesson.resourcePackageList;
+  await main(lesson);
+  const release = holdBack(school, slow);
+  const answered = vi.fn();
+  const first = single(2);
+  manager.runLectureIdleDownload({}, answered);
+  await Promise.all([first, school.waitFor(packagePath(slow))]);
+  await act();
+  release();
+  // Had the idle run gone on, another manager would find the zip in the cache.
+  manager.destroy();
+  manager = new DownloadManager();
+  expect((await main({ sourceList: [slow] })).at(-1)).toMatchObject({ step: 0 });
+  expect([answered.mock.calls, askedFor(school, last)]).toEqual([[], []]);
+  expect(existsSync(join(sourceManager.lecturePath, `${id}/2/3`))).toBe(false);
+});

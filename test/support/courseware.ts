@@ -1,0 +1,32 @@
+// Lessons and packages for the tests of downloads.
+import { createCipheriv, randomUUID } from 'node:crypto';
+import type { School } from '@school/server';
+import { type PackageFiles, packagePath, type PackageRecord, publish } from '@school/services/packages';
+
+/** A package that no cache holds yet: its file "own" is like no other. */
+export const newPackage = (sourceType: number, files: PackageFiles = {}, tid?: number): Promise<PackageRecord> =>
+  publish(sourceType, { ...files, own: randomUUID() }, tid);
+
+/** What a room page sends for a lesson. */
+export const lectureConfig = (id: number | string, entry: object) => ({
+  curResourceId: id,
+  resource: [{ resourceId: id, ...entry }],
+});
+
+/** The mirrors that were asked for a package, in order, by the first word of their names. */
+export const askedFor = (school: School, record: PackageRecord): string[] =>
+  school.requests.filter(({ path }) => path === packagePath(record)).map(({ host }) => host.split('.')[0]);
+
+/** Keeps the school from answering for a package until the result is called. */
+export function holdBack(school: School, record: PackageRecord): () => void {
+  let release = (): void => {};
+  const released = new Promise<undefined>((done) => (release = () => done(undefined)));
+  school.answer(packagePath(record), () => released);
+  return release;
+}
+
+/** A file of an AI package as the school makes it. */
+export function enciphered(text: string): Buffer {
+  const cipher = createCipheriv('des-ede3-ecb', 'QeptRvo\0'.repeat(3), null);
+  return Buffer.concat([cipher.update(text), cipher.final()]);
+}
