@@ -149,10 +149,10 @@ test('the idle run goes on after a failure, and leaves out what is being fetched
     { tid: 4, status: 2, path: join(sourceManager.lecturePath, `${id}/2/4`) },
     { tid: 2, status: 3, errType: '1005_2' },
   ]);
-  expect(await isReady()).toBe(false);
+  expect(isReady()).toBe(false);
   release();
   for (const reports of await Promise.all(waiting)) expect(reports.at(-1)).toMatchObject({ event: 'finish', step: 0 });
-  expect([await isReady(), askedFor(school, urgent)]).toEqual([true, ['static']]);
+  expect([isReady(), askedFor(school, urgent)]).toEqual([true, ['static']]);
 });
 
 test.each<[string, () => unknown]>([

@@ -2,8 +2,8 @@ import { join } from 'node:path';
 import { doubleCloudCore } from '@/common/network/cloudRules/core';
 import { STATIC_COMMON_RESOURCE_PATH } from '@/config/paths';
 import { IPCManagerLog } from '@/logger';
-import { notThereYet } from '@/logger/notThereYet';
 import { errorJson } from '@/utils/errors';
+import { coursewareMethods, MethodRefusal } from './coursewareMethods';
 import { getDecodeM3U8Path, saveOfflinePlayProgress } from './offlineLessons';
 
 interface LocalResource {
@@ -27,27 +27,12 @@ const getLocalFEResource = (): LocalResource[] => [
   resource(9992, 'CLIENT_STATICS'),
 ];
 
-/** They need downloads and lessons for offline use, which are still to come. */
-const awaited = [
-  'decryptAI',
-  'getOfflineThemeFile',
-  'getNowRuntimeContainer',
-  'getDiskSize',
-  'clearLectureCache',
-  'clearDiskCache',
-] as const;
-
 const methods = new Map<string, (options: unknown) => unknown>([
   ['getLocalFEResource', getLocalFEResource],
   ['getDecodeM3U8Path', getDecodeM3U8Path],
   ['saveOfflinePlayProgress', saveOfflinePlayProgress],
   ['getMatchHost', (options) => doubleCloudCore._matchHost((options as { url: string }).url)],
-  ...awaited.map((name): [string, () => never] => [
-    name,
-    () => {
-      throw new Error(notThereYet(name));
-    },
-  ]),
+  ...Object.entries(coursewareMethods),
 ]);
 
 /** Operations without a request of their own. One that fails or is unknown answers null. */
@@ -57,6 +42,7 @@ export async function executeMethod(name: string, options: unknown): Promise<unk
     if (!method) throw new Error(`method [${name}] not found!`);
     return await method(options);
   } catch (error) {
+    if (error instanceof MethodRefusal) throw error.value;
     IPCManagerLog.error(`executeMethod error: method=${name}`, errorJson(error));
     return null;
   }
