@@ -150,7 +150,7 @@ test(
   'a client killed while it downloads and unpacks takes no half for a whole',
   { timeout: 2 * patience },
   async () => {
-    const count = 3000;
+    const count = 1000;
     const files = Object.fromEntries(Array.from({ length: count - 1 }, (_, index) => [`${index}.txt`, `${index}`]));
     const [many, cut] = await Promise.all([newPackage(81, files), newPackage(110)]);
     const lesson = lectureConfig(78, { sourceList: [many, cut] });

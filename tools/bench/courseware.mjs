@@ -1,0 +1,137 @@
+// One large package of course-ware, fetched and checked beside `aria2c` (or `curl`, which does not check); the client's
+// memory with a package three times the size; and a page's calls meanwhile, beside those at rest.
+import { execFile } from 'node:child_process';
+import { createHash, randomBytes } from 'node:crypto';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
+import { promisify } from 'node:util';
+import { ZipFile } from 'yazl';
+import { Bench, median, until } from './support.mjs';
+
+const MB = 1024 ** 2;
+const SIZE = 100;
+const ROUNDS = 5;
+
+const execute = promisify(execFile);
+
+/** Pictures and sounds, which packing does not make smaller. */
+function zipOfSize(megabytes) {
+  const zip = new ZipFile();
+  for (let number = 0; number < megabytes; number++)
+    zip.addBuffer(randomBytes(MB), `${number}.bin`, { compress: false });
+  zip.end();
+  return buffer(zip.outputStream);
+}
+
+/** Milliseconds that the plain tool takes. */
+async function plainTool(folder, { url, digest }) {
+  const start = performance.now();
+  await execute('aria2c', ['-q', '--no-conf', `--checksum=md5=${digest}`, '-d', folder, url]).catch((error) => {
+    if (error.code !== 'ENOENT') throw error;
+    return execute('curl', ['-sf', '--create-dirs', '-o', join(folder, 'package.zip'), url]);
+  });
+  const time = performance.now() - start;
+  await rm(folder, { recursive: true });
+  return time;
+}
+
+/** In a page: `fetched` only downloads and checks, `unpacked` does all; `callsDuring` times calls one after another. */
+const pageTools = `
+  const api = ZI2Dodeve.invokeMethod;
+  window.fetched = async (record) => {
+    await api.executeMethod('clearDiskCache');
+    const start = performance.now();
+    const { status } = await new Promise((done) => api.startPreDownload([{ id: 1, lecture: [record] }], done));
+    return status === 0 ? performance.now() - start : NaN;
+  };
+  window.unpacked = (record) => new Promise((done, fail) =>
+    api.courseware({ curResourceId: 1, resource: [{ resourceId: 1, sourceList: [record] }] }, ({ event }) => {
+      if (event === 'finish') done();
+      if (event === 'downloadError') fail(new Error(event));
+    }));
+  window.callsDuring = async (work) => {
+    await api.executeMethod('clearDiskCache');
+    let isOver = false;
+    const over = work().finally(() => (isOver = true));
+    const times = [];
+    while (!isOver) {
+      const start = performance.now();
+      await api.getBaseOrigin();
+      times.push(performance.now() - start);
+    }
+    await over;
+    return times;
+  };`;
+
+async function openRoom(bench, school) {
+  const { ask, run, child } = await bench.client(await school.runtimeFile(bench.folder));
+  const pageWith = (part, ready) =>
+    until(async () => {
+      const page = (await ask({ do: 'windows' })).find(({ url }) => url.includes(part))?.pageId;
+      return page && (await run(page, `Boolean(window.${ready} && document.title)`)) && page;
+    });
+  const home = await pageWith('/home', 'KCefClient');
+  school.answer('/room', { body: '<!doctype html><title>Room</title>Room' });
+  const enter = JSON.stringify(JSON.stringify({ enter: school.url('course', '/room') }));
+  await run(home, `KCefClient.localData.set('GRAY_CONFIG', { ZUZEVOZ_OPTIMIZE: { preDownload: 1 } })`);
+  await run(home, `KCefClient.invokeMethod('GoClassRoom', ${enter})`);
+  const page = await pageWith('/room', 'ZI2Dodeve');
+  await run(page, `{ ${pageTools} } 0`);
+  /** The most so far, in MB, where the system tells it. */
+  const memory = async () => {
+    const status = await readFile(`/proc/${child.pid}/status`, 'utf8').catch(() => '');
+    return Math.round(Number(/VmHWM:\s*(\d+)/.exec(status)?.[1]) / 1024);
+  };
+  return { inPage: (code) => run(page, code), memory };
+}
+
+const percentile99 = (times) => Number(times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.99)].toFixed(2));
+
+export const run = () =>
+  Bench.run(async (bench) => {
+    const school = await bench.school();
+    const packageOf = async (megabytes) => {
+      const body = await zipOfSize(megabytes);
+      const digest = createHash('md5').update(body).digest('hex');
+      school.answer(`/${digest}.zip`, { body });
+      // A plain address for both: the tools cannot be told where the school's names lead.
+      return { sourceType: 81, digest, url: `http://127.0.0.1:${school.port}/${digest}.zip` };
+    };
+    const [usual, large] = [await packageOf(SIZE), await packageOf(3 * SIZE)];
+    const { inPage, memory } = await openRoom(bench, school);
+
+    // In turns, so that a busy moment of the machine meets both. The first round only warms up.
+    const rounds = [];
+    for (let round = 0; round <= ROUNDS; round++) {
+      rounds.push({
+        ours: await inPage(`fetched(${JSON.stringify(usual)})`),
+        tool: await plainTool(join(bench.folder, 'tool'), usual),
+        busy: await inPage(`callsDuring(() => unpacked(${JSON.stringify(usual)}))`),
+        rest: await inPage('callsDuring(() => new Promise((done) => setTimeout(done, 700)))'),
+      });
+    }
+    const all = (name) => rounds.slice(1).flatMap((round) => round[name]);
+    const usualMemory = await memory();
+    await inPage(`unpacked(${JSON.stringify(large)})`);
+    return [
+      {
+        name: `a package of ${SIZE} MB fetched and checked`,
+        ours: Math.round(median(all('ours'))),
+        beside: Math.round(median(all('tool'))),
+        unit: 'ms',
+      },
+      {
+        name: `most memory with ${3 * SIZE} MB, beside ${SIZE} MB`,
+        ours: await memory(),
+        beside: usualMemory,
+        unit: 'MB',
+      },
+      {
+        name: "a page's call during download and unpacking, beside at rest, 99th percentile",
+        ours: percentile99(all('busy')),
+        beside: percentile99(all('rest')),
+        unit: 'ms',
+      },
+    ];
+  });
