@@ -1,3 +1,4 @@
+import { MINI_TEMP_DISK_SIZE } from '@/config/coreConfig';
 import { CoursewareLog as log } from '@/logger';
 import { BatchTaskRunner } from './batchTask';
 import { roomNeededBy, type SplitLesson } from './lectureDownload';
@@ -60,7 +61,7 @@ export class PreDownload {
     const types = list.map(({ extData }) => extData.sourceType);
     log.info('preDownload', id, types);
     const need = roomNeededBy(list);
-    if (list.length === 0 || (need > 0 && need >= sourceManager.getCacheDiskSpace())) {
+    if (list.length === 0 || (need > 0 && need >= sourceManager.getCacheDiskSpace(MINI_TEMP_DISK_SIZE))) {
       return this._finished(id, IPreDownloadStatus.FAIL);
     }
     const finish = (status: Status) => (): void => {

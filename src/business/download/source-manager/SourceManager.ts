@@ -155,9 +155,14 @@ export class SourceManager {
     await discard(this.zipPath);
   }
 
-  /** Free megabytes. */
-  getCacheDiskSpace(): number {
-    return freeMegabytes(this.cacheRootPath);
+  /** Free megabytes, or the given figure when the disk does not tell. */
+  getCacheDiskSpace(whenUnknown = 0): number {
+    try {
+      return freeMegabytes(this.cacheRootPath);
+    } catch (error) {
+      log.error('getCacheDiskSpace', (error as Error).message);
+      return whenUnknown;
+    }
   }
 
   private layoutOf(id: RoomId | null | undefined): LayoutOptions {
