@@ -13,7 +13,6 @@ export interface ResourceItem {
   tid?: string | number;
   /** Kilobytes. */
   resourceSize?: number;
-  [field: string]: unknown;
 }
 
 export interface LayoutOptions {

@@ -42,7 +42,7 @@ export async function executeMethod(name: string, options: unknown): Promise<unk
     if (!method) throw new Error(`method [${name}] not found!`);
     return await method(options);
   } catch (error) {
-    if (error instanceof MethodRefusal) throw error.value;
+    if (error instanceof MethodRefusal) throw error;
     IPCManagerLog.error(`executeMethod error: method=${name}`, errorJson(error));
     return null;
   }

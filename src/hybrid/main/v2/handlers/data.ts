@@ -7,6 +7,7 @@ import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { IpcLog } from '@/logger';
 import type { AnswerV2 } from '../../../sharedIPC/v2/answers';
+import { MethodRefusal } from '../coursewareMethods';
 import { executeMethod } from '../executeMethod';
 import { standard } from '../reply';
 import type { HandlersV2 } from '../types';
@@ -55,5 +56,12 @@ export const dataHandlers = standard({
     const { APM } = MARK_POINT_TYPE_ENUM;
     handleMarkPoint(type.toLowerCase() === APM.toLowerCase() ? APM : type, data);
   },
-  EV2ExecuteMethod: async (_room, { method, options }) => ({ data: await executeMethod(method, options) }),
+  async EV2ExecuteMethod(_room, { method, options }) {
+    try {
+      return { data: await executeMethod(method, options) };
+    } catch (error) {
+      if (error instanceof MethodRefusal) return { errNo: 1, errMsg: error.value };
+      throw error;
+    }
+  },
 }) satisfies Partial<HandlersV2>;
