@@ -5,12 +5,14 @@ import type { AddressInfo } from 'node:net';
 import { resolve } from 'node:path';
 import { TLSSocket } from 'node:tls';
 import { type Answer, type Answerer, type Matcher, type SchoolRequest, matches, send } from './answers';
+import { demoClass } from './class';
 import { schoolIdentity } from './identity';
 import { liveAnswer, LiveService, liveSockets } from './live';
 import { type HostName, hosts } from './names';
 import { plainOrSecure } from './plainOrSecure';
 import { writeRuntimeFile } from './runtime';
 import { services } from './services';
+import type { Route } from './services/route';
 
 export interface SchoolOptions {
   /** 0, or absent, takes any free port. */
@@ -57,8 +59,8 @@ async function read(request: IncomingMessage): Promise<SchoolRequest> {
   };
 }
 
-async function serviceAnswer(request: SchoolRequest): Promise<Answer> {
-  const route = services.find((candidate) => matches(candidate, request));
+async function serviceAnswer(routes: readonly Route[], request: SchoolRequest): Promise<Answer> {
+  const route = routes.find((candidate) => matches(candidate, request));
   const answer = await route?.answer(request);
   return answer ?? { status: 404, headers: { 'content-type': 'text/plain' }, body: `Not here: ${request.url}` };
 }
@@ -67,6 +69,7 @@ export async function startSchool(options: SchoolOptions = {}): Promise<School> 
   const identity = await schoolIdentity(resolve(options.identityFolder ?? '.local/school'));
   const requests: SchoolRequest[] = [];
   const live = new LiveService(options.record !== false);
+  const routes = [...demoClass(live), ...services];
   const waiting = new Set<(request: SchoolRequest) => void>();
   const otherwise: { matcher: Matcher; answerer: Answerer }[] = [];
 
@@ -75,7 +78,7 @@ export async function startSchool(options: SchoolOptions = {}): Promise<School> 
       const answer = matches(matcher, request) ? await answerer(request) : undefined;
       if (answer) return answer;
     }
-    return liveAnswer(live, request) ?? serviceAnswer(request);
+    return liveAnswer(live, request) ?? serviceAnswer(routes, request);
   }
 
   async function handle(incoming: IncomingMessage, response: ServerResponse): Promise<void> {

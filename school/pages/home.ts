@@ -1,3 +1,4 @@
+import { lessons } from '../class/lesson';
 import { homeScript } from './home/script';
 import { style } from './home/style';
 
@@ -17,7 +18,8 @@ const entries = [
 
 /** What can be tried of the client, by the names that the page's script knows. */
 const tries = {
-  教室: { live: '直播', ai: 'AI', split: '三分屏' },
+  上课: { live: '直播课', recorded: '录播课', ai: 'AI 课' },
+  教室: { empty: '空教室', split: '三分屏' },
   窗口: { max: '最大化 / 还原', min: '最小化', eyes: '护眼' },
   文件: { pick: '选择文件夹', space: '剩余空间' },
   网络: { network: '是否在线', ping: '测速', offline: '转到离线页' },
@@ -79,7 +81,7 @@ export const homePage = `<!doctype html>
       <ol id="answers"></ol>
     </section>
   </main>
-  <script>(${homeScript.toString()})()</script>
+  <script>(${homeScript.toString()})(${JSON.stringify(lessons)})</script>
 </body>
 </html>
 `;

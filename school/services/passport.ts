@@ -14,9 +14,12 @@ const ok = (data: object, cookie?: string): Answer => ({
   ...(cookie && { headers: { 'set-cookie': `${LOGIN_COOKIE}=${cookie}; ${attributes}` } }),
 });
 
-/** The pupil's number stands in front of the cookie's secret part. */
-function signedIn({ headers }: SchoolRequest): Answer {
-  const uid = Number(new RegExp(`(?:^|; ?)${LOGIN_COOKIE}=(\\d+)\\.`).exec(headers.cookie ?? '')?.[1]);
+/** The pupil's number stands in front of the cookie's secret part; 0 for one who is not signed in. */
+export const pupilOf = ({ headers }: SchoolRequest): number =>
+  Number(new RegExp(`(?:^|; ?)${LOGIN_COOKIE}=(\\d+)\\.`).exec(headers.cookie ?? '')?.[1] ?? 0);
+
+function signedIn(request: SchoolRequest): Answer {
+  const uid = pupilOf(request);
   return uid ? ok(userOf(uid)) : { body: { errNo: 3, errMsg: '未登录' } };
 }
 

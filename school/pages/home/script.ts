@@ -11,7 +11,7 @@ interface User {
   name: string;
 }
 
-export function homeScript(): void {
+export function homeScript(lessons: Record<string, number>): void {
   const client = (window as { KCefClient?: Client }).KCefClient;
   const element = <Kind extends HTMLElement>(id: string): Kind => document.getElementById(id) as Kind;
   let user: User | null = null;
@@ -74,15 +74,17 @@ export function homeScript(): void {
 
   const files = client && new client.FileManager();
   let eyeCare = 0;
-  const enter = (more = ''): void => {
-    const room = `${location.origin.replace('//www.', '//course.')}/classroom/room?lessonId=1&courseId=1${more}`;
+  const enter = (page: string): void => {
+    const room = `${location.origin.replace('//www.', '//course.')}/classroom/${page}&courseId=1`;
     client?.invokeMethod('GoClassRoom', JSON.stringify({ enter: room }));
   };
   const tries: Record<string, () => void> = {
-    live: () => enter(),
-    ai: () => enter('&ai=1&isTeacher=1'),
+    live: () => enter(`class/?lessonId=${lessons.live}`),
+    recorded: () => enter(`class/?lessonId=${lessons.recorded}`),
+    ai: () => enter(`class/?lessonId=${lessons.ai}&ai=1&isTeacher=1`),
+    empty: () => enter('room?lessonId=1'),
     // Its pages are reached from a live room.
-    split: () => enter('&then=split'),
+    split: () => enter('room?lessonId=1&then=split'),
     eyes: () => client?.invokeMethod('EyeproMode', (eyeCare = 1 - eyeCare), 0, 202, 239, 209),
     version: () => client?.invokeMethod('getOSVersion'),
     network: () => client?.invokeMethod('IsNetWorkAlive'),

@@ -14,7 +14,7 @@ test('a pupil signs in, enters the room, talks with a view in it, changes rooms 
   await home.types('手机号', '13800000001');
   await home.clicks({ role: 'button', name: '登录' });
   await home.sees('退出登录');
-  await home.clicks('直播');
+  await home.clicks('空教室');
 
   const room = new Person(client, (await pupil.inRoom(1)).pageId);
   await room.sees('直播教室 · 1 号');

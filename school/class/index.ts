@@ -1,0 +1,68 @@
+// The demo class: its pages, its door, and a teacher for each pupil who asks for it live.
+import type { Answer, SchoolRequest } from '../answers';
+import type { LiveService } from '../live';
+import { hosts } from '../names';
+import type { ClassKind, Entry } from '../pages/class/wire';
+import { application } from '../services/application';
+import { pupilOf } from '../services/passport';
+import type { Route } from '../services/route';
+import { CLASS_PAGES, coursewareOf } from './courseware';
+import { lessons, script, teacher as teacherName, title } from './lesson';
+import { Teacher } from './Teacher';
+
+/** Whoever is not signed in may listen in. */
+const GUEST = 1;
+
+const refusal = (errMsg: string): Answer => ({ body: { errNo: 1, errMsg } });
+
+export function demoClass(live: LiveService): Route[] {
+  const teachers = new Map<number, Teacher>();
+  // Clients remember what they have heard in a room: no lesson is given in the room of an earlier one.
+  let lastRoom = Date.now();
+
+  /** A pupil who comes back finds the lesson going on, and a new one when it is over. */
+  function liveRoomFor(uid: number, pace: number): number {
+    let teacher = teachers.get(uid);
+    if (!teacher || teacher.isDone) {
+      teacher = new Teacher(live.room(++lastRoom), pace);
+      teachers.set(uid, teacher);
+      void teacher.teach();
+    }
+    return teacher.room.id;
+  }
+
+  async function enter(request: SchoolRequest): Promise<Answer> {
+    const lessonId = Number(request.query.lessonId);
+    const kind = (Object.keys(lessons) as ClassKind[]).find((one) => lessons[one] === lessonId);
+    if (!kind) return refusal('没有这节课。');
+    const uid = pupilOf(request) || GUEST;
+    const pace = Math.max(1, Number(request.query.pace) || 1);
+    const liveRoomId = kind === 'live' ? liveRoomFor(uid, pace) : lessonId;
+    const data: Entry = {
+      ...{ kind, title, teacher: teacherName, uid, courseId: 1, lessonId, liveRoomId, pace },
+      lengthMs: script.at(-1)!.data.at,
+      lcsConfig: [live.room(liveRoomId).config(uid)],
+      courseware: await coursewareOf(kind),
+      serverTime: Date.now(),
+    };
+    return { body: { errNo: 0, data } };
+  }
+
+  function answer(request: SchoolRequest): Answer {
+    const teacher = teachers.get(pupilOf(request) || GUEST);
+    teacher?.hearAnswer();
+    return teacher ? { body: { errNo: 0 } } : refusal('还没有上课。');
+  }
+
+  const host = hosts.course;
+  return [
+    { host, method: 'GET', path: '/api/class/enter', answer: enter },
+    { host, method: 'POST', path: '/api/class/answer', answer },
+    ...application({
+      folder: CLASS_PAGES,
+      host,
+      base: '/classroom/class/',
+      pages: { '': 'index.html', room: 'room.html' },
+    }),
+  ];
+}

@@ -1,0 +1,18 @@
+// A question: a container that a signal starts and another one closes.
+import '@kit/look.css';
+import { createApp } from 'vue';
+import { type Question, Told } from '../wire';
+import { resource, runContainer, tellRoom } from './container';
+import QuestionCard from './QuestionCard.vue';
+
+/** Source type of the packages that hold questions. */
+const QUESTIONS = 130;
+
+runContainer('velkContainer', {
+  async BOOTSTRAP({ interactSourcePath, signoData: { data } }) {
+    const folder = interactSourcePath.replaceAll('\\', '/').replace(/^\/?/, '/');
+    const question = await resource<Question>(`${folder}${QUESTIONS}/${data.tid}/question.json`);
+    const onAnswered = (choice: number): void => tellRoom(Told.answered, { choice });
+    createApp(QuestionCard, { question, onAnswered }).mount('#app');
+  },
+});

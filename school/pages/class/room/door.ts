@@ -1,0 +1,78 @@
+// The way from the school's door to a running lecture.
+import { client } from '../client';
+import type { ClassKind, Entry } from '../wire';
+
+const { invokeMethod } = client;
+
+export async function askSchool<Data>(path: string, body?: object): Promise<Data> {
+  const answer = await fetch(path, body && { method: 'POST', body: JSON.stringify(body) }).catch(() => null);
+  if (!answer?.ok) throw new Error('连不上学校，请检查网络。');
+  const { errNo, errMsg, data } = (await answer.json()) as { errNo: number; errMsg: string; data: Data };
+  if (errNo !== 0) throw new Error(errMsg);
+  return data;
+}
+
+interface Report {
+  event: string;
+  parameters: { progress: number; errMsg: string };
+}
+
+/** What the lesson needs at its start; the rest follows while it runs. */
+export function download({ kind, courseware, liveRoomId }: Entry, onProgress: (percent: number) => void) {
+  return new Promise<void>((done, fail) => {
+    const hear = (report: unknown): void => {
+      const { event, parameters } = report as Report;
+      if (event === 'download') onProgress(parameters.progress);
+      if (event === 'downloadError') fail(new Error(`课件没有下载成功：${parameters.errMsg}`));
+      if (event === 'finish') done();
+    };
+    if (kind === 'ai') return void invokeMethod.coursewareAI({ ...courseware, curResourceId: liveRoomId }, hear);
+    // A client whose switch for the split lists is off takes the whole list.
+    const sourceList = [...courseware.softwarePackageList, ...courseware.resourcePackageList];
+    const resource = [{ ...courseware, sourceList, resourceSplitConfig: 1, resourceId: liveRoomId }];
+    void invokeMethod.courseware({ resource, curResourceId: liveRoomId }, hear);
+  });
+}
+
+const courseConfig = (kind: ClassKind) => {
+  const isLive = kind === 'live';
+  const type = (is: boolean) => ({ type: Number(is) });
+  return {
+    signo_lcs_channel: type(isLive),
+    signo_local_source: type(!isLive),
+    has_lesson_status: type(isLive),
+    teacher_streamconf: type(!isLive),
+    container_conf: type(true),
+  };
+};
+
+/** Settles when the client has set up the containers. `subscribe` runs before the first signal can come. */
+export async function startLecture(entry: Entry, subscribe: () => void): Promise<void> {
+  const { kind, uid, courseId, lessonId, liveRoomId, lcsConfig } = entry;
+  const streamId = `stream_${liveRoomId}`;
+  const common = client.CommonData;
+  common.setUid(uid);
+  common.setCourseId(courseId);
+  common.setLessonId(lessonId);
+  common.setLiveRoomId(liveRoomId);
+  common.setInitData({ lcsConfig });
+  common.setStreamConf({ streamId });
+
+  const isSetUp = new Promise<void>((done, fail) => {
+    void invokeMethod.lectureUpdate((message) => {
+      const { event, data } = message as { event: string; data: { status: number } };
+      if (event !== 'INIT_CONTAINER_SETUP') return;
+      if (data.status === 0) done();
+      else fail(new Error('课件没有打开。'));
+    });
+  });
+  await invokeMethod.lectureBootstrap(
+    kind === 'ai'
+      ? { isAI: true, courseId, lessonId, liveRoomId, lcsConfig, streamRoomId: streamId }
+      : { courseConfig: courseConfig(kind) },
+  );
+  subscribe();
+  await invokeMethod.lectureStart({});
+  await isSetUp;
+  invokeMethod.startIdleDownload(() => {});
+}

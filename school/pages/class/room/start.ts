@@ -1,0 +1,6 @@
+// The view "room": it fetches the course-ware, starts the lecture and shows teacher and talk around the stage.
+import '@kit/look.css';
+import { createApp } from 'vue';
+import ClassView from './ClassView.vue';
+
+createApp(ClassView).mount('#app');

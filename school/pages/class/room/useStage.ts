@@ -1,0 +1,21 @@
+import { onMounted, onScopeDispose, type Ref } from 'vue';
+import { client } from '../client';
+import { Told } from '../wire';
+
+/** Containers are made one pixel small: this lays each over the stage, and keeps it there. */
+export function useStage(stage: Readonly<Ref<HTMLElement | null>>): void {
+  const names = new Set<string>();
+
+  function place(): void {
+    const { x, y, width, height } = stage.value!.getBoundingClientRect();
+    const bounding = { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) };
+    for (const name of names) void client.bvManager.updateBrowserView({ name, bounding });
+  }
+
+  client.invokeEmitOn.on(Told.ready, (container) => {
+    names.add((container as { name: string }).name);
+    place();
+  });
+  onMounted(() => addEventListener('resize', place));
+  onScopeDispose(() => removeEventListener('resize', place));
+}

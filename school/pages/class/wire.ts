@@ -1,0 +1,77 @@
+// What the school's services, its room page and its course-ware tell each other about a class.
+
+export const Signals = {
+  chat: 31001,
+  speech: 31002,
+  over: 31003,
+  slide: 41001,
+  slidesReset: 41002,
+  question: 42001,
+  questionClosed: 42002,
+} as const;
+
+export interface Signal {
+  sig_no: number;
+  data: {
+    interactId: number;
+    /** Milliseconds into the lesson. */
+    at: number;
+    /** The resource package that it needs. */
+    tid?: number;
+    page?: number;
+    from?: string;
+    text?: string;
+  };
+}
+
+/** A question stays open until it is answered, or for so long. */
+export const ANSWER_WITHIN_MS = 25_000;
+
+export type ClassKind = 'live' | 'recorded' | 'ai';
+
+/** What a pupil gets at the door. */
+export interface Entry {
+  kind: ClassKind;
+  title: string;
+  teacher: string;
+  uid: number;
+  courseId: number;
+  lessonId: number;
+  liveRoomId: number;
+  lengthMs: number;
+  /** How many times faster than written the lesson goes. */
+  pace: number;
+  serverTime: number;
+  lcsConfig: object[];
+  courseware: {
+    softwarePackageList: object[];
+    resourcePackageList: object[];
+    downloadVolume: number;
+  };
+}
+
+/** A round cake, cut into equal parts of which some are taken. */
+export interface Cake {
+  parts: number;
+  taken: number;
+}
+
+export interface Slide {
+  title: string;
+  text: string;
+  cakes: Cake[];
+}
+
+export interface Question {
+  text: string;
+  choices: Cake[];
+  right: number;
+  why: string;
+}
+
+/** Events from the course-ware to the room page. */
+export const Told = {
+  /** {name}: a container has something to show and wants its place. */
+  ready: 'coursewareReady',
+  answered: 'questionAnswered',
+} as const;

@@ -1,0 +1,66 @@
+// The demo school's lesson in its three kinds, attended as a pupil would, only faster.
+import { beforeAll, expect, test } from 'vitest';
+import { lessons } from '@school/class/lesson';
+import { schoolOfFile } from '@test/support/home';
+import { Person } from '@test/support/person';
+import { patience, Pupil, type RoomQuery } from '../room/classes';
+
+const school = await schoolOfFile();
+let pupil: Pupil;
+
+beforeAll(async () => {
+  pupil = await Pupil.start(school);
+});
+
+const views = async () => (await pupil.rooms())[0].views;
+const viewAt = (part: string) => views().then((all) => all.find(({ url }) => url.includes(part)));
+
+/** In the view whose address has this part, once it has its place in the window. */
+async function looksAt(part: string): Promise<Person> {
+  const placed = () => viewAt(part).then((view) => view && view.bounds.width > 1 && view);
+  const { pageId } = (await pupil.client.waitFor(placed, patience)) as { pageId: number };
+  return new Person(pupil.client, pageId);
+}
+
+async function enter(query: RoomQuery): Promise<Person> {
+  await pupil.enter({ enter: pupil.roomUrl({ pace: 25, ...query }, '/classroom/class/') });
+  await pupil.inRoom(query.lessonId);
+  return looksAt('/class/room');
+}
+
+async function leave(room: Person): Promise<void> {
+  await room.clicks('离开教室');
+  await pupil.atHome();
+}
+
+test.each([
+  ['live', '/81_', {}],
+  ['recorded', '/81_', {}],
+  ['ai', '/85_', { ai: 1, isTeacher: 1 }],
+] as const)('the %s lesson turns its pages, asks its question and ends', async (kind, slidePlayer, more) => {
+  let room = await enter({ lessonId: lessons[kind], ...more });
+  await (await looksAt('/110_')).sees('四分之三');
+  await room.sees('先读分母，再读分子');
+  if (kind === 'live') {
+    // Who leaves and comes back finds the class where it is.
+    await leave(room);
+    room = await enter({ lessonId: lessons.live });
+    await room.sees('现在轮到你了');
+  }
+  const slides = await looksAt(slidePlayer);
+  await slides.sees('分子和分母');
+  const question = await looksAt('/110_');
+  await question.clicks({ role: 'button', name: 'B' });
+
+  await room.sees('已下课');
+  await room.sees('老师再见');
+  await slides.sees('今天学会了');
+  await expect.poll(() => viewAt('/110_'), { timeout: patience }).toBeUndefined();
+  await leave(room);
+});
+
+test('a lesson that the school does not know says so, and can be left', async () => {
+  const room = await enter({ lessonId: 404 });
+  await room.sees('没有这节课。');
+  await leave(room);
+});
