@@ -25,7 +25,7 @@ export interface Signal {
 }
 
 /** A question stays open until it is answered, or for so long. */
-export const ANSWER_WITHIN_MS = 25_000;
+export const ANSWER_WITHIN_MS = 55_000;
 
 export type ClassKind = 'live' | 'recorded' | 'ai';
 
