@@ -15,7 +15,8 @@ const asText = (value: unknown): unknown => (typeof value === 'object' && value 
 
 /** Where a page finds a folder of the course-ware. Pages append to it, so a separator at the end stays. */
 export function addressOf(path = ''): string {
-  return path && host.session.fileUrl(path) + (/[\\/]$/.test(path) ? '/' : '');
+  const address = path && host.session.fileUrl(path);
+  return /[\\/]$/.test(path) && !address.endsWith('/') ? `${address}/` : address;
 }
 
 function aiRoomArgs(): Params {

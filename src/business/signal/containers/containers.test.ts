@@ -1,0 +1,138 @@
+import { expect, test, vi } from 'vitest';
+import { latestRecords } from '@/common/monitor';
+import { ContainerRoom, packageFolder, settle } from '@test/support/containers';
+import type { SignalRecord } from '../types';
+import { AIContainerSignalManager, type BaseContainerSignalManager, ContainerSignalManager, type SignalHook } from '.';
+
+vi.mock('@/common/application/windows/pageScripts', () => ({ pageScripts: () => ({}) }));
+
+const [NORMAL, UPDATE, RESET, BOOTSTRAP, CLOSE] = [10, 11, 12, 13, 14];
+const everyType = { [NORMAL]: 0, [UPDATE]: '1', [RESET]: 2, [BOOTSTRAP]: 3, [CLOSE]: 4 };
+
+type Packages = Record<string, Parameters<typeof packageFolder>[0]>;
+type Kind = typeof ContainerSignalManager | typeof AIContainerSignalManager;
+
+function open(packages: Packages = { quiz: everyType }, Manager: Kind = ContainerSignalManager) {
+  const room = new ContainerRoom();
+  const filter = {
+    _filterMsgIdByInteractId: <Signal extends SignalRecord>(all: readonly Signal[]) =>
+      all.filter((one) => !one.excluded),
+  };
+  const manager: BaseContainerSignalManager = new Manager(() => ({ uid: 7, resourceSplit: 0 }), room.registry, filter);
+  const descriptions = Object.entries(packages).map(([name, signals]) => ({
+    ...room.config(name, { rootPath: packageFolder(signals) }),
+    resourcePath: '/resources',
+    resourceSplit: 1,
+  }));
+  for (const description of descriptions) room.registry.addContainer(description);
+  manager.registerContainer(descriptions);
+  const send = (...signals: (number | SignalRecord)[]) => {
+    manager.handleSignalsWithFilter(signals.map((one) => (typeof one === 'number' ? { sig_no: one } : one)));
+    return settle();
+  };
+  const watch = () => {
+    const hook = { afterSignalHandled: vi.fn(), errorSignalHandled: vi.fn() };
+    manager.addHooks({ ...hook, beforeSignalHandled: (_record, next) => next() });
+    return hook;
+  };
+  return { room, manager, send, watch, rootPath: descriptions[0].rootPath };
+}
+
+test('each type of signal is its operation of the container, with its parameters and its steps in the log', async () => {
+  const { room, send, rootPath } = open();
+  const opening = { sig_no: BOOTSTRAP, trace_id: 't', smt: 1, data: { tid: 5, interactId: 6, other: 1 } };
+  const turning = { sig_no: UPDATE, sourceType: 'overlaid', data: { page: 2 } };
+  await send({ ...opening, sig_no: `${BOOTSTRAP}` }, 99, { sig_no: CLOSE, excluded: 1 }, NORMAL, turning, RESET, CLOSE);
+
+  const common = { rootPath, sourceType: 106, internalProgramPath: `${rootPath}/`, interactSourcePath: '/resources' };
+  const [bootstrap, signals, update] = room.calls.map(({ value }) => value as Record<string, unknown>);
+  expect(room.told()).toEqual(['BOOTSTRAP', 'signals', 'UPDATE', 'RESET', 'DESTROY']);
+  const tracePoint = { traceId: 't', sigNo: BOOTSTRAP, smt: 1 };
+  expect(bootstrap).toMatchObject({
+    ...common,
+    uid: 7,
+    resourceSplit: 1,
+    interactId: 6,
+    signoData: opening,
+    tracePoint,
+  });
+  expect(bootstrap.pageInfo).toEqual({ ...opening, tid: 5, interactId: 6 });
+  expect(signals).toEqual([{ sig_no: NORMAL }]);
+  expect(update).toEqual({ ...turning, ...common, signoData: turning, tracePoint: {}, resourceSplit: 1, isAIClass: 0 });
+  expect(await room.views()).toEqual(['room']);
+  const steps = latestRecords().filter(({ call }) => call.endsWith('signLogUpload'));
+  expect(steps.map(({ values }) => values[1]).filter((step) => step !== 2)).toEqual([8, 9, 8, 9, 8, 9, 8, 9, 8, 9]);
+});
+
+test('a number belongs to the last who claims it, and a broken file costs only its own container', async () => {
+  const packages = { first: { 1: 3, 2: 3 }, broken: '{', odd: '{"signalNo":7}', last: { 2: 3, 3: 1, 4: 4, 5: 4 } };
+  const { room, manager, send } = open(packages);
+  await send(2);
+  expect(room.calls).toMatchObject([{ name: 'last', call: 'BOOTSTRAP' }]);
+  expect([1, 2, 3, 9].map((number) => manager.queryContainerCloseSignal(number))).toMatchObject([
+    { name: 'first', signalType: 3, closeSignalNo: 0, closeSignalType: 4 },
+    { name: 'last', signalType: 3, closeSignalNo: 4, closeSignalType: 4 },
+    { name: 'last', signalType: 1, closeSignalNo: 0, closeSignalType: 2 },
+    undefined,
+  ]);
+});
+
+test.each<[string, SignalHook, string[]]>([
+  ['refuses', { beforeSignalHandled: () => {} }, []],
+  ['has nothing to say before', {}, []],
+  ['fails', { beforeSignalHandled: () => Promise.reject(new Error('no')) }, ['BOOTSTRAP']],
+  [
+    'passes late',
+    { beforeSignalHandled: (_, next) => new Promise((on) => setTimeout(on, 9)).then(next) },
+    ['BOOTSTRAP'],
+  ],
+])('a signal and a hook that %s', async (_, hook, told) => {
+  const { room, manager, send, watch } = open();
+  const { afterSignalHandled } = watch();
+  manager.addHooks(hook);
+  await send(BOOTSTRAP);
+  await settle(10);
+  expect(room.told()).toEqual(told);
+  expect(afterSignalHandled).toHaveBeenCalledTimes(told.length);
+});
+
+test.each([
+  ['live', ContainerSignalManager, 4],
+  ['AI', AIContainerSignalManager, 2],
+])('a container of a %s room has its retries once', async (_, Manager, tries) => {
+  const { room, send, watch } = open(undefined, Manager);
+  await send(BOOTSTRAP);
+  const { afterSignalHandled, errorSignalHandled } = watch();
+  room.silent.add('UPDATE');
+  for (const expected of [tries, 1]) {
+    room.told();
+    await send(UPDATE);
+    await settle(100_000);
+    expect(room.told()).toHaveLength(expected);
+  }
+  expect(errorSignalHandled).toHaveBeenCalledTimes(tries + 1);
+  expect(afterSignalHandled).toHaveBeenCalledTimes(2);
+});
+
+test('an update that a newer signal has replaced, and a load, are reported and not tried again', async () => {
+  const { room, send, watch } = open();
+  const { errorSignalHandled } = watch();
+  await send(BOOTSTRAP);
+  room.silent.add('UPDATE').add('LOAD');
+  await send(UPDATE);
+  await send(BOOTSTRAP);
+  await settle(100_000);
+  expect(room.told()).toEqual(['BOOTSTRAP', 'UPDATE', 'RESET']);
+  expect(errorSignalHandled.mock.calls).toMatchObject([[{ task: 'UPDATE' }], [{ task: 'LOAD' }]]);
+});
+
+test('a reset that is not answered holds its batch for its time and no longer', async () => {
+  const { room, send, watch } = open();
+  const { afterSignalHandled, errorSignalHandled } = watch();
+  room.silent.add('RESET');
+  await send(BOOTSTRAP, RESET, CLOSE);
+  await settle(15_000);
+  expect(room.told()).toEqual(['BOOTSTRAP', 'RESET', 'DESTROY']);
+  expect(afterSignalHandled.mock.calls[1]).toMatchObject([{ failure: { task: 'RESET' } }]);
+  expect(errorSignalHandled).not.toHaveBeenCalled();
+});
