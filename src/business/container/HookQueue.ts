@@ -8,7 +8,7 @@ export const CONTAINER_TIMEOUT_TIME = 15_000;
 export interface HookTask extends TaskCallbacks {
   hook: Hooks;
   /** Sets the page to work. */
-  work(): void;
+  work: () => void;
   /** Goes ahead of the tasks that wait. */
   isUrgent?: boolean;
 }
@@ -48,7 +48,7 @@ export class HookQueue {
     return new Promise((resolve) => {
       const timer = setTimeout(() => {
         const message = `容器任务超时 name=${this.owner.name} task=${hook}`;
-        console.log(message);
+        console.warn(message);
         end(this.failure(hook, message, true));
       }, CONTAINER_TIMEOUT_TIME);
       const end = (failure?: ContainerFailure): void => {

@@ -15,6 +15,6 @@ export async function handleRetryContainer(task: (bail: Bail) => unknown, maxReT
 }
 
 function stopped(reason: unknown): true {
-  console.log('retry error', reason);
+  console.warn('retry error', reason);
   return true;
 }

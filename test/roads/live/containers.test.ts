@@ -124,6 +124,11 @@ test('a container gets the signals of its start at once, may hang, and is closed
   expect(await lecture.run(close(QUIZ))).toBe('');
   expect(await viewOf(QUIZ)).toBeUndefined();
   expect(await pupil.client.run(lecture.window.pageId, `${close('other')}.catch(String)`)).toBe('目标容器不存在');
+
+  // A page that never comes back from its script keeps nobody in the class.
+  await pupil.client.run(await pageOf(COURSE), 'window.receiveSignal = () => { for (;;); }; 0');
+  live.push({ sig_no: course.normal });
+  await poll(() => lecture.run('periods.at(-1)')).toMatchObject({ name: COURSE, wantAction: 0, status: 1 });
   await lecture.leave();
 });
 

@@ -21,6 +21,7 @@ export class BvContainerManager {
   close = (options: { name: string; type: CloseType }): Promise<unknown> =>
     new Promise((resolve, reject) => {
       const cbKey = this.nextKey++;
+      // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- pages expect the text itself
       this.waiting.set(cbKey, ({ errstr, data }) => (errstr ? reject(errstr) : resolve(data)));
       this.bus.emit(
         ContainerManagerIpcEvent.ENSURE_CLOSE,

@@ -1,5 +1,6 @@
 import { containerManager, containerMethod } from '@/business/container';
 import { SignalManager } from '@/business/signal';
+import { consoleAction } from '@/logger';
 import type { HandlersV2, ListenersV2 } from '../types';
 
 /** Every container hears these; each knows whether the page is its own. */
@@ -8,7 +9,7 @@ export const containerHandlers = {
     for (const container of containerManager.containerList) container.hookFinished(event, answer);
   },
   recoverFinished(event) {
-    console.log('recoverFinished');
+    consoleAction('recoverFinished');
     for (const container of containerManager.containerList) container.recoverFinished(event);
   },
 } satisfies Partial<HandlersV2>;
