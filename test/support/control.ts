@@ -11,12 +11,10 @@ export interface PageInfo {
   visible: boolean;
 }
 
-export interface ViewInfo extends PageInfo {
-  attached: boolean;
-}
+export type ViewInfo = PageInfo;
 
 export interface WindowInfo extends PageInfo {
-  /** The lowest first. */
+  /** Those in sight, the lowest first. */
   views: ViewInfo[];
 }
 

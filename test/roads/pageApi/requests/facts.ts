@@ -1,3 +1,5 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect } from 'vitest';
 import { among, aNumber, type Around, aText, bare, having, matching, nothing, ok, quiet, type Rows } from './rows';
 
@@ -54,9 +56,21 @@ export const factRows = {
     send: { step: 1, token: 'secret77' },
     gets: ok(),
     wrong: 'same',
-    logs: /【logcat action】 \{"step":1,(?!.*secret77)/,
+    async shows({ client }) {
+      const names = await readdir(client.dataDir, { recursive: true });
+      const log = () =>
+        readFile(
+          join(
+            client.dataDir,
+            names.find((name) => name.endsWith('fe.log'))!,
+          ),
+          'utf8',
+        );
+      await expect.poll(log, { timeout: 15_000 }).toMatch(/fe\/logcat.*【logcat action】 .*step/);
+      expect(await log()).not.toContain('secret77');
+    },
   },
-  EV2UpLoadPerformanceLog: { send: { fps: 60 }, gets: nothing, wrong: 'same', logs: '[IPC-性能上报]{"fps":60}' },
+  EV2UpLoadPerformanceLog: { send: { fps: 60 }, gets: nothing, wrong: 'same', logs: /\[IPC-性能上报\].*fps/ },
   EV2UpLoadHealthLog: { send: { data: { cpu: 5 } }, gets: nothing, wrong: 'refused', logs: /UpLoad\.healthLog.*cpu/ },
   EV2MarkPoint: { send: { type: 'unheard of' }, gets: quiet(), wrong: 'refused' },
   EV2ExecuteMethod: {

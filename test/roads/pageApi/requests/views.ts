@@ -10,10 +10,7 @@ const inA = (code: string, value: unknown) => (around: Around) =>
   around.client.waitFor(async () => (await around.client.run(idOfA(around), code)) === value);
 /** Ids of the views that are in sight, the lowest first. */
 const inSight = async ({ client, window }: Around): Promise<number[]> =>
-  (await client.windows())
-    .find(({ id }) => id === window)!
-    .views.filter((view) => view.attached)
-    .map((view) => view.pageId);
+  (await client.windows()).find(({ id }) => id === window)!.views.map((view) => view.pageId);
 const isAInSight = (isThere: boolean) => async (around: Around) =>
   expect((await inSight(around)).includes(idOfA(around))).toBe(isThere);
 const answerOf = ({ answers }: Around, name: keyof Rows): unknown => answers[name];
