@@ -22,6 +22,7 @@ export const serviceHosts: Readonly<ServiceHosts> = {
   staticStore: 'store.korvani.test',
   delivery: 'static.korvani.test',
   management: 'manage.korvani.test',
+  streamMedia: 'stream.korvani.test',
   ...runtimeConfig.serviceHosts,
 };
 
@@ -63,6 +64,7 @@ export const S3TEST = `https://${serviceHosts.testStore}`;
 export const STATIC_STORE = `https://${serviceHosts.staticStore}`;
 export const DELIVERY = `https://${serviceHosts.delivery}`;
 export const MANAGEMENT = `https://${serviceHosts.management}`;
+export const STREAM_MEDIA = `https://${serviceHosts.streamMedia}`;
 
 // Public services
 export const IPTOOL = `https://${publicHosts.ipLookup}`;

@@ -26,6 +26,8 @@ export interface ServiceHosts {
   delivery: string;
   /** Management of the teaching. */
   management: string;
+  /** Stream media, where no cloud rule names a server. */
+  streamMedia: string;
 }
 
 /** Hosts of services that are other people's. */

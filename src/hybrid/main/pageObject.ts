@@ -2,6 +2,7 @@ import { host, type HostPage, type HostWindow } from '@/shell';
 import { notThereYet } from '@/logger/notThereYet';
 import { PageObjectChannel, type WindowEvent, type WindowOperation } from '../sharedIPC/pageObject';
 import { addFrame, tellWholePage } from './frames';
+import { serveMedia } from './media';
 
 const operations: Record<WindowOperation, (window: HostWindow, on: boolean) => void> = {
   close: (window) => window.close(),
@@ -35,7 +36,5 @@ export function servePageObjects(): void {
   });
   messages.on(PageObjectChannel.WATCH_WINDOW, watchWindow);
   messages.on(PageObjectChannel.CRASH_REPORT, (_, kind, url) => void notThereYet(`crash report ${kind} ${url}`));
-  messages.handle(PageObjectChannel.MEDIA_DEVICES, (_, operation) => {
-    throw new Error(notThereYet(`MediaDevices.${operation}`));
-  });
+  serveMedia();
 }

@@ -14,8 +14,6 @@ export const PageObjectChannel = {
   WINDOW_EVENT: 'currentWindow/event',
   /** Kind and address of a page whose process the crash reporter should watch. */
   CRASH_REPORT: 'crashReport',
-  /** Request: an operation of the media devices, and its argument. */
-  MEDIA_DEVICES: 'MediaDevices',
 } as const;
 
 export const windowOperations = ['close', 'focus', 'center', 'setFullScreen', 'setResizable'] as const;

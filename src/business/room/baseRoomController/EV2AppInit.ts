@@ -1,4 +1,5 @@
 import { pageApi } from '@/common/application/pageApi';
+import { setupNodePlayerCrashLog } from '@/common/application/playerCrashLog';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { reports } from '@/common/application/reports';
 import { UpLoad } from '@/common/monitor';
@@ -6,7 +7,6 @@ import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { ExitRoomType } from '@/enum/common';
 import type { HostWindow } from '@/shell';
 import { EV2AppInitLog as log } from '@/logger';
-import { notThereYet } from '@/logger/notThereYet';
 import { errorJson } from '@/utils/errors';
 import { EventHub, eventHub as mainBus } from '@/utils/events';
 import { PCStageSwitch } from '../stage';
@@ -93,7 +93,7 @@ export class RoomController {
 
   /** Once, when the home page is there. */
   setup(): void {
-    notThereYet('crash log of the media player');
+    setupNodePlayerCrashLog();
     this.eventHub.emit('setup');
     this.realTimeClientSetup();
   }

@@ -7,9 +7,10 @@ import { V1_PRELOAD_PATH, V2_PRELOAD_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { schoolHosts } from '@/config/schoolHosts';
 import type { PageOptions, PageScript } from '@/shell';
+import { isMac } from '@/utils/platform';
 
 /** Constants that rooms and their views find on their page API. */
-const roomValues = { API_VERSION, PC_STAGE_ENUM, MONITORING_MARK: MARK_POINT_TYPE_ENUM.APM };
+const roomValues = { API_VERSION, PC_STAGE_ENUM, MONITORING_MARK: MARK_POINT_TYPE_ENUM.APM, isMac };
 
 /** Bootstrap scripts by their names, each for the kind of window or view that has it, and what they find as values. */
 const scripts = {

@@ -1,6 +1,7 @@
 // Runs before the scripts of the player of downloaded lessons.
+import { krvPlayerOf } from '../../render/media/krvPlayer';
 import { write } from '../../render/pageConsole';
-import { laterMember, setUp } from '../../render/v2/members';
+import { setUp } from '../../render/v2/members';
 import { offlineLesson } from '../../render/v2/offlineLesson';
 import { createPageObjects } from '../../render/v2/pageObjects';
 import type { PageMessenger } from '../../sharedIPC/messenger';
@@ -12,7 +13,9 @@ setUp('bw挂载出错', () => {
   const { localData, invoke, system, monitor } = createPageObjects(client);
   window.ZI2Dodeve = {
     extInfo: offlineLesson(localData, new URLSearchParams(location.search)),
-    KRVPLAYER: laterMember(client, 'KRVPLAYER'),
+    get KRVPLAYER() {
+      return krvPlayerOf(client, invoke);
+    },
     system,
     monitor,
     invokeMethod: invoke,

@@ -5,7 +5,7 @@ import { KCefClientInvokeMethod } from '../../sharedIPC/v1/names';
 import { createCommonData, lessonKeys } from '../commonData';
 import { createCurrentWindow } from '../currentWindow';
 import { createLocalData } from '../localData';
-import { createMediaDevices } from '../mediaDevices';
+import { mediaDevicesOf } from '../media/mediaDevices';
 import { write } from '../pageConsole';
 import { createPreDownload } from '../preDownload';
 import { KCefClientEmitOn } from './emitOnFront';
@@ -46,7 +46,7 @@ export class KCefClient {
     this.invokeEmitOn = new KCefClientEmitOn(client);
     this.LectureDownloadManager = lectureDownloadManagerOf(this.invokeEmitOn);
     this.FileManager = fileManagerOf(this.invokeEmitOn);
-    this.MediaDevices = createMediaDevices(client);
+    this.MediaDevices = mediaDevicesOf(client);
     this.localData = createLocalData(client, lessonKeys);
     const listeners = new Listeners(client);
     this.addEventListener = listeners.BindIpcToListener;

@@ -2,9 +2,10 @@ import type { LocalCommonData } from '@/data/commonData/localCommonData';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import { createCurrentWindow, type CurrentWindow } from '../currentWindow';
 import type { PageLocalData } from '../localData';
-import { createMediaDevices } from '../mediaDevices';
+import { type AiPackage, createAiLib } from '../media/aiLib';
+import type { KrvPlayer } from '../media/krvPlayer';
+import { mediaDevicesOf } from '../media/mediaDevices';
 import type { IpcFunc } from './IpcFunc';
-import { later, type Members } from './later';
 import type { PageObjects } from './pageObjects';
 import type { AiSignalPlayer, BvSignalManager, BvSignalPlayer } from './signalPlayers';
 
@@ -13,6 +14,7 @@ export interface RoomValues {
   PC_STAGE_ENUM: Record<string, string>;
   API_VERSION: string;
   MONITORING_MARK: string;
+  isMac: boolean;
 }
 
 /** The page API of the second generation. Each kind of window and view adds members of its own. */
@@ -24,7 +26,7 @@ export class ZI2Dodeve {
   readonly clientUI: PageObjects['clientUI'];
   readonly system: PageObjects['system'];
   readonly MediaDevices;
-  readonly AILib: Members;
+  readonly AILib: Partial<AiPackage>;
   readonly PC_STAGE_ENUM: Record<string, string>;
   readonly monitor: PageObjects['monitor'];
   readonly __containerId__: number;
@@ -40,22 +42,22 @@ export class ZI2Dodeve {
   declare readonly signalPlayer?: BvSignalPlayer;
   declare readonly signalManager?: BvSignalManager;
   declare readonly aiSignalPlayer?: AiSignalPlayer;
-  declare readonly KRVPLAYER?: Members;
+  declare readonly KRVPLAYER?: KrvPlayer;
   declare readonly localData?: PageLocalData;
   declare readonly CommonData?: LocalCommonData;
   /** The lesson, where it plays without network. */
   declare readonly extInfo?: object;
 
   constructor(client: PageMessenger, objects: PageObjects) {
-    const { PC_STAGE_ENUM, API_VERSION } = client.values as unknown as RoomValues;
+    const { PC_STAGE_ENUM, API_VERSION, isMac } = client.values as unknown as RoomValues;
     this.currentWindow = createCurrentWindow(client);
     this.currentWebContents = { id: client.pageId };
     this.invokeMethod = objects.invoke;
     this.bvManager = objects.browserViewManager;
     this.clientUI = objects.clientUI;
     this.system = objects.system;
-    this.MediaDevices = createMediaDevices(client);
-    this.AILib = later(client, 'AILib', ['initAction']);
+    this.MediaDevices = mediaDevicesOf(client);
+    this.AILib = createAiLib(objects.invoke, isMac);
     this.PC_STAGE_ENUM = PC_STAGE_ENUM;
     this.monitor = objects.monitor;
     this.__containerId__ = client.pageId;

@@ -2,25 +2,13 @@ import type { PageMessenger } from '../../sharedIPC/messenger';
 import type { MessageNameV2 } from '../../sharedIPC/v2/messages';
 import type { RequestNameV2 } from '../../sharedIPC/v2/requests';
 import { clockKey } from '../clockKey';
+import { createAudio } from '../media/audio';
 import { write } from '../pageConsole';
-import { later } from './later';
 import { createHttp } from './schoolAndFiles';
 import { bareMethods, type ShapedMethod, shapedMethods, signedMethods, type TableMethods } from './methods';
 import type { Requests } from './requests';
 
 type Listener = (value: unknown) => void;
-
-/** Plays clips inside the page; still to come. */
-const audio = [
-  'startAudio',
-  'closeAudio',
-  'pauseAudio',
-  'resumeAudio',
-  'seekAudio',
-  'speedAudio',
-  'getAudioCurPosition',
-  'getAudioDuration',
-];
 
 const mapValues = <Name extends string, Row>(table: Record<Name, Row>, make: (row: Row, name: string) => unknown) =>
   Object.fromEntries(Object.entries<Row>(table).map(([name, row]) => [name, make(row, name)])) as Record<Name, unknown>;
@@ -91,7 +79,7 @@ export function createInvoke(client: PageMessenger, requests: Requests) {
   } as TableMethods;
 
   return {
-    ...later(client, 'invokeMethod', audio),
+    ...createAudio(),
     ...fromTables,
     getFeedbackData: requests.plain('EV2GetFeedbackData'),
     saveImg: requests.plain('EV2SaveImg'),

@@ -1,29 +1,14 @@
 import type { LocalCommonData } from '@/data/commonData/localCommonData';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import { createCommonData } from '../commonData';
+import { krvPlayerOf } from '../media/krvPlayer';
 import { BvContainerManager } from './containerManager';
 import { IpcFunc } from './IpcFunc';
-import { later } from './later';
 import { createPageObjects } from './pageObjects';
 import { AiSignalPlayer, BvSignalManager, BvSignalPlayer } from './signalPlayers';
 import { ZI2Dodeve } from './ZI2Dodeve';
 
 export type Container = 'browserWindow' | 'browserView';
-
-const names = {
-  KRVPLAYER: [
-    'createPlayerRender',
-    'KrvMediaPlayer',
-    'KrvLiveClient',
-    'KrvMediaPlayerNew',
-    'KrvDefine',
-    'KrvConfig',
-    'Player',
-  ],
-} as const;
-
-/** Native players are still to come. */
-export const laterMember = (client: PageMessenger, name: keyof typeof names) => later(client, name, names[name]);
 
 /** Puts the page API on the page, and answers what adds further members to it, in the order in which they are named. */
 export function openPage(client: PageMessenger, container: Container) {
@@ -36,6 +21,9 @@ export function openPage(client: PageMessenger, container: Container) {
   const bus = new IpcFunc(client, container);
   const members = {
     localData: objects.localData,
+    get KRVPLAYER() {
+      return krvPlayerOf(client, objects.invoke);
+    },
     AILib: api.AILib,
     __container__: container,
     __browserViewName__: '',
@@ -52,20 +40,8 @@ export function openPage(client: PageMessenger, container: Container) {
     httpRequest: httpRequst,
   };
 
-  const add = (...wanted: (keyof typeof members | keyof typeof names)[]): void => {
-    for (const name of wanted) {
-      const member = Object.getOwnPropertyDescriptor(members, name);
-      Object.defineProperty(
-        api,
-        name,
-        member ?? {
-          value: laterMember(client, name as keyof typeof names),
-          enumerable: true,
-          configurable: true,
-          writable: true,
-        },
-      );
-    }
+  const add = (...wanted: (keyof typeof members)[]): void => {
+    for (const name of wanted) Object.defineProperty(api, name, Object.getOwnPropertyDescriptor(members, name)!);
   };
   return { api, add, objects };
 }

@@ -1,0 +1,44 @@
+import { mkdirSync } from 'node:fs';
+import { appendFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { APP_NAME } from '@/config/coreConfig';
+import { APP_LOG_PATH } from '@/config/paths';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { localData } from '@/data/localData';
+import { LocalDataKey } from '@/enum/storeKeys';
+import type { HostPage } from '@/shell';
+import { CrashLog } from '@/logger';
+import { errorJson } from '@/utils/errors';
+
+const playerPages = new WeakSet<HostPage>();
+let logFile: string | undefined;
+
+/** The store knows the folder only once a class has been entered. */
+export const mediaLogPath = (): string => String(localData.get(LocalDataKey.LOG_PATH) ?? APP_LOG_PATH);
+
+/** From now on each crash of a player leaves a line in a file beside the logs. */
+export function setupNodePlayerCrashLog(): void {
+  try {
+    const folder = mediaLogPath();
+    mkdirSync(folder, { recursive: true });
+    logFile = join(folder, 'player-crash.log');
+  } catch (error) {
+    CrashLog.error('setupCrashLog error ', (error as Error).message);
+  }
+}
+
+/** A player decodes in its page's process: when that is lost, the player has crashed. */
+export function watchPlayerPage(page: HostPage): void {
+  if (playerPages.has(page)) return;
+  playerPages.add(page);
+  page.once('gone', (details) => {
+    playerPages.delete(page);
+    if (!logFile) return;
+    const record = { time: new Date().toISOString(), app: APP_NAME, version: runtimeConfig.appVersion, ...details };
+    appendFile(
+      logFile,
+      `${JSON.stringify(record)}
+`,
+    ).catch((error: unknown) => CrashLog.error('crash of a player not recorded', errorJson(error)));
+  });
+}

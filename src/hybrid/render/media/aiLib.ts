@@ -1,0 +1,86 @@
+import { write } from '../pageConsole';
+import { type MediaRequests, memoryText, pathTable } from './mainProcess';
+
+interface FolderEntry {
+  modifyTime: number;
+  path?: string;
+}
+
+/** How the AI package finds its models, and has them fetched. */
+export interface AiHooks {
+  getBackupPath(): Promise<string | undefined>;
+  getMd5Paths(): Promise<FolderEntry[]>;
+  /** `data` is the folder of the unpacked archive, and empty when nothing was fetched. */
+  download(url: string, md5: string): Promise<{ data: unknown; status: 0 }>;
+}
+
+/** In place of the native package. No model runs here; a page that brings its own engine finds them by the hooks. */
+export class AiPackage {
+  actions?: AiHooks;
+
+  initAction(actions: AiHooks): void {
+    this.actions = actions;
+  }
+}
+
+const listOf = (path?: string): FolderEntry[] => [{ modifyTime: Date.now(), path }];
+
+/** With the separator of the folder's own system. */
+const below = (folder: string, ...names: string[]): string =>
+  [folder, ...names].join(folder.startsWith('/') ? '/' : '\\');
+
+function createHooks(requests: MediaRequests): AiHooks {
+  async function backupAndMode(): Promise<{ backup?: string; mode?: string }> {
+    try {
+      const { APP_EXE_ROOT_PATH: backup } = await pathTable(requests);
+      const lesson = window.ZI2Dodeve?.CommonData;
+      if (lesson) return { backup, mode: lesson.getAIConfig().path };
+    } catch (error) {
+      write((error as Error).message);
+    }
+    return { backup: '', mode: 'lecture' };
+  }
+
+  return {
+    async getBackupPath() {
+      try {
+        return (await pathTable(requests)).APP_EXE_ROOT_PATH;
+      } catch (error) {
+        write((error as Error).message);
+        return '';
+      }
+    },
+
+    async getMd5Paths() {
+      const { backup, mode } = await backupAndMode();
+      const path = await memoryText(requests, 'AIModelPath');
+      // The package opens no path with a character of more than one byte.
+      if (path && !/[\u0100-\uffff]/.test(path) && mode !== 'origin') return listOf(path.replaceAll('\\', '/'));
+      write('AIModelPath  ', path, ' has chinese or undefined , use backup path', backup);
+      return listOf(backup);
+    },
+
+    async download(url, md5) {
+      const { APP_USER_LOCAL_LECTURE_PATH: lectures, APP_USER_LOCAL_DOWNLOAD_PATH: downloads } =
+        await pathTable(requests);
+      // The digest becomes the name of a folder.
+      if (!/^[\da-f]{32}$/i.test(md5) || !lectures || !downloads) {
+        write('AILib download refused', md5);
+        return { data: '', status: 0 };
+      }
+      const filename = `5_${md5}`;
+      const directory = below(lectures, 'AI', filename);
+      const data = await requests.downloadFile({ url, directory, tempDirectory: below(downloads, '5'), filename });
+      if (data && typeof data === 'string') await requests.executeMethod('decryptAI', data);
+      return { data, status: 0 };
+    },
+  };
+}
+
+/** Without members on macOS, which has no such package. */
+export function createAiLib(requests: MediaRequests, isMac: boolean): Partial<AiPackage> {
+  if (isMac) return {};
+  const library = new AiPackage();
+  library.initAction(createHooks(requests));
+  return library;
+}

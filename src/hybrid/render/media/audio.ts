@@ -1,0 +1,115 @@
+import { localAddress } from '../../sharedIPC/localAddress';
+import { write } from '../pageConsole';
+
+export interface AudioOptions {
+  /** Address or path of the clip. */
+  srcName?: string;
+  audioId?: string;
+  /** Counts only as the number 1. */
+  loop?: number;
+  /** Seconds. */
+  position?: number;
+  speed?: number;
+}
+
+export interface AudioAnswer {
+  code: (typeof Code)[keyof typeof Code];
+  /** The method's. */
+  name: string;
+  url?: string;
+  audioId?: string;
+  /** In place of `audioId`, from `closeAudio`. */
+  playerId?: string;
+  data: object;
+}
+
+type Callback = (answer: AudioAnswer) => void;
+
+const Code = { DONE: 200, ENDED: 202, NOT_FOUND: 404, FAILED: 500 } as const;
+
+/** What goes wrong once a clip is set up is told to the log alone. */
+const play = (clip: HTMLAudioElement): void =>
+  void clip.play().catch((error: Error) => write('AudioManager_play', error.message));
+
+function moveTo(clip: HTMLAudioElement, position = 0): void {
+  if (position > 0 && position < clip.duration) clip.currentTime = position;
+}
+
+/** A length is no number until the clip is open. */
+const wholeSeconds = (seconds: number): number => Math.trunc(seconds) || 0;
+
+/** Plays clips inside the page, which learns what became of them through its callbacks. */
+export function createAudio() {
+  /** By the clip's `audioId`, or its `srcName` when it has none. */
+  const playList = new Map<string, HTMLAudioElement>();
+  const listed = (): string => JSON.stringify([...playList.keys()]);
+
+  /** A method for a clip that is listed. */
+  const ofClip =
+    (name: string, method: (clip: HTMLAudioElement, options: AudioOptions) => object | void) =>
+    async (options: AudioOptions = {}, callback?: Callback): Promise<void> => {
+      const { srcName: url, audioId } = options;
+      const call = `propotyKey: ${name}, srcName: ${url}`;
+      write(`AudioManager_start_{${call}, playList: ${listed()}}`);
+      const clip = playList.get(String(audioId));
+      const data = (clip && method(clip, options)) ?? {};
+      callback?.({ code: clip ? Code.DONE : Code.NOT_FOUND, name, url, audioId, data });
+      write(`AudioManager_end_${clip ? '成功' : '找不到资源'}_{${call}}`);
+    };
+
+  return {
+    async startAudio(options: AudioOptions = {}, callback?: Callback): Promise<void> {
+      write('AudioManager_startAudio_start_开始播放}');
+      const { srcName: url, loop, position } = options;
+      const audioId = options.audioId || url;
+      const key = String(audioId);
+      const about = { name: 'startAudio', url, data: {} };
+      try {
+        if (!url) throw new Error('no srcName');
+        const clip = new Audio(localAddress(url));
+        clip.loop = loop === 1;
+        clip.addEventListener('loadedmetadata', () => moveTo(clip, position), { once: true });
+        clip.addEventListener('ended', () => {
+          // Another clip may have taken the id, before or in the callback: that one has not ended.
+          if (playList.get(key) === clip) playList.delete(key);
+          callback?.({ code: Code.ENDED, ...about });
+          write(`AudioManager_startAudio_end_播放结束_{url: ${url}, playerId: ${key}, playList: ${listed()}}`);
+        });
+        play(clip);
+        playList.set(key, clip);
+      } catch (error) {
+        write(`AudioManager_startAudio_start_播放音频失败_{${String(error)}}`);
+        callback?.({ code: Code.FAILED, ...about, audioId });
+        throw error;
+      }
+      callback?.({ code: Code.DONE, ...about, audioId });
+    },
+
+    /** Stops all clips when none is listed under the id. */
+    async closeAudio({ audioId = '', srcName: url = '' }: AudioOptions = {}, callback?: Callback): Promise<void> {
+      write('AudioManager_closeAudio_start_停止播放}');
+      const playerId = audioId || url;
+      const about = { name: 'closeAudio', url, playerId, data: {} };
+      const keys = playList.has(String(playerId)) ? [String(playerId)] : [...playList.keys()];
+      try {
+        for (const key of keys) {
+          playList.get(key)?.pause();
+          playList.delete(key);
+        }
+      } catch (error) {
+        write(`AudioManager_closeAudio_end_停止音频失败_{${String(error)}}`);
+        callback?.({ code: Code.FAILED, ...about });
+        throw error;
+      }
+      write('AudioManager_closeAudio_end_停止播放完成');
+      callback?.({ code: keys.length > 0 ? Code.DONE : Code.NOT_FOUND, ...about });
+    },
+
+    pauseAudio: ofClip('pauseAudio', (clip) => clip.pause()),
+    resumeAudio: ofClip('resumeAudio', play),
+    seekAudio: ofClip('seekAudio', (clip, { position }) => moveTo(clip, position)),
+    speedAudio: ofClip('speedAudio', (clip, { speed }) => void (clip.playbackRate = Number(speed))),
+    getAudioCurPosition: ofClip('getAudioCurPosition', (clip) => ({ total: wholeSeconds(clip.currentTime) })),
+    getAudioDuration: ofClip('getAudioDuration', (clip) => ({ duration: wholeSeconds(clip.duration) })),
+  };
+}

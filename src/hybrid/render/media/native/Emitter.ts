@@ -1,0 +1,30 @@
+type Listener = (...args: never[]) => void;
+
+/** Events by name. A listener's failure is the page's uncaught error, and stops neither the others nor the sender. */
+export class Emitter<Events extends Record<keyof Events, unknown[]>> {
+  #listeners: { name: keyof Events; listener: Listener }[] = [];
+
+  on<Name extends keyof Events>(name: Name, listener: (...args: Events[Name]) => void): this {
+    this.#listeners.push({ name, listener: listener as unknown as Listener });
+    return this;
+  }
+
+  off<Name extends keyof Events>(name: Name, listener: (...args: Events[Name]) => void): this {
+    this.#listeners = this.#listeners.filter((one) => one.name !== name || one.listener !== (listener as unknown));
+    return this;
+  }
+
+  removeAllListeners(): void {
+    this.#listeners = [];
+  }
+
+  protected emit(name: keyof Events, ...args: unknown[]): void {
+    for (const { listener } of this.#listeners.filter((one) => one.name === name)) {
+      try {
+        listener(...(args as never[]));
+      } catch (error) {
+        reportError(error);
+      }
+    }
+  }
+}

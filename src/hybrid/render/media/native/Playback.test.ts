@@ -1,0 +1,55 @@
+// @vitest-environment jsdom
+// The waits that are too long for a road. This document's video element loads nothing and raises what it is told to.
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { StreamPlayer } from './StreamPlayer';
+
+let video: HTMLVideoElement;
+let player: StreamPlayer;
+let heard: string[];
+const play = vi.fn(async () => {});
+const raise = (...names: string[]): void => names.forEach((name) => video.dispatchEvent(new Event(name)));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  video = Object.assign(document.createElement('video'), {
+    load: vi.fn(),
+    play: play.mockClear(),
+    pause: vi.fn(),
+    requestVideoFrameCallback: vi.fn(),
+    cancelVideoFrameCallback: vi.fn(),
+  });
+  vi.spyOn(document, 'createElement').mockReturnValue(video);
+  heard = [];
+  player = new StreamPlayer();
+  for (const name of ['onPrepared', 'onInterrupted', 'onError'] as const) player.on(name, () => heard.push(name));
+  player.pullAndPlay(1, { cdn_url_list: ['https://one.test/', 'https://two.test/'] });
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+test('a silent address is given up for the next, and the last one for an error', () => {
+  vi.advanceTimersByTime(20_000);
+  expect([video.src, heard]).toEqual(['https://two.test/', []]);
+  vi.advanceTimersByTime(20_000);
+  expect([heard, player.getStatus(), vi.getTimerCount()]).toEqual([['onError'], 6, 0]);
+});
+
+test('only a long wait for data is an interruption', () => {
+  raise('loadedmetadata', 'waiting');
+  vi.advanceTimersByTime(9000);
+  raise('canplay');
+  vi.advanceTimersByTime(60_000);
+  expect(heard).toEqual(['onPrepared']);
+  raise('waiting');
+  vi.advanceTimersByTime(60_000);
+  expect([heard, player.getStatus()]).toEqual([['onPrepared', 'onInterrupted'], 3]);
+});
+
+test('a pause before the stream is open holds', () => {
+  player.pause();
+  raise('loadedmetadata');
+  expect(player.getStatus()).toBe(4);
+  expect(play).not.toHaveBeenCalled();
+});

@@ -1,0 +1,197 @@
+import { localAddress } from '../../../sharedIPC/localAddress';
+import { type PlayerEvents, PlayerFault, PlayerStatus } from './define';
+import type { PlayerRender } from './render';
+
+/** An address that has not answered by then has failed. */
+const OPEN_MS = 20_000;
+/** A wait for data that lasts so long is an interruption. */
+const STALL_MS = 10_000;
+
+export interface Stream {
+  /** Addresses or paths of the same stream, in the order in which they are tried. */
+  addresses: readonly string[];
+  start: number;
+  /** Milliseconds between reports of the position; none without it. */
+  reportEvery?: number;
+}
+
+export interface Sound {
+  /** 0 to 1. */
+  volume: number;
+  muted: boolean;
+  playbackRate: number;
+}
+
+type Tell = <Name extends keyof PlayerEvents>(name: Name, ...args: PlayerEvents[Name]) => void;
+
+/** One stream from its opening to its release, in a video element that is on no page. */
+export class Playback {
+  status: PlayerStatus = PlayerStatus.PREPARING;
+  /** As first told: pages compare the position with it, and the browser corrects its own on the way. 0 when live. */
+  duration = 0;
+
+  private readonly video = document.createElement('video');
+  private readonly listening = new AbortController();
+  private tried = 0;
+  /** Where to go once the address in use is open; nothing while it is. */
+  private start?: number;
+  private isPrepared = false;
+  private hasDrawn = false;
+  private owesSeek = false;
+  private frameRequest = 0;
+  private watchdog?: number;
+  private reporter?: number;
+
+  constructor(
+    private readonly stream: Stream,
+    private readonly render: PlayerRender,
+    private readonly tell: Tell,
+  ) {}
+
+  get position(): number {
+    if (this.status === PlayerStatus.COMPLETED && this.duration) return this.duration;
+    return Math.min(this.start ?? this.video.currentTime, this.duration || Infinity);
+  }
+
+  open(): void {
+    const { video, stream } = this;
+    const handlers = {
+      loadedmetadata: () => this.opened(),
+      timeupdate: () => this.drawUnseen(),
+      seeked: () => this.arrived(),
+      waiting: () => this.watch(STALL_MS, () => this.tell('onInterrupted', PlayerFault.TIMEOUT, 'no data')),
+      canplay: () => clearTimeout(this.watchdog),
+      ended: () => this.ended(),
+      error: () => this.failed(video.error?.code ?? PlayerFault.NOT_PLAYABLE, video.error?.message ?? ''),
+    };
+    for (const [name, handler] of Object.entries(handlers)) {
+      video.addEventListener(name, handler, { signal: this.listening.signal });
+    }
+    // Otherwise a picture of another origin makes the canvases unreadable to their page.
+    video.crossOrigin = 'anonymous';
+    if (stream.reportEvery) this.reporter = window.setInterval(() => this.report(), stream.reportEvery);
+    this.load(stream.start);
+  }
+
+  setSound(sound: Sound): void {
+    // Each new address begins at the default rate.
+    Object.assign(this.video, sound, { defaultPlaybackRate: sound.playbackRate });
+  }
+
+  pause(): void {
+    if (this.isReleased) return;
+    this.status = PlayerStatus.PAUSED;
+    this.video.pause();
+  }
+
+  resume(): void {
+    if (this.status !== PlayerStatus.PAUSED) return;
+    this.status = this.isPrepared ? PlayerStatus.PLAYING : PlayerStatus.PREPARING;
+    if (this.start !== undefined) return;
+    // Played at its end, the element would begin again.
+    if (this.video.ended) this.ended();
+    else this.play();
+  }
+
+  seek(seconds: number): void {
+    if (this.isReleased) return;
+    if (this.status === PlayerStatus.COMPLETED) this.status = PlayerStatus.PAUSED;
+    this.owesSeek = true;
+    const target = Math.max(0, Number(seconds) || 0);
+    if (this.start === undefined) this.video.currentTime = Math.min(target, this.duration || target);
+    else this.start = target;
+  }
+
+  /** Gives the decoder back. The canvases keep their last picture. */
+  release(): void {
+    this.listening.abort();
+    clearTimeout(this.watchdog);
+    clearInterval(this.reporter);
+    this.video.cancelVideoFrameCallback(this.frameRequest);
+    this.video.removeAttribute('src');
+    this.video.load();
+  }
+
+  private get isReleased(): boolean {
+    return this.listening.signal.aborted;
+  }
+
+  private load(start: number): void {
+    this.start = start;
+    this.watch(OPEN_MS, () => this.failed(PlayerFault.TIMEOUT, 'no answer'));
+    // The element raises the error of an empty address like any other: later.
+    this.video.src = localAddress(this.stream.addresses[this.tried++] || '');
+  }
+
+  private opened(): void {
+    const { video, start = 0 } = this;
+    clearTimeout(this.watchdog);
+    this.start = undefined;
+    if (start > 0 || this.owesSeek) video.currentTime = start;
+    this.drawEachFrame();
+    if (this.status === PlayerStatus.PREPARING) this.status = PlayerStatus.PLAYING;
+    if (this.status === PlayerStatus.PLAYING) this.play();
+    if (this.isPrepared) return;
+    this.isPrepared = true;
+    this.duration = Number.isFinite(video.duration) ? video.duration : 0;
+    this.tell('onPrepared');
+  }
+
+  private play(): void {
+    // It is refused when a pause overtakes it, and with an error that has its own event.
+    this.video.play().catch(() => undefined);
+  }
+
+  private drawEachFrame(): void {
+    this.video.cancelVideoFrameCallback(this.frameRequest);
+    this.frameRequest = this.video.requestVideoFrameCallback(() => {
+      this.drawEachFrame();
+      void this.draw();
+    });
+  }
+
+  private async draw(): Promise<void> {
+    if (this.video.videoWidth === 0) return;
+    await this.render.draw(this.video);
+    if (this.hasDrawn || this.isReleased) return;
+    this.hasDrawn = true;
+    this.tell('onFirstVideo');
+  }
+
+  /** A page that is out of sight is told of no frames, yet waits for its first. Before any has played there is none. */
+  private drawUnseen(): void {
+    const { played } = this.video;
+    if (!this.hasDrawn && played.length > 0 && played.end(0) - played.start(0) > 0.1) void this.draw();
+  }
+
+  private arrived(): void {
+    if (!this.owesSeek || this.video.seeking) return;
+    this.owesSeek = false;
+    this.tell('onSeekCompleted');
+  }
+
+  private report(): void {
+    if (this.status === PlayerStatus.PLAYING) this.tell('onCurrentPosition', this.position);
+  }
+
+  private ended(): void {
+    clearTimeout(this.watchdog);
+    if (this.status !== PlayerStatus.PLAYING) return;
+    this.status = PlayerStatus.COMPLETED;
+    this.tell('onCompleted');
+  }
+
+  private failed(code: number, message: string): void {
+    const { position } = this;
+    if (this.tried < this.stream.addresses.length) return this.load(position);
+    this.start = position;
+    this.status = PlayerStatus.ERROR;
+    this.release();
+    this.tell('onError', code, message);
+  }
+
+  private watch(ms: number, expired: () => void): void {
+    clearTimeout(this.watchdog);
+    this.watchdog = window.setTimeout(expired, ms);
+  }
+}

@@ -1,0 +1,86 @@
+import type { SoundDeviceIds } from '../../../sharedIPC/media';
+import type { PageMessenger } from '../../../sharedIPC/messenger';
+import { write } from '../../pageConsole';
+import { askMedia } from '../mainProcess';
+import { Emitter } from './Emitter';
+
+/** By the device's name. */
+export type SoundDevices = Record<string, { id: string }>;
+
+export interface Camera {
+  deviceName: string;
+  deviceId: string;
+}
+
+/** The browser lists the system's choices once more under these ids. */
+const ALIASES = ['default', 'communications'];
+
+const devicesOf = async (kind: MediaDeviceKind): Promise<MediaDeviceInfo[]> =>
+  (await navigator.mediaDevices.enumerateDevices()).filter(
+    (device) => device.kind === kind && !ALIASES.includes(device.deviceId),
+  );
+
+/** The browser tells devices apart only for a site that has opened one. The microphone first: it has no lamp. */
+async function unveilDevices(): Promise<void> {
+  for (const kind of ['audio', 'video'] as const) {
+    if ((await devicesOf(`${kind}input`)).every(({ deviceId }) => deviceId)) continue;
+    const stream = await navigator.mediaDevices
+      .getUserMedia({ [kind]: true })
+      .catch((error: Error) => write(`MediaDevice no ${kind} input`, error.name));
+    for (const track of stream?.getTracks() ?? []) track.stop();
+  }
+}
+
+/** The classes behind `MediaDevices`. */
+export function nativeDevices(client: PageMessenger) {
+  /** The browser's ids mean nothing to the system: a device has the system's own, where that knows it by its name. */
+  async function soundDevices(kind: MediaDeviceKind, table: keyof SoundDeviceIds): Promise<SoundDevices> {
+    const [devices, known] = await Promise.all([devicesOf(kind), askMedia(client, 'soundDeviceIds')]);
+    const ids = new Map(Object.entries(known[table]));
+    return Object.fromEntries(devices.map(({ label, deviceId }) => [label, { id: ids.get(label) ?? deviceId }]));
+  }
+
+  /** The real-time engine is the browser's, which needs no start: all there is to know is whether the page has it. */
+  class KrvRTCSDK {
+    isReady = false;
+
+    init(): void {
+      if (!navigator.mediaDevices) throw new Error('this page has no media devices');
+      this.isReady = true;
+    }
+
+    releaseSDK(): void {
+      this.isReady = false;
+    }
+  }
+
+  /** Looks anew at each question, since devices come and go. */
+  class QmsAVSourceManager extends Emitter<{ SourceManagerInitCb: [code: number, message: string] }> {
+    init(): void {
+      unveilDevices().then(
+        () => this.emit('SourceManagerInitCb', 0, 'success'),
+        (error: Error) => this.emit('SourceManagerInitCb', -1, error.message),
+      );
+    }
+
+    release(): void {
+      this.removeAllListeners();
+    }
+
+    getAllMicInfo(): Promise<SoundDevices> {
+      return soundDevices('audioinput', 'microphones');
+    }
+
+    getAllSpkInfo(): Promise<SoundDevices> {
+      return soundDevices('audiooutput', 'speakers');
+    }
+
+    async getAllCamInfo(): Promise<Camera[]> {
+      return (await devicesOf('videoinput')).map(({ label, deviceId }) => ({ deviceName: label, deviceId }));
+    }
+  }
+
+  return { KrvRTCSDK, QmsAVSourceManager };
+}
+
+export type NativeDevices = ReturnType<typeof nativeDevices>;

@@ -1,0 +1,46 @@
+// What a room page does with its player, for the roads that watch it.
+import { scissorInfo } from '@school/recordings';
+
+/**
+ * `begin(address)` plays into two canvases; `heard` holds the events, `hear(name)` waits for the next of that name, and
+ * `elements` holds every video and audio element that has been played or loaded.
+ */
+export const playerPage = `
+<canvas id="lecture_rect" style="position:fixed;left:0;top:0;width:400px;height:300px"></canvas>
+<canvas id="teacher_rect" style="position:fixed;left:400px;top:0;width:400px;height:300px"></canvas>
+<script>
+  const elements = new Set();
+  for (const name of ['play', 'load']) {
+    const own = HTMLMediaElement.prototype[name];
+    HTMLMediaElement.prototype[name] = function () {
+      elements.add(this);
+      return own.call(this);
+    };
+  }
+  let player, id, heard;
+  let rectangles = ${scissorInfo};
+  const hear = (name) => new Promise((done) => player.on(name, (...args) => done(args)));
+  const canvases = [...document.querySelectorAll('canvas')];
+  const colours = () => canvases.map((canvas) => [...canvas.getContext('2d').getImageData(8, 8, 1, 1).data].slice(0, 3));
+
+  async function make(kind, ...setup) {
+    player?.cleanupPlayerSdk();
+    elements.clear();
+    for (const canvas of canvases) canvas.width = 20;
+    const canvas = canvases.map(($canvas) => ({ $canvas, scissor: rectangles[$canvas.id].split(',') }));
+    player = new ZI2Dodeve.KRVPLAYER[kind]({ canvas });
+    await player.setupPlayerSdk('7103', '9', 'korvani', ...setup);
+    id = player.distributePlayer();
+    heard = [];
+    for (const name of ['onPrepared', 'onFirstVideo', 'onSeekCompleted', 'onInterrupted', 'onCompleted', 'onError']) {
+      player.on(name, () => heard.push(name));
+    }
+  }
+
+  /** Answers the event by which the stream has begun or failed. */
+  async function begin(address, kind = 'KrvMediaPlayerNew') {
+    await make(kind);
+    player.prepareAndPlay(id, address, true, { liveroomId: 1 });
+    return Promise.race([hear('onFirstVideo'), hear('onError')]);
+  }
+</script>`;
