@@ -5,10 +5,12 @@ import { root } from '../../setup.mjs';
 
 async function load(bench, exports) {
   const school = await bench.school();
-  const { argv } = process;
+  const { argv, env } = process;
   // The client's modules read their runtime file when they are loaded.
   const runtimeFile = await school.runtimeFile(bench.folder, { schoolHosts: ['*.test'] });
   process.argv = [...argv.slice(0, 2), '--runtime', runtimeFile, '--data', bench.folder];
+  // So their folders lie beside them, and go with the measurement.
+  process.env = { ...env, KRV_CONFIG_MODE: 'core' };
   try {
     const parts = await bench.parts(`
       export { BrowserHost } from './src/shell/host';
@@ -20,7 +22,7 @@ async function load(bench, exports) {
     await symlink(join(root, 'dist/client/src/hybrid'), join(parts.CODE_SRC_PATH, 'hybrid'), 'junction');
     return parts;
   } finally {
-    process.argv = argv;
+    Object.assign(process, { argv, env });
   }
 }
 
