@@ -1,8 +1,7 @@
 // Twenty views of a room window, made, loaded and ended, beside the same frames without anything of the client's. The way
 // into a class, from the home page's call to the room's first picture, beside the same page in a new bare window. And
 // what fifty classes leave behind in the client's memory.
-import { readFile, readdir } from 'node:fs/promises';
-import { Bench, median, pause, until } from './support.mjs';
+import { Bench, median, memoryOf, pause, until } from './support.mjs';
 import { openWindow } from './support/window.mjs';
 
 const VIEWS = 20;
@@ -66,22 +65,6 @@ const FIRST_PICTURE = `(() => {
   const [paint] = performance.getEntriesByName('first-paint');
   return paint ? performance.timeOrigin + paint.startTime : 0;
 })()`;
-
-/** Memory of the client's own process and of the browser's, pages aside, in MB. */
-async function memoryOf(client) {
-  const stats = await Promise.all(
-    (await readdir('/proc'))
-      .filter((name) => /^\d+$/.test(name))
-      .map((pid) =>
-        Promise.all(['status', 'cmdline'].map((file) => readFile(`/proc/${pid}/${file}`, 'utf8'))).catch(() => []),
-      ),
-  );
-  const isOurs = ([status = '', command = '']) =>
-    status.includes(`\nPid:\t${client}\n`) ||
-    (status.includes(`\nPPid:\t${client}\n`) && command.includes('remote-debugging-pipe'));
-  const sizes = stats.filter(isOurs).map(([status]) => Number(/VmRSS:\s+(\d+)/.exec(status)[1]));
-  return sizes.reduce((sum, size) => sum + size, 0) / 1024;
-}
 
 async function measureClasses(bench) {
   const school = await bench.school();

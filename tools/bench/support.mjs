@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process';
 import { X509Certificate, createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { cp, mkdtemp, rm } from 'node:fs/promises';
+import { cp, mkdtemp, readFile, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -164,3 +164,19 @@ export async function until(question, limitMs = 30_000) {
 
 /** A profile that has been used once, copied for each start. */
 export const copyFolder = (from, to) => cp(from, to, { recursive: true });
+
+/** Memory of the client's own process and of the browser's, pages aside, in MB. */
+export async function memoryOf(client) {
+  const stats = await Promise.all(
+    (await readdir('/proc'))
+      .filter((name) => /^\d+$/.test(name))
+      .map((pid) =>
+        Promise.all(['status', 'cmdline'].map((file) => readFile(`/proc/${pid}/${file}`, 'utf8'))).catch(() => []),
+      ),
+  );
+  const isOurs = ([status = '', command = '']) =>
+    status.includes(`\nPid:\t${client}\n`) ||
+    (status.includes(`\nPPid:\t${client}\n`) && command.includes('remote-debugging-pipe'));
+  const sizes = stats.filter(isOurs).map(([status]) => Number(/VmRSS:\s+(\d+)/.exec(status)[1]));
+  return sizes.reduce((sum, size) => sum + size, 0) / 1024;
+}
