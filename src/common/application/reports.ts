@@ -51,9 +51,13 @@ export const reports = {
   getProcessInfo: write<{ pid: number; sourceType?: number | string; loadTime: number }>('getProcessInfo'),
   /** One step of the way into a room. */
   interRoomUbs: write<{ target: number; msg: string }>('interRoomUbs'),
-  /** One step of a signal on its way to a page or container. */
-  signLogUpload: (signal: object, code: SignLogCode, channel = '', from: SignFrom = SignFrom.UnKnow): void =>
-    keepRecord('v2MonitorManage.signLogUpload', signal, code, channel, from),
+  /** One step of a signal on its way to a page or container. Its content stays out of the log: there are too many. */
+  signLogUpload: (
+    signal: { sig_no?: unknown },
+    code: SignLogCode,
+    channel = '',
+    from: SignFrom = SignFrom.UnKnow,
+  ): void => keepRecord('v2MonitorManage.signLogUpload', signal.sig_no, code, channel, from),
   /** Looks regularly at what the room window and its views use of the machine. */
   openListenTask: (_room: object): void => void notThereYet('watch over the room’s use of the machine'),
   /** Ends the regular looks. */
