@@ -5,7 +5,7 @@ import { playlistOf, videos } from '@school/media/videos';
 import { downloadTask, recordings, streamUrl, videoBase } from '@school/recordings';
 import { type School, startSchool } from '@school/server';
 import { openRoom, type Room } from '../room/openRoom';
-import { playerPage } from './playerPage';
+import { hiddenView, playerPage } from './playerPage';
 
 let school: School;
 let room: Room;
@@ -159,6 +159,16 @@ test('a stream that breaks off goes on from the next address, and a definition f
     return hear('onCurrentPosition');`)) as [string, number];
   expect([name, position >= 20]).toEqual(['lesson', true]);
   expect(await room.run('colours()')).toEqual(coloursOf('fractions'));
+});
+
+test('a view that is out of sight plays all the same', async () => {
+  const view = await hiddenView(room);
+  await room.client.run(view, `begin('${streamUrl('review')}')`);
+  expect(await room.client.run(view, '[heard, colours()]')).toEqual([
+    ['onPrepared', 'onFirstVideo'],
+    coloursOf('review'),
+  ]);
+  await room.client.run(view, 'player.destroy(id)');
 });
 
 test('a destroyed player leaves no decoder, timer or sound', async () => {

@@ -1,5 +1,14 @@
 // What a room page does with its player, for the roads that watch it.
 import { scissorInfo } from '@school/recordings';
+import type { Room } from '../room/openRoom';
+
+/** Answers the number of its page, which has played nothing yet. */
+export async function hiddenView(room: Room): Promise<number> {
+  const view = await room.view({ name: 'hidden' });
+  await room.run(`ZI2Dodeve.bvManager.setBrowserViewStatus({ name: 'hidden', status: 'hide' })`);
+  await room.client.waitFor(() => room.client.run(view, 'document.hidden'));
+  return view;
+}
 
 /**
  * `begin(address)` plays into two canvases; `heard` holds the events, `hear(name)` waits for the next of that name, and

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type School, startSchool } from '@school/server';
 import { testFolder } from '@test/support/tracks';
 import { openRoom, type Room } from '../room/openRoom';
-import { playerPage } from './playerPage';
+import { hiddenView, playerPage } from './playerPage';
 
 /** A sound service that knows the first of the browser's test microphones. */
 const soundService = `#!/bin/sh
@@ -136,4 +136,10 @@ test('the end of a replaced clip leaves its successor listed; closing an unknown
     [true, false, false],
     [true, true, true],
   ]);
+});
+
+test('a view that is out of sight plays a clip to its end', async () => {
+  const clip = JSON.stringify({ srcName: school.url('static', '/clip.mp3'), position: 1.2 });
+  const end = `new Promise((done) => ZI2Dodeve.invokeMethod.startAudio(${clip}, ({ code }) => code > 200 && done(code)))`;
+  expect(await room.client.run(await hiddenView(room), end)).toBe(202);
 });

@@ -1,5 +1,6 @@
 import { localAddress } from '../../sharedIPC/localAddress';
 import { write } from '../pageConsole';
+import { loadEvenUnseen } from './unseen';
 
 export interface AudioOptions {
   /** Address or path of the clip. */
@@ -76,6 +77,7 @@ export function createAudio() {
           write(`AudioManager_startAudio_end_播放结束_{url: ${url}, playerId: ${key}, playList: ${listed()}}`);
         });
         play(clip);
+        loadEvenUnseen(clip);
         playList.set(key, clip);
       } catch (error) {
         write(`AudioManager_startAudio_start_播放音频失败_{${String(error)}}`);

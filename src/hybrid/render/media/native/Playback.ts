@@ -1,4 +1,5 @@
 import { localAddress } from '../../../sharedIPC/localAddress';
+import { loadEvenUnseen } from '../unseen';
 import { type PlayerEvents, PlayerFault, PlayerStatus } from './define';
 import type { PlayerRender } from './render';
 
@@ -121,6 +122,7 @@ export class Playback {
     this.watch(OPEN_MS, () => this.failed(PlayerFault.TIMEOUT, 'no answer'));
     // The element raises the error of an empty address like any other: later.
     this.video.src = localAddress(this.stream.addresses[this.tried++] || '');
+    loadEvenUnseen(this.video);
   }
 
   private opened(): void {
