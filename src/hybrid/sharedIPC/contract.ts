@@ -20,7 +20,7 @@ export interface Entry {
 /** The arguments that the checks have let through. */
 export type Arguments<Args extends Checks> = { [Index in keyof Args]: Checked<Args[Index]> };
 
-/** What a page gets that may not call, that called wrongly, or that asked for what is not there yet. */
+/** What a page gets that may not call, or that called wrongly. */
 export interface Refusal {
   errNo: 1;
   errMsg: string;

@@ -5,10 +5,10 @@ import type { Entry } from '../../sharedIPC/contract';
 import { type MessageNameV2, messagesV2 } from '../../sharedIPC/v2/messages';
 import { type RequestNameV2, requestsV2 } from '../../sharedIPC/v2/requests';
 import { areGood, mayCall } from '../mayCall';
+import { InjectToV2Main } from '../preDownload';
 import { handlersV2 } from './handlers';
 import { relayDialogClicks } from './handlers/nativeUI';
 import { listenersV2 } from './listeners';
-import { servePagesV2 } from './pageServices';
 import { failure } from './reply';
 import type { HandlersV2, ListenersV2, Room } from './types';
 
@@ -45,7 +45,7 @@ export class ActionRegistry {
     for (const name of Object.keys(this.messageTable) as MessageNameV2[]) {
       this.registerOn(name, this.messageTable[name]);
     }
-    servePagesV2();
+    InjectToV2Main();
     relayDialogClicks();
   }
 
