@@ -8,18 +8,20 @@ export const dragStyle = `
 .win-header, .header-bg, .header .left, header .left, .win-header .operate-item, .win-header .left,
 #playerToolTopbar .lesson-name { app-region: no-drag; }`;
 
-/** The pages' own buttons for the full screen take the window with them. Pages of other hosts have no window to ask. */
+/**
+ * The pages' own buttons for the full screen. The window follows its page there by itself: asked to as well, it would
+ * leave its maximised state first and so end the page's full screen. Pages of other hosts have no window to ask.
+ */
 export const fullScreenButtons = `(() => {
   const own = window.KCefClient?.currentWindow;
   if (!own) return;
-  const toggle = () => {
+  const toggle = async () => {
     const on = !document.fullscreenElement;
     if (on) {
-      document.documentElement.requestFullscreen().catch(console.error);
+      await document.documentElement.requestFullscreen();
       own.setResizable(true);
-      own.setFullScreen(true);
     } else {
-      document.exitFullscreen().catch(console.error);
+      await document.exitFullscreen();
       own.setFullScreen(false);
       own.setResizable(false);
     }
@@ -27,6 +29,6 @@ export const fullScreenButtons = `(() => {
     own.focus();
   };
   for (const selector of ['.tovrel-enlarge', '.full-screen', '#playerFullScreenBtn']) {
-    document.querySelector(selector)?.addEventListener('click', toggle, true);
+    document.querySelector(selector)?.addEventListener('click', () => toggle().catch(console.error), true);
   }
 })()`;
