@@ -57,7 +57,7 @@ test('a pupil enters a class and leaves it', async () => {
   expect(await client.do('awake')).toEqual([]);
   const upload = await school.waitFor({ path: '/uploader/v1/upload' }, 30_000);
   expect(upload.body.includes('exitClassRoom')).toBe(true);
-  expect(story().filter((step) => step !== 'APP_USER_LOGGED_IN')).toEqual([
+  expect(story().filter((step) => !['APP_INDEXED_LAUNCHED', 'APP_USER_LOGGED_IN'].includes(step))).toEqual([
     'APP_BEFORE_CLASS_ENTER',
     'STAGE_CHANGED',
     'APP_BEFORE_CLASS_EXIT',
