@@ -38,6 +38,16 @@ test('addresses of the scheme of the client add their query, paths with its name
   expect(pageList().online).toMatch(/&timestamp=\d+$/);
 });
 
+test.each([
+  ['versionCode=1&a=1&os=macos&isMvp=0&timestamp=1', '&a=1'],
+  ['env=test&__tips__=1&__tipsno__=2&env', ''],
+  ['%65nv=test&e\tnv=test&environment=1', '&environment=1'],
+  ['env=test#/cache', '#/cache'],
+])('a link with the query %s cannot speak for the client', (query, added) => {
+  vi.useFakeTimers({ now: 1234 });
+  expect(pagesForArguments([`korvani://class?${query}`])).toEqual([getOnlinePageUrl() + added]);
+});
+
 test('pages of the former main host come from the teaching site', () => {
   const url = 'https://www.korvani.test/home?a=1';
   expect(withoutFormerHost(url)).toBe(url);

@@ -24,10 +24,17 @@ export function getOnlinePageUrl(): string {
 const schemeAddresses = (argv: readonly string[]): string[] =>
   argv.filter((arg) => arg.includes(`${get('appUrlScheme')}:`));
 
-/** The address's query, as a further part of another one. */
+/** What the client tells the home page of itself, and what sends that page to other services. */
+const NOT_BY_LINK = ['os', 'versionCode', 'isMvp', 'timestamp', 'env', '__tips__', '__tipsno__'];
+
+/** The address's query, as a further part of another one. Anybody can write such a link. */
 function queryOf(address: string): string {
-  const at = address.indexOf('?');
-  return at < 0 ? '' : `&${address.slice(at + 1)}`;
+  const [, query, fragment] = /\?([^#]*)(.*)/.exec(address) ?? [];
+  if (query === undefined) return '';
+  // The browser drops tabs and line ends from an address, and a page decodes the names.
+  const read = (part: string) => new URLSearchParams(part.replace(/[\t\r\n]/g, ''));
+  const allowed = query.split('&').filter((part) => !NOT_BY_LINK.some((name) => read(part).has(name)));
+  return allowed.map((part) => `&${part}`).join('') + fragment;
 }
 
 /** The home page's address for each address of the client's scheme that a later start brought. */
