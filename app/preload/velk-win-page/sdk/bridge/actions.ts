@@ -119,7 +119,8 @@ function windowOperations(here: Surroundings, { hostAction, postMessageHybrid }:
       });
     }
     return new Promise((resolve, reject) => {
-      postMessageHybrid('core_windowConfig', params, ({ data = {} }: Reply) => {
+      postMessageHybrid('core_windowConfig', params, (reply?: Reply) => {
+        const data = reply?.data ?? {};
         if (isEvent(data)) return;
         const { isGood, result } = judge(data);
         (isGood ? resolve : reject)(result);

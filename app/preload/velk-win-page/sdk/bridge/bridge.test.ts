@@ -90,6 +90,38 @@ describe('calls', () => {
     expect([page.sent, name in page.shared]).toEqual([[], false]);
   });
 
+  test('null stands for no parameters, and a parent may answer a call that has no callback', async () => {
+    const page = open(DESKTOP, { native: false });
+    page.relayed.mockImplementation((action, _params, answer) => answer({ action }));
+    const sdk = page.current();
+    expect(await sdk.hybrid('ask', null as never)).toEqual({ action: 'ask' });
+    expect(() => sdk.onPagePullFresh().pullRefreshFinish()).not.toThrow();
+  });
+
+  test('an older copy that is loaded later does not take the answers of the current one', async () => {
+    const page = open(IPHONE);
+    const [current, older] = [page.current(), page.older()];
+    const calls = [current.netType(), older.checkLogin()];
+    for (const { action, callbackKey } of page.sent) page.reply({ callbackKey, code: 200, data: { action } });
+    expect(await Promise.all(calls)).toMatchObject([{ action: 'core_netStatus' }, { action: 'core_isLogin' }]);
+  });
+
+  test('the older build hears its window and its audio in the reply’s data, and leaves by the back dialog', async () => {
+    const page = open(IPHONE);
+    const sdk = page.older();
+    const configured = sdk.windowConfig({ title: 't' });
+    page.reply({ code: 200, data: { code: 200, data: { a: 1 } } });
+    expect(await configured).toEqual({ a: 1 });
+    page.reply({ code: 200, data: { res: true } });
+    expect(page.sent.at(-1)).toEqual({ action: 'core_exit', param: { backWindow: 1 } });
+    const [complete, notFound] = [vi.fn(), vi.fn()];
+    sdk.audio({ complete, notFound });
+    page.reply({ code: 404, data: { code: 202 } });
+    expect([complete.mock.calls, notFound.mock.calls]).toEqual([[[{ code: 202 }]], [[{ code: 202 }]]]);
+    void sdk.request({ url: '/a' });
+    expect(page.sent.at(-1)?.param).toEqual({ type: 'post', url: '/a', params: {} });
+  });
+
   test('audio is answered again and again', () => {
     const page = open(IPHONE);
     const heard: string[] = [];

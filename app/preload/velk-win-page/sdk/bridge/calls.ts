@@ -21,9 +21,9 @@ export function createCalls(here: Surroundings) {
   shared.hybrid_sdk_framekey = `${Date.now()}${randomId()}`;
   const iframeHybrid = chooseTransport(here);
 
-  /** These transports deliver bare data; the caller expects a reply. */
+  /** These transports deliver bare data; the caller expects a reply. A host may answer though nobody listens. */
   function fallBack(action: string, params?: Params, callback?: Callback): void {
-    const asReply = callback && inFrontOf(callback, (data: unknown) => tell(callback, { code: 200, data }));
+    const asReply = inFrontOf(callback, (data: unknown) => tell(callback, { code: 200, data }));
     iframeHybrid(action, params, asReply);
   }
 
@@ -67,7 +67,8 @@ export function createCalls(here: Surroundings) {
     const [params, callback] = split(given[0], given[1]);
     if (here.isOldAndroid) return void fallBack(action, params, callback);
     if (callback) shared[action] = callback;
-    return record.invoke(action, params, callback);
+    // The host answers to the window's record, which an older copy loaded later has replaced.
+    return (shared.__jsBridge as BridgeRecord).invoke(action, params, callback);
   }
 
   function hostAction(action: string, given?: Params, callback: Callback = () => {}): ActionPromise {

@@ -4,6 +4,9 @@ import { shared, type Surroundings, tell } from './surroundings';
 import type { ActionPromise, Callback, HttpClient, Params, RequestRecord } from './types';
 import { canUse } from './versions';
 
+/** What the caller gets of a response. */
+type Shape = (response: Awaited<ReturnType<HttpClient>>) => unknown;
+
 const now = (): number => Math.floor(performance.timeOrigin + performance.now()) || Date.now();
 
 function decoded(text: string): string {
@@ -61,17 +64,16 @@ export function createRequests(here: Surroundings, { hostAction }: Calls, http: 
     return call;
   }
 
-  const requester =
-    (shape: (response: Awaited<ReturnType<HttpClient>>) => unknown) =>
-    async (given: RequestRecord, callback?: Callback): Promise<unknown> => {
-      if (isInApp && (isOlder || canUse(here, 'request'))) return core_request(given, callback);
-      const { type: method, url, headers, params: data, baseUrl: baseURL } = whole(given);
-      const result = shape(
-        await http({ method, url, headers, data, ...(!isOlder && { withCredentials: true, baseURL }) }),
-      );
-      tell(callback, result);
-      return result;
-    };
+  async function byPage(shape: Shape, given: RequestRecord, callback?: Callback): Promise<unknown> {
+    const { type: method, url, headers, params: data, baseUrl: baseURL } = whole(given);
+    const ofCurrent = !isOlder && { withCredentials: true, baseURL };
+    const result = shape(await http({ method, url, headers, data, ...ofCurrent }));
+    tell(callback, result);
+    return result;
+  }
+
+  const requester = (shape: Shape) => (given: RequestRecord, callback?: Callback) =>
+    isInApp && (isOlder || canUse(here, 'request')) ? core_request(given, callback) : byPage(shape, given, callback);
 
   return {
     core_request,

@@ -4,9 +4,9 @@ import type { Callback, Given, Params, SharedWindow } from './types';
 
 export const shared = window as unknown as SharedWindow;
 
-/** Parameters and callback of a call, in whichever of its forms it was made. */
-export const split = (params: Given, callback?: Callback): [Params | undefined, Callback | undefined] =>
-  typeof params === 'function' ? [undefined, params] : [params, callback];
+/** Parameters and callback of a call, in whichever of its forms it was made. Pages write null for "none" too. */
+export const split = (params: Given | null, callback?: Callback | null): [Params | undefined, Callback | undefined] =>
+  typeof params === 'function' ? [undefined, params] : [params ?? undefined, callback ?? undefined];
 
 export const tell = (callback: Callback | undefined, ...values: unknown[]): void =>
   (callback as ((...values: unknown[]) => void) | undefined)?.(...values);

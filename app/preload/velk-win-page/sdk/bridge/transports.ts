@@ -50,12 +50,22 @@ function frameTransport(prefix: string, isOlder: boolean): Transport {
   };
 }
 
-/** The way of the desktop client. A top-level page is its own parent. */
+/** A top-level page is its own parent. */
+function receiver(): { h5PluginAction: Transport } | undefined {
+  const above = parent as unknown as { h5PluginAction: Transport };
+  try {
+    return typeof above.h5PluginAction === 'function' ? above : undefined;
+  } catch {
+    // A parent of another origin may not even be looked at.
+    return undefined;
+  }
+}
+
+/** The way of the desktop client. */
 const parentRelay: Transport = (action, ...given) => {
   const [params = {}, callback] = split(given[0], given[1]);
   params.hybrid_sdk_framekey = shared.hybrid_sdk_framekey;
-  const receiver = parent as { h5PluginAction?: Transport };
-  if (typeof receiver.h5PluginAction === 'function') receiver.h5PluginAction(action, params, callback);
+  receiver()?.h5PluginAction(action, params, callback);
 };
 
 export function chooseTransport({ isInApp, isOwnProduct, isOlder, debug }: Surroundings): Transport {
