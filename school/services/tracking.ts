@@ -5,13 +5,16 @@ import type { Route } from './route';
 
 const attribute = (et: string, eid: string, name: string) => ({ ty: 2, et, eid, ks: [{ v: 'ext' }, { v: name }] });
 
-/** Of the home application's first page: a click on an entrance, and the banner being seen. */
+/** The home application's first page, by its route alone and as an application that routes by the fragment names it. */
+const ps = ['/program', '/home#/program'];
+
+/** A click on an entrance, and the banner being seen. */
 const ruleFile = {
   rules: [
     {
       et: 'click',
       eid: 'entrance',
-      ps: ['/program'],
+      ps,
       cds: [],
       fs: [{ fr: attribute('click', 'entrance', 'name'), to: 'entrance' }],
       ln: 'ENTRANCE_CLICK',
@@ -21,7 +24,7 @@ const ruleFile = {
     {
       et: 'viewShow',
       eid: 'banner',
-      ps: ['/program'],
+      ps,
       cds: [],
       fs: [],
       ln: 'BANNER_VIEW',

@@ -4,10 +4,10 @@ import { root } from '../setup.mjs';
 import { Bench, median, pause, until } from './support.mjs';
 
 const ELEMENTS = 1000;
-const SECONDS = 3;
+const SECONDS = 2;
 const ROUNDS = 3;
 
-const rule = { et: 'viewShow', eid: 'card', ps: ['/cards'], cds: [], fs: [], ln: 'CARD', act: 'vision' };
+const ruleOf = (act) => ({ et: 'viewShow', eid: 'card', ps: [`/cards/${act}`], cds: [], fs: [], ln: act, act });
 const cards = '<p class="card">一张卡片</p>'.repeat(ELEMENTS);
 const start = `<script src="/tracking.js"></script>
   <script>sdk.tracking.config({ zpID: 'BENCH', logH5Flag: true }); sdk.tracking.init()</script>`;
@@ -21,12 +21,15 @@ export const run = () =>
     const fileName = school.url('static', '/stats/cards');
     school.answer(/\/stats\//, ({ path }) => ({
       headers,
-      body: path === '/stats/cards' ? { rules: [rule] } : { fileName, md5: '1' },
+      body: path === '/stats/cards' ? { rules: ['vision', 'view'].map(ruleOf) } : { fileName, md5: '1' },
     }));
     school.answer('/tracking.js', { body: outputFiles[0].text, headers: { 'content-type': 'text/javascript' } });
-    school.answer('/cards', ({ query }) => ({ body: `<!doctype html>${cards}${query.tracked ? start : ''}` }));
+    school.answer({ path: /^\/cards/ }, ({ path }) => ({
+      body: `<!doctype html>${cards}${path === '/cards/' ? '' : start}`,
+    }));
     const { ask, run, sessionId } = await bench.browser(school);
-    await ask({ method: 'Performance.enable', sessionId });
+    // By the thread's own clock: the wall's would also count the time in which other programs have the processor.
+    await ask({ method: 'Performance.enable', params: { timeDomain: 'threadTicks' }, sessionId });
 
     async function busyTime() {
       const { metrics } = await ask({ method: 'Performance.getMetrics', sessionId });
@@ -43,21 +46,29 @@ export const run = () =>
       return Number(median(figures).toFixed(1));
     }
 
-    async function measure(query) {
-      await ask({ method: 'Page.navigate', params: { url: school.url('www', `/cards${query}`) }, sessionId });
-      await until(() => run('document.readyState === "complete" && location.pathname === "/cards"'));
-      if (query) await school.waitFor(/name=CARD/);
+    /** Waits until the first views have been reported. */
+    async function open(act, views) {
+      await ask({ method: 'Page.navigate', params: { url: school.url('www', `/cards/${act}`) }, sessionId });
+      await until(() => run(`document.readyState === "complete" && location.pathname === "/cards/${act}"`));
+      await until(() => school.requests.filter(({ query }) => query.name === act).length >= views);
       await pause(1000);
-      const resting = await busyPerSecond();
-      await run('setInterval(() => scrollBy(0, 5), 16)');
-      return [resting, await busyPerSecond()];
     }
 
-    const [beside, ours] = [await measure(''), await measure('?tracked=1')];
-    return ['at rest', 'scrolling'].map((when, n) => ({
+    async function scrolling() {
+      await run('setInterval(() => scrollBy(0, 5), 16)');
+      return busyPerSecond();
+    }
+
+    await open('', 0);
+    const [resting, scrolled] = [await busyPerSecond(), await scrolling()];
+    const row = (when, ours, beside) => ({
       name: `main thread busy with ${ELEMENTS} watched elements, ${when}`,
-      ours: ours[n],
-      beside: beside[n],
+      ours,
+      beside,
       unit: 'ms/s',
-    }));
+    });
+    await open('vision', 1);
+    const repeated = [row('at rest', await busyPerSecond(), resting), row('scrolling', await scrolling(), scrolled)];
+    await open('view', ELEMENTS);
+    return [...repeated, row('each reported once', await busyPerSecond(), resting)];
   });

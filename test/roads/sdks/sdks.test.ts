@@ -90,9 +90,24 @@ describe('tracking', () => {
     expect([asked('/stats/VKRAK').length, asked('/stats/rules/').length]).toEqual([2, 1]);
   });
 
+  test('equal records of one moment all leave, and so does a record with values that no address can hold', async () => {
+    await load('<i class="banner"></i>'.repeat(29) + tracked());
+    await expect.poll(() => named('BANNER_VIEW').length, soon).toBe(30);
+    await run(`document.body.append(document.querySelector('.banner').cloneNode())`);
+    await expect.poll(() => named('BANNER_VIEW').length, soon).toBe(31);
+    await run('vd.clearCache()');
+    await expect.poll(() => named('BANNER_VIEW').length, soon).toBe(62);
+    await run(`ring = {}; ring.ring = ring; vd.login(null); vd.global(Object.freeze({ paid: 1, grade: 3 }));
+      vd.track('ODD', { ring, cut: '好😀'.slice(0, 2), list: [{ a: 1 }], ids: [1, 2] })`);
+    const odd = await beacon('ODD');
+    expect(odd).toMatchObject({ paid: '-1', grade: '3', cut: '好\uFFFD', list: '[{"a":1}]', ids: '1,2' });
+    expect(odd).not.toHaveProperty('ring');
+  });
+
   test('a repeated view follows the scrolling, and a condition reads another element’s click', async () => {
     const clicked = { tar: { ty: 2, et: 'click', eid: 'entrance', ks: [{ v: 'id' }] }, c: 'ex' };
-    const rule = { et: 'viewShow', eid: 'far', ps: ['/program'], cds: [], fs: [], act: 'vision' };
+    const fs = [{ fr: { ty: 4, ks: null }, to: 'context' }];
+    const rule = { et: 'viewShow', eid: 'far', ps: ['/program'], cds: [], fs, act: 'vision' };
     during('/stats/VKRAK-VKRA-C.json', { body: { fileName: school.url('static', '/own.json'), md5: 'own' } });
     during('/own.json', {
       body: {
@@ -106,7 +121,7 @@ describe('tracking', () => {
     });
     await load(tracked());
     await run('scrollTo(0, 9999)');
-    await beacon('SEEN');
+    expect(await beacon('SEEN')).not.toHaveProperty('context');
     await new Person(client, page).clicks('创作中心');
     await client.waitFor(() => run('vd.sm.$dm.$currentPage.events.has("viewHide")'));
     await run('scrollTo(0, 9999)');
@@ -221,6 +236,16 @@ describe('the bridge', () => {
       await inFrame(`heard = []; first.onPageLeave(() => heard.push(1)); bridge.onPageLeave(() => heard.push(2));
         NATIVE_CALLBACK({ action_type: 'onPagePause' }); heard`),
     ).toEqual([1, 2]);
+  });
+
+  test('in a frame of another site a call finds nobody, and is dropped without an error', async () => {
+    const call = `try { bridge.postMessageHybrid('core_dial', {}); end = 'dropped' } catch (error) { end = error.name }`;
+    during('/foreign', {
+      body: `<script src="/bridge.js"></script><script>${call}; parent.postMessage(end, '*')</script>`,
+    });
+    await load(`<script>onmessage = ({ data }) => (end = data)</script>
+      <iframe src="${school.url('elsewhere', '/foreign')}"></iframe>`);
+    expect(await client.waitFor(() => run('window.end'))).toBe('dropped');
   });
 
   test('outside an app the page makes its requests and finds its routes by itself', async () => {

@@ -78,8 +78,10 @@ export class DataPoolManager {
   }
 
   /** What is not there reads as "". */
-  access = (root: unknown, steps: RuleTarget['ks'] = []): unknown =>
-    steps.reduce<unknown>((value, { v }) => (value as Fields | undefined)?.[v], root || undefined) ?? '';
+  access(root: unknown, steps?: RuleTarget['ks']): unknown {
+    if (!root || Object.keys(root).length === 0) return '';
+    return (steps ?? []).reduce<unknown>((value, { v }) => (value as Fields | undefined)?.[v], root) ?? '';
+  }
 
   searchEvent = (page: DataPage | undefined, et: string, eid: string) => page?.events.get(et)?.get(eid)?.at(-1);
   searchNetwork = (page: DataPage | undefined, uri: string) => page?.networks.get(uri)?.at(-1);

@@ -1,7 +1,7 @@
-import type { DataPage } from './DataPoolManager';
+import { type DataPage, entryOf } from './DataPoolManager';
 import { debugConsole } from './DebugConsole';
 import { platformOf } from './deviceFacts';
-import { getHitTargets, getVisibleTargets, type Target } from './elements';
+import { elementsOf, getHitTargets, isTargetInViewport, type Target } from './elements';
 import type { TrackCore } from './TrackCore';
 import type { TrackTestTool } from './TrackTestTool';
 import { DataType, type Fields, type StageEntry, tracked, type TrackRule } from './types';
@@ -20,16 +20,19 @@ export function pageIdOf(
   return `/static/hy/${copy[1]}/${copy[2]}.html${id.slice(copy.index + copy[0].length)}`;
 }
 
-const keyOf = ({ id, vdQueryIndex }: Omit<Target, 'element'>): string => `${id}-${vdQueryIndex}`;
+/** By element id, places among the elements of that id. */
+type Places = Map<string, Set<number>>;
+
+const placesOf = (cache: Places, id: string): Set<number> => entryOf(cache, id, () => new Set());
 
 /** Turns what happens in the page into events: shown and hidden, clicks, elements that come into view and leave it. */
 export class PageTracker {
   route = '';
   private $cp: DataPage | undefined;
-  /** Elements, by key, that were last reported as in sight. */
-  private readonly visionCache = new Set<string>();
+  /** Elements that were last reported as in sight. */
+  private readonly visionCache: Places = new Map();
   /** Elements that have had their one view. */
-  private readonly viewCache = new Set<string>();
+  private readonly viewCache: Places = new Map();
   private visionCheckTimerID: ReturnType<typeof setTimeout> | undefined;
   private isShown: boolean | undefined;
   private startTime: number | undefined;
@@ -74,7 +77,8 @@ export class PageTracker {
   onHide(): void {
     if (this.isShown === false) return;
     this.isShown = false;
-    this.pageRecord('h5_ph', '$PageHide', { event_duration: Date.now() - (this.startTime ?? Date.now()) || 1 });
+    const duration = this.startTime && Date.now() - this.startTime;
+    this.pageRecord('h5_ph', '$PageHide', { event_duration: duration || 1 });
   }
 
   eventHandler() {
@@ -119,21 +123,40 @@ export class PageTracker {
     const types = ['viewShow', 'viewHide'];
     const rules = new Map(types.flatMap((type) => [...$composer.getRulesByEt(this.route, type)]));
     const ids = new Set(types.flatMap((type) => $composer.getSuspecteds(this.route, type)));
-    if (ids.size === 0) return;
-    const { hit, unhit, noDomList } = getVisibleTargets([...ids]);
-    for (const target of hit) this.follow(target, true, rules.get(target.id));
-    for (const target of unhit) this.follow(target, false, rules.get(target.id));
-    for (const id of noDomList) this.visionCache.delete(keyOf({ id, vdQueryIndex: 0 }));
+    const changes = [...ids].flatMap((id) => this.changesOf(id, rules.get(id)));
+    for (const target of changes) if (target.isInSight) this.follow(target, true, rules.get(target.id));
+    for (const target of changes) if (!target.isInSight) this.follow(target, false, rules.get(target.id));
+  }
+
+  /** The elements that have something to report. This loop is nearly all that tracking costs a page. */
+  private changesOf(id: string, rules: TrackRule[] = []) {
+    const [viewed, inSight] = [placesOf(this.viewCache, id), placesOf(this.visionCache, id)];
+    const [isOnce, isRepeated] = ['view', 'vision'].map((kind) => rules.some(({ act }) => act === kind));
+    const elements = elementsOf(id);
+    const { length } = elements;
+    if (length === 0) inSight.delete(0);
+    // Asking the window for its size is as dear as asking an element.
+    const size = { innerWidth, innerHeight };
+    const changes: (Target & { isInSight: boolean })[] = [];
+    for (let place = 0; place < length; place++) {
+      const isNew = isOnce && !viewed.has(place);
+      if (!isNew && !isRepeated) continue;
+      const element = elements[place];
+      const isInSight = isTargetInViewport(element.getBoundingClientRect(), size);
+      if (isNew || isInSight !== inSight.has(place)) changes.push({ element, id, vdQueryIndex: place, isInSight });
+    }
+    return changes;
   }
 
   private follow(target: Target, isInSight: boolean, rules: TrackRule[] = []): void {
-    const key = keyOf(target);
+    const { id, vdQueryIndex: place } = target;
+    const [viewed, inSight] = [placesOf(this.viewCache, id), placesOf(this.visionCache, id)];
     for (const { act, et, ln } of rules) {
-      if (act === 'view' && !this.viewCache.has(key)) {
-        this.viewCache.add(key);
+      if (act === 'view' && !viewed.has(place)) {
+        viewed.add(place);
         this.checkVisible(target, et, ln, rules.length);
-      } else if (act === 'vision' && isInSight !== this.visionCache.has(key)) {
-        this.visionCache[isInSight ? 'add' : 'delete'](key);
+      } else if (act === 'vision' && isInSight !== inSight.has(place)) {
+        inSight[isInSight ? 'add' : 'delete'](place);
         this.checkVisible(target, isInSight ? 'viewShow' : 'viewHide', ln, rules.length);
       }
     }

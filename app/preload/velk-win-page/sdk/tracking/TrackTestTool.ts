@@ -40,10 +40,9 @@ export class TrackTestTool {
 
   constructor(private readonly core: TrackCore) {}
 
-  /** A test of an earlier load has left its code as the device's id. */
+  /** Unless this page has taken up a test already. */
   restoreDeviceId(): void {
-    const saved = this.savedTest();
-    if (saved?.i && this.core.$platform.getStore('cuid') === String(saved.curCuid)) this.setCuid(saved.i);
+    if (!this.curCuid && this.savedTest()) this.setCuid(this.ownId());
   }
 
   async init(): Promise<void> {
@@ -146,7 +145,7 @@ export class TrackTestTool {
 
   async start(): Promise<void> {
     this.logUrlCache = this.core.$config.get().logUrl;
-    this.lastCuid ||= this.core.$platform.getStore('cuid') ?? '';
+    this.lastCuid ||= this.ownId();
     this.storeTestData();
     await this.startTest();
   }
@@ -202,8 +201,14 @@ export class TrackTestTool {
 
   private savedTest = () => parsed(this.core.$platform.getStore('QAtest')) as SavedTest | undefined;
 
+  /** The stored id may be the code of a test: of an earlier load, or of another page that is open now. */
+  private ownId(): string {
+    const [saved, stored] = [this.savedTest(), this.core.$platform.getStore('cuid') ?? ''];
+    return saved && stored === String(saved.curCuid) ? saved.i : stored;
+  }
+
   private connect(code: Code): void {
-    if (!this.curCuid) this.lastCuid = this.core.$platform.getStore('cuid') ?? '';
+    this.lastCuid = this.ownId();
     this.curCuid = code;
     this.setCuid(code);
   }

@@ -62,7 +62,7 @@ export class TrackingSdk {
   async global(params: Fields): Promise<void> {
     debugConsole.guarded('_global error ', () => {
       if (params.plat) this.sm.$config.set({ plat: params.plat as string });
-      for (const key of RESERVED) if ((params[key] ?? null) !== null) delete params[key];
+      for (const key of RESERVED) if ((params[key] ?? null) !== null) Reflect.deleteProperty(params, key);
       this.sm.$dm.setGlobal(Object.fromEntries(Object.entries(params).filter(([key]) => !RESERVED.includes(key))));
     });
   }
@@ -74,7 +74,8 @@ export class TrackingSdk {
 
   getCuid = (): string | null => this.sm.$platform.getStore('cuid');
 
-  login(paid: string | number = '-1', persist = true): void {
+  login(uid?: string | number | null, persist = true): void {
+    const paid = uid ?? '-1';
     this.sm.$dm.setGlobal({ paid });
     if (persist) this.sm.$platform.setStore('uid', String(paid));
   }

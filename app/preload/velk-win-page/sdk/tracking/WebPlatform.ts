@@ -1,12 +1,12 @@
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { hybrid } from '../bridge';
-import { debugConsole } from './DebugConsole';
+import { Beacons, mapFields } from './Beacons';
 import { kernelOf, networkOf, platformOf, systemVersionOf } from './deviceFacts';
 import { recEncode } from './masking';
 import { ask, request } from './request';
 import { settings } from './settings';
-import { type Fields, isRecord, type SdkConfig } from './types';
+import type { Fields, SdkConfig } from './types';
 
 const NATIVE_LOG = 'krvTrackerStatisticsAction';
 const PREFIX = '__vd_';
@@ -30,17 +30,12 @@ function deviceTraits(): unknown[] {
   }
 }
 
-const beaconQuery = (record: Fields): string =>
-  Object.entries(record)
-    .filter(([, value]) => (value ?? '') !== '')
-    .map(([key, value]) => `${key}=${encodeURIComponent(isRecord(value) ? JSON.stringify(value) : String(value))}`)
-    .join('&');
-
 /** Storage, facts of the device, and the two ways on which a record leaves the page. */
 export class WebPlatform {
   readonly request = request;
   /** What the page's storage would not take, because it is full or forbidden. */
   private readonly unstored = new Map<string, string>();
+  private readonly beacons = new Beacons();
   private appLogs = false;
   private isEncoding: Promise<boolean> | undefined;
 
@@ -94,7 +89,8 @@ export class WebPlatform {
 
   async sendLog({ url, env, data, logH5Flag }: Pick<SdkConfig, 'env' | 'logH5Flag'> & { url?: string; data: Fields }) {
     if (this.appLogs && !logH5Flag) return this.sendByNative(data);
-    new Image().src = `${url}?${beaconQuery(await this.dataEncode(data, env))}`;
+    if (!url) throw new Error('started without a configuration');
+    this.beacons.send(url, await this.dataEncode(data, env));
   }
 
   async sendByNative(record: Fields): Promise<void> {
@@ -112,7 +108,7 @@ export class WebPlatform {
   /** The switch is read once, and every record waits for it: all of a page's records are treated alike. */
   async dataEncode(record: Fields, env: SdkConfig['env']): Promise<Fields> {
     this.isEncoding ??= this.getSwitchState(ruleHostFile(this.getStore('ruleDomain'), 'EncodeSwitch', env));
-    return (await this.isEncoding) ? (recEncode(record) as Fields) : record;
+    return (await this.isEncoding) ? mapFields(record, recEncode) : record;
   }
 
   async getSwitchState(url: string): Promise<boolean> {
@@ -120,7 +116,7 @@ export class WebPlatform {
       const { state = 0 } = (await ask({ url })) as { state?: unknown };
       return Number(state) !== 0;
     } catch (error) {
-      debugConsole.error('get switch error', error);
+      console.warn('get switch error', error);
       return false;
     }
   }

@@ -9,6 +9,8 @@ export interface Target {
 
 const selectorOf = (id: string): string => (/^[#.]/.test(id) ? id : `.${id}`);
 
+export const elementsOf = (id: string) => document.querySelectorAll<HTMLElement>(selectorOf(id));
+
 export const getEventId = (element: Element, ids: string[]): string | undefined =>
   ids.find((id) => element.matches(selectorOf(id)));
 
@@ -20,22 +22,9 @@ export function getHitTargets(ids: string[], clicked: Element): Omit<Target, 'vd
 
 type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom' | 'width' | 'height'>;
 
-export function isTargetInViewport({ left, top, right, bottom, width, height }: Edges, size = window): boolean {
-  const reachesIn = (start: number, end: number, length: number): boolean => (start < 0 ? end > 0 : start < length);
-  return width > 0 && height > 0 && reachesIn(left, right, size.innerWidth) && reachesIn(top, bottom, size.innerHeight);
-}
-
-export function getVisibleTargets(ids: string[]): { hit: Target[]; unhit: Target[]; noDomList: string[] } {
-  const found = { hit: [] as Target[], unhit: [] as Target[], noDomList: [] as string[] };
-  // Asking the window for its size is as dear as asking an element.
-  const size = { innerWidth, innerHeight } as typeof window;
-  for (const id of ids) {
-    const elements = document.querySelectorAll<HTMLElement>(selectorOf(id));
-    if (elements.length === 0) found.noDomList.push(id);
-    elements.forEach((element, vdQueryIndex) => {
-      const isIn = isTargetInViewport(element.getBoundingClientRect(), size);
-      (isIn ? found.hit : found.unhit).push({ element, id, vdQueryIndex });
-    });
-  }
-  return found;
+/** Each edge is a call into the browser, and most elements lie above or below: those are known after one or two. */
+export function isTargetInViewport(rect: Edges, size: Pick<Window, 'innerWidth' | 'innerHeight'> = window): boolean {
+  const { top } = rect;
+  if (top < 0 ? rect.bottom <= 0 : top >= size.innerHeight) return false;
+  return rect.width > 0 && rect.height > 0 && (rect.left < 0 ? rect.right > 0 : rect.left < size.innerWidth);
 }

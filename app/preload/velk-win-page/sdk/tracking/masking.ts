@@ -39,14 +39,23 @@ export function encryptCol<Value>(value: Value): Value | string {
   return [...text].map((character) => power(character).replace(/\d/g, (digit) => digits[Number(digit)])).join('_');
 }
 
-/** Goes through records, lists, and texts that hold either as JSON. */
+const hidden = <Value>(value: Value): Value | string => (isIdentityCard(textOf(value)) ? MASK : encryptCol(value));
+
+/** Digits that stand by themselves or after the country's code, not those inside a digest or after a decimal point. */
+const LONG_NUMBER = /(?<=(?<![a-z\d]|\d\.)(?:86)?)(?:\d{17}[\dx]|\d{15}|\d{11})(?![a-z\d])/gi;
+
+const inText = (text: string): string => text.replace(LONG_NUMBER, hidden);
+
+/** Goes through records, lists, texts that hold either as JSON, and sentences. */
 export function recEncode(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(recEncode);
-  if (isRecord(value)) return Object.fromEntries(Object.entries(value).map(([key, one]) => [key, recEncode(one)]));
-  const text = textOf(value);
-  const inner = /^[{[]/.test(text) ? parsed(text) : undefined;
-  if (inner === undefined) return isIdentityCard(text) ? MASK : encryptCol(value);
+  if (isRecord(value))
+    return Object.fromEntries(Object.entries(value).map(([key, one]) => [inText(key), recEncode(one)]));
+  const whole = hidden(value);
+  if (typeof value !== 'string' || whole !== value) return whole;
+  const inner = /^\s*[{[]/.test(value) ? parsed(value) : undefined;
+  if (inner === undefined) return inText(value);
   const encoded = JSON.stringify(recEncode(inner));
-  // Written anew, long numbers would lose digits: a text with nothing to hide stays as it is.
-  return encoded === JSON.stringify(inner) ? value : encoded;
+  // Written anew, long numbers would lose digits: where reading it has shown nothing to hide, the text itself goes on.
+  return encoded === JSON.stringify(inner) ? inText(value) : encoded;
 }

@@ -61,6 +61,16 @@ test('a record is encoded wherever a number may hide, and is otherwise left as i
 });
 
 test.each([
+  ['我的电话是13800138000，谢谢', '我的电话是PHONE，谢谢'],
+  ['/bind?phone=+8613800138000&card=11010519491231002x', '/bind?phone=+86PHONE&card=***'],
+  ['{"13800138000":"妈妈 13800138000"}', '{"PHONE":"妈妈 PHONE"}'],
+  ['{"card":"","n":110105194912310038}', '{"card":"","n":***}'],
+  ['ab13800138000cdef 0.13800138000 1380013800012', 'ab13800138000cdef 0.13800138000 1380013800012'],
+])('the text %s leaves as %s', (text, encoded) => {
+  expect(recEncode(text)).toBe(encoded.replaceAll('PHONE', encryptCol('13800138000')));
+});
+
+test.each([
   ['Mozilla/5.0 (Windows NT 6.1; WOW64) Chrome/87.0 Safari/537.36 s_kyform_vc/1', 'windows 6_64bit chrome_87 others'],
   ['Mozilla/5.0 (iPhone; CPU iPhone OS 16_4 like Mac OS X) Safari/604.1 NetType/WIFI', 'iphone 16.4 safari_604 wifi'],
   ['Mozilla/5.0 (Linux; Android 9.1) Chrome/70.0 Edge/18.1 NetType/3gnet', 'android 9.1 edge_18 3g'],

@@ -30,7 +30,7 @@ export interface RuleTarget {
   /** Address of a request. */
   u?: string;
   /** Key path. */
-  ks?: { t?: string; v: string | number }[];
+  ks?: { t?: string; v: string | number }[] | null;
 }
 
 export interface Condition {
