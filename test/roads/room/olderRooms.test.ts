@@ -22,7 +22,7 @@ const oldRoom = `<!doctype html><meta charset="utf-8"><title>Old room</title>
   <button onclick="KCefClient.invokeMethod('ExitClassRoom', 'bye')">Leave</button>`;
 
 /** Stands for the player of mixed rooms. */
-const player = `<!doctype html><meta charset="utf-8"><title>Player</title><video id="video" width="320" muted autoplay></video>
+const player = `<!doctype html><meta charset="utf-8"><title>Player</title><video id="video" width="320" height="180" muted autoplay></video>
   <script>
     const { invokeMethod, extInfo } = ZI2Dodeve;
     var playlist = invokeMethod.executeMethod('getDecodeM3U8Path', { path: extInfo.path });
@@ -142,6 +142,9 @@ describe('a room of the first generation', () => {
 });
 
 describe('the room of a downloaded lesson', () => {
+  const playing = ({ pageId }: WindowInfo): Promise<unknown> =>
+    client.waitFor(() => client.run(pageId, 'video.currentTime > 0 && video.duration === 60'), patience);
+
   beforeAll(async () => {
     const task = JSON.stringify(downloadTask(recordings.mixedRoom, mixedRoom.uid, mixedRoom.id));
     await atHome(`KCefClient.invokeMethod('Login', '13800000007', 7, 'cookie');
@@ -159,7 +162,7 @@ describe('the room of a downloaded lesson', () => {
     expect(await client.run(room.pageId, 'ZI2Dodeve.extInfo.extInfo.uiConfig')).toEqual(roomLayout);
     const lines = (await readFile((await client.run(room.pageId, 'playlist')) as string, 'utf8')).split('\n');
     expect(lines.filter((line) => existsSync(line))).toHaveLength(12);
-    await client.waitFor(() => client.run(room.pageId, 'video.currentTime > 0 && video.duration === 60'), patience);
+    await playing(room);
 
     await atHome('exits.length = 0');
     await new Person(client, room.pageId).clicks('Leave');
@@ -173,6 +176,7 @@ describe('the room of a downloaded lesson', () => {
     await enter(mixedRoom);
     await client.waitFor(async () => (await others()).every(({ id }) => id !== first.id));
     const room = await inRoom('/players/room.html');
+    await playing(room);
     expect(await client.do('awake')).toHaveLength(1);
     await new Person(client, room.pageId).clicks('Leave');
     await backHome();
