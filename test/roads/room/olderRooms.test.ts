@@ -62,7 +62,9 @@ const enter = (option: string | object): Promise<unknown> =>
 const inRoom = (part: string): Promise<WindowInfo> =>
   client.waitFor(async () => {
     const [room, ...more] = await others();
-    return room?.visible && room.url.includes(part) && more.length === 0 && !(await isHomeVisible()) ? room : null;
+    if (!room?.visible || !room.url.includes(part) || more.length > 0 || (await isHomeVisible())) return null;
+    // On a busy machine the overlay goes before the page is there.
+    return (await client.run(room.pageId, 'document.title && document.readyState === "complete"')) ? room : null;
   }, patience);
 
 async function backHome(): Promise<void> {
