@@ -23,18 +23,15 @@ export class Line {
     private readonly clock: Clock,
   ) {}
 
-  /** Answers whether the frame has gone out, and in its turn. */
-  send(text: string): boolean {
+  send(text: string): void {
     const fault = this.faults.frame?.(text);
     const { overtaken } = this;
     this.overtaken = fault === 'swap' ? text : undefined;
-    const isInTurn = !fault || fault === 'repeat';
-    if (isInTurn) this.wire.send(text);
+    if (!fault || fault === 'repeat') this.wire.send(text);
     if (fault === 'repeat') this.wire.send(text);
     if (overtaken !== undefined) this.wire.send(overtaken);
     if (typeof fault === 'object') this.delay(text, fault.delayMs);
     if (fault === 'cut') this.cut();
-    return isInTurn;
   }
 
   cut(): void {

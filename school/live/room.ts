@@ -27,6 +27,8 @@ export class LiveRoom {
   restored: string[] = [];
   /** Where new tokens lead; the address refresh takes those who are connected there too. */
   centre: DataCentre = 'TX';
+  /** A push that names its version vouches for all before it. A room that loses frames of open sockets names none. */
+  pushesVersions = true;
 
   private readonly tickets = new Map<string, Ticket>();
   private readonly connections = new Set<Connection>();
@@ -85,10 +87,9 @@ export class LiveRoom {
       ...signal,
     };
     this.history.addMessage(whole);
-    for (const connection of [...this.connections]) {
-      if (notice) connection.notice();
-      else connection.push(whole);
-    }
+    const cur_ver_id = this.pushesVersions ? this.history.version : undefined;
+    const frame = notice ? { sig_no: frames.notice } : { sig_no: frames.push, cur_ver_id, msg_list: [whole] };
+    this.sendRaw(JSON.stringify(frame));
     return whole;
   }
 
@@ -96,7 +97,7 @@ export class LiveRoom {
   note(signal: Signal, container?: string): number {
     this.lastNoteTime = Math.max(this.lastNoteTime + 1, this.clock.now());
     const item = this.history.addNote({ ...this.stamps(this.lastNoteTime), ...signal }, container);
-    for (const connection of [...this.connections]) connection.note(item, this.channelId);
+    this.sendRaw(JSON.stringify({ sig_no: frames.note, ...item, streamid: this.channelId }));
     return item.signal_id;
   }
 

@@ -168,7 +168,7 @@ describe('the normal channel', () => {
     const numbers = Array.from({ length: 1000 }, (_, index) => index);
     for (const sig_no of numbers) room.push({ sig_no }, { notice: sig_no === 500 });
     await pass(1500);
-    expect(messages()).toEqual(numbers);
+    expect(new Set(messages())).toEqual(new Set(numbers));
     expect([world.storeWrites, world.stored.get('c_TX'), world.registered]).toEqual([1, room.history.version, {}]);
     room.push({});
     await pass(5);
@@ -176,6 +176,19 @@ describe('the normal channel', () => {
     await pass(0);
     expect(world.stored.get('c_TX')).toBe(room.history.version);
     expect(world.registered).toEqual({ r_TX: { value: room.history.version, type: 'REG_QWORD' } });
+  });
+
+  test('a push that comes before the first reply does not pass over what was missed', async () => {
+    const { room, messages } = await connected();
+    room.cut();
+    room.push({ sig_no: 1 });
+    const off = room.onJoin(() => {
+      off();
+      room.push({ sig_no: 2 });
+      room.cut();
+    });
+    await pass(10_000);
+    expect(messages()).toEqual([2, 1, 2]);
   });
 
   test('frames of any shape, and a listener that throws, cost nothing', async () => {

@@ -134,7 +134,7 @@ export class LongLiveSocket {
       this.timers.refresh.every(atsTimerInterval, () => this.inBackground('updateAtsAddr', this.updateAtsAddr()));
     }
     this.tell(() => this.room.onConnectSuccess?.());
-    this.messages.socketPull();
+    this.messages.catchUp();
   }
 
   private onErrorListener(reason: string): void {

@@ -89,8 +89,14 @@ async function runScript(seed: number): Promise<void> {
   // What had been said on channel 6 when the service told the room's state is not owed to the pupil.
   let owedAfter = 0;
   const share = pick(0.05, 0.2, 0.5);
-  const kinds = (): Fault[] => ['drop', 'drop', 'repeat', 'swap', 'swap', { delayMs: below(6000) }, 'cut'];
-  room.faults.frame = () => (chance(share) ? pick(...kinds()) : undefined);
+  // Versions are no counter, so no client can see a gap between two pushes. Where they name versions the normal channel
+  // meets only what a socket can do to it, and every fault where they name none; channel 6 always does.
+  room.pushesVersions = chance(0.5);
+  const kinds = (text: string): Fault[] =>
+    room.pushesVersions && /^\{"sig_no":5000[136]\b/.test(text)
+      ? ['repeat', 'cut']
+      : ['drop', 'drop', 'repeat', 'swap', 'swap', { delayMs: below(6000) }, 'cut'];
+  room.faults.frame = (text) => (chance(share) ? pick(...kinds(text)) : undefined);
   room.faults.refusals = pick(0, 0, 0, 2);
   let isHealed = false;
   let hasState = false;
@@ -115,11 +121,14 @@ async function runScript(seed: number): Promise<void> {
   const pupil = enter(world, room, room.config(5, terms));
 
   const push = () => room.push({ sig_no: NORMAL }, { notice: chance(0.3) });
+  // A client that has never been connected has no address refresh by which to get another token.
+  const wasConnected = () => room.heard.some(({ via }) => via === 'socket');
   const accidents = [
     () => room.cut(),
-    () => (room.faults.refusals = room.attempts.some(({ accepted }) => accepted) ? below(4) : room.faults.refusals),
-    // A client that has never been connected has no address refresh by which to get another token.
-    () => room.heard.some(({ via }) => via === 'socket') && room.expire(),
+    () => wasConnected() && (room.faults.refusals = below(4)),
+    () => wasConnected() && room.expire(),
+    // Only the watchdog ends an attempt that hangs.
+    () => wasConnected() && (world.isMute = terms.notePongTimeout > 0 && !world.isMute),
     () => (room.centre = pick('TX', 'ALI')),
     () => room.sendRaw(pick('{"sig_no":50005,"err_no":2}', '{', 'null', '{"sig_no":60004,"msg_list":[7]}')),
   ];
@@ -129,6 +138,7 @@ async function runScript(seed: number): Promise<void> {
   }
 
   isHealed = true;
+  world.isMute = false;
   Object.assign(room.faults, { frame: undefined, refusals: 0 });
   world.requestLatency = () => 10;
   await vi.advanceTimersByTimeAsync(25_000);

@@ -30,6 +30,8 @@ export class Messages {
   /** When the last sign of life came, and when the normal channel was last pulled. */
   receiveTime = 0;
   pullTime = 0;
+  /** Messages may be waiting at the service. To take a push's version now would lose them, should the line break. */
+  private isBehind = true;
 
   constructor(
     private readonly link: MessageLink,
@@ -42,6 +44,12 @@ export class Messages {
     if (RECEIVEMSG.includes(isObject(frame) ? frame.sig_no : frame)) this.receiveTime = this.clock.now();
     else log.info('onMessageListener ', excerpt(text));
     if (isObject(frame)) this.dispatch(frame);
+  }
+
+  /** Asks for messages that have not come by themselves. */
+  catchUp(): void {
+    this.isBehind = true;
+    this.socketPull();
   }
 
   socketPull(): void {
@@ -67,10 +75,15 @@ export class Messages {
   private dispatch(frame: Fields): void {
     switch (frame.sig_no) {
       case PUSHMESSAGE:
-        return this.socketPull();
+        return this.catchUp();
       case MESSAGE:
+        this.isBehind = Boolean(frame.has_more);
+        this.takeList(frame.msg_list, frame.cur_ver_id);
+        if (!frame.has_more) return;
+        log.info('50003 has_more');
+        return this.socketPull();
       case SERVERPUSH:
-        return this.takeList(frame);
+        return this.takeList(frame.msg_list, this.isBehind ? undefined : frame.cur_ver_id);
       case SERVESTATE:
         if (frame.err_no) this.link.reconnect();
         return;
@@ -81,12 +94,9 @@ export class Messages {
     }
   }
 
-  private takeList(frame: Fields): void {
-    this.link.version().cacheMsgVerID(frame.cur_ver_id);
-    this.deliver(msgListStructure(frame.msg_list ?? []));
-    if (frame.sig_no !== MESSAGE || !frame.has_more) return;
-    log.info('50003 has_more');
-    this.socketPull();
+  private takeList(list: unknown, version: unknown): void {
+    this.link.version().cacheMsgVerID(version);
+    this.deliver(msgListStructure(list ?? []));
   }
 
   private deliver(records: Fields[]): void {
