@@ -29,6 +29,12 @@ export interface LogBookOptions {
 
 const httpCategories = ['HTTP', 'DoubleCloud'];
 
+/** Signals and answers are logged as they come: a huge one must not fill the disk and the next upload. */
+const longestMessage = 100_000;
+
+const shortened = (text: string): string =>
+  text.length > longestMessage ? `${text.slice(0, longestMessage)}… (${text.length} characters)` : text;
+
 function userId(): string {
   const uid = memoryData.get(MemoryKey.UID);
   return uid && uid !== '0' ? String(uid) : '__';
@@ -59,8 +65,9 @@ export class LogBook {
     return passes(level, this.options.threshold);
   }
 
-  write({ time, category, level, message }: Line): void {
+  write({ time, category, level, message: whole }: Line): void {
     if (!this.passes(level)) return;
+    const message = shortened(whole);
     const { files, print } = this.options;
     const start = `[${dateFormat(time)}] [${level}][${category}]`;
     if (category === 'FE') {

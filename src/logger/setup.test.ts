@@ -99,6 +99,13 @@ it('masks a value that the argument before it names', async () => {
   expect((await written())[0]).toContain('"new token:","***","tel","***","cookie错误","abcdef"');
 });
 
+it('cuts a huge line short', async () => {
+  APPInitLog.info('a '.repeat(500_000));
+  const [line] = await written();
+  expect(line).toContain('… (1000002 characters)');
+  expect(line.length).toBeLessThan(101_000);
+});
+
 it('leaves out debugging lines of pages, if they are one line', async () => {
   const messages = ['[Debug] a', 'b trace', 'debugger', 'my_trace', 'two\nlines of trace', ''];
   for (const message of messages) feLogger('【ROOM BW】', message);
