@@ -1,4 +1,6 @@
 import { EventEmitter } from 'node:events';
+import { LCS_TX } from '@/apis';
+import { readRules } from '@/common/network/cloudRules/ruleList';
 import { LCSManagerLog as log } from '@/logger';
 import type { Fields, MessageOptions } from './declare';
 import { LongLiveSocket } from './LongLiveSocket';
@@ -49,6 +51,23 @@ export class LCSManager extends EventEmitter<{ message: [records: Fields[], opti
     this.client?.disconnect();
     this.client?.exitRoom();
     this.client = undefined;
+  }
+
+  /** A stopped client is never used again, so this is all that `stop` does. */
+  destroy(): void {
+    this.stop();
+  }
+
+  /** Where the cloud rules send the live signals. They count only when they offer a choice. */
+  getScsOrigin(): string {
+    let domain: string | undefined;
+    try {
+      const groups = readRules() ?? [];
+      if (groups.length > 1) domain = groups[0].cfg?.find(({ name }) => name === 'stream')?.domain;
+    } catch (error) {
+      log.error('getScsOrigin', error);
+    }
+    return `https://${domain ?? LCS_TX}`;
   }
 
   private messageHandle(records: Fields[], options: MessageOptions): void {

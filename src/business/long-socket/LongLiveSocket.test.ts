@@ -228,6 +228,7 @@ describe('channel 6', () => {
     { frames: [batch([11], true), one(12)], released: [[11, 12]], pulls: [11] },
     { frames: [batch([11], true), batch([])], released: [[11]], pulls: [11] },
     { frames: [one(14), batch([13, 14])], released: [[13, 14]], pulls: [10] },
+    { frames: [batch([9999]), one(11), one(12), one(11)], released: [[9999], [11], [12]], pulls: [] },
     { frames: [one(10), one(11), one(11)], released: [[11]], pulls: [] },
     { frames: [one(11, { streamid: 'other' })], released: [], pulls: [] },
     { frames: [one(11, { msg_data: undefined }), one(12, { msg_data: '{' }), one(13)], released: [[13]], pulls: [] },
@@ -320,6 +321,15 @@ describe('channel 6', () => {
     enter();
     await pass(2000);
     expect(notes()).toEqual([[6]]);
+  });
+
+  test('a signal from before the state does not follow it', async () => {
+    const { room, enter, notes } = lateJoiner();
+    enter();
+    await pass(100);
+    room.sendRaw(JSON.stringify(one(2)));
+    await pass(100);
+    expect(notes()).toEqual([[1, 3, 4]]);
   });
 
   test.each(['fails', 'hangs'])('when the restore request %s, the next signal brings the lesson', async (fault) => {

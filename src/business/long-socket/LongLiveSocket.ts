@@ -2,7 +2,7 @@ import type { Transport } from './base-connnect/transport';
 import { ConnectStatus, DEFAULT_SETTING, FAILSTATE, PING_MESSAGE, SocketType, WSProtocol } from './declare';
 import type { SocketParameters } from './declare';
 import { recordOf } from './lcs-util';
-import { log, reasonOf } from './log';
+import { complaint, log, reasonOf } from './log';
 import { type MessageLink, Messages } from './messages';
 import { MessageVersion } from './messageVersion';
 import { NoteChannel } from './noteChannel';
@@ -255,7 +255,7 @@ export class LongLiveSocket {
     const { signal } = this.refreshes;
     const reply = await this.service.refreshAddress(this.isClosed, signal);
     if (reply?.err_no !== 0 || signal.aborted || this.state === 'stopped') return;
-    const service = new Service(recordOf(reply.data, 'updateAtsAddr'), this.room, this.world.post);
+    const service = new Service(recordOf(reply.data, complaint('updateAtsAddr')), this.room, this.world.post);
     if (!service.isElsewhereThan(this.service)) return;
     log.info('长连接切换');
     this.restart();
@@ -288,8 +288,8 @@ export class LongLiveSocket {
     }
   }
 
-  private inBackground(complaint: string, work: Promise<void>): void {
-    work.catch((error: unknown) => log.error(complaint, reasonOf(error)));
+  private inBackground(label: string, work: Promise<void>): void {
+    work.catch((error: unknown) => log.error(label, reasonOf(error)));
   }
 
   private stamp(moment: Moment): number {

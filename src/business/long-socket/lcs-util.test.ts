@@ -1,9 +1,9 @@
-import { beforeAll, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { secrets, secretsIn } from '@test/support/secrets';
-import { formatMsgList, getScsOrigin, getWsUrl, parseDeepData } from './lcs-util';
+import { formatMsgList, getScsOrigin, getWsUrl, msgListStructure, parseDeepData, parseNoteDeepData } from './lcs-util';
 import { excerpt } from './log';
 
-beforeAll(() => void vi.spyOn(console, 'log').mockImplementation(() => {}));
+const printed = vi.spyOn(console, 'log').mockImplementation(() => {});
 
 test.each([
   [{ scsPathDomain: 'httpd.test', noteUrl: 'https://b.test/x' }, 'https://httpd.test'],
@@ -45,6 +45,15 @@ test.each([
 
 test('a signal whose data is plain text is a signal all the same', () => {
   expect(parseDeepData('{"sig_no":1,"data":"hello"}')).toEqual({ sig_no: 1, data: 'hello' });
+});
+
+test('what is no signal costs one line a frame, and nothing of its neighbours', () => {
+  const items = ['{', '{', null, { sig_uid: { toString: 1 } }, { sig_no: 1 }];
+  printed.mockClear();
+  expect(msgListStructure(items)).toEqual([{ sig_no: 1 }]);
+  const notes = parseNoteDeepData(items.map((msg_data, signal_id) => ({ signal_id, msg_data })));
+  expect(notes.map(({ record }) => record?.sig_id)).toEqual([undefined, undefined, undefined, undefined, 4]);
+  expect(printed).toHaveBeenCalledTimes(2);
 });
 
 test('a long text is not cut in the middle of a secret', () => {

@@ -1,9 +1,10 @@
 // Addresses of the service, and the reading of what it sends. No frame makes these functions throw.
+import { attempt, isError } from 'lodash-es';
 import { LCS_ALI, LCS_TX } from '@/apis';
 import { LCSManagerLog } from '@/logger';
 import { isArray, isObject } from '@/utils/kinds';
 import type { DataCentre, Fields } from './declare';
-import { excerpt, reasonOf } from './log';
+import { type Complain, complaint } from './log';
 
 /** The origin of endpoints that are given as paths. Throws for a `noteUrl` that is no address. */
 export function getScsOrigin({ scsPathDomain, noteUrl, idcTag }: DataCentre): string {
@@ -25,12 +26,12 @@ export function getWsUrl(centre: DataCentre, connSign: string | undefined) {
 }
 
 /** What a JSON text holds; a text that is none, and every other value, as it is. */
-function parsed(value: unknown, complaint?: string): unknown {
+function parsed(value: unknown, complain?: Complain): unknown {
   if (typeof value !== 'string') return value;
   try {
     return JSON.parse(value);
   } catch (error) {
-    if (complaint) LCSManagerLog.error(complaint, reasonOf(error), excerpt(value));
+    complain?.((error as SyntaxError).message, value);
     return value;
   }
 }
@@ -38,26 +39,47 @@ function parsed(value: unknown, complaint?: string): unknown {
 export const formatMsg = (text: string): unknown => (text ? parsed(text) : {});
 
 /** The record that a value is or, as JSON text, holds. */
-export function recordOf(value: unknown, complaint: string): Fields | undefined {
-  const record = parsed(value, complaint);
+export function recordOf(value: unknown, complain: Complain): Fields | undefined {
+  const record = parsed(value, complain);
   return isObject(record) ? record : undefined;
 }
 
-/** The records of the normal channel's list. What is no record is no signal to anybody, and goes. */
+/** The router makes texts and numbers of these. A value that has no text would take its whole batch along. */
+const PLAIN_FIELDS = [
+  'sig_no',
+  'msg_id',
+  'sig_uid',
+  'time_produce',
+  'trace_id',
+  'to_lessonid',
+  'lessonId',
+  'lesson_id',
+];
+
+const hasText = (value: unknown): boolean => typeof value !== 'object' || !isError(attempt(String, value));
+
+/** Nothing for what is no signal to anybody. */
+export function signalOf(value: unknown, complain: Complain): Fields | undefined {
+  const record = recordOf(value, complain);
+  if (record && PLAIN_FIELDS.every((name) => hasText(record[name]))) return record;
+  complain('no signal');
+  return undefined;
+}
+
+/** The signals of the normal channel's list. */
 export function msgListStructure(list: unknown): Fields[] {
   if (!isArray(list)) {
     LCSManagerLog.info('msgListStructure ', typeof list);
     return [];
   }
-  const records = list.map((item) => parsed(item, 'msgListStructure JSON parse ERROR')).filter(isObject);
-  if (records.length < list.length) LCSManagerLog.error('msgListStructure no records:', list.length - records.length);
-  return records;
+  const complain = complaint('msgListStructure JSON parse ERROR');
+  return list.flatMap((item) => signalOf(item, complain) ?? []);
 }
 
 /** A record with its `data` parsed too, where that is JSON text. */
-export function parseDeepData(value: unknown): Fields | undefined {
-  const record = recordOf(value, 'parseDeepData: ');
-  return typeof record?.data === 'string' ? { ...record, data: parsed(record.data, 'parseDeepData: ') } : record;
+export function parseDeepData(value: unknown, complain = complaint('parseDeepData: ')): Fields | undefined {
+  const record = signalOf(value, complain);
+  return typeof record?.data === 'string' ? { ...record, data: parsed(record.data, complain) } : record;
 }
 
 /** A signal of channel 6. One that cannot be read has no record, but takes up its id all the same. */
@@ -72,10 +94,11 @@ export function signalIdOf(value: unknown): number | undefined {
 }
 
 export function parseNoteDeepData(items: unknown[], parse = parseDeepData): Note[] {
+  const complain = complaint('parseDeepData: ');
   const notes = items.filter(isObject).flatMap((item) => {
     const id = signalIdOf(item.signal_id);
     if (id === undefined) return [];
-    const record = parse(item.msg_data);
+    const record = parse(item.msg_data, complain);
     return { id, record: record && { ...record, sig_id: id } };
   });
   if (notes.length < items.length) LCSManagerLog.error('parseNoteDeepData no signal_id:', items.length - notes.length);
@@ -86,7 +109,8 @@ export function parseNoteDeepData(items: unknown[], parse = parseDeepData): Note
 export function formatMsgList(list: unknown): { signal_id?: unknown; interact_contain_id: unknown[] } {
   const first: unknown = isArray(list) ? list[0] : undefined;
   if (!isObject(first)) return { interact_contain_id: [] };
-  const data = recordOf(recordOf(first.msg_data, 'parseError')?.data, 'parseError');
-  const ids = parsed(data?.interact_contain_id, 'parseError');
+  const complain = complaint('parseError');
+  const data = recordOf(recordOf(first.msg_data, complain)?.data, complain);
+  const ids = parsed(data?.interact_contain_id, complain);
   return { signal_id: first.signal_id, interact_contain_id: isArray(ids) ? ids : [] };
 }

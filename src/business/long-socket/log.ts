@@ -1,8 +1,8 @@
+import { once } from 'lodash-es';
 import { LCSManagerLog, redact } from '@/logger';
 
 /** The client's lines: those of the category LCSManager that begin with "base". */
 export const log = {
-  debug: (...args: unknown[]): void => LCSManagerLog.debug('base', ...args),
   info: (...args: unknown[]): void => LCSManagerLog.info('base', ...args),
   error: (...args: unknown[]): void => LCSManagerLog.error('base', ...args),
 };
@@ -16,6 +16,12 @@ export function excerpt(text: string): string {
 }
 
 export const reasonOf = (error: unknown): string => excerpt(error instanceof Error ? error.message : String(error));
+
+export type Complain = (reason: string, text?: string) => void;
+
+/** Logs its first call only: a frame can hold any number of items that cannot be read. */
+export const complaint = (label: string): Complain =>
+  once((reason: string, text: string = '') => LCSManagerLog.error(label, excerpt(reason), excerpt(text)));
 
 /** The token rides in the query. */
 export const withoutQuery = (url = ''): string => url.split('?', 1)[0];

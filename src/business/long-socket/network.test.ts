@@ -1,7 +1,12 @@
 // The connection over real sockets, against the demo school.
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { runtimeConfig } from '@/config';
+import { writeRules } from '@/common/network/cloudRules/ruleList';
 import { commonData } from '@/data/commonData';
+import type { LiveRoom } from '@school/live';
 import { startSchool } from '@school/server';
 import { secrets, secretsIn } from '@test/support/secrets';
 import { enrol } from '@test/support/units';
@@ -9,6 +14,7 @@ import { WebSocketConnect } from './base-connnect/WebSocketConnect';
 import type { Fields, SocketParameters } from './declare';
 import { LCSManager } from './LCSManager';
 import { LongLiveSocket } from './LongLiveSocket';
+import { realSurroundings } from './surroundings';
 
 vi.setConfig({ testTimeout: 30_000 });
 
@@ -49,18 +55,38 @@ test('a pupil gets the state and both channels, and pages can read how far', asy
   expect(commonData.getMsgVerId()).toBe(room.history.version);
 });
 
-test.each([
-  ['lcs-tx.korvani.test', 'open'],
-  ['stranger.test', expect.stringContaining("certificate's altnames")],
-])('the certificate at %s is checked', async (host, outcome) => {
-  const { connSign } = school.live.room(1002).config(5).longConnSign;
-  const told = await new Promise((done) => {
+function openSecurely(host: string, room: LiveRoom): Promise<string> {
+  const { connSign } = room.config(5).longConnSign;
+  return new Promise((done) => {
     const listeners = { onConnected: () => done('open'), onScsError: done, onScsData() {}, onDisConnected() {} };
     const transport = new WebSocketConnect({ wsUrl: '', wssUrl: `wss://${host}/elive?secsign=${connSign}` }, listeners);
     onTestFinished(() => transport.close());
     transport.connect('wss');
   });
-  expect(told).toEqual(outcome);
+}
+
+test.each([
+  ['lcs-tx.korvani.test', 'open'],
+  ['stranger.test', expect.stringContaining("certificate's altnames")],
+])('the certificate at %s is checked', async (host, outcome) => {
+  expect(await openSecurely(host, school.live.room(1002))).toEqual(outcome);
+});
+
+test('a server with the right name and a certificate of its own making gets no token', async () => {
+  const identityFolder = await mkdtemp(join(tmpdir(), 'impostor-'));
+  const impostor = await startSchool({ identityFolder });
+  const { resolve } = runtimeConfig;
+  runtimeConfig.resolve = { 'lcs-tx.korvani.test': `127.0.0.1:${impostor.port}` };
+  onTestFinished(async () => {
+    runtimeConfig.resolve = resolve;
+    await impostor.close();
+    await rm(identityFolder, { recursive: true });
+  });
+  const room = impostor.live.room(1);
+  expect(await openSecurely('lcs-tx.korvani.test', room)).toMatch(/certificate/);
+  const poll = { body: '', signal: new AbortController().signal };
+  await expect(realSurroundings.post('https://lcs-tx.korvani.test/elive/notes', poll)).rejects.toThrow(/certificate/);
+  expect([room.attempts, impostor.requests]).toEqual([[], []]);
 });
 
 test('a socket that is closed while it connects reports no error, only its end', async () => {
@@ -83,10 +109,10 @@ test('a frame of many megabytes costs a short line', async () => {
   const { numbers } = connect(room.config(5));
   await room.whenJoined();
   logged.length = 0;
-  room.sendRaw('x'.repeat(20_000_000));
+  room.sendRaw('x'.repeat(5_000_000));
   room.note({ sig_no: 1 });
   await until(() => expect(numbers()).toEqual([1]));
-  expect(JSON.stringify(logged)).toContain('(20000000 characters)');
+  expect(JSON.stringify(logged)).toContain('(5000000 characters)');
   expect(JSON.stringify(logged).length).toBeLessThan(3000);
 });
 
@@ -122,6 +148,15 @@ test('the native client carries signals too', async () => {
   room.push({ sig_no: 1 });
   const { numbers } = connect({ ...config, longConnSign }, { enableNsock: true });
   await until(() => expect(numbers()).toEqual([1]));
+});
+
+test.each([
+  [1, 'https://lcs-tx.korvani.test'],
+  [2, 'https://live.test'],
+])('with %i groups of rules an older page finds its signals at %s', (length, origin) => {
+  writeRules(Array.from({ length }, () => ({ cfg: [{ name: 'stream', domain: 'live.test', patterns: [] }] })));
+  onTestFinished(() => writeRules([]));
+  expect(new LCSManager().getScsOrigin()).toBe(origin);
 });
 
 test('an older page has one connection, whose address refresh ends with it', async () => {

@@ -105,7 +105,7 @@ export class NoteChannel {
   }
 
   async recover(signal: AbortSignal): Promise<void> {
-    if (this.recovery === 'done') return;
+    if (this.recovery === 'done' || this.waitForRecovery.isArmed) return;
     this.recovery = 'asked';
     this.waitForRecovery.once(RECOVERY_PATIENCE, () => this.release());
     const state = await getLastSignalData(this.link.service(), signal);
@@ -122,7 +122,7 @@ export class NoteChannel {
 
   private takeState({ lastId, notes }: RoomState): void {
     this.recovery = 'done';
-    this.order.raise(lastId);
+    this.order.startAt(lastId);
     if (notes) {
       for (const note of notes) this.order.hold(note);
       const records = this.order.release(largestId(notes));

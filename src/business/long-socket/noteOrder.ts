@@ -5,8 +5,11 @@ import type { Note } from './lcs-util';
 export class NoteOrder {
   /** Up to this id nothing is missing; pulls ask for what comes after it. It only rises. */
   lastId = 0;
-  /** Lower than `lastId` after a late start, when a signal that the start has passed over may still be on its way. */
+  /** Where a late pupil has come in. An earlier signal is of use only as long as no later one is out. */
+  private startId = 0;
   private releasedId = 0;
+  /** Not told by the highest id alone: one batch with a wild id would silence the rest of the class. */
+  private readonly released = new Set<number>();
   private readonly held = new Map<number, Fields | undefined>();
 
   get isHolding(): boolean {
@@ -14,8 +17,14 @@ export class NoteOrder {
   }
 
   hold({ id, record }: Note): void {
-    if (id > this.releasedId) this.held.set(id, record ?? this.held.get(id));
+    const isSpent = this.released.has(id) || id <= Math.min(this.startId, this.releasedId);
+    if (!isSpent) this.held.set(id, record ?? this.held.get(id));
     this.raise(this.lastId);
+  }
+
+  startAt(id: number): void {
+    this.startId = id;
+    this.raise(id);
   }
 
   /** The service has nothing more to give up to this id. */
@@ -26,12 +35,13 @@ export class NoteOrder {
 
   /** Takes out the held signals that no gap stands before. */
   release(upTo = this.lastId): Fields[] {
-    // While a gap stays open, a new signal must not cost a look at all that wait.
-    if (upTo <= this.releasedId) return [];
     const ids = [...this.held.keys()].filter((id) => id <= upTo).sort((a, b) => a - b);
     const records = ids.map((id) => this.held.get(id)).filter((record) => record !== undefined);
-    for (const id of ids) this.held.delete(id);
-    this.releasedId = ids.at(-1) ?? this.releasedId;
+    for (const id of ids) {
+      this.held.delete(id);
+      this.released.add(id);
+    }
+    this.releasedId = Math.max(this.releasedId, ids.at(-1) ?? 0);
     return records;
   }
 }

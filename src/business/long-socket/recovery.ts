@@ -1,8 +1,8 @@
 // What a pupil who comes late has to be told of channel 6.
 import { isArray, isObject } from '@/utils/kinds';
 import type { Fields } from './declare';
-import { formatMsgList, type Note, parseNoteDeepData, recordOf, signalIdOf } from './lcs-util';
-import { log } from './log';
+import { formatMsgList, type Note, parseNoteDeepData, signalIdOf, signalOf } from './lcs-util';
+import { complaint, log } from './log';
 import type { Service } from './service';
 
 export interface RoomState {
@@ -12,11 +12,11 @@ export interface RoomState {
   notes?: Note[];
 }
 
-const dataOf = (reply: Fields | undefined): Fields | undefined =>
-  reply?.errNo === 0 && isObject(reply.data) ? reply.data : undefined;
-
-/** Their `data` stays as the service has sent it. */
-const parseRecord = (text: unknown): Fields => recordOf(text, 'lastDataDetail parseError: ') ?? {};
+/** A room in which nothing has been said yet may come without data. */
+function dataOf(reply: Fields | undefined): Fields | undefined {
+  if (reply?.errNo !== 0) return undefined;
+  return isObject(reply.data) ? reply.data : {};
+}
 
 async function getSignalsByParams(service: Service, ids: unknown, below: number, signal: AbortSignal): Promise<Note[]> {
   const reply = await service.signalsOf(ids, below, signal);
@@ -26,7 +26,12 @@ async function getSignalsByParams(service: Service, ids: unknown, below: number,
     log.error('getSignalsByParams else', reply?.data);
     return [];
   }
-  const notes = parseNoteDeepData(isArray(page.msg_list) ? page.msg_list : [], parseRecord);
+  const complain = complaint('lastDataDetail parseError: ');
+  // Their `data` stays as the service has sent it.
+  const notes = parseNoteDeepData(
+    isArray(page.msg_list) ? page.msg_list : [],
+    (text) => signalOf(text, complain) ?? {},
+  );
   const next = signalIdOf(page.pre_signal_id);
   // A page that leads to itself would be asked for without end.
   if (!page.has_more || next === undefined || (next === below && String(page.next_ids) === String(ids))) return notes;
