@@ -45,7 +45,8 @@ export function demoClass(live: LiveService): Route[] {
       courseware: await coursewareOf(kind),
       serverTime: Date.now(),
     };
-    return { body: { errNo: 0, data } };
+    // It holds the connection's token, which is not to lie in the browser's cache.
+    return { headers: { 'cache-control': 'no-store' }, body: { errNo: 0, data } };
   }
 
   function answer(request: SchoolRequest): Answer {

@@ -4,6 +4,9 @@ import type { ClassKind, Entry } from '../wire';
 
 const { invokeMethod } = client;
 
+/** The mark with which the connection's quality log begins to take samples. */
+const ENTER_ROOM = 102;
+
 export async function askSchool<Data>(path: string, body?: object): Promise<Data> {
   const answer = await fetch(path, body && { method: 'POST', body: JSON.stringify(body) }).catch(() => null);
   if (!answer?.ok) throw new Error('连不上学校，请检查网络。');
@@ -72,6 +75,10 @@ export async function startLecture(entry: Entry, subscribe: () => void): Promise
       : { courseConfig: courseConfig(kind) },
   );
   subscribe();
+  // Without these the client cannot tell the school whose quality log it has.
+  const ids = { uid, liveRoomID: liveRoomId, lessonID: lessonId, streamID: streamId };
+  void invokeMethod.markPoint('LCS', { point: 'initParams', data: ids });
+  void invokeMethod.markPoint('LCS', { point: 'connect', data: { action: ENTER_ROOM } });
   await invokeMethod.lectureStart({});
   await isSetUp;
   invokeMethod.startIdleDownload(() => {});
