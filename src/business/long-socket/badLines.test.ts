@@ -82,7 +82,8 @@ async function runScript(seed: number): Promise<void> {
   Object.assign(room.history, { pageSize: pick(2, 5, 200), keeps: pick(8, 1000, 1000) });
 
   // Half of the signals lack what the router tells repeats by: the order must not rest on it.
-  const note = () => room.note({ sig_no: NOTE, ...(chance(0.5) && { trace_id: '' }) }, pick('slides', undefined));
+  const signal = (sig_no: number) => ({ sig_no, ...(chance(0.5) && { trace_id: '' }) });
+  const note = () => room.note(signal(NOTE), pick('slides', undefined));
   room.restored = pick([], ['slides']);
   for (let past = pick(0, 0, 12); past > 0; past--) note();
 
@@ -120,7 +121,7 @@ async function runScript(seed: number): Promise<void> {
   };
   const pupil = enter(world, room, room.config(5, terms));
 
-  const push = () => room.push({ sig_no: NORMAL }, { notice: chance(0.3) });
+  const push = () => room.push(signal(NORMAL), { notice: chance(0.3) });
   // A client that has never been connected has no address refresh by which to get another token.
   const wasConnected = () => room.heard.some(({ via }) => via === 'socket');
   const accidents = [
