@@ -73,7 +73,7 @@ export function msgListStructure(list: unknown): Fields[] {
     return [];
   }
   const complain = complaint('msgListStructure JSON parse ERROR');
-  return list.flatMap((item) => signalOf(item, complain) ?? []);
+  return list.map((item) => signalOf(item, complain)).filter((signal) => signal !== undefined);
 }
 
 /** A record with its `data` parsed too, where that is JSON text. */
