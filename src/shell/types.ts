@@ -197,6 +197,8 @@ export interface HostPage extends Events<PageEvents> {
   url(): string;
   title(): string;
   isLoading(): boolean;
+  /** It can run a script: it has been set up, and has neither crashed nor been destroyed. */
+  isUsable(): boolean;
   isDestroyed(): boolean;
   /** Process id of the page's renderer, 0 when it has none. */
   pid(): Promise<number>;

@@ -13,6 +13,7 @@ export class FakePage extends Emitter<PageEvents> {
 
   url = () => this.address;
   isDestroyed = () => this.gone;
+  isUsable = () => !this.gone;
   toolsOpen = () => false;
   setUserAgent = () => {};
   run = async () => {};

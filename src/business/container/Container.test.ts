@@ -24,12 +24,12 @@ test('a page is bootstrapped first, and then gets what came meanwhile: recovery,
   const onComplete = vi.fn();
   const awkward = `'); throw 1; //"\u2028</script>`;
   void container.start({ params: { uid: 7, text: awkward }, onComplete });
-  container.update({ params: { page: 2 } });
   container.receiveSignal([{ n: 1 }, { n: 2 }]);
   void container.recover([{ n: -1 }]);
   void container.recover([{ n: 0 }]);
   await settle();
   container.receiveSignal([{ n: 3 }]);
+  container.update({ params: { page: 2 } });
   expect(onComplete).toHaveBeenCalledOnce();
   expect(await room.window.getTopBrowserView()).toMatchObject({ name: 'quiz', bounding: { width: 1280, height: 720 } });
   expect(room.calls).toHaveLength(1);
@@ -42,6 +42,18 @@ test('a page is bootstrapped first, and then gets what came meanwhile: recovery,
     { call: 'signals', value: [{ n: 1 }, { n: 2 }, { n: 3 }] },
     { call: 'UPDATE', value: { page: 2 } },
   ]);
+});
+
+test('a hook that is asked for during the load follows the bootstrap, and keeps its place among the signals', async () => {
+  const { room, container } = open();
+  void container.start();
+  container.receiveSignal([{}]);
+  container.update();
+  container.receiveSignal([{}]);
+  container.receiveSignal([{}]);
+  await settle();
+  expect(room.calls[3].value).toHaveLength(2);
+  expect(room.told()).toEqual(['BOOTSTRAP', 'signals', 'UPDATE', 'signals']);
 });
 
 test('signals of a pause come before RESUME, and a reset drops them', async () => {

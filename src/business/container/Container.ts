@@ -61,8 +61,9 @@ export class Container {
     return this.state === ContainerState.ACTIVE;
   }
 
+  /** It has a page that can answer: its view may also have crashed, or have been taken away by another page. */
   get isAlive(): boolean {
-    return this.viewInstance !== undefined;
+    return this.viewInstance?.page.isUsable() ?? false;
   }
 
   // --- operations --------------------------------------------------------------------------------------------------------
@@ -103,7 +104,12 @@ export class Container {
     const asking = this.task(Hooks.DESTROY, ContainerState.DESTROYED, { onError });
     this.queue.add({
       ...asking,
-      work: () => (this.state === ContainerState.DESTROYED ? this.queue.complete() : asking.work()),
+      work: () => {
+        // They were meant for this interaction, not for the next one.
+        this.blockSignals = [];
+        if (this.state === ContainerState.DESTROYED) this.queue.complete();
+        else asking.work();
+      },
       onComplete: () => {
         // The answer may have been a late one to another hook.
         if (this.state !== ContainerState.DESTROYED) this.changeState(ContainerState.DESTROYED);
@@ -130,13 +136,9 @@ export class Container {
 
   // --- signals -----------------------------------------------------------------------------------------------------------
 
-  /** Held until the container is active. */
+  /** Held until the container is active, and behind the hooks that wait: a stroke belongs on the page it was meant for. */
   receiveSignal(signals: readonly object[]): void {
-    if (!this.active) {
-      for (const signal of signals) this.blockSignals.push(signal);
-      return;
-    }
-    this.run(signalScript(signals), '容器的bv实例不存在，信令处理失败');
+    this.queue.inTurn(() => this.deliver(signals));
   }
 
   /** While the container is not active the latest list is kept, and there is nothing to wait for. */
@@ -188,17 +190,29 @@ export class Container {
     if (!this.active) return;
     if (this.recoverSignals) void this.recover(this.recoverSignals);
     this.recoverSignals = undefined;
-    if (this.blockSignals.length > 0) this.receiveSignal(this.blockSignals.splice(0));
+    if (this.blockSignals.length > 0) this.deliver(this.blockSignals.splice(0));
   }
 
   triggerHook(hook: Hooks, params?: Params): void {
     this.run(hookScript(hook, params), '容器的bv实例不存在, 生命周期处理失败');
   }
 
+  private deliver(signals: readonly object[]): void {
+    if (!this.active) {
+      for (const signal of signals) this.blockSignals.push(signal);
+      return;
+    }
+    this.run(signalScript(signals), '容器的bv实例不存在，信令处理失败');
+  }
+
   private task(hook: Hooks, state: ContainerState, { onError, onComplete }: TaskCallbacks, params?: Params): HookTask {
     const work = (): void => {
       this.changeState(state);
       this.triggerHook(hook, params);
+      if (this.isAlive) return;
+      // Nobody can answer, and the next start must not wait for that: what is not there is reset and closed already.
+      if (hook === Hooks.RESET || hook === Hooks.DESTROY) this.queue.complete();
+      else throw new Error(`${this.name} has no view`);
     };
     return { hook, work, onError, onComplete };
   }
@@ -255,7 +269,7 @@ export class Container {
   /** Nobody waits for a script: a page in which one fails shows it by not answering. */
   private run(script: string, withoutView: string): void {
     log.info(script);
-    if (!this.viewInstance) return log.error(`${withoutView}: ${this.name} has no view`);
+    if (!this.viewInstance?.page.isUsable()) return log.error(`${withoutView}: ${this.name} has no view`);
     this.viewInstance.page.run(script).catch((error: unknown) => log.warn(`script in ${this.name}:`, messageOf(error)));
   }
 }

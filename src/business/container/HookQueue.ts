@@ -17,13 +17,28 @@ export interface HookTask extends TaskCallbacks {
 export class HookQueue {
   private readonly tasks = new AsyncSeriesTask();
   private running: { hook: Hooks; end(failure?: ContainerFailure): void } | undefined;
+  /** What comes after the last task, as long as that task waits. */
+  private followers: (() => void)[] | undefined;
   private isClosed = false;
 
   constructor(private readonly owner: Pick<ContainerConfig, 'name' | 'sourceType'>) {}
 
   add(task: HookTask): void {
-    this.tasks[task.isUrgent ? 'addFirst' : 'add'](task.hook, () => this.run(task));
+    const followers: (() => void)[] = [];
+    if (!task.isUrgent) this.followers = followers;
+    this.tasks[task.isUrgent ? 'addFirst' : 'add'](task.hook, () => {
+      if (this.followers === followers) this.followers = undefined;
+      const ended = this.run(task);
+      for (const step of followers) step();
+      return ended;
+    });
     void this.tasks.run();
+  }
+
+  /** Takes the step once all tasks so far have begun: at once when none waits. */
+  inTurn(step: () => void): void {
+    if (this.followers) this.followers.push(step);
+    else step();
   }
 
   /** Ends whichever task is running: the page does not say which one it answers. */

@@ -139,6 +139,8 @@ test('a crash of an interaction is told to the room page; after one of the cours
   await calls(QUIZ, 1);
   await client.do('crash', { page: await pageOf(QUIZ) });
   await poll(() => told(lecture, 'CONTAINER_TIMEOUT')).toMatchObject([{ name: QUIZ, type: 'browserView' }]);
+  lecture.live.push({ sig_no: quiz.close });
+  await poll(() => viewOf(QUIZ)).toBeUndefined();
   lecture.live.push({ sig_no: quiz.start, data: { colour: '#ff00ff' } });
   await shows(lecture, '#ff00ff');
 
@@ -179,6 +181,7 @@ test('the page of an AI lesson puts its interactions up and takes them down', as
     { version: 3 },
     line(course.update, { interactId: 1 }),
     line(quiz.start, { interactId: 2, tid: 8 }),
+    line(quiz.update, { interactId: 3 }),
   );
   const softwarePackageList = [
     await container(85, course),
@@ -211,8 +214,11 @@ test('the page of an AI lesson puts its interactions up and takes them down', as
   await shows(lecture, '#ff8000');
   expect(await play('close')).toEqual(done);
   expect(await viewOf(QUIZ)).toBeUndefined();
+  await ask('onContainerError((failure) => (window.failure = failure))');
+  expect(await play('send', { interactId: 3 })).toEqual(done);
+  expect(await lecture.run('failure')).toMatchObject({ name: QUIZ, task: 'UPDATE', timeout: false });
 
-  expect(await ask('getAllSignals()')).toHaveLength(2);
+  expect(await ask('getAllSignals()')).toHaveLength(3);
   expect(await ask('getRoomContainers()')).toMatchObject([{ containerName: COURSE }, { containerName: QUIZ }]);
   const first = 'then(({ prefix, config }) => fetch(prefix + config.first)).then((answer) => answer.text())';
   expect(await ask(`getVideoThumbnail().${first}`)).toBe('thumbnail');

@@ -11,6 +11,7 @@ import { type SignalFilter, signalFilter } from '../common/SignalFilter';
 import { type NumberedSignal, SignalManager } from '../common/SignalManager';
 import { commonParamsOf, pageInfoOf } from './params';
 import { readSignalConfig } from './signalConfig';
+import { Turns } from './Turns';
 import type { CloseSignalInfo, Consumed, ConsumeRecord, ContainerDescription, SignalHook } from './types';
 
 export const CONTAINER_ID_PREFIX = 'consumeSignal_';
@@ -29,6 +30,10 @@ export abstract class BaseContainerSignalManager extends SignalManager {
   private readonly singalTypeMap = new Map<number, ContainerSignalType>();
   private readonly currentConsumeMap = new Map<string, ConsumeRecord>();
   private readonly errorConsumeMap = new Map<string, { retryCount: number }>();
+  private readonly turns = new Turns();
+  /** For each container, the number among the `arrivals` of the latest Close that it has consumed. */
+  private readonly lastClose = new Map<string, number>();
+  private arrivals = 0;
   private hooks: SignalHook[] = [];
 
   constructor(
@@ -87,14 +92,17 @@ export abstract class BaseContainerSignalManager extends SignalManager {
     log.info(`singalTypeMap ${JSON.stringify(Object.fromEntries(this.singalTypeMap))}`);
   }
 
-  /** One signal after the other. Batches do not wait for each other. */
+  /** One signal after the other. Batches do not wait for each other, but each container's signals keep their order. */
   async handleSignals(batch: NumberedSignal[]): Promise<void> {
     if (batch.length === 0) return;
     const signals = this.withoutExcluded(batch);
     this.logBatch(signals);
-    for (const signal of signals) {
-      await this.handleSignal(signal).catch((error: unknown) => log.error('handleSignals', errorJson(error)));
-    }
+    const turns = signals.map((signal) =>
+      this.turns.add(this.signalContainerMap.get(signal.sig_no)?.name, () =>
+        this.handleSignal(signal).catch((error: unknown) => log.error('handleSignals', errorJson(error))),
+      ),
+    );
+    for (const turn of turns) await turn();
   }
 
   async handleBeforeSignalConsume(record: ConsumeRecord): Promise<boolean> {
@@ -156,14 +164,15 @@ export abstract class BaseContainerSignalManager extends SignalManager {
     return this.tellHooks((hook) => hook.errorSignalHandled?.(failure));
   }
 
-  /** An update is tried again, unless a newer signal has come for its container. */
+  /** An update is tried again, unless a newer signal has come for its container or no page is there to take it. */
   async handleConsumeError(failure: ContainerFailure, consumeId: string): Promise<void> {
     const { name, task, message, timeout } = failure;
     log.error(`handleConsumeError name=${name} task=${task} message=${message} timeout=${timeout}`);
     const current = this.currentConsumeMap.get(name);
     if (!current || this.isOver(current)) return;
     await this.triggerHookErrorSignal(failure);
-    if (task !== Hooks.UPDATE || current.signalType !== Update || current.consumeId !== consumeId) return;
+    const isLatest = this.currentConsumeMap.get(name)?.consumeId === consumeId;
+    if (task !== Hooks.UPDATE || current.signalType !== Update || !isLatest || !current.container.isAlive) return;
     const retryCount = (this.errorConsumeMap.get(name)?.retryCount ?? 0) + 1;
     if (retryCount > this.CONTAINER_RETRY_MAX) return log.error(`the retries of ${name} have passed the maximum`);
     this.errorConsumeMap.set(name, { retryCount });
@@ -181,9 +190,16 @@ export abstract class BaseContainerSignalManager extends SignalManager {
     const signalType = this.getSignalType(signal.sig_no)!;
     const record = { container, signalType, signal, conf, consumeId: this.consumeIds.getNewId() };
     log.info(`consume name=${conf.name} sig_no=${signal.sig_no} sig_id=${signal.sig_id}`);
+    const arrival = ++this.arrivals;
     if (!(await this.handleBeforeSignalConsume(record)) || this.isOver(record)) return;
-    this.currentConsumeMap.set(conf.name, { ...record });
     const consumed: Consumed = { container, signalType, signal };
+    if (signalType === Close) this.lastClose.set(conf.name, arrival);
+    // Its Close has overtaken it while its package was fetched: nothing would ever take it off the screen.
+    if (signalType === Bootstrap && arrival < (this.lastClose.get(conf.name) ?? 0)) {
+      log.info(`${conf.name} has been closed before its start, sig_id=${signal.sig_id}`);
+      return this.handleAfterSignalConsume(consumed);
+    }
+    this.currentConsumeMap.set(conf.name, { ...record });
     try {
       await this.handleSignalConsume(record);
     } catch (failure) {

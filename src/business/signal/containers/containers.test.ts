@@ -136,3 +136,70 @@ test('a reset that is not answered holds its batch for its time and no longer', 
   expect(afterSignalHandled.mock.calls[1]).toMatchObject([{ failure: { task: 'RESET' } }]);
   expect(errorSignalHandled).not.toHaveBeenCalled();
 });
+
+const numbered = (sig_no: number, n: number, more = {}) => ({ sig_no, n, ...more });
+
+/** The numbers of the updates and signals that the pages have got, in order. */
+const numbersIn = ({ calls }: ContainerRoom) =>
+  calls.flatMap(({ value }) => [value].flat().flatMap((one) => (one as { n?: number } | undefined)?.n ?? []));
+
+test('the signals of a container keep their order across batches, and wait for no other container', async () => {
+  const { room, send } = open({ slides: everyType, quiz: { 1: 3, 2: 1 } });
+  await send(BOOTSTRAP, 1);
+  void send(numbered(UPDATE, 1), numbered(UPDATE, 2));
+  void send(numbered(NORMAL, 3), numbered(UPDATE, 4));
+  await send(numbered(UPDATE, 5));
+  expect(numbersIn(room)).toEqual([1, 2, 3, 4, 5]);
+
+  room.told();
+  room.silent.add('RESET');
+  await send(RESET, numbered(2, 6));
+  await send(numbered(2, 7));
+  expect(numbersIn(room)).toEqual([6, 7]);
+  await settle(15_000);
+  expect(numbersIn(room)).toEqual([6, 7]);
+});
+
+test('only a signal that waits for its package is overtaken, and what was closed meanwhile does not open', async () => {
+  const { room, manager, send } = open();
+  const held: (() => void)[] = [];
+  manager.addHooks({
+    beforeSignalHandled: async ({ signal }, next) => {
+      if (signal.waits) await new Promise<void>((goOn) => held.push(goOn));
+      next();
+    },
+  });
+  await send(BOOTSTRAP, numbered(UPDATE, 1, { waits: 1 }), numbered(UPDATE, 2));
+  await send(numbered(UPDATE, 3));
+  held[0]();
+  await settle();
+  expect(numbersIn(room)).toEqual([2, 3, 1]);
+
+  await send(CLOSE, { sig_no: BOOTSTRAP, waits: 1 });
+  await send(CLOSE);
+  await send({ sig_no: BOOTSTRAP, waits: 1 });
+  held[1]();
+  await settle();
+  expect(await room.views()).toEqual(['room']);
+  held[2]();
+  await settle();
+  expect(await room.views()).toContain('quiz');
+});
+
+test.each<[string, (opened: ReturnType<typeof open>) => unknown]>([
+  ['has never started', () => {}],
+  ['has been closed', ({ send }) => send(BOOTSTRAP, CLOSE)],
+  [
+    'has lost its view',
+    ({ room, send }) => send(BOOTSTRAP).then(() => room.window.destroyBrowserView({ name: 'quiz' })),
+  ],
+])('the rest of an interaction whose container %s neither delays the next one nor reaches it', async (_, before) => {
+  const opened = open();
+  const { room, send, watch } = opened;
+  await before(opened);
+  room.told();
+  const { errorSignalHandled } = watch();
+  await send(UPDATE, RESET, NORMAL, CLOSE, BOOTSTRAP);
+  expect(room.told()).toEqual(['BOOTSTRAP']);
+  expect(errorSignalHandled.mock.calls).toMatchObject([[{ task: 'UPDATE', timeout: false }]]);
+});

@@ -25,7 +25,8 @@ export class BvContainerManager {
       this.waiting.set(cbKey, ({ errstr, data }) => (errstr ? reject(errstr) : resolve(data)));
       this.bus.emit(
         ContainerManagerIpcEvent.ENSURE_CLOSE,
-        { cbKey, data: options },
+        // Anything but a record would be refused without an answer.
+        { cbKey, data: { ...options } },
         { targetType: TargetType.MAINPROCESS },
       );
     });
