@@ -1,19 +1,22 @@
 // The page of the class's window. The class itself runs in the view "room", which course-ware is laid over.
 import '@kit/look.css';
+import { client } from './client';
+import { ROOM_SHOWN } from './wire';
 
-const views = window.ZI2Dodeve?.bvManager;
 const name = 'room';
-const bounding = () => ({ x: 0, y: 0, width: innerWidth, height: innerHeight });
 
-document.title = '教室';
-document.body.style.background = 'var(--ground)';
-if (views) {
-  void views.createBrowserView({
-    name,
-    url: new URL(`room${location.search}`, location.href).href,
-    bounding: bounding(),
+function openRoom({ bvManager, invokeEmitOn, invokeMethod }: typeof client): void {
+  const fill = (): void =>
+    void bvManager.updateBrowserView({ name, bounding: { x: 0, y: 0, width: innerWidth, height: innerHeight } });
+  document.querySelector('button')!.addEventListener('click', () => void invokeMethod.exitClassRoom());
+  // No sooner: the error page of a view that does not load would cover the only way out.
+  invokeEmitOn.on(ROOM_SHOWN, () => {
+    fill();
+    addEventListener('resize', fill);
   });
-  addEventListener('resize', () => void views.updateBrowserView({ name, bounding: bounding() }));
-} else {
-  document.body.textContent = '这个页面在普通浏览器里打开了。请用客户端打开。';
+  const url = new URL(`room${location.search}`, location.href).href;
+  void bvManager.createBrowserView({ name, url, bounding: { x: 0, y: 0, width: 1, height: 1 } });
 }
+
+if (window.ZI2Dodeve) openRoom(client);
+else document.body.textContent = '这个页面在普通浏览器里打开了。请用客户端打开。';

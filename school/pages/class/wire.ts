@@ -73,5 +73,10 @@ export interface Question {
 export const Told = {
   /** {name}: a container has something to show and wants its place. */
   ready: 'coursewareReady',
+  /** A container could not do what a signal asked of it. */
+  failed: 'coursewareFailed',
   answered: 'questionAnswered',
 } as const;
+
+/** From the room page to the page of its window: it has loaded and wants its place. */
+export const ROOM_SHOWN = 'roomShown';

@@ -1,6 +1,8 @@
 // The demo school's lesson in its three kinds, attended as a pupil would, only faster.
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import { coursewareOf } from '@school/class/courseware';
 import { lessons } from '@school/class/lesson';
+import { type PackageRecord, packagePath } from '@school/services/packages';
 import { schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
 import { patience, Pupil, type RoomQuery } from '../room/classes';
@@ -33,6 +35,17 @@ async function leave(room: Person): Promise<void> {
   await pupil.atHome();
 }
 
+// First, while no package is on the disk.
+test('a question whose package is broken is told of and passed over', async () => {
+  const broken = (await coursewareOf('ai')).resourcePackageList[1] as PackageRecord;
+  onTestFinished(school.answer(packagePath(broken), { body: 'no zip' }));
+  const room = await enter({ lessonId: lessons.ai, ai: 1, isTeacher: 1, pace: 100 });
+  await looksAt('/85_');
+  await room.sees('有一部分课件没有打开');
+  await room.sees('已下课');
+  await leave(room);
+});
+
 test.each([
   ['live', '/81_', {}],
   ['recorded', '/81_', {}],
@@ -63,4 +76,12 @@ test('a lesson that the school does not know says so, and can be left', async ()
   const room = await enter({ lessonId: 404 });
   await room.sees('没有这节课。');
   await leave(room);
+});
+
+test('a class whose room page does not come can be left', async () => {
+  onTestFinished(school.answer('/classroom/class/room', { drop: true }));
+  await new Person(pupil.client, pupil.home.pageId).clicks('直播课');
+  const { pageId } = await pupil.inRoom(lessons.live);
+  await school.waitFor('/classroom/class/room', patience);
+  await leave(new Person(pupil.client, pageId));
 });

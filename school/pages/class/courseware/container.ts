@@ -24,8 +24,14 @@ export function runContainer(name: string, hooks: Hooks): void {
   Object.assign(window, {
     __CONTAINER_SDK__: {
       async triggerHook(hook: keyof Hooks, params: HookParams): Promise<void> {
-        await hooks[hook]?.(params);
-        if (hook === 'BOOTSTRAP') tellRoom(Told.ready, { name });
+        try {
+          await hooks[hook]?.(params);
+          if (hook === 'BOOTSTRAP') tellRoom(Told.ready, { name });
+        } catch (error) {
+          console.warn(error);
+          tellRoom(Told.failed);
+        }
+        // Also after a failure: the next signal would wait for nothing.
         finished(hook);
       },
     },

@@ -8,12 +8,18 @@ import { Playback } from './playback';
 /** How often the client hears where the teacher's stream stands. */
 const MEDIA_CLOCK_MS = 500;
 
+/** Nobody waits for the answer to a question that has not opened. */
+function onQuestionOver(listener: (answer: unknown) => void): void {
+  for (const event of [Told.answered, Told.failed]) client.invokeEmitOn.on(event, listener);
+}
+
 export function useClass() {
   const entry = shallowRef<Entry>();
   const playback = shallowRef<Playback>();
   const phase = ref<'entering' | 'running' | 'over' | 'failed'>('entering');
   const notice = ref('正在进入教室…');
   const speech = ref('');
+  const hasGap = ref(false);
   const chat = ref<Signal['data'][]>([]);
   let mediaClock: ReturnType<typeof setInterval> | undefined;
 
@@ -29,7 +35,7 @@ export function useClass() {
       () => client.signalPlayer.signTimeSync(Date.now() + offset, Date.now(), offset),
       MEDIA_CLOCK_MS,
     );
-    client.invokeEmitOn.on(Told.answered, (answer) => {
+    onQuestionOver((answer) => {
       // Without it the teacher goes on a little later.
       askSchool('/api/class/answer', answer as object).catch(() => {});
     });
@@ -62,10 +68,11 @@ export function useClass() {
     phase.value = 'running';
     if (given.kind === 'live') return;
     playback.value = await (given.kind === 'ai' ? playByItself(given) : playRecording(given));
-    client.invokeEmitOn.on(Told.answered, () => playback.value?.answered());
+    onQuestionOver(() => playback.value?.answered());
     playback.value.start();
   }
 
+  client.invokeEmitOn.on(Told.failed, () => (hasGap.value = true));
   enter().catch((error: Error) => {
     phase.value = 'failed';
     notice.value = error.message;
@@ -75,5 +82,5 @@ export function useClass() {
     playback.value?.stop();
   });
 
-  return { entry, playback, phase, notice, speech, chat };
+  return { entry, playback, phase, notice, hasGap, speech, chat };
 }
