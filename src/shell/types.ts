@@ -494,7 +494,7 @@ export interface HostSession extends Events<SessionEvents> {
   handleScheme(scheme: string, handler: SchemeHandler): void;
   /** The address under which pages reach one of these schemes everywhere, in modules, fetches and frames too. */
   schemeUrl(url: string): string;
-  /** Makes a folder's files readable to pages as local pages, under a name and under their absolute paths. */
+  /** Serves a folder as local pages, under a name and its absolute path. Only they and entitled pages can read it. */
   serveFolder(folder: string, name?: string): void;
   /**
    * Names the folders whose files entitled pages alone may load, under their absolute paths on the local origin, and

@@ -64,10 +64,10 @@ export class LocalFiles {
   /** Null for an address that names no file of a served folder. */
   path = (url: string): string | null => this.servedPlace(url)?.path ?? null;
 
-  /** `mayReadData`: an entitled document asks, and not for a page to show. */
-  async answer(url: string, headers: Record<string, string>, mayReadData: boolean): Promise<PageResponse> {
+  /** What is shown as a local page can speak to the client, so data never are. */
+  async answer(url: string, headers: Record<string, string>, asPage: boolean): Promise<PageResponse> {
     const served = this.servedPlace(url);
-    const place = served ?? (mayReadData ? placeIn(this.dataFolders(), wholePath(url)) : undefined);
+    const place = served ?? (asPage ? undefined : placeIn(this.dataFolders(), wholePath(url)));
     if (!place) return { status: 404 };
     try {
       const [real, folder] = await Promise.all([realpath(place.path), realpath(place.folder)]);

@@ -7,6 +7,7 @@ import type { PageRequest, PageResponse, RequestDecision, RequestNotice, Resourc
 import { pageAddress, schemeAddress } from './addresses';
 import type { LocalFiles } from './localFiles';
 import type { Notices } from './notices';
+import { Readers } from './readers';
 
 const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
   Stylesheet: 'stylesheet',
@@ -32,6 +33,7 @@ export class Requests {
   private hook: ((request: PageRequest) => Promise<RequestDecision> | RequestDecision) | null = null;
   private started = false;
   private readonly schemes = new Map<string, SchemeHandler>();
+  private readonly readers: Readers;
 
   constructor(
     private readonly pipe: Pipe,
@@ -40,6 +42,7 @@ export class Requests {
     private readonly files: LocalFiles,
     private readonly notices: Notices,
   ) {
+    this.readers = new Readers(pipe, targets);
     pipe.on('Fetch.requestPaused', (paused) => {
       this.decide(paused).then(
         (decision) => this.carryOut(paused, decision),
@@ -81,8 +84,12 @@ export class Requests {
       return { respond: { status: 403 } };
     }
     if (this.notices.isWanted) this.notices.sent(this.outline(paused));
+    const isDocument = paused.resourceType === 'Document';
+    if (isDocument) this.readers.navigates(paused.frameId, url);
     if (this.files.isLocal(url)) {
-      const respond = await this.files.answer(url, paused.request.headers, this.mayReadData(paused));
+      // Whoever frames a local page cannot look into it.
+      if (!isDocument && !(await this.readers.mayRead(paused.frameId))) return { respond: { status: 404 } };
+      const respond = await this.files.answer(url, paused.request.headers, isDocument);
       // A local page may ask for what lies elsewhere: only the hook knows.
       const decision = respond.status === 404 ? await this.hook?.(this.describe(paused, url)) : undefined;
       return decision && 'redirect' in decision ? decision : { respond };
@@ -94,13 +101,6 @@ export class Requests {
       return respond ? { respond } : { fail: 'nothing there' };
     }
     return this.hook?.(this.describe(paused, url));
-  }
-
-  /** What is shown as a local page can speak to the client, so data never are. */
-  private mayReadData({ resourceType, frameId }: Paused): boolean {
-    const { documents } = this.targets;
-    const asker = documents.ofFrame(frameId);
-    return resourceType !== 'Document' && asker !== undefined && documents.isEntitled(asker);
   }
 
   private outline({ request, resourceType, frameId, networkId, requestId }: Paused): RequestNotice {

@@ -1,8 +1,10 @@
-import { expect, test, vi } from 'vitest';
-import { startClient } from '@test/support/client';
-import { openWindow, schoolOfFile } from '@test/support/home';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { type Client, startClient } from '@test/support/client';
+import { localFolder, openWindow, schoolOfFile } from '@test/support/home';
 
-vi.setConfig({ testTimeout: 120_000 });
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
 const school = await schoolOfFile();
 
@@ -39,13 +41,17 @@ school.answer('/worker.js', {
     self.onconnect = ({ ports }) => ports[0].postMessage(found);`,
 });
 
+let client: Client;
+beforeAll(async () => {
+  client = await startClient({ school, runtime });
+});
+
 const text = JSON.stringify;
 const within = (frame: string, code: string): string =>
   `Promise.resolve(${frame}).then((frame) => ask(frame, ${text(code)}))`;
 
 /** A window with a page of the school, which frames the neighbour and a second host of the school. */
 async function openPage(): Promise<Record<'inTop' | 'inNeighbour', (code: string) => Promise<unknown>>> {
-  const client = await startClient({ school, runtime });
   const { pageId } = await openWindow(client, school.url('course', '/agent'));
   const inTop = (code: string): Promise<unknown> => client.run(pageId, code);
   for (const src of [`${neighbour}/agent`, school.url('www', '/agent')]) {
@@ -124,4 +130,76 @@ test('only the school’s documents get service workers, and nobody ends the cli
   await expect.poll(() => inTop('window.insert && origin'), { timeout: 15_000 }).toBe(neighbour);
   for (const code of attempts) expect(await inTop(code), code).toBe('refused');
   expect(await inTop('[opener, top === window, parent === window]')).toEqual([null, true, true]);
+});
+
+test('the client’s own folders are read by the school’s and the local documents and their workers, and by nobody else', async () => {
+  const folder = join(localFolder(client), 'Temp/lecture/slides');
+  const base = 'https://client.invalid/lecture/slides/';
+  const read = `fetch('${base}a.json').then((answer) => answer.json()).catch(() => 'nothing')`;
+  const reader = `const told = (port) => ${read}.then((found) => port.postMessage(found));
+    if (self.postMessage) told(self);
+    self.onconnect = ({ ports }) => told(ports[0]);
+    self.onmessage = ({ source }) => told(source);`;
+  // It asks before anything else, and does not say who it is.
+  const first = `<meta name="referrer" content="no-referrer"><script src="${base}a.js"></script><script>
+    const request = new XMLHttpRequest();
+    request.open('GET', '${base}a.json', false);
+    request.send();
+    parent.postMessage({ first: [window.loaded ?? 'nothing', request.responseText || 'nothing'] }, '*');
+  </script>`;
+  const files = {
+    'a.json': '"mine"',
+    'a.js': 'loaded = "mine"',
+    'agent.html': agent,
+    'reader.js': reader,
+    'first.html': first,
+  };
+  await mkdir(folder, { recursive: true });
+  for (const [name, content] of Object.entries(files)) await writeFile(join(folder, name), content);
+  school.answer('/reader.js', { headers: script, body: reader });
+  school.answer('/first.html', { body: first });
+
+  const from = (port: string) => `new Promise((done) => (${port}.onmessage = ({ data }) => done(data)))`;
+  const blob = `URL.createObjectURL(new Blob([${text(reader)}]))`;
+  const roads = {
+    fetch: read,
+    worker: from(`new Worker('reader.js')`),
+    'made worker': from(`new Worker(${blob})`),
+    'shared worker': from(`new SharedWorker('reader.js').port`),
+    'made shared worker': from(`new SharedWorker(${blob}).port`),
+    blank: `insert().contentWindow.eval(${text(read)})`,
+    srcdoc: within(`load({ srcdoc: ${text(agent)} })`, read),
+    sandbox: within(`load({ src: location.href, sandbox: 'allow-scripts' })`, read),
+    'false referrer': within(
+      `load({ srcdoc: ${text(`<base href="${base}">${agent}`)} })`,
+      `import('./a.json', { with: { type: 'json' } }).then((module) => module.default, () => 'nothing')`,
+    ),
+  };
+  const { pageId } = await openWindow(client, school.url('course', '/agent'));
+  const inTop = (code: string): Promise<unknown> => client.run(pageId, code);
+  const frames = [
+    [`${neighbour}/agent`, 'nothing'],
+    [school.url('www', '/agent'), 'mine'],
+    [`${base}agent.html`, 'mine'],
+  ];
+  for (const [index, [src, found]] of frames.entries()) {
+    await inTop(`load({ src: ${text(src)} }).then(() => {})`);
+    for (const [name, code] of Object.entries(roads)) {
+      expect.soft(await inTop(within(`frames[${index}]`, code)), `${src}: ${name}`).toBe(found);
+    }
+  }
+  const ofService = `new Promise(async (done) => {
+    navigator.serviceWorker.onmessage = ({ data }) => done(data);
+    (await navigator.serviceWorker.register('/reader.js', { scope: '/reader/' })).installing.postMessage('');
+  })`;
+  expect.soft(await inTop(ofService)).toBe('mine');
+
+  // One frame that changes hands.
+  for (const [src, found] of [...frames, ...frames]) {
+    const asked = `new Promise((done) => {
+      onmessage = ({ data }) => data.first && done(data.first);
+      frames[0].location = ${text(new URL('first.html', src))};
+    })`;
+    expect.soft(await inTop(asked), src).toEqual([found, expect.stringContaining(found)]);
+  }
 });
