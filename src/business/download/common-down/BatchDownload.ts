@@ -74,6 +74,7 @@ export class BatchDownload {
     if (this.status === 'stop') return;
     const downloader = new Downloader(item.url, item.targetPath, {
       fileName: item.fileName,
+      needsContent: true,
       timeout: Math.min(this.config.timeout, STALL_MS),
       onProgress: (progress) => this.tellProgress(progress, item),
     });

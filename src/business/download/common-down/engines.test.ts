@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -99,16 +100,47 @@ it('answers a request for JSON files once, whatever the folder', async () => {
   ]);
 });
 
-it('takes an interrupted installer up again, and fails for one that is not to be had', async () => {
-  const body = Buffer.alloc(400_000, 'installer');
-  answer('/setup', () => ({ body, cut: school.requests.length === 1 }));
-  const told: unknown[] = [];
-  const options = { directory: folder, filename: 'app/Update1.exe', onError: (state: string) => told.push(state) };
-  expect(await sessionDownload(school.url('www', '/setup'), options)).toMatchObject({
-    path: folder,
-    fileSize: 400_000,
+describe('an installer that is interrupted', () => {
+  const [body, newer] = [randomBytes(400_000), randomBytes(300_000)];
+  const filename = 'app/Update1.exe';
+  const cut = { body, cut: true, headers: { etag: '"1"' } };
+  const restFrom = (first: number): Answer => ({
+    status: 206,
+    body: body.subarray(first),
+    headers: { 'content-range': `bytes ${first}-${body.length - 1}/${body.length}` },
   });
-  expect((await readFile(join(folder, options.filename))).equals(body)).toBe(true);
-  await expect(sessionDownload(school.url('www', '/none'), options)).rejects.toThrow('404');
-  expect(told).toEqual(['interrupted', 'interrupted']);
+
+  async function download(first: Answer, then: (asked: number) => Answer) {
+    answer('/setup', ({ headers }) =>
+      school.requests.length === 1 ? first : then(Number(/\d+/.exec(headers.range ?? '0'))),
+    );
+    const [onError, onProgress] = [vi.fn(), vi.fn()];
+    const options = { directory: folder, filename, onError, onProgress };
+    const outcome = await sessionDownload(school.url('www', '/setup'), options).catch((error: Error) => error);
+    expect(onError.mock.calls).toEqual(
+      school.requests.slice(outcome instanceof Error ? 0 : 1).map(() => ['interrupted']),
+    );
+    return { outcome, lastProgress: onProgress.mock.lastCall?.[0] as unknown };
+  }
+
+  it.each<[string, Answer, (asked: number) => Answer, Buffer, string?]>([
+    ['goes on where it was', cut, restFrom, body, '"1"'],
+    ['begins anew when the file has changed', cut, () => ({ body: newer }), newer, '"1"'],
+    ['begins anew when nobody could tell a change', { body, cut: true }, () => ({ body }), body],
+  ])('%s', async (...[, first, then, whole, version]) => {
+    const { outcome, lastProgress } = await download(first, then);
+    expect(outcome).toMatchObject({ path: folder, fileSize: whole.length });
+    expect(lastProgress).toMatchObject({ percent: 100, totalBytes: whole.length });
+    expect((await readFile(join(folder, filename))).equals(whole)).toBe(true);
+    expect(school.requests.map(({ headers }) => headers['if-range'])).toEqual([undefined, version]);
+  });
+
+  it.each<[string, Answer, (asked: number) => Answer]>([
+    ['gets another part than it lacks', cut, (asked) => restFrom(asked + 1)],
+    ['never gets further', cut, () => ({ status: 503 })],
+    ['is not to be had', { status: 404 }, () => ({ body })],
+  ])('fails and leaves nothing when it %s', async (_, first, then) => {
+    expect((await download(first, then)).outcome).toBeInstanceOf(Error);
+    expect(await readdir(join(folder, 'app'))).toEqual([]);
+  });
 });

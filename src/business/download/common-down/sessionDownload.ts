@@ -17,37 +17,45 @@ export interface SessionDownloadOptions {
   onError?: (state: 'interrupted') => void;
 }
 
-const MOST_ATTEMPTS = 3;
+/** Attempts in a row that get no further than those before them. */
+const MOST_IN_VAIN = 3;
 const SILENCE_MS = 60_000;
 const PROGRESS_EVERY_MS = 500;
 
-/** A connection that breaks in the middle of the file is made again. The record's `path` is the directory. */
+/** A download that is interrupted in the middle of the file goes on. The record's `path` is the directory. */
 export async function download(url: string, options: SessionDownloadOptions): Promise<FileRecord> {
   const { directory = APP_DATA_PATH, filename } = options;
   const path = join(directory, filename);
   if (!isInside(directory, dirname(path))) throw new Error(`not a file of ${directory}: ${filename}`);
-  for (let attempt = 1; ; attempt++) {
-    let received = 0;
-    const outcome = await transfer(url, dirname(path), {
-      fileName: basename(path),
-      withLogin: true,
-      timeout: SILENCE_MS,
-      progressThrottle: PROGRESS_EVERY_MS,
-      onProgress(progress) {
-        options.onProgress?.({ ...fileProgress(progress), speed: progress.downloaded - received, filename });
-        received = progress.downloaded;
-      },
-    }).catch((error: TransferError) => error);
-    if (!(outcome instanceof Error)) {
-      const record: FileRecord = { filename, path: directory, fileSize: outcome.totalSize, mimeType: '', url };
-      options.onCompleted?.(record);
-      return record;
-    }
-    const canResume = received > 0 && attempt < MOST_ATTEMPTS && ['network', 'timeout'].includes(outcome.fault);
-    CommonDownloadLog.info(`下载中断 interrupted ${canResume ? 'canResume' : 'cancel'}`, path);
+  let [received, furthest, inVain] = [0, 0, 0];
+  const interrupted = (outcome: 'canResume' | 'cancel'): void => {
+    CommonDownloadLog.info(`下载中断 interrupted ${outcome}`, path);
     options.onError?.('interrupted');
-    if (canResume) continue;
-    CommonDownloadLog.error('下载失败：', outcome.message, url);
-    throw outcome;
-  }
+  };
+  const { totalSize } = await transfer(url, dirname(path), {
+    fileName: basename(path),
+    withLogin: true,
+    timeout: SILENCE_MS,
+    progressThrottle: PROGRESS_EVERY_MS,
+    onProgress(progress) {
+      const { downloaded } = progress;
+      const speed = downloaded > received ? downloaded - received : downloaded;
+      options.onProgress?.({ ...fileProgress(progress), speed, filename });
+      received = downloaded;
+    },
+    mayResume() {
+      inVain = received > furthest ? 0 : inVain + 1;
+      furthest = Math.max(furthest, received);
+      if (inVain === MOST_IN_VAIN) return false;
+      interrupted('canResume');
+      return true;
+    },
+  }).catch((error: TransferError) => {
+    interrupted('cancel');
+    CommonDownloadLog.error('下载失败：', error.message, url);
+    throw error;
+  });
+  const record: FileRecord = { filename, path: directory, fileSize: totalSize, mimeType: '', url };
+  options.onCompleted?.(record);
+  return record;
 }

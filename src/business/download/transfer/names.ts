@@ -1,30 +1,7 @@
-// The names of a file that is being fetched and of the finished one.
 import { existsSync } from 'node:fs';
 import { join, parse } from 'node:path';
 import { unescape } from 'node:querystring';
 import { isPlainName } from '@/utils/preload';
-
-const PARTIAL = '.partial';
-
-const beingWritten = new Set<string>();
-
-/**
- * Lends a partial name beside the path. It is the same from run to run, so what a killed client left is written over;
- * only two transfers of one file at the same time get different ones.
- */
-export async function withPartialName<Result>(
-  path: string,
-  use: (partial: string) => Promise<Result>,
-): Promise<Result> {
-  let partial = path + PARTIAL;
-  for (let number = 2; beingWritten.has(partial); number++) partial = `${path}.${number}${PARTIAL}`;
-  beingWritten.add(partial);
-  try {
-    return await use(partial);
-  } finally {
-    beingWritten.delete(partial);
-  }
-}
 
 /** "name (1).ext" and so on, when a file stands at the path. */
 export function freePath(path: string): string {

@@ -1,22 +1,31 @@
-import type { IncomingMessage } from 'node:http';
+import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
 import { loginCookieFor } from '@/common/network/loginCookie';
 import { isRedirect } from '@/common/network/request/request';
 import { exchange } from '@/common/network/transport/exchange';
 
 const MOST_REDIRECTS = 20;
 
+/** Whether a part begins where it was asked to, and goes to the file's end. */
+function isRest(part = '', asked: unknown): boolean {
+  const [, first, last, size] = /^bytes (\d+)-(\d+)\/(\d+)$/.exec(part) ?? [];
+  return asked === `bytes=${first}-` && Number(last) + 1 === Number(size);
+}
+
 /** Follows redirects to the answer that holds the file. Each host on the way is judged anew for the cookie. */
 export async function open(
   address: string,
   withLogin: boolean,
   signal: AbortSignal,
+  /** Asks for the rest of the file only; the server may send all of it nevertheless. */
+  forRest: OutgoingHttpHeaders,
 ): Promise<{ response: IncomingMessage; url: URL }> {
   let url = new URL(address);
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
     const cookie = withLogin && loginCookieFor(url);
-    const response = await exchange({ url, method: 'GET', headers: cookie ? { cookie } : {}, signal });
+    const response = await exchange({ url, method: 'GET', headers: { ...forRest, ...(cookie && { cookie }) }, signal });
     const { statusCode = 0, headers } = response;
-    if (statusCode === 200) return { response, url };
+    if (statusCode === 200 || (statusCode === 206 && isRest(headers['content-range'], forRest.range)))
+      return { response, url };
     response.destroy();
     if (!isRedirect(statusCode) || !headers.location) throw new Error(`Response status was ${statusCode}`);
     url = new URL(headers.location, url);

@@ -12,15 +12,18 @@ const SPEED_PERIOD_MS = 1000;
 
 /** Counts the bytes of one body. */
 export class Meter {
-  downloaded = 0;
   private speed: number | undefined;
-  private period = { since: Date.now(), downloaded: 0 };
+  private period;
   private toldAt = -Infinity;
 
   constructor(
     private readonly total: number,
     private readonly everyMs: number,
-  ) {}
+    /** Begins with what an earlier body has brought. */
+    public downloaded: number,
+  ) {
+    this.period = { since: Date.now(), downloaded };
+  }
 
   /** Gives the figures when it is time to tell them again, and with the last byte. */
   add(bytes: number): TransferProgress | undefined {

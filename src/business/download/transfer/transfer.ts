@@ -1,15 +1,14 @@
 // Every file that the client downloads comes this way.
-import { createWriteStream } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
 import { decodedBody } from '@/common/network/transport/decode';
 import { isBlank } from '@/common/system/file/guard';
+import { DownloadLog } from '@/logger';
 import { isPlainName } from '@/utils/preload';
 import { asTransferError, TransferError } from './errors';
-import { freePath, nameFromAnswer, withPartialName } from './names';
+import { freePath, nameFromAnswer } from './names';
 import { open } from './open';
+import { PartialFile } from './PartialFile';
 import { Meter, type TransferProgress } from './progress';
 
 export interface TransferOptions {
@@ -23,6 +22,13 @@ export interface TransferOptions {
   withLogin?: boolean;
   /** Stops the transfer. */
   signal?: AbortSignal;
+  /** A body without a byte is a failure. */
+  needsContent?: boolean;
+  /**
+   * Asked when the line has broken or fallen silent after the file had begun. True goes on where it was, or from the
+   * beginning when the server cannot do that.
+   */
+  mayResume?: () => boolean;
   /** The answer has begun. */
   onStart?: () => void;
   onProgress?: (progress: TransferProgress) => void;
@@ -39,62 +45,53 @@ export interface Transferred {
   downloadedSize: number;
 }
 
-/** What may wait for the disk. With less, a fast line would stand still during each write. */
-const WRITE_BUFFER = 1024 ** 2;
-
-async function write(body: Readable, partial: string, signal: AbortSignal, count: (bytes: number) => void) {
-  const file = createWriteStream(partial, { highWaterMark: WRITE_BUFFER });
-  const closed = new Promise<void>((done) => file.once('close', done));
-  const written = pipeline(body, file, { signal });
-  body.on('data', (chunk: Buffer) => count(chunk.length));
-  // A file that is still being opened would appear after its removal.
-  await written.finally(() => closed);
-}
-
 async function fetchInto(
   address: string,
   folder: string,
-  { fileName, override = true, withLogin = false, onStart, onProgress, progressThrottle = 0 }: TransferOptions,
+  options: TransferOptions,
+  partial: PartialFile,
   signal: AbortSignal,
   heard: () => void,
 ): Promise<Transferred> {
+  const { fileName, override = true, withLogin = false, onStart, onProgress, progressThrottle = 0 } = options;
   if (isBlank(folder)) throw new TransferError('file', 'No folder is given');
   if (fileName && !isPlainName(fileName)) throw new TransferError('file', `No plain file name: ${fileName}`);
   signal.throwIfAborted();
   await mkdir(folder, { recursive: true });
-  const { response, url } = await open(address, withLogin, signal);
+  const kept = await partial.kept();
+  const { response, url } = await open(address, withLogin, signal, kept.headers);
   heard();
-  const { headers } = response;
+  const { headers, statusCode } = response;
   const body = await decodedBody(response, 'GET');
-  const meter = new Meter((body === response && Number(headers['content-length'])) || 0, progressThrottle);
+  const before = statusCode === 206 ? kept.bytes : 0;
+  const coming = (body === response && Number(headers['content-length'])) || 0;
+  const meter = new Meter(coming && before + coming, progressThrottle, before);
   const path = join(folder, fileName || nameFromAnswer(url, headers['content-disposition']));
-  return withPartialName(path, async (partial) => {
-    try {
-      onStart?.();
-      await write(body, partial, signal, (bytes) => {
-        heard();
-        const progress = meter.add(bytes);
-        if (progress && !signal.aborted) onProgress?.(progress);
-      });
-      signal.throwIfAborted();
-      const filePath = override ? path : freePath(path);
-      await rename(partial, filePath);
-      const size = meter.downloaded;
-      return { fileName: basename(filePath), filePath, totalSize: size, onDiskSize: size, downloadedSize: size };
-    } catch (error) {
-      body.destroy();
-      await rm(partial, { force: true });
-      throw error;
-    }
-  });
+  try {
+    onStart?.();
+    const written = partial.write(path, response, body, signal);
+    body.on('data', ({ length }: Buffer) => {
+      heard();
+      const progress = meter.add(length);
+      if (progress && !signal.aborted) onProgress?.(progress);
+    });
+    await written;
+  } finally {
+    body.destroy();
+  }
+  signal.throwIfAborted();
+  const size = meter.downloaded;
+  if (size === 0 && options.needsContent) throw new TransferError('network', 'The answer was empty');
+  const filePath = override ? path : freePath(path);
+  await partial.finish(filePath);
+  return { fileName: basename(filePath), filePath, totalSize: size, onDiskSize: size, downloadedSize: size };
 }
 
-/**
- * Downloads one file into a folder, which is made when missing. The file gets its name only when it is whole. Every
- * failure is a `TransferError`; by then nothing is left of the attempt, and an older file of that name is as it was.
- */
-export async function transfer(address: string, folder: string, options: TransferOptions = {}): Promise<Transferred> {
-  const { timeout, signal } = options;
+/** Runs one attempt until it ends, is stopped, or has not called `heard` for too long. */
+async function watched<Result>(
+  { timeout, signal }: TransferOptions,
+  attempt: (signal: AbortSignal, heard: () => void) => Promise<Result>,
+): Promise<Result | TransferError> {
   const end = new AbortController();
   const stop = () => end.abort(new TransferError('stopped', 'The download was stopped'));
   const giveUp = () => end.abort(new TransferError('timeout', `No data for ${timeout} ms`));
@@ -102,11 +99,29 @@ export async function transfer(address: string, folder: string, options: Transfe
   if (signal?.aborted) stop();
   signal?.addEventListener('abort', stop);
   try {
-    return await fetchInto(address, folder, options, end.signal, () => watchdog?.refresh());
+    return await attempt(end.signal, () => watchdog?.refresh());
   } catch (error) {
-    throw asTransferError(end.signal.aborted ? end.signal.reason : error);
+    return asTransferError(end.signal.aborted ? end.signal.reason : error);
   } finally {
     clearTimeout(watchdog);
     signal?.removeEventListener('abort', stop);
+  }
+}
+
+/**
+ * Downloads one file into a folder, which is made when missing. The file gets its name only when it is whole. Every
+ * failure is a `TransferError`; by then nothing is left of the attempt, and an older file of that name is as it was.
+ */
+export async function transfer(address: string, folder: string, options: TransferOptions = {}): Promise<Transferred> {
+  const partial = new PartialFile();
+  for (;;) {
+    const outcome = await watched(options, (signal, heard) =>
+      fetchInto(address, folder, options, partial, signal, heard),
+    );
+    if (!(outcome instanceof TransferError)) return outcome;
+    const isInterrupted = partial.isBegun && (outcome.fault === 'network' || outcome.fault === 'timeout');
+    if (isInterrupted && options.mayResume?.()) continue;
+    await partial.discard().catch((error: unknown) => DownloadLog.error('a partial file stays', error));
+    throw outcome;
   }
 }

@@ -1,0 +1,72 @@
+import { createWriteStream } from 'node:fs';
+import { rename, rm, stat } from 'node:fs/promises';
+import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
+import type { Readable } from 'node:stream';
+import { finished } from 'node:stream/promises';
+
+const SUFFIX = '.partial';
+/** What may wait for the disk. With less, a fast line would stand still during each write. */
+const WRITE_BUFFER = 1024 ** 2;
+
+const beingWritten = new Set<string>();
+
+/** What tells the server which state of the file we have a part of. An encoded body is not the file's own bytes. */
+function versionOf({ headers }: IncomingMessage): string | undefined {
+  if (headers['content-encoding']) return undefined;
+  return headers.etag?.startsWith('"') ? headers.etag : headers['last-modified'];
+}
+
+/** A file while it is being fetched. */
+export class PartialFile {
+  private path?: string;
+  private version?: string;
+
+  /** Once something has been written, or tried. */
+  get isBegun(): boolean {
+    return this.path !== undefined;
+  }
+
+  /** The bytes that need not come again, and the headers that say so. */
+  async kept(): Promise<{ bytes: number; headers: OutgoingHttpHeaders }> {
+    const bytes = this.path && this.version ? (await stat(this.path)).size : 0;
+    return { bytes, headers: bytes ? { range: `bytes=${bytes}-`, 'if-range': this.version } : {} };
+  }
+
+  /** Adds the rest of a file, or begins it anew, beside the place where it will lie. */
+  async write(beside: string, response: IncomingMessage, body: Readable, signal: AbortSignal): Promise<void> {
+    const isRest = response.statusCode === 206;
+    if (!isRest) this.version = versionOf(response);
+    this.path ??= claim(beside);
+    const file = createWriteStream(this.path, { flags: isRest ? 'a' : 'w', highWaterMark: WRITE_BUFFER });
+    let breakage: Error | undefined;
+    // What has come before a break still goes to the disk.
+    finished(body, { signal }).catch((error: Error) => {
+      breakage = error;
+      body.unpipe(file);
+      file.end();
+    });
+    await finished(body.pipe(file));
+    if (breakage) throw breakage;
+  }
+
+  async finish(path: string): Promise<void> {
+    await rename(this.path!, path);
+    beingWritten.delete(this.path!);
+  }
+
+  async discard(): Promise<void> {
+    const { path } = this;
+    if (path) await rm(path, { force: true }).finally(() => beingWritten.delete(path));
+  }
+}
+
+/**
+ * The name is the same from run to run, so what a killed client left is written over; only two transfers of one file at
+ * the same time get different ones.
+ */
+function claim(beside: string): string {
+  let path = beside + SUFFIX;
+  for (let number = 2; beingWritten.has(path); number++) path = `${beside}.${number}${SUFFIX}`;
+  beingWritten.add(path);
+  return path;
+}
