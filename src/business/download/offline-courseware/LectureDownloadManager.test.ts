@@ -117,6 +117,7 @@ type Task = ReturnType<typeof lesson>;
 const diskMessage = '磁盘空间小于500MB, 本次下载需要1';
 const failures: [string, (task: Task) => unknown, code: number, errmsg: string, waitMs?: number][] = [
   ['a cut segment', () => answer('/bad/2.ts', { body, cut: true }), 203, 'aborted'],
+  ['an empty segment', () => answer('/bad/2.ts', { body: '' }), 203, 'empty'],
   ['a missing playlist', () => answer('/bad/a.m3u8', { status: 404 }), 203, '404'],
   ['a silent playlist', () => answer('/bad/a.m3u8', { delayMs: 600_000 }), 203, 'No data', 10_000],
   ['a silent segment', () => answer(/bad\/[23]\.ts/, { delayMs: 600_000 }), 203, 'No data', 30_000],
@@ -189,6 +190,34 @@ it('a running lesson answers its pause after two seconds, a waiting one when its
   expect(told('doneCallback', 'b')).toEqual([{ ...waiting, type: 'done', code: 201, errmsg: '用户主动停止下载' }]);
   expect(storedLesson(7, 'b')).toMatchObject({ status: 4, code: 201 });
   expect(asked('a').slice(5).toSorted()).toEqual(['/a/2.ts', '/a/3.ts', '/a/a.m3u8']);
+});
+
+it('only a finished lesson looks finished in the store, whatever the page says of its size', async () => {
+  const task = { ...lesson('a', { fileSize: 1500 }), current: '1.0', total: 1 };
+  const release = answer('/a/3.ts', { body: 'half', endless: true });
+  await ask('startDownload', task);
+  expect(storedLesson(7, 'a')).toMatchObject({ current: 0, total: 0 });
+  await until(() => segments.slice(0, 3).every((name) => existsSync(join(video, '7_a', name))));
+  await vi.advanceTimersByTimeAsync(4000);
+  const { current = 0, total } = storedLesson(7, 'a') ?? {};
+  expect([current > 1500, total]).toEqual([true, current + 1]);
+  await ask('stopDownload', { id: 'a' });
+  release();
+  await ask('startDownload', task);
+  await vi.advanceTimersByTimeAsync(2000);
+  const end = await done('a');
+  expect(storedLesson(7, 'a')).toMatchObject({ status: 6, current: end.total, total: end.total });
+});
+
+it('a lesson stays finished when it was asked for twice, and when its pause comes too late', async () => {
+  const task = lesson('a');
+  answer('/a/3.ts', { body, delayMs: 1300 });
+  await ask('startDownload', task);
+  await ask('startDownload', task);
+  await done('a');
+  await ask('stopDownload', { id: 'a' });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([storedLesson(7, 'a')?.status, asked('a').length]).toEqual([6, 5]);
 });
 
 it('a lesson that is paused and removed stays away', async () => {
@@ -291,8 +320,8 @@ it('course material goes into the folder that the pupil picks, one at a time', a
   await notes('1', 'a.pdf');
   await notes('2', '../out.pdf');
   await vi.advanceTimersByTimeAsync(0);
-  await Promise.all([notes('3', '第1讲: 分数.pdf'), notes('4', 'b.pdf')]);
-  expect(await done('3')).toMatchObject({ code: 200, filePath: join(video, '第1讲： 分数.pdf') });
+  await Promise.all([notes('3', '第1讲: 1/2.pdf'), notes('4', 'b.pdf')]);
+  expect(await done('3')).toMatchObject({ code: 200, filePath: join(video, '第1讲： 1／2.pdf') });
   expect(dialogs.error.mock.calls).toEqual([
     ['课件下载', '未找到存储文件夹，请重新选择尝试下载！'],
     ['课件下载', '当前正在下载课件中，请稍后再试'],

@@ -148,7 +148,7 @@ export class LectureDownloadManager {
     if (status === Status.USERPAUSE)
       return post('error', { ...origin, code: Code.UserPause, errmsg: '用户主动停止下载' });
     if (this.freeMegabytes() < DISK_MIN_SIZE) return post('error', diskFailure(origin));
-    this.states.updateIDStatus(id, Status.ING, origin);
+    this.states.begin(id, origin);
     this.running = { id, instance: new LectureDownloader(origin, post), hasPaused: false, startTime: Date.now() };
     void this.running.instance.start();
   }
@@ -166,6 +166,9 @@ export class LectureDownloadManager {
       case 'themeConfig':
         return this.states.updateIDStatus(id, undefined, { extInfo: data });
       case 'end':
+        // A page that was reloaded asks again for what is running. A second run would take the finished playlist apart.
+        if (String(this.downloadQueue.get(id)?.extInfo?.uid) === String(origin.extInfo?.uid))
+          this.downloadQueue.delete(id);
         this.states.updateIDStatus(id, Status.FINISH, data);
         this.replyDone({ id: origin.id, errmsg: '下载完成', ...data });
         return void this.metric(origin, data.total).then(next);

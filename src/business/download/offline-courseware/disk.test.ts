@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { mapValues } from 'lodash-es';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
-import { getOfflineDataFromLocalData } from '@/common/system/file-manager/lessons';
+import { getOfflineDataFromLocalData, removeOffLineLectureFiles } from '@/common/system/file-manager/lessons';
 import { APP_USER_LOCAL_SANLIVE_OFFLINE_PATH as oldRoot } from '@/config/paths';
 import { localData } from '@/data/localData';
 import { compatibleSanLiveFiles, isOfflineTransferDone } from './migration';
@@ -52,6 +52,20 @@ it('writes a playable playlist, and answers nothing for what is none', async () 
   for (const other of [write(join(video, 'b.m3u8')), join(video, 'none.m3u8'), write(join(video, 'c.txt'))]) {
     expect(await createTempM3U8File(other)).toBe('');
   }
+});
+
+it('a lesson in an earlier root is kept until the pupil removes it, and then its files go', async () => {
+  const earlier = join(oldRoot, 'earlier/video');
+  const lesson = (id: string, path: string) => ({ id, status: 6, path, extInfo: { uid: 7 } });
+  const kept = lesson('a', write(join(earlier, '7_a/a.m3u8')));
+  const others = { b: lesson('b', join(earlier, '7_b/a.m3u8')), c: lesson('c', write(join(earlier, 'diary/a.m3u8'))) };
+  mkdirSync(video, { recursive: true });
+  localData.set('OFFLINE_CACHE_DATA', { 7: { a: kept, ...others } });
+  await scanLocalOffLineFile('7');
+  expect(getOfflineDataFromLocalData(7)).toEqual({ a: kept });
+  localData.set('OFFLINE_CACHE_DATA', { 7: { a: kept, ...others } });
+  await removeOffLineLectureFiles('7', ['a', 'b', 'c']);
+  expect(readdirSync(earlier)).toEqual(['diary']);
 });
 
 it('forgets finished lessons without files, and stops what was running', async () => {

@@ -30,6 +30,14 @@ const NOTES_SILENCE_MS = 60_000;
 
 let isNotesRunning = false;
 
+const FULL_WIDTH = 0xfee0;
+
+/** Titles such as "第1讲: 1/2" hold signs that names of files may not. A name that climbs stays, to be refused. */
+const asFileName = (title: string): string =>
+  title.split(/[/\\]/).includes('..')
+    ? title
+    : title.replace(/[/\\:*?"<>|]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) + FULL_WIDTH));
+
 /** Nothing while another one runs; no instance when the pupil has picked no folder. */
 export async function justDownloadNotes(
   { url, name }: NotesRequest,
@@ -47,8 +55,7 @@ export async function justDownloadNotes(
     void host.dialogs.error('课件下载', '未找到存储文件夹，请重新选择尝试下载！');
     return { instance: null };
   }
-  // Titles have colons, which names of files may not have everywhere.
-  const fileName = String(name ?? '').replaceAll(':', '：');
+  const fileName = asFileName(String(name ?? ''));
   const instance = new SimpleNodeDownload({ url, targetPath, fileName, timeout: NOTES_SILENCE_MS }, (...event) => {
     if (event[0] !== 'start' && event[0] !== 'progress') isNotesRunning = false;
     callback(...event);

@@ -3,7 +3,7 @@ import { lstatSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
-import { allLessons } from '@/common/system/file-manager/lessons';
+import { allLessons, recordedFolder } from '@/common/system/file-manager/lessons';
 import { runtimeConfig } from '@/config';
 import { APP_TEMP_PATH, APP_USER_LOCAL_TEMP_PATH } from '@/config/paths';
 import { replaceFile } from '@/data/replaceFile';
@@ -36,14 +36,8 @@ export async function createTempM3U8File(path: string): Promise<string> {
   }
 }
 
-/** A lesson stays where it was loaded to when the pupil chooses another root. */
-const lessonFolders = (): string[] =>
-  allLessons().flatMap(({ path, id, extInfo }) => {
-    const folder = typeof path === 'string' ? dirname(path) : '';
-    return basename(folder) === `${String(extInfo?.uid)}_${id}` ? [folder] : [];
-  });
-
 /** Lets entitled pages load the lessons and the temporary playlist. */
 export function serveOfflineLessons(): void {
+  const lessonFolders = () => allLessons().flatMap((lesson) => recordedFolder(lesson) ?? []);
   host.session.serveData(() => [offlinePlayM3U8FilePath(), getOfflineVideoPath(), ...lessonFolders()]);
 }

@@ -2,7 +2,12 @@ import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { mapValues, omitBy } from 'lodash-es';
 import { getOfflineVideoPath, parseVideoPath } from '@/common/system/file-manager/lessonFolders';
-import { changeLessons, getOfflineDataFromLocalData } from '@/common/system/file-manager/lessons';
+import {
+  changeLessons,
+  getOfflineDataFromLocalData,
+  type OfflineLesson,
+  recordedFolder,
+} from '@/common/system/file-manager/lessons';
 import { ILectureDownloadListStatus as Status } from '@/config/records/offlineLecture';
 import { OfflineLog } from '@/logger';
 
@@ -31,15 +36,23 @@ async function idsOnDisk(user: string): Promise<Set<string> | undefined> {
   }
 }
 
+/** In the folder of its record, which may lie in an earlier root. */
+async function liesAsRecorded(lesson: OfflineLesson): Promise<boolean> {
+  const folder = recordedFolder(lesson);
+  return folder !== undefined && hasContent(folder).catch(() => false);
+}
+
 const shouldBeOnDisk: readonly number[] = [Status.FINISH, Status.USERPAUSE];
 
 /** At the start: forgets lessons whose files are gone, and stops those that the last run left downloading. */
 export async function scanLocalOffLineFile(uid: string): Promise<true> {
   const onDisk = await idsOnDisk(uid);
   const lessons = Object.values(getOfflineDataFromLocalData(uid));
-  const missing = lessons.filter(
-    ({ id, status }) => shouldBeOnDisk.includes(status) && onDisk?.has(String(id)) === false,
-  );
+  const missing: OfflineLesson[] = [];
+  for (const lesson of lessons) {
+    const isAbsent = shouldBeOnDisk.includes(lesson.status) && onDisk?.has(String(lesson.id)) === false;
+    if (isAbsent && !(await liesAsRecorded(lesson))) missing.push(lesson);
+  }
   if (missing.length > 0) {
     const outlines = missing.map(({ id, path, status, current, total, extInfo: { courseId, lessonId } = {} }) => {
       return { id, path, status, current, total, courseId, lessonId };

@@ -1,11 +1,12 @@
 // The one index of the lessons that are kept for use without the network: by user, then by lesson.
+import { basename, dirname, isAbsolute } from 'node:path';
 import { omitBy } from 'lodash-es';
 import { LectureDownloadType } from '@/config/records/offlineLecture';
 import { localData } from '@/data/localData';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { OfflineLog } from '@/logger';
 import { remove } from '../file/remove';
-import { makeVideoPathByData } from './lessonFolders';
+import { getOfflineVideoPath, makeVideoPathByData } from './lessonFolders';
 
 /** What the store keeps of a lesson that was loaded for use without the network. */
 export interface OfflineLesson {
@@ -45,6 +46,13 @@ export function storedLesson(uid: unknown, id: unknown): OfflineLesson | undefin
 }
 
 export const allLessons = (): OfflineLesson[] => Object.values(index()).flatMap((lessons) => Object.values(lessons));
+
+/** Where a lesson was loaded to. It stays there when the pupil chooses another root. */
+export function recordedFolder({ path, id, extInfo }: OfflineLesson): string | undefined {
+  const folder = typeof path === 'string' && isAbsolute(path) ? dirname(path) : '';
+  const isInVideo = basename(dirname(folder)) === basename(getOfflineVideoPath());
+  return isInVideo && basename(folder) === `${String(extInfo?.uid)}_${id}` ? folder : undefined;
+}
 
 /** Reads, changes and writes in one step, so that nobody's change gets lost. True once it is in the file. */
 export function changeLessons(uid: unknown, change: (lessons: Lessons) => Lessons): boolean {
@@ -91,7 +99,7 @@ export async function removeOffLineLectureFiles(
   for (const id of idList as readonly (string | number)[]) {
     if (!Object.hasOwn(known, id)) continue;
     try {
-      await remove(makeVideoPathByData(uid, id));
+      for (const folder of [makeVideoPathByData(uid, id), recordedFolder(known[id])]) if (folder) await remove(folder);
       removed.push(id);
     } catch (error) {
       OfflineLog.error('delete offline files failed', `${uid}_${id}`, error);
