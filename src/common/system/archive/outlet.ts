@@ -1,4 +1,4 @@
-import { closeSync, mkdirSync, openSync, writeSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, statSync, writeSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Limits } from './jobs';
 
@@ -67,9 +67,16 @@ export class Outlet {
     }
   }
 
+  /** Never the outermost: were that made anew after a clearing of the cache, the rest would pass for the whole. */
   private makeFolder(path: string): void {
     if (this.folders.has(path)) return;
-    mkdirSync(path, { recursive: true });
+    this.makeFolder(dirname(path));
+    try {
+      mkdirSync(path);
+    } catch (error) {
+      // Another thread may be unpacking another part.
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST' || !statSync(path).isDirectory()) throw error;
+    }
     this.folders.add(path);
   }
 }
