@@ -1,17 +1,22 @@
-// One large package of course-ware, fetched and checked beside `aria2c` (or `curl`, which does not check); the client's
-// memory with a package three times the size; and a page's calls meanwhile, beside those at rest.
+// One large package of course-ware, fetched and checked beside `aria2c` and `curl`; the client's memory with a package
+// three times the size; and a page's calls meanwhile, beside those at rest.
 import { execFile } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import { createReadStream } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
+import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
+import { pipeline } from 'node:stream/promises';
 import { promisify } from 'node:util';
 import { ZipFile } from 'yazl';
-import { Bench, median, until } from './support.mjs';
+import { Bench, median, pause, until } from './support.mjs';
 
 const MB = 1024 ** 2;
 const SIZE = 100;
-const ROUNDS = 5;
+const ROUNDS = 3;
+const LINE_MBIT = 400;
 
 const execute = promisify(execFile);
 
@@ -24,16 +29,43 @@ function zipOfSize(megabytes) {
   return buffer(zip.outputStream);
 }
 
-/** Milliseconds that the plain tool takes. */
-async function plainTool(folder, { url, digest }) {
-  const start = performance.now();
-  await execute('aria2c', ['-q', '--no-conf', `--checksum=md5=${digest}`, '-d', folder, url]).catch((error) => {
+async function curl(folder, { url }) {
+  await execute('curl', ['-sf', '--create-dirs', '-o', join(folder, 'package.zip'), url]);
+  await pipeline(createReadStream(join(folder, 'package.zip'), { highWaterMark: MB }), createHash('md5'));
+}
+
+/** With its defaults it does much that the client does not, and takes twice as long. */
+const lean = ['-q', '--no-conf', '--file-allocation=none', '--disk-cache=0', '--auto-save-interval=0'];
+
+const aria2c = (folder, record) =>
+  execute('aria2c', [...lean, `--checksum=md5=${record.digest}`, '-d', folder, record.url]).catch((error) => {
     if (error.code !== 'ENOENT') throw error;
-    return execute('curl', ['-sf', '--create-dirs', '-o', join(folder, 'package.zip'), url]);
+    return curl(folder, record);
   });
+
+/** Milliseconds that a plain tool takes. */
+async function timeOf(tool, folder, record) {
+  const start = performance.now();
+  await tool(folder, record);
   const time = performance.now() - start;
   await rm(folder, { recursive: true });
   return time;
+}
+
+/** The address of a body that comes no faster than over a very good line. */
+async function overLine(bench, body) {
+  const piece = (LINE_MBIT * 1000) / 8;
+  const server = createServer(async (_request, response) => {
+    const start = performance.now();
+    for (let ms = 0; ms * piece < body.length; ms++) {
+      if (performance.now() - start < ms) await pause(1);
+      response.write(body.subarray(ms * piece, (ms + 1) * piece));
+    }
+    response.end();
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  bench.closers.push(() => server.close());
+  return `http://127.0.0.1:${server.address().port}/`;
 }
 
 /** In a page: `fetched` only downloads and checks, `unpacked` does all; `callsDuring` times calls one after another. */
@@ -91,14 +123,18 @@ const percentile99 = (times) => Number(times.toSorted((a, b) => a - b)[Math.floo
 export const run = () =>
   Bench.run(async (bench) => {
     const school = await bench.school();
-    const packageOf = async (megabytes) => {
-      const body = await zipOfSize(megabytes);
+    const packageOf = (body) => {
       const digest = createHash('md5').update(body).digest('hex');
       school.answer(`/${digest}.zip`, { body });
       // A plain address for both: the tools cannot be told where the school's names lead.
       return { sourceType: 81, digest, url: `http://127.0.0.1:${school.port}/${digest}.zip` };
     };
-    const [usual, large] = [await packageOf(SIZE), await packageOf(3 * SIZE)];
+    const zip = await zipOfSize(SIZE);
+    const [tiny, usual, large] = [await zipOfSize(0), zip, await zipOfSize(3 * SIZE)].map(packageOf);
+    const paced = { ...usual, url: await overLine(bench, zip) };
+    // The client is running already, so a tool's own start does not count.
+    const folder = join(bench.folder, 'tool');
+    const workOf = async (tool) => (await timeOf(tool, folder, usual)) - (await timeOf(tool, folder, tiny));
     const { inPage, memory } = await openRoom(bench, school);
 
     // In turns, so that a busy moment of the machine meets both. The first round only warms up.
@@ -106,8 +142,10 @@ export const run = () =>
     for (let round = 0; round <= ROUNDS; round++) {
       rounds.push({
         ours: await inPage(`fetched(${JSON.stringify(usual)})`),
-        tool: await plainTool(join(bench.folder, 'tool'), usual),
+        aria2c: await workOf(aria2c),
+        curl: await workOf(curl),
         busy: await inPage(`callsDuring(() => unpacked(${JSON.stringify(usual)}))`),
+        paced: await inPage(`callsDuring(() => unpacked(${JSON.stringify(paced)}))`),
         rest: await inPage('callsDuring(() => new Promise((done) => setTimeout(done, 700)))'),
       });
     }
@@ -115,23 +153,24 @@ export const run = () =>
     const usualMemory = await memory();
     await inPage(`unpacked(${JSON.stringify(large)})`);
     return [
-      {
-        name: `a package of ${SIZE} MB fetched and checked`,
+      // The second is the harder one: aria2c checks in small pieces, and waits until the disk has the file.
+      ...['aria2c', 'curl'].map((tool) => ({
+        name: `a package of ${SIZE} MB fetched and checked, beside ${tool}`,
         ours: Math.round(median(all('ours'))),
-        beside: Math.round(median(all('tool'))),
+        beside: Math.round(median(all(tool))),
         unit: 'ms',
-      },
+      })),
       {
         name: `most memory with ${3 * SIZE} MB, beside ${SIZE} MB`,
         ours: await memory(),
         beside: usualMemory,
         unit: 'MB',
       },
-      {
-        name: "a page's call during download and unpacking, beside at rest, 99th percentile",
-        ours: percentile99(all('busy')),
+      ...Object.entries({ busy: 'at full speed', paced: `at ${LINE_MBIT} Mbit/s` }).map(([name, speed]) => ({
+        name: `a page's call during download ${speed} and unpacking, beside at rest, 99th percentile`,
+        ours: percentile99(all(name)),
         beside: percentile99(all('rest')),
         unit: 'ms',
-      },
+      })),
     ];
   });
