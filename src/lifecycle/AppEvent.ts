@@ -27,8 +27,8 @@ export class APPGlobalEventHub {
     this.hub.emit(event, ...args);
   }
 
-  on<Event extends Name>(event: Event, listener: Listener<Event>): void {
-    this.hub.on(event, listener as AnyListener);
+  on<Event extends Name>(event: Event, listener: Listener<Event>): () => void {
+    return this.hub.on(event, listener as AnyListener);
   }
 
   /** Answers a function that takes the listener away before its time. */

@@ -7,12 +7,14 @@ import { runtimeConfig } from '@/config';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import type { DownloadReport, PackageOutcome } from '@/enum/courseware';
+import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
 import { startSchool } from '@school/server';
 import { packagePath, type PackageRecord } from '@school/services/packages';
 import { askedFor, enciphered, holdBack, lectureConfig, newPackage } from '@test/support/courseware';
 import { enrol } from '@test/support/units';
 import { DownloadManager } from './downloadManager';
 import type { Reporter } from './lectureDownload';
+import { PreDownload } from './lecturePredownload';
 import { sourceManager } from './source-manager';
 
 vi.setConfig({ testTimeout: 30_000 });
@@ -155,8 +157,40 @@ test('the idle run goes on after a failure, and leaves out what is being fetched
   expect([isReady(), askedFor(school, urgent)]).toEqual([true, ['static']]);
 });
 
+test.each([
+  ['an interaction', 2],
+  ['an HD package', 25],
+])('%s that the school has changed is not ready, though its zip and a folder are there', async (_name, type) => {
+  const [older, newer] = await Promise.all(['old', 'new'].map((page) => newPackage(type, { page }, 7)));
+  const softwarePackageList = [await newPackage(81)];
+  const lesson = (record: PackageRecord, downloadVolume: number) =>
+    main({ resourceSplitConfig: 1, softwarePackageList, resourcePackageList: [record], downloadVolume });
+  const isReady = () => manager.checkSingleFinished(manager.queryTidSource(7)!);
+  await lesson(older, 100);
+  await lesson(older, 0);
+  expect(isReady()).toBe(true);
+  await new Promise((done) => new PreDownload().startPreDownload([{ id, lecture: [newer] }], done));
+  await lesson(newer, 0);
+  const page = join(manager.queryTidSource(7)!.targetUnzipPath, 'page');
+  expect(isReady()).toBe(false);
+  // What several packages share cannot be removed for one of them.
+  await expect.poll(() => existsSync(page)).toBe(type === 25);
+  await single(7);
+  expect([isReady(), readFileSync(page, 'utf8')]).toEqual([true, 'new']);
+});
+
+test('slides without a tid do not spoil the old list of a lesson that offers the split format', async () => {
+  setSwitch(0, 0);
+  const reports = await main({ resourceSplitConfig: 1, sourceList: [await newPackage(2)] });
+  expect(reports.at(-1)).toMatchObject({ event: 'finish' });
+});
+
 test.each<[string, () => unknown]>([
   ['leaving the room', () => (clearListener(), PCStageSwitch('EXIT_ROOM'))],
+  [
+    'leaving with the stage as it is, after a second idle request',
+    () => (void idle(), globalEventHub.emit(Event.APP_BEFORE_CLASS_EXIT)),
+  ],
   ['a new lesson', () => main({})],
   [
     'a signal, though its package is unknown',

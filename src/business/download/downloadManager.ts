@@ -1,4 +1,3 @@
-import { statSync } from 'node:fs';
 import { apmTool } from '@/common/monitor';
 import { GRAY_SWITCH_KEYS, PC_STAGE_ENUM } from '@/config/businessConfig';
 import { DownloadErrorEnum } from '@/config/downloadError';
@@ -8,6 +7,7 @@ import { localData } from '@/data/localData';
 import { IAPMToolPointName } from '@/enum/common';
 import { DownloadEventType, type PackageOutcome } from '@/enum/courseware';
 import { LocalDataKey } from '@/enum/storeKeys';
+import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
 import { CoursewareLog as log } from '@/logger';
 import { eventHub } from '@/utils/events';
 import {
@@ -21,6 +21,7 @@ import {
   type RunOptions,
   type SplitLesson,
 } from './lectureDownload';
+import { dropOutdated, isUnpacked } from './receipts';
 import { type LayoutOptions, type RoomId, sourceManager, type ZipItem } from './source-manager';
 import { FILE_SIZE_CHECKER, ICheckerStatus } from './sourceChecker';
 
@@ -64,8 +65,10 @@ function layOut(lesson: Lesson, options: LayoutOptions): Source {
   };
 }
 
+const isCached = ({ fullPath }: ZipItem): boolean => FILE_SIZE_CHECKER(fullPath).status === ICheckerStatus.SUCCESS;
+
 function countCached(list: readonly ZipItem[]): void {
-  const cached = list.filter(({ fullPath }) => FILE_SIZE_CHECKER(fullPath).status === ICheckerStatus.SUCCESS);
+  const cached = list.filter(isCached);
   const point = IAPMToolPointName.LECTURE_DOWNLOAD_CACHE;
   apmTool._log2APMV2({ point, cacheCount: cached.length, fullCount: list.length });
 }
@@ -78,24 +81,31 @@ export class DownloadManager {
   private static instance: DownloadManager | undefined;
 
   private source: Source = { resourcePackageList: [], mainDownloadList: [], idleDownloadList: [] };
-  /** The latest run of the main list or the idle list. */
-  private mainRun: LectureDownload | undefined;
+  /** This room's runs of the main list and the idle list, the latest last. */
+  private readonly runs: LectureDownload[] = [];
   /** Packages that are being fetched singly, with all who wait for them. */
   private readonly singles = new Map<string, Reporter[]>();
-  private stopListening: (() => void) | undefined;
+  private listening: (() => void)[] = [];
 
   static getInstance(): DownloadManager {
     return (this.instance ??= new DownloadManager());
   }
 
   init(): void {
-    // Not a listener of the stage: those are all dropped with the lecture, just before the room is left.
-    this.stopListening ??= eventHub.on(`PC_STAGE_${PC_STAGE_ENUM.EXIT_ROOM}`, () => this.stopDownload());
+    this.destroy();
+    const leave = (): void => {
+      for (const run of this.runs.splice(0)) run.stop();
+    };
+    this.listening = [
+      // Not a listener of the stage: those are all dropped with the lecture, just before the room is left.
+      eventHub.on(`PC_STAGE_${PC_STAGE_ENUM.EXIT_ROOM}`, leave),
+      // After a switch of rooms that is still the stage while the course-ware comes, and it is not announced twice.
+      globalEventHub.on(Event.APP_BEFORE_CLASS_EXIT, leave),
+    ];
   }
 
   destroy(): void {
-    this.stopListening?.();
-    this.stopListening = undefined;
+    for (const stop of this.listening.splice(0)) stop();
   }
 
   zuzevOzOptimizeConfig(): OptimizeSwitch {
@@ -124,10 +134,9 @@ export class DownloadManager {
     const list = this.source.idleDownloadList.filter((item) => !this.singles.has(keyOf(item)));
     if (list.length === 0) return answer([]);
     const options = { ...config, ...this._getConfig(), whenErrorStop: false, markPoint: false };
-    this.mainRun = new LectureDownload(list, options, ({ parameters: { allDoneList } }) => {
+    this.begin(list, options, ({ parameters: { allDoneList } }) => {
       if (allDoneList) answer(allDoneList);
     });
-    this.mainRun.start();
   }
 
   /** Has the line to itself: the main or idle run stops. Who asks for a package that is under way joins its run. */
@@ -154,18 +163,17 @@ export class DownloadManager {
     return this.source.resourcePackageList.find((item) => hasTid(item, tid));
   }
 
-  /** Whether zip and folder are there. Neither has its name before it is whole. */
-  checkSingleFinished({ fullPath, targetUnzipPath }: ZipItem): boolean {
+  /** Whether the zip is there, and unpacked. */
+  checkSingleFinished(item: ZipItem): boolean {
     // At once: while a signal waited for the disk, the next one would overtake it.
-    const [zip, folder] = [fullPath, targetUnzipPath].map((path) => statSync(path, { throwIfNoEntry: false }));
-    const [hasZip, hasFolder] = [Boolean(zip?.isFile()), Boolean(folder?.isDirectory())];
-    log.info('checkSingleFinished', fullPath, hasZip, hasFolder);
+    const [hasZip, hasFolder] = [isCached(item), isUnpacked(item)];
+    log.info('checkSingleFinished', item.fullPath, hasZip, hasFolder);
     return hasZip && hasFolder;
   }
 
   /** Single packages go on: signals wait for them. */
   stopDownload(): void {
-    this.mainRun?.stop();
+    this.runs.at(-1)?.stop();
   }
 
   private _getConfig(): RunOptions {
@@ -175,8 +183,16 @@ export class DownloadManager {
   private runMain(source: Source, report: Reporter): void {
     this.source = source;
     this.stopDownload();
-    this.mainRun = new LectureDownload(source.mainDownloadList, this._getConfig(), report);
-    this.mainRun.start();
+    for (const item of source.resourcePackageList) {
+      dropOutdated(item).catch((error: Error) => log.error('dropOutdated', item.targetUnzipPath, error.message));
+    }
+    this.begin(source.mainDownloadList, this._getConfig(), report);
+  }
+
+  private begin(list: readonly ZipItem[], options: RunOptions, report: Reporter): void {
+    const run = new LectureDownload(list, options, report);
+    this.runs.push(run);
+    run.start();
   }
 }
 

@@ -103,6 +103,16 @@ test.runIf(existsSync('/dev/full'))('a disk that fills up is not taken for a bad
   expect((await run([zip])).errors).toMatchObject([{ errType: '1003_81' }]);
 });
 
+test.runIf(existsSync('/dev/full'))('no room to unpack stays the error when the next zip has none either', async () => {
+  const record = await publish(81, Buffer.from('cannot be unpacked'));
+  const [zip] = laidOut({ ...record, resourceSize: 1024 ** 4 });
+  school.answer(packagePath(record), () => {
+    if (existsSync(zip.fullPath)) symlinkSync('/dev/full', `${zip.fullPath}.partial`);
+    return undefined;
+  });
+  expect((await run([zip])).errors).toMatchObject([{ errType: '1006_81' }]);
+});
+
 test('an address that is no text, and a digest that climbs, are errors without a request', async () => {
   const record = await newPackage(81);
   const { errors } = await run(laidOut({ ...record, cdnUrlList: [5] }, { ...record, digest: '../x' }), { parallel: 1 });

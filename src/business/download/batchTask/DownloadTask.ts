@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events';
-import { discard, unpack } from '@/common/system/archive';
 import { inTurn } from '@/common/system/file/inTurn';
 import { DownloadErrorEnum } from '@/config/downloadError';
 import { DownloadLog as log } from '@/logger';
+import { unpackPackage } from '../receipts';
 import { sourceManager, type ZipDoneRecord, type ZipItem } from '../source-manager';
 import { digestOf, sizeOf } from '../source-manager/sourceHandle';
 import { CHECK_ZIP_MD5, type CheckResult, FILE_SIZE_CHECKER, ICheckerStatus } from '../sourceChecker';
@@ -89,13 +89,13 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
     if (this.isStopped) return undefined;
     if (this.item.isRefused) throw new Error('The digest, the tid or the id of the room is no plain name');
     this.emit('turn');
-    if ((await this.isGood(false)) && (await this.unzip(false))) return this.doneRecord();
+    if ((await this.isGood(false)) && (await this.unzip())) return this.doneRecord();
     for (const url of this.item.url) {
       if (url && typeof url !== 'string') throw new Error('程序错误：url未找到');
       for (let attempt = 0; attempt < ATTEMPTS_PER_URL; attempt++) {
         if (this.isStopped) return undefined;
         const fresh = await this.download(String(url));
-        if (fresh && (await this.isGood(true)) && (await this.unzip(true))) return this.doneRecord(fresh);
+        if (fresh && (await this.isGood(true)) && (await this.unzip())) return this.doneRecord(fresh);
       }
     }
     return undefined;
@@ -132,7 +132,9 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
       if (!(error instanceof TransferError)) throw error;
       if (error.fault === 'stopped') return undefined;
       const code = error.fault === 'diskFull' ? DownloadErrorEnum.DISKError : DownloadErrorEnum.NetWorkError;
-      this.record(code, error.message || '未知错误');
+      // A disk without room for the unpacked files has none for a second zip either: that is no new error.
+      const isKnown = error.fault === 'diskFull' && this.errorStack.at(-1)?.type === DownloadErrorEnum.UnzipDiskError;
+      if (!isKnown) this.record(code, error.message || '未知错误');
     } finally {
       this.request = undefined;
     }
@@ -140,21 +142,16 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
     return undefined;
   }
 
-  /**
-   * Whoever finds a package's folder takes it for whole, so it appears and goes in one step. One that may have been
-   * made from the same zip stays until the new one is there: a container may be showing it.
-   */
-  private async unzip(isFresh: boolean): Promise<boolean> {
-    const { fullPath, targetUnzipPath, extData } = this.item;
+  private async unzip(): Promise<boolean> {
+    const { fullPath, targetUnzipPath } = this.item;
     if (this.options.ignoreZip) {
       log.info(`[DownloadTask] ignoreZip: ${fullPath}`);
       return true;
     }
-    if (this.isStopped && !isFresh) return false;
-    const replace = extData.unzipRemovePath;
+    // The run that has taken this one's place may have filled the folder with a newer package by now.
+    if (this.isStopped) return false;
     try {
-      if (replace && isFresh) await discard(targetUnzipPath);
-      await unpack(fullPath, targetUnzipPath, { kind: 'zip', replace });
+      await unpackPackage(this.item);
       return true;
     } catch (error) {
       const { code, message } = error as NodeJS.ErrnoException;

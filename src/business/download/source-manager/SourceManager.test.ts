@@ -56,7 +56,6 @@ test('mirrors take the place of the address, and types of other clients are left
 test.each([
   ['a digest', { digest: '../../x' }, 7],
   ['a tid', { tid: '..' }, 7],
-  ['a missing tid', { tid: undefined }, 7],
   ['a room', {}, '..\\..'],
   ['a missing room', {}, ''],
 ])('%s that is no plain name gets no place', (_name, fields, id) => {

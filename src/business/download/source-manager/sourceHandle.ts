@@ -96,15 +96,19 @@ export function formatSourceData(
     const sourceTypeName = sourceTypeNameOf(sourceType);
     const extData = { ...item, sourceType, sourceTypeName, unzipRemovePath: !isShared, tag_id: id ?? '' };
     const facts = { url: urlsOf(item), tid, resourceSplitConfig: reSourceSplit, resourceSize, extData };
-    if (!isSegment(id) || !isPlainName(digest) || (isSplit && !isSegment(tid))) {
+    // A list of the old format may be laid out by interaction too, and has packages that belong to none.
+    const name = (isSplit || isShared) && `${tid ?? ''}` !== '' ? tid : digest;
+    if (!isSegment(id) || !isPlainName(digest) || !isSegment(name)) {
       return { ...facts, ...noPlaces, isRefused: true };
     }
     const room = join(lecturePath, `${id}`);
-    const own = isSplit ? join(room, `${sourceType}`, `${tid}`) : join(room, `${sourceType}_${digest}`);
+    const own = isSplit ? join(room, `${sourceType}`, `${name}`) : join(room, `${sourceType}_${digest}`);
     const targetUnzipPath = isShared ? hdFolder(lecturePath, id) : own;
     const [targetPath, fileName] = [join(zipPath, `${sourceType}`), `${digest}.zip`];
     const sourceRootPath = isSplit ? folderPath(room) : targetUnzipPath;
-    return { ...facts, targetPath, fileName, fullPath: join(targetPath, fileName), targetUnzipPath, sourceRootPath };
+    const places = { targetPath, fileName, fullPath: join(targetPath, fileName), targetUnzipPath, sourceRootPath };
+    const receipt = (isSplit || isShared) && { receiptPath: join(room, 'receipts', `${sourceType}_${name}`) };
+    return { ...facts, ...places, ...receipt };
   });
 }
 

@@ -31,6 +31,8 @@ export interface ZipItem {
   fullPath: string;
   targetUnzipPath: string;
   sourceRootPath: string;
+  /** Where the folder is not named after the digest: the file that tells which zip it was filled from. */
+  receiptPath?: string;
   /** Its digest, its tid or the room's id cannot be part of a path. It has no places and is never fetched. */
   isRefused?: true;
   tid?: string | number;
