@@ -59,10 +59,17 @@ test('records from before the room was there reach it first, in their order', as
 
 test('the room carries out the action of a view, which gets the result', async () => {
   expect(await room.client.run(nested, action)).toEqual(answerTo(nested));
-  // Its address does not name it, so the answer goes to all.
-  const plain = await room.view({ name: 'plain' });
-  const call = `new Promise((done) => ZI2Dodeve.invokeMethod.callH5PluginAction('x', { n: 1 }, done))`;
-  expect(await room.client.run(plain, call)).toEqual(answerTo(plain));
+});
+
+test('views that their addresses do not name ask in the same millisecond, and each gets its own result', async () => {
+  const views = [await room.view({ name: 'one' }), await room.view({ name: 'other' })];
+  const call = `new Promise((done) => {
+    Date.now = () => ${Date.now() + 3_600_000};
+    window.results = [];
+    ZI2Dodeve.invokeMethod.callH5PluginAction('x', { n: 1 }, (result) => done(results.push(result)));
+  })`;
+  for (const view of views) await room.client.run(view, call);
+  for (const view of views) expect(await room.client.run(view, 'results')).toEqual([answerTo(view)]);
 });
 
 test.for(['course', 'www', 'velkina'] as const)('a frame of the school host %s calls its parent', async (host) => {
@@ -71,8 +78,15 @@ test.for(['course', 'www', 'velkina'] as const)('a frame of the school host %s c
   expect(await inFrame(roomView, url, action)).toEqual({ answer: answerTo(), isFromParent: true });
 });
 
-test('the stand-in carries nothing else, and a stranger has none', async () => {
-  const more = '[parent.ZI2Dodeve, parent.document, window.ZI2Dodeve].every((one) => one === undefined)';
-  expect(await inFrame(nested, school.url('velkina', '/frame'), more)).toMatchObject({ answer: true });
-  expect(await inFrame(nested, school.url('elsewhere', '/frame'), action)).toMatchObject({ answer: 'SecurityError' });
+test.for([
+  ['velkina', 'parent.ZI2Dodeve', 'SecurityError'],
+  ['velkina', 'parent.document', 'SecurityError'],
+  ['velkina', 'typeof ZI2Dodeve', 'undefined'],
+  ['velkina', 'parent.frames[parent.length - 1] === window', true],
+  ['velkina', 'let above = window; for (let n = 0; n < 9; n++) above = above.parent; above === top', true],
+  ['velkina', 'parent.location = "javascript:1"', 'SecurityError'],
+  ['elsewhere', action, 'SecurityError'],
+  ['elsewhere', 'top[0].parent.h5PluginAction', 'SecurityError'],
+] as const)('in a frame of the host %s, %s is %s', async ([host, code, answer]) => {
+  expect(await inFrame(nested, school.url(host, '/frame'), code)).toMatchObject({ answer });
 });

@@ -10,7 +10,7 @@ interface Relayed {
   /** Name of the event that answers. */
   __cb?: string;
   __containerId: number;
-  /** The asking view; without a name the answer goes to all pages of the window. */
+  /** The asking view, where its address names it. */
   __origin?: string;
 }
 
@@ -58,7 +58,8 @@ function carryOut(api: ViewApi, { action, params, __cb, __containerId, __origin 
   write('HACK_H5Plugin_GET_EVENT:', action, params, ', from =', __origin);
   const answer: ActionCallback = (result) => {
     write('HACK_H5Plugin_CB_EVENT : ', action);
-    if (__cb) api.invokeEmitOn.emit(__cb, result, { targetName: __origin });
+    // To the asking view alone: another one may have made up the same name in the same moment.
+    if (__cb) api.invokeEmitOn.emit(__cb, result, __origin ? { targetName: __origin } : { targetId: __containerId });
   };
   try {
     window.h5PluginAction!(action, { ...params, containerId: __containerId }, answer);

@@ -5,10 +5,6 @@ import { PageObjectChannel as Channel } from '../../../sharedIPC/pageObject';
 import { hearWholePage } from '../../wholePage';
 import type { ActionCallback, PluginAction } from './types';
 
-/** What the browser lets a frame have of a window of any origin. */
-const openMembers = ['postMessage', 'focus', 'blur', 'close', 'closed', 'length', 'location', 'opener', 'top'] as const;
-const namesOfItself = ['window', 'self', 'frames', 'parent'];
-
 /** In a view's page: carries out what its frames call. */
 export function serveFrames(client: PageMessenger): void {
   client.on(Channel.PARENT_CALL, (key, action, params) => {
@@ -32,15 +28,21 @@ export function standInForParent(client: PageMessenger): void {
     client.send(Channel.PARENT_CALL, key, action, params);
   };
 
-  const standIn = { h5PluginAction };
-  for (const name of namesOfItself) Object.defineProperty(standIn, name, { value: standIn });
-  for (const name of openMembers) {
-    const get = (): unknown => {
-      const member: unknown = Reflect.get(real, name);
-      return typeof member === 'function' ? member.bind(real) : member;
-    };
-    Object.defineProperty(standIn, name, { get });
-  }
+  // In all else it is the real one, and the browser refuses what it would refuse of that. Its own `parent` is the real
+  // top window, where a page that climbs up to `top` comes to an end.
+  const standIn: object = new Proxy(
+    {},
+    {
+      get(_, name): unknown {
+        if (name === 'h5PluginAction') return h5PluginAction;
+        if (name === 'window' || name === 'self') return standIn;
+        const member: unknown = Reflect.get(real, name);
+        return typeof member === 'function' ? member.bind(real) : member;
+      },
+      set: (_, name, value) => Reflect.set(real, name, value),
+      has: (_, name) => name === 'h5PluginAction' || name in real,
+    },
+  );
   Object.assign(window, { parent: standIn });
 
   // Pages tell their parent's messages by `event.source === parent`.
