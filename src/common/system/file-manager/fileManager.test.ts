@@ -178,6 +178,14 @@ test('lessons are listed and removed, and nothing but lessons', async () => {
   expect(await call('removeLecture', { uid: 7, fileList: 'all' })).toEqual(failed);
 });
 
+test('of a lesson with several rooms, the one that was downloaded is listed with its path', async () => {
+  const files = [{ url: 'https://a.test/before.m3u8' }, { url: 'https://a.test/class.m3u8' }];
+  const path = '/video/7_1/class.m3u8';
+  localData.set('OFFLINE_CACHE_DATA', { 7: { 1: { id: 1, url: files[1].url, path, extInfo: { uid: 7, files } } } });
+  const { data } = await call('getLectureTotalCache', { uid: 7 });
+  expect((data as { fileList: { files: unknown }[] }).fileList[0].files).toEqual([files[0], { ...files[1], path }]);
+});
+
 test('folders of the older client are taken over until its lessons have moved', async () => {
   const value = (path: string) => ({ value: path, type: 'REG_SZ' });
   await baseRegedit.setRegeditValue(DivoDadevivSetting, {

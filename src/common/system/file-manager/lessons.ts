@@ -5,6 +5,7 @@ import { LectureDownloadType } from '@/config/records/offlineLecture';
 import { localData } from '@/data/localData';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { OfflineLog } from '@/logger';
+import { isObject } from '@/utils/kinds';
 import { remove } from '../file/remove';
 import { getOfflineVideoPath, makeVideoPathByData } from './lessonFolders';
 
@@ -76,12 +77,29 @@ export function savePlayProgress(uid: unknown, id: unknown, playProgress: number
   changeLessons(uid, (lessons) => ({ ...lessons, [String(id)]: { ...lesson, playProgress } }));
 }
 
+/** Of a lesson with several rooms only the one at `url` is downloaded, and players look for its path in its own entry. */
+function roomsOf(files: unknown, url: string, path: string | undefined): { files?: unknown[] } {
+  if (!Array.isArray(files) || !path) return {};
+  return { files: files.map((file: unknown) => (isObject(file) && file.url === url ? { ...file, path } : file)) };
+}
+
 /** The lessons of a user as pages list them. */
 export function lectureList(uid: string): Record<string, unknown>[] {
   return Object.values(lessonsOf(uid) ?? {}).map(
     ({ extInfo, current, playProgress = 0, id, type, url, total, status, path }) => {
       if (!extInfo) throw new Error(`the lesson ${id} has no details`);
-      return { ...extInfo, current, playProgress, id, type, url, total, status, path };
+      return {
+        ...extInfo,
+        ...roomsOf(extInfo.files, url, path),
+        current,
+        playProgress,
+        id,
+        type,
+        url,
+        total,
+        status,
+        path,
+      };
     },
   );
 }
