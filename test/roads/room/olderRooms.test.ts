@@ -72,11 +72,11 @@ async function backHome(): Promise<void> {
   expect(await client.do('awake')).toEqual([]);
 }
 
-/** Enters, and gives the title of the box that the pupil gets instead of a room. */
-async function boxAfter(option: string | object): Promise<string> {
+/** The title of the box that the pupil gets, with the home window, in place of a room. */
+async function boxAfter(cause: () => Promise<unknown>): Promise<string> {
   const { length } = await client.do('dialogs');
   await client.do('dialog', { answer: 0 });
-  await enter(option);
+  await cause();
   const box = await client.waitFor(async () => (await client.do('dialogs'))[length], patience);
   await backHome();
   return box.title;
@@ -139,7 +139,13 @@ describe('a room of the first generation', () => {
 
   test('whose page cannot be loaded ends in the error box', async () => {
     school.answer('/san-live/room', { drop: true });
-    expect(await boxAfter(school.url('course', '/san-live/room?lessonId=1'))).toBe('直播间异常');
+    expect(await boxAfter(() => enter(school.url('course', '/san-live/room?lessonId=1')))).toBe('直播间异常');
+  });
+
+  test('whose page crashes ends in the error box', async () => {
+    await enter(address);
+    const { pageId } = await inRoom('/math-live/');
+    expect(await boxAfter(() => client.do('crash', { page: pageId }))).toBe('直播间异常');
   });
 });
 
@@ -184,11 +190,31 @@ describe('the room of a downloaded lesson', () => {
     await backHome();
   });
 
+  test('gives way to a live room, and does not open beside one', async () => {
+    await enter(mixedRoom);
+    await inRoom('/players/room.html');
+    await enter({ enter: school.url('course', '/english-live/mixed?lessonId=5') });
+    const live = await inRoom('/english-live/mixed');
+    await enter(mixedRoom);
+    await client.waitFor(() => /被拒绝的教室地址.*room\.html/.test(client.output));
+    expect((await others()).map(({ id }) => id)).toEqual([live.id]);
+    expect(await client.do('awake')).toHaveLength(1);
+    await client.run(live.pageId, 'void setTimeout(() => ZI2Dodeve.invokeMethod.exitClassRoom())');
+    await backHome();
+  });
+
+  test('whose page crashes ends in the error box', async () => {
+    await enter(mixedRoom);
+    const { pageId } = await inRoom('/players/room.html');
+    expect(await boxAfter(() => client.do('crash', { page: pageId }))).toBe('直播间异常');
+  });
+
   test.for([
-    ['file:///../core/client/src/index/main.js', '进教室异常'],
-    ['file:///players/none.html', '直播间异常'],
-  ])('at %s is the box %s', async ([url, title]) => {
-    expect(await boxAfter({ ...mixedRoom, url })).toBe(title);
+    [{ url: 'file:///../core/client/src/index/main.js' }, '进教室异常'],
+    [{ id: 'deleted' }, '进教室异常'],
+    [{ url: 'file:///players/none.html' }, '直播间异常'],
+  ] as const)('with %j is the box %s', async ([wrong, title]) => {
+    expect(await boxAfter(() => enter({ ...mixedRoom, ...wrong }))).toBe(title);
   });
 });
 

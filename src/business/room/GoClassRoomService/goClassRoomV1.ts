@@ -14,7 +14,7 @@ import { classFlow } from '../baseRoomController/classFlow';
 import { errorBox } from '../baseRoomController/roomWindow';
 import { pageOfRoomV1, type RoomPage } from './roomAddress';
 import { fillScreen, listenToRoomV1 } from './roomV1Events';
-import { takeOverFromHome } from './takeOver';
+import { takeOverFromHome, warnOfRefusal } from './takeOver';
 
 /** Kinds of rooms in reports, by what their addresses contain. The first that fits counts. */
 const reportedKinds = [
@@ -65,12 +65,7 @@ export function goClassRoomV1(requester: unknown, address: string): boolean {
 function isRefused(requester: unknown, address: string): boolean {
   const open = host.windows.all().find((window) => window !== getMainWindow() && !window.isDestroyed());
   if (!open) return false;
-  console.warn(
-    '已经有教室打开，当前打开教室请求被拒绝当前打开的教室地址',
-    open.page.url(),
-    '被拒绝的教室地址',
-    address,
-  );
+  warnOfRefusal(open.page.url(), address);
   if (open.id === requester || !open.isVisible()) return true;
   if (open.isMinimized()) open.restore();
   open.focus();

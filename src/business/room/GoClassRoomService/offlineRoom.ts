@@ -1,5 +1,6 @@
 import { pageApi } from '@/common/application/pageApi';
 import MainWindow from '@/common/application/windows/room/MainWindowManager';
+import { storedLesson } from '@/common/system/file-manager/lessons';
 import { memoryData } from '@/data/memoryData';
 import { ExitRoomType } from '@/enum/common';
 import { MemoryKey } from '@/enum/storeKeys';
@@ -7,10 +8,11 @@ import { host, type HostWindow } from '@/shell';
 import { GoClassRoomLog as log } from '@/logger';
 import { isMac } from '@/utils/platform';
 import { classFlow } from '../baseRoomController/classFlow';
+import { EV2AppInit } from '../baseRoomController/EV2AppInit';
 import { errorBox, hideHome, mixRoomOptions } from '../baseRoomController/roomWindow';
 import { PCStageSwitch } from '../stage';
 import { type BuiltInPage, pageOfOfflineRoom } from './roomAddress';
-import { takeOverFromHome } from './takeOver';
+import { closeTakenOver, takeOverFromHome, warnOfRefusal } from './takeOver';
 
 /** `url` of the player, `uid` of the pupil, `id` of the stored lesson, and perhaps its `bizLine`. */
 type LaunchOptions = Record<string, unknown>;
@@ -29,16 +31,20 @@ export class OfflineRoomLauncher {
   async GoClassRoom(arg: LaunchOptions): Promise<boolean> {
     log.info('融合离线进教室参数', arg);
     const page = pageOfOfflineRoom(arg);
-    if (!page) {
+    // The player of a lesson that is not stored gets no page API, and so could not be left.
+    if (!page || !storedLesson(arg.uid, arg.id)) {
       errorBox.badAddress();
       return false;
     }
+    // The home window is still in sight while a live room loads.
+    if (EV2AppInit.enter || EV2AppInit.isClassSwitching) {
+      warnOfRefusal(EV2AppInit.enter, page.path);
+      return false;
+    }
     this.arg = arg;
-    // Requests are served with one room, so an earlier one could not be left any more. What it asks as it closes is
-    // still meant for itself.
-    this.mainWindow?.close();
-    await this.mainWindow?.whenClosed();
-    return this.arg === arg && this.open(page, arg.bizLine);
+    const isWanted = EV2AppInit.presentWish();
+    await Promise.all([closeTakenOver(), EV2AppInit.mainWindow?.whenClosed()]);
+    return isWanted() && this.open(page, arg.bizLine);
   }
 
   private open({ path, search }: BuiltInPage, bizLine: unknown): boolean {

@@ -9,22 +9,21 @@ export const dragStyle = `
 #playerToolTopbar .lesson-name { app-region: no-drag; }`;
 
 /**
- * The pages' own buttons for the full screen. The window follows its page there by itself: asked to as well, it would
- * leave its maximised state first and so end the page's full screen. Pages of other hosts have no window to ask.
+ * The pages' own buttons for the full screen. The window follows its page there by itself, and any change of its place
+ * or state on the way would end the page's full screen. Pages of other hosts have no window to ask.
  */
 export const fullScreenButtons = `(() => {
   const own = window.KCefClient?.currentWindow;
   if (!own) return;
   const toggle = async () => {
-    const on = !document.fullscreenElement;
-    if (on) {
+    if (!document.fullscreenElement) {
       await document.documentElement.requestFullscreen();
       own.setResizable(true);
-    } else {
-      await document.exitFullscreen();
-      own.setFullScreen(false);
-      own.setResizable(false);
+      return;
     }
+    await document.exitFullscreen();
+    own.setFullScreen(false);
+    own.setResizable(false);
     own.center();
     own.focus();
   };

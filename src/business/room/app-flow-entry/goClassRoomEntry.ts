@@ -14,6 +14,7 @@ import { EV2AppInit } from '../baseRoomController/EV2AppInit';
 import { addressOfRoomV1, goClassRoomV1 } from '../GoClassRoomService/goClassRoomV1';
 import { EV2OfflineClassroomLaunch } from '../GoClassRoomService/offlineRoom';
 import { regEnterRoomIngPageConfig } from '../GoClassRoomService/pageRouter';
+import { closeTakenOver } from '../GoClassRoomService/takeOver';
 import { type ClassOption, type ClassRequest, isLocalAddress, parseArgs } from './classOption';
 import { type Entry, type EntryOwner, IAPPStageEnum } from './types';
 
@@ -104,6 +105,11 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     }
     const option = this.isLBP(given);
     if (EV2AppInit.showPresent(option.enter)) return true;
+    if (option.enter && (addressOfRoomV1() || EV2OfflineClassroomLaunch.isOpen)) {
+      const isWanted = EV2AppInit.presentWish();
+      await closeTakenOver();
+      if (!isWanted()) return false;
+    }
     appState._setRoomState({ isSwitch: false });
     void HttpServer.serverRestart();
     this.mixRoomDataInit();
