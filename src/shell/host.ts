@@ -67,6 +67,7 @@ export class BrowserHost implements Host {
     documents: new ShellDocuments(this.pipe, () => this.origin, this.displays),
     workArea: () => this.displays.primary().workArea,
     attached: (page) => this.session.cookies.connect(page.session),
+    lost: (page, details) => this.app.emit('page-gone', page, details),
     askForPage: async (page, type, text) => {
       const buttons = type === 'alert' ? ['确定'] : ['确定', '取消'];
       return (await this.dialogs.message({ type: 'question', title: page.title(), message: text, buttons })) === 0;
@@ -140,7 +141,7 @@ export class BrowserHost implements Host {
         (error: Error) => console.error(`The windows keep their former name and icon: ${error.message}`),
       );
     }
-    this.browser = launch(this.pipe, options);
+    this.browser = launch(this.pipe, options, (helper) => this.app.emit('child-gone', helper));
     void this.browser.ended.then(() => this.app.browserLost());
     const ready = Promise.all([
       this.pipe.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),

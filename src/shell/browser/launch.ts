@@ -1,9 +1,11 @@
 import { spawn } from 'node:child_process';
 import { X509Certificate, createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
+import { createInterface } from 'node:readline';
 import type { Readable, Writable } from 'node:stream';
 import type { HostSettings } from '../types';
 import { guard } from './guard';
+import { type LostHelper, lostHelper } from './helpers';
 import type { Pipe } from './pipe';
 import { SHELL_HOST } from './shellServer';
 
@@ -83,19 +85,27 @@ export interface Browser {
   close(): Promise<void>;
 }
 
-export function launch(pipe: Pipe, options: LaunchOptions): Browser {
+export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper: LostHelper) => void): Browser {
   const child = spawn(options.path, switches(options), {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     env: { ...process.env, ...options.env },
     // Ctrl-C is for the client, whose pages still have their say. Without a guard the browser has to get it too.
     detached: process.platform !== 'win32',
   });
   pipe.connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  createInterface(child.stderr!).on('line', (line) => {
+    const helper = lostHelper(line);
+    if (helper) helperLost?.(helper);
+  });
   const ended = new Promise<number | null>((done) => {
     child.once('error', () => done(null));
     child.once('exit', (code) => done(code));
   });
-  void ended.then(() => pipe.close());
+  void ended.then(() => {
+    pipe.close();
+    // A helper that outlives the browser holds it open.
+    child.stderr?.destroy();
+  });
   if (child.pid !== undefined) guard(child.pid, ended);
   const close = async (): Promise<void> => {
     const late = setTimeout(() => child.kill('SIGKILL'), CLOSE_MS);

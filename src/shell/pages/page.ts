@@ -5,7 +5,7 @@ import { Emitter } from '../events';
 import type { DragRegion } from '../inBrowser/protocol';
 import { NOTHING_KEPT } from '../session/notices';
 import type { Targets } from '../targets';
-import type { CaptureOptions, ConsoleLine, HostPage, PageEvents, PageOptions } from '../types';
+import type { CaptureOptions, ConsoleLine, HostPage, PageEvents, PageOptions, ProcessGone } from '../types';
 import { takePicture } from '../windows/pictures';
 import type { Window } from '../windows/window';
 import { bootstrapText } from './bootstrap';
@@ -27,6 +27,8 @@ export interface PageServices {
   pidOf(page: Page): Promise<number>;
   /** Runs before the first address is loaded. */
   attached(page: Page): Promise<void>;
+  /** Its process has ended. */
+  lost(page: Page, details: ProcessGone): void;
 }
 
 let lastId = 0;
@@ -298,6 +300,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     const reason = status === 'killed' ? 'killed' : status === 'oom' ? 'oom' : 'crashed';
     this.dead = true;
     this.services.targets.documents.removeSession(this.session);
+    this.services.lost(this, { reason, exitCode });
     this.loads.end(() => this.emit('gone', { reason, exitCode }));
   }
 

@@ -102,12 +102,24 @@ test('a view crashes alone and can be loaded again', async () => {
   const host = await openHost(pages);
   const { window, views } = await windowWithViews(host);
   const gone = new Promise((done) => views[1].page.once('gone', done));
+  const lost: unknown[] = [];
+  host.app.on('page-gone', (page, { reason }) => lost.push([page.id, reason]));
   host.remote.crash(host.remote.page(views[1].page.id));
   expect(await gone).toMatchObject({ reason: 'crashed' });
+  expect(lost).toEqual([[views[1].page.id, 'crashed']]);
   expect(await window.page.run('1 + 1')).toBe(2);
   expect(await views[0].page.run('1 + 1')).toBe(2);
   await views[1].page.load(address('0000ff'));
   await expectColours(host, window, { 125: '#0000ff' });
+});
+
+test('the loss of the process that draws is told, and the pages go on', async () => {
+  const host = await openHost(pages);
+  const { window } = await windowWithViews(host);
+  const lost = new Promise((done) => host.app.once('child-gone', done));
+  process.kill((await host.processes()).find(({ type }) => type === 'gpu')!.pid, 'SIGKILL');
+  expect(await lost).toMatchObject({ type: 'gpu', reason: 'killed' });
+  await expectColours(host, window, { 75: '#ff0000' });
 });
 
 test('a close is refused, then allowed, by the cross of the window too', async () => {
