@@ -35,10 +35,8 @@ export function watchPlayerPage(page: HostPage): void {
     playerPages.delete(page);
     if (!logFile) return;
     const record = { time: new Date().toISOString(), app: APP_NAME, version: runtimeConfig.appVersion, ...details };
-    appendFile(
-      logFile,
-      `${JSON.stringify(record)}
-`,
-    ).catch((error: unknown) => CrashLog.error('crash of a player not recorded', errorJson(error)));
+    appendFile(logFile, `${JSON.stringify(record)}\n`).catch((error: unknown) =>
+      CrashLog.error('crash of a player not recorded', errorJson(error)),
+    );
   });
 }

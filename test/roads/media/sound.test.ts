@@ -1,5 +1,5 @@
 import { readFile, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type School, startSchool } from '@school/server';
 import { testFolder } from '@test/support/tracks';
@@ -138,8 +138,20 @@ test('the end of a replaced clip leaves its successor listed; closing an unknown
   ]);
 });
 
-test('a view that is out of sight plays a clip to its end', async () => {
-  const clip = JSON.stringify({ srcName: school.url('static', '/clip.mp3'), position: 1.2 });
-  const end = `new Promise((done) => ZI2Dodeve.invokeMethod.startAudio(${clip}, ({ code }) => code > 200 && done(code)))`;
-  expect(await room.client.run(await hiddenView(room), end)).toBe(202);
+test('a clip is found by its path on the page’s host or on this machine, and keeps its speed out of sight', async () => {
+  for (const page of [await hiddenView(room), room.page]) {
+    for (const srcName of ['/clip.mp3', resolve('dist/client/static/assets/test.mp3')]) {
+      const clip = JSON.stringify({ srcName, audioId: 'bell', speed: 4 });
+      const speed = await run(
+        `elements.clear();
+        await new Promise((done) => {
+          ZI2Dodeve.invokeMethod.startAudio(${clip}, ({ code }) => code === 202 && done());
+          ZI2Dodeve.invokeMethod.speedAudio(${clip});
+        });
+        return [...elements][0].playbackRate;`,
+        page,
+      );
+      expect(speed).toBe(4);
+    }
+  }
 });

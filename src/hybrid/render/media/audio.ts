@@ -1,6 +1,6 @@
 import { localAddress } from '../../sharedIPC/localAddress';
 import { write } from '../pageConsole';
-import { loadEvenUnseen } from './unseen';
+import { loadAnew, loadEvenUnseen } from './unseen';
 
 export interface AudioOptions {
   /** Address or path of the clip. */
@@ -29,8 +29,17 @@ type Callback = (answer: AudioAnswer) => void;
 const Code = { DONE: 200, ENDED: 202, NOT_FOUND: 404, FAILED: 500 } as const;
 
 /** What goes wrong once a clip is set up is told to the log alone. */
-const play = (clip: HTMLAudioElement): void =>
-  void clip.play().catch((error: Error) => write('AudioManager_play', error.message));
+const logFailure = (error: Error): void => write('AudioManager_play', error.message);
+const play = (clip: HTMLAudioElement): void => void clip.play().catch(logFailure);
+
+function clipOf(source: string): HTMLAudioElement {
+  const clip = new Audio(localAddress(source));
+  // A path that names no file of this machine is an address on the page's own host.
+  if (source.startsWith('/')) {
+    clip.addEventListener('error', () => void loadAnew(clip, source).catch(logFailure), { once: true });
+  }
+  return clip;
+}
 
 function moveTo(clip: HTMLAudioElement, position = 0): void {
   if (position > 0 && position < clip.duration) clip.currentTime = position;
@@ -67,7 +76,7 @@ export function createAudio() {
       const about = { name: 'startAudio', url, data: {} };
       try {
         if (!url) throw new Error('no srcName');
-        const clip = new Audio(localAddress(url));
+        const clip = clipOf(url);
         clip.loop = loop === 1;
         clip.addEventListener('loadedmetadata', () => moveTo(clip, position), { once: true });
         clip.addEventListener('ended', () => {

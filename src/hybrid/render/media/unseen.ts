@@ -17,6 +17,14 @@ async function playSilence(): Promise<void> {
   }
 }
 
+/** Loading pauses an element and resets its speed: this keeps both as they were. */
+export async function loadAnew(element: HTMLMediaElement, source: string): Promise<void> {
+  const { paused, playbackRate } = element;
+  element.src = source;
+  element.playbackRate = playbackRate;
+  if (!paused) await element.play();
+}
+
 /**
  * For an element that has just got its address. In a hidden view or a minimised window the browser loads no media until
  * the page has played some, but a class has to be heard there too.
@@ -25,10 +33,8 @@ export function loadEvenUnseen(element: HTMLMediaElement): void {
   if (!document.hidden || hasPlayed) return;
   (silence ??= playSilence())
     .then(() => {
-      if (element.readyState > element.HAVE_NOTHING || !element.getAttribute('src')) return;
-      const { paused } = element;
-      element.load();
-      return paused ? undefined : element.play();
+      const source = element.getAttribute('src');
+      return source && element.readyState === element.HAVE_NOTHING ? loadAnew(element, source) : undefined;
     })
     .catch((error: Error) => write('media of a hidden page', error.message));
 }

@@ -36,15 +36,35 @@ test('a silent address is given up for the next, and the last one for an error',
   expect([heard, player.getStatus(), vi.getTimerCount()]).toEqual([['onError'], 6, 0]);
 });
 
-test('only a long wait for data is an interruption', () => {
-  raise('loadedmetadata', 'waiting');
-  vi.advanceTimersByTime(9000);
-  raise('canplay');
+test('standing still for long is an interruption, whatever the element says of itself', () => {
+  raise('loadedmetadata', 'canplay', 'playing');
+  vi.advanceTimersByTime(10_000);
+  expect([heard, player.getStatus()]).toEqual([['onPrepared', 'onInterrupted'], 3]);
+  // What pages do about it.
+  player.seekTo(1, 0);
+  vi.advanceTimersByTime(10_000);
+  expect(heard.slice(2)).toEqual(['onInterrupted']);
+});
+
+test('neither short waits nor a pause in the middle of one are an interruption', () => {
+  raise('loadedmetadata');
+  for (const position of [1, 2, 3]) {
+    video.currentTime = position;
+    raise('timeupdate', 'waiting');
+    vi.advanceTimersByTime(9000);
+  }
+  player.pause();
   vi.advanceTimersByTime(60_000);
   expect(heard).toEqual(['onPrepared']);
-  raise('waiting');
-  vi.advanceTimersByTime(60_000);
-  expect([heard, player.getStatus()]).toEqual([['onPrepared', 'onInterrupted'], 3]);
+});
+
+test('a seek that the element passes over, as in a live stream, is completed', async () => {
+  const completed = vi.fn();
+  player.on('onSeekCompleted', completed);
+  raise('loadedmetadata');
+  player.seekTo(1, 5);
+  await Promise.resolve();
+  expect(completed).toHaveBeenCalledOnce();
 });
 
 test('a pause before the stream is open holds', () => {

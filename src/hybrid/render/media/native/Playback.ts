@@ -5,7 +5,7 @@ import type { PlayerRender } from './render';
 
 /** An address that has not answered by then has failed. */
 const OPEN_MS = 20_000;
-/** A wait for data that lasts so long is an interruption. */
+/** A stream that should play and stands still for so long is interrupted. */
 const STALL_MS = 10_000;
 
 export interface Stream {
@@ -58,10 +58,11 @@ export class Playback {
     const { video, stream } = this;
     const handlers = {
       loadedmetadata: () => this.opened(),
-      timeupdate: () => this.drawUnseen(),
+      timeupdate: () => {
+        this.watchProgress();
+        this.drawUnseen();
+      },
       seeked: () => this.arrived(),
-      waiting: () => this.watch(STALL_MS, () => this.tell('onInterrupted', PlayerFault.TIMEOUT, 'no data')),
-      canplay: () => clearTimeout(this.watchdog),
       ended: () => this.ended(),
       error: () => this.failed(video.error?.code ?? PlayerFault.NOT_PLAYABLE, video.error?.message ?? ''),
     };
@@ -99,7 +100,7 @@ export class Playback {
     if (this.status === PlayerStatus.COMPLETED) this.status = PlayerStatus.PAUSED;
     this.owesSeek = true;
     const target = Math.max(0, Number(seconds) || 0);
-    if (this.start === undefined) this.video.currentTime = Math.min(target, this.duration || target);
+    if (this.start === undefined) this.moveTo(Math.min(target, this.duration || target));
     else this.start = target;
   }
 
@@ -129,7 +130,7 @@ export class Playback {
     const { video, start = 0 } = this;
     clearTimeout(this.watchdog);
     this.start = undefined;
-    if (start > 0 || this.owesSeek) video.currentTime = start;
+    if (start > 0 || this.owesSeek) this.moveTo(start);
     this.drawEachFrame();
     if (this.status === PlayerStatus.PREPARING) this.status = PlayerStatus.PLAYING;
     if (this.status === PlayerStatus.PLAYING) this.play();
@@ -142,6 +143,24 @@ export class Playback {
   private play(): void {
     // It is refused when a pause overtakes it, and with an error that has its own event.
     this.video.play().catch(() => undefined);
+    this.watchProgress();
+  }
+
+  private moveTo(seconds: number): void {
+    this.video.currentTime = seconds;
+    this.watchProgress();
+    // A live stream cannot be moved, and the element says nothing of it.
+    queueMicrotask(() => this.arrived());
+  }
+
+  /** By the position: the element calls itself playing while it waits for the first segments of a playlist. */
+  private watchProgress(): void {
+    if (this.start !== undefined) return;
+    const { currentTime } = this.video;
+    this.watch(STALL_MS, () => {
+      const standsStill = this.status === PlayerStatus.PLAYING && this.video.currentTime === currentTime;
+      if (standsStill) this.tell('onInterrupted', PlayerFault.TIMEOUT, 'no data');
+    });
   }
 
   private drawEachFrame(): void {
@@ -167,7 +186,7 @@ export class Playback {
   }
 
   private arrived(): void {
-    if (!this.owesSeek || this.video.seeking) return;
+    if (!this.owesSeek || this.video.seeking || this.isReleased) return;
     this.owesSeek = false;
     this.tell('onSeekCompleted');
   }
