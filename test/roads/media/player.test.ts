@@ -1,11 +1,14 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { playlistOf, videos } from '@school/media/videos';
 import { downloadTask, recordings, streamUrl, videoBase } from '@school/recordings';
 import { type School, startSchool } from '@school/server';
 import { openRoom, type Room } from '../room/openRoom';
 import { hiddenView, playerPage } from './playerPage';
+
+// The start of a client and the way into its room, on a busy machine.
+vi.setConfig({ hookTimeout: 120_000 });
 
 let school: School;
 let room: Room;

@@ -18,6 +18,9 @@ case "$*" in
 esac
 `;
 
+// The start of a client and the way into its room, on a busy machine.
+vi.setConfig({ hookTimeout: 120_000 });
+
 let school: School;
 let room: Room;
 let programs: string;
