@@ -78,6 +78,9 @@ export class Targets {
     pipe.on('Page.frameStoppedLoading', ({ frameId }, session) => top(session, frameId)?.loads.stopped());
     // While a picture still loads, nothing else tells that a navigation has ended without a document.
     pipe.on('Network.loadingFailed', ({ requestId }, session) => this.topSession(session)?.loads.notComing(requestId));
+    pipe.on('Network.responseReceived', ({ type, frameId = '', response }, session) => {
+      if (type === 'Document') top(session, frameId)?.loads.answered(response.status);
+    });
     pipe.on('Page.domContentEventFired', (_, session) => this.topSession(session)?.domReady());
     pipe.on('Page.lifecycleEvent', ({ frameId, name }, session) => {
       if (name === 'firstPaint') top(session, frameId)?.painted();

@@ -118,8 +118,8 @@ export interface PageOptions {
   /** Values for the scripts, found as `client.values`. */
   values?: Record<string, unknown>;
   /**
-   * For a page that must not stay empty: a load fails when it ends with nothing in it, or has shown nothing by then, even
-   * if it was told as finished.
+   * For a page that must not stay empty: a load fails when it ends with nothing in it or with a server's error, or has
+   * shown nothing by then, even if it was told as finished.
    */
   showWithinMs?: number;
 }

@@ -24,6 +24,8 @@ interface Load {
   refusal?: string;
   /** The browser's name for the navigation whose document is still to come. */
   coming?: string;
+  /** With which the server has answered its latest navigation. */
+  status?: number;
   hasStopped: boolean;
   waiting: (() => void)[];
 }
@@ -125,6 +127,10 @@ export class Loads {
     this.page.emit('load-started');
   }
 
+  answered(status: number): void {
+    if (this.present) this.present.status = status;
+  }
+
   arrived({ loaderId, unreachableUrl }: Protocol.Page.Frame): void {
     this.document = { unreachable: unreachableUrl };
     if (!this.present) return;
@@ -159,6 +165,7 @@ export class Loads {
   private begin(url: string): Load {
     const load = (this.present ??= { url, hasStopped: false, waiting: [] });
     load.url = url;
+    load.status = undefined;
     load.hasStopped = false;
     this.turn++;
     clearTimeout(this.timer);
@@ -186,6 +193,8 @@ export class Loads {
     if (load.refusal) return this.fail(load.refusal);
     // The page has asked for a download, say, and stays what it was.
     if (document.isTold) return this.end();
+    // A gateway's own page has no button that leads out of the window.
+    if (this.showWithinMs && (load.status ?? 0) >= 500) return this.fail('net::ERR_HTTP_RESPONSE_CODE_FAILURE');
     const fault = await this.faultOf(document);
     if (turn !== this.turn) return;
     if (fault) this.fail(fault);

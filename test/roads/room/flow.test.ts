@@ -167,6 +167,7 @@ test('a page that always crashes ends in a message, with the home window behind 
 test.each<[string, path: string, answer: object]>([
   ['refuses the rules of the next class', RULES, { body: { errNo: 1 } }],
   ['does not answer for the next class', '/classroom/room', { drop: true }],
+  ['is down behind its gateway', '/classroom/room', { status: 502, body: '<h1>Bad Gateway</h1>' }],
 ])('the home window comes back when the school %s', async (_, path, answer) => {
   await enter({ lessonId: 1 });
   const room = await pupil.inRoom(1);
