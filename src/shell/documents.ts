@@ -1,7 +1,7 @@
 import { RECEIVER, isEntitled } from './inBrowser/protocol';
 import type { ToPage } from './inBrowser/protocol';
 import { pack } from './inBrowser/wire';
-import type { Pipe } from './browser/pipe';
+import { fitsInCommand, type Pipe } from './browser/pipe';
 import type { Page } from './pages/page';
 import type { Unsubscribe } from './types';
 
@@ -90,6 +90,7 @@ export class Documents {
   tell(document: PageDocument, message: ToPage): void {
     if (this.ofContext(document.session, document.context) !== document || !this.isEntitled(document)) return;
     const text = pack(message);
+    if (message[0] === 'answer' && !fitsInCommand(text)) throw new Error('the answer is too large for a page');
     if (this.toldThisTurn++ === 0) setImmediate(() => this.endTurn());
     if (message[0] !== 'message' || this.toldThisTurn <= SINGLE_MESSAGES) return this.hand(document, [text]);
     const waiting = this.flood.get(document);

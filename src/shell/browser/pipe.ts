@@ -20,6 +20,16 @@ interface Answer {
 /** How the browser begins what it says unasked. */
 const NOTICE = '{"method":"';
 
+/** The browser reads no command beyond 100 MiB: it closes the pipe and ends, with all its windows. */
+const MOST_BYTES = 100 * 2 ** 20 - 4096;
+
+const isTooLong = (command: string): boolean =>
+  command.length > MOST_BYTES / 3 && Buffer.byteLength(command) > MOST_BYTES;
+
+/** Whether a command can carry the text, of which a letter takes six bytes at most. */
+export const fitsInCommand = (text: string): boolean =>
+  text.length < MOST_BYTES / 8 || !isTooLong(JSON.stringify(text) + ' '.repeat(1024));
+
 /** The browser is gone, or the part of it that was asked. */
 export class BrowserGone extends Error {}
 
@@ -56,8 +66,9 @@ export class Pipe {
     return new Promise<unknown>((done, fail) => {
       if (this.closed) return fail(new BrowserGone(`${method}: the browser is gone`));
       const id = ++this.lastId;
-      this.waiting.set(id, { method, session, done, fail });
       const text = JSON.stringify({ id, method, params: params ?? {}, sessionId: session }) + '\0';
+      if (isTooLong(text)) return fail(new Error(`${method}: too large for the browser`));
+      this.waiting.set(id, { method, session, done, fail });
       if (this.output) this.output.write(text);
       else this.early.push(text);
     }) as Promise<Result<Name>>;

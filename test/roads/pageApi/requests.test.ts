@@ -1,15 +1,16 @@
-import { writeFileSync } from 'node:fs';
+import { statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startSchool } from '@school/server';
 import { messagesV2 } from '@/hybrid/sharedIPC/v2/messages';
 import { type RequestNameV2, requestsV2, type RequestV2 } from '@/hybrid/sharedIPC/v2/requests';
+import { sleep } from '@/utils/timer';
 import { openRoom } from '../room/openRoom';
-import { programs } from './cases/surroundings';
+import { folder, programs } from './cases/surroundings';
 import { factRows } from './requests/facts';
 import { fileRows } from './requests/files';
 import { flowRows } from './requests/flow';
-import { type Around, type Call, ok, type Row } from './requests/rows';
+import { type Around, type Call, fails, ok, type Row } from './requests/rows';
 import { viewRows } from './requests/views';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
@@ -18,8 +19,9 @@ const patience = { timeout: 20_000 };
 /** Compiles only while every request of the contract has its row. */
 const rows: Record<RequestNameV2, Row> = { ...viewRows, ...fileRows, ...factRows, ...flowRows };
 
-/** The loudspeaker of the client's machine. */
-writeFileSync(join(programs, 'pactl'), '#!/bin/sh\necho "Mute: no, Volume: 37%"\n', { mode: 0o755 });
+/** The loudspeaker of the client's machine, which notes each look at it. */
+const looks = join(folder, 'looks');
+writeFileSync(join(programs, 'pactl'), `#!/bin/sh\necho >> ${looks}\necho "Mute: no, Volume: 37%"\n`, { mode: 0o755 });
 
 let around: Around;
 beforeAll(async () => {
@@ -95,7 +97,21 @@ test('streams answer the page that asks, and end when it is closed, crashes or l
     return client.output.match(/系统-锁屏恢复/g)?.length;
   };
   await expect.poll(listeners, patience).toBe(1);
+  const furtherLooks = async (): Promise<number> => {
+    const before = statSync(looks).size;
+    await sleep(500);
+    return statSync(looks).size - before;
+  };
+  await expect.poll(furtherLooks, patience).toBe(0);
   await run('ZI2Dodeve.bvManager.destroyAllBrowserView()');
+});
+
+test('an answer that is too large for the browser fails, and the class goes on', async () => {
+  const filePath = join(folder, 'film');
+  // Twenty megabytes that take more than a hundred on their way.
+  writeFileSync(filePath, Buffer.alloc(20 * 2 ** 20));
+  await ask(around.page, 'EV2FileReader', { send: { filePath }, gets: fails(/too large/) });
+  await ask(around.page, 'EV2GetBrowserViewInfo', { send: { name: 'none' }, gets: ok({ data: null }) });
 });
 
 /** Asks over the page's own messenger: some requests have no method. */
