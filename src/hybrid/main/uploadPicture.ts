@@ -1,18 +1,16 @@
-import { createReadStream } from 'node:fs';
 import FormData from 'form-data';
 import { urlLibRequest } from '@/common/network';
 import { loginCookieFor } from '@/common/network/loginCookie';
 import { apiInfo } from '@/common/network/simple/apiInfo';
-import { multipart } from '@/common/network/transport/multipart';
+import { appendFile, multipart } from '@/common/network/transport/multipart';
 import { studentAppConfig } from '@/config/studentAppConfig';
 
 /** Hands a picture of the pupil's to the school. The answer's headers, which may set cookies, stay here. */
 export async function uploadPicture(path: string): Promise<{ status: number; data: string }> {
   const url = new URL(apiInfo.startUpload.url, studentAppConfig._get('appHost'));
-  const image = createReadStream(path);
+  const form = new FormData();
+  const image = await appendFile(form, 'image', path);
   try {
-    const form = new FormData();
-    form.append('image', image);
     form.append('act', 'picture');
     const { headers, body } = await multipart(form);
     const cookie = loginCookieFor(url);
@@ -20,6 +18,6 @@ export async function uploadPicture(path: string): Promise<{ status: number; dat
     const { status, data } = await urlLibRequest._request<string>(url.href, { ...options, dataType: 'text' });
     return { status, data };
   } finally {
-    image.destroy();
+    image?.destroy();
   }
 }

@@ -52,6 +52,20 @@ it('uploads a file with the login', async () => {
   await expect(uploadFileToServer(`${file}.gone`, 'audio')).rejects.toThrow('ENOENT');
 });
 
+it('uploads an empty file and one that still grows, and no folder', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'upload-'));
+  const file = join(folder, 'recording');
+  const sizeAtSchool = async (): Promise<number> =>
+    (JSON.parse(await uploadFileToServer(file, 'audio')) as { data: { size: number } }).data.size;
+  writeFileSync(file, '');
+  expect(await sizeAtSchool()).toBe(0);
+  writeFileSync(file, 'x'.repeat(2_000_000));
+  const recorder = setInterval(() => writeFileSync(file, 'x'.repeat(1000), { flag: 'a' }));
+  onTestFinished(() => clearInterval(recorder));
+  expect(await sizeAtSchool()).toBeGreaterThanOrEqual(2_000_000);
+  await expect(uploadFileToServer(folder, 'audio')).rejects.toThrow('Not a file');
+});
+
 it('sends statistics over http, and nobody hears when that fails', async () => {
   await statlog({ name: 'OV_E50_25_1', paid: 42 });
   expect(school.requests[0].url).toBe(

@@ -1,11 +1,11 @@
-import { createReadStream } from 'node:fs';
+import type { Readable } from 'node:stream';
 import FormData from 'form-data';
 import { runtimeConfig, UPLOAD_FILE_TOKEN } from '@/config';
 import { HttpLog } from '@/logger';
 import { errorJson } from '@/utils';
 import { ask } from '../simple/ask';
 import { apiInfo } from '../simple/apiInfo';
-import { multipart } from '../transport/multipart';
+import { appendFile, multipart } from '../transport/multipart';
 import { getCookies } from './sessionCookies';
 
 const TIMEOUT = 500_000;
@@ -14,14 +14,14 @@ const TIMEOUT = 500_000;
 export async function uploadFileToServer(filePath: string, fileType: string): Promise<string> {
   const { host, origin } = new URL(runtimeConfig.appHost);
   const path = apiInfo.fileUpload.url;
-  const file = createReadStream(filePath);
+  let file: Readable | undefined;
   try {
     const form = new FormData();
     form.append('fileType', fileType);
     form.append('fileToken', UPLOAD_FILE_TOKEN);
     form.append('filename', 'file');
-    form.append('file', file);
     const cookie = await getCookies();
+    file = await appendFile(form, 'file', filePath);
     const { headers, body } = await multipart(form);
     const answer = await ask(origin + path, {
       method: 'POST',
@@ -35,6 +35,6 @@ export async function uploadFileToServer(filePath: string, fileType: string): Pr
     HttpLog.error(`上传文件到服务错误, host:${host}, path:${path}, 错误详情:${errorJson(error)}`);
     throw error;
   } finally {
-    file.destroy();
+    file?.destroy();
   }
 }

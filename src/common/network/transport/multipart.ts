@@ -1,3 +1,6 @@
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { basename } from 'node:path';
 import { PassThrough, Readable } from 'node:stream';
 import type FormData from 'form-data';
 
@@ -8,6 +11,18 @@ export function asReadable(stream: Readable): Readable {
   const readable = new PassThrough();
   form.on('error', (error: Error) => readable.destroy(error));
   return form.pipe(readable);
+}
+
+/**
+ * Adds a file as it is now: a recording or a log that still grows would overrun the length that the request announces.
+ * Answers its stream for the caller to end; an empty file has none.
+ */
+export async function appendFile(form: FormData, name: string, path: string): Promise<Readable | undefined> {
+  const facts = await stat(path);
+  if (!facts.isFile()) throw new Error(`Not a file: ${path}`);
+  const content = facts.size > 0 ? createReadStream(path, { end: facts.size - 1 }) : undefined;
+  form.append(name, content ?? Buffer.alloc(0), { filename: basename(path), knownLength: facts.size });
+  return content;
 }
 
 /** A form as the body of a request, with the headers that belong to it. */
