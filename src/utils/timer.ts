@@ -5,3 +5,6 @@ export function intervalCustom(fn: () => unknown, ms: number): { cancel(): void 
   const timer = setInterval(() => void fn(), ms);
   return { cancel: () => clearInterval(timer) };
 }
+
+/** Timers take a time beyond 24 days for none at all. */
+export const timerMs = (ms: number): number => Math.min(ms, 2 ** 31 - 1);

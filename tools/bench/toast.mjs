@@ -1,13 +1,11 @@
-// A toast from the call to its picture, beside a bare new frame with a few words in the same window.
-import { symlink } from 'node:fs/promises';
-import { join } from 'node:path';
-import { root } from '../setup.mjs';
+// A toast from a room page's call to its picture, beside a bare new frame with a few words.
 import { Bench, median, pause, until } from './support.mjs';
 import { openWindow } from './support/window.mjs';
 
-const ROUNDS = 15;
-/** Whatever has just ended takes a moment to be gone. */
-const REST_MS = 300;
+const ROUNDS = 9;
+/** Whatever has just ended takes a moment to be gone, and the client one to load its next toast. */
+const REST_MS = 1500;
+const START_MS = 120_000;
 
 /** When the page had its words in a picture, by the clock. */
 const PICTURE = `new Promise((done) => new PerformanceObserver(() => {
@@ -22,21 +20,30 @@ const makeFrame = (src) => `new Promise((done) => {
   document.body.append(bare);
 })`;
 
-async function measure(bench) {
-  const { toast, STATIC_PATH, host, window, inWindow } = await openWindow(
-    bench,
-    `export { toast } from './src/service/native-ui'; export { STATIC_PATH } from './src/config/paths';`,
-  );
-  await symlink(join(root, 'dist/client/static'), STATIC_PATH, 'junction');
-  host.session.serveFolder(STATIC_PATH);
-
-  const ours = async () => {
-    const start = Date.now();
-    const id = await toast.create({ window }, { msg: '网络已恢复', duration: 60_000 });
-    const picture = await host.windows.pageById(id).run(PICTURE);
-    toast.destroy(id);
+/** The built client in a room with nothing in it; answers what shows a toast there and tells its time. */
+async function enterRoom(bench) {
+  const school = await bench.school();
+  school.answer('/room', { body: '<!doctype html><title>Room</title>A room.' });
+  const client = await bench.client(await school.runtimeFile(bench.folder));
+  const windowAt = async (path) =>
+    (await client.ask({ do: 'windows' }))?.find(({ url, title }) => title && url.includes(path));
+  const home = await until(() => windowAt('/home'), START_MS);
+  const enter = JSON.stringify({ enter: school.url('course', '/room') });
+  await client.run(home.pageId, `KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(enter)})`);
+  const { pageId } = await until(() => windowAt('/room'), START_MS);
+  return async () => {
+    const call = `window.toast = ZI2Dodeve.clientUI.toast({ msg: '网络已恢复', duration: 60000 })`;
+    const start = await client.run(pageId, `{ const start = Date.now(); ${call}; start }`);
+    const view = await until(async () => (await windowAt('/room')).views[0]);
+    const picture = await client.run(view.pageId, PICTURE);
+    await client.run(pageId, 'toast.close()');
     return picture - start;
   };
+}
+
+async function measure(bench) {
+  const ours = await enterRoom(bench);
+  const { host, inWindow } = await openWindow(bench, '');
   const bare = async (round) => {
     const src = `https://bare.test/${round}`;
     const start = Date.now();
@@ -51,15 +58,17 @@ async function measure(bench) {
   };
 
   const times = [[], []];
-  for (let round = 0; round <= ROUNDS; round++) {
+  for (let round = 0; round < ROUNDS; round++) {
     for (const [index, show] of [ours, bare].entries()) {
-      times[index].push(await show(round));
       await pause(REST_MS);
+      times[index].push(await show(round));
     }
   }
-  // The first round only warms up.
-  const [toasts, frames] = times.map((all) => Math.round(median(all.slice(1))));
-  return [{ name: 'a toast from the call to its picture', ours: toasts, beside: frames, unit: 'ms' }];
+  const [toasts, frames] = times.map((all) => Math.round(median(all)));
+  return [
+    { name: 'a toast from the call to its picture', ours: toasts, beside: frames, unit: 'ms' },
+    { name: 'the first one of a room', ours: Math.round(times[0][0]), beside: frames, unit: 'ms' },
+  ];
 }
 
 export const run = () => Bench.quietly(() => Bench.run(measure));

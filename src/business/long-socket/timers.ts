@@ -1,4 +1,5 @@
 import { time } from '@/service/time';
+import { timerMs } from '@/utils/timer';
 
 export interface Clock {
   now(): number;
@@ -7,14 +8,11 @@ export interface Clock {
   after(ms: number, run: () => void): () => void;
 }
 
-/** Node runs a timer of more than this at once. */
-const LONGEST_WAIT = 2 ** 31 - 1;
-
 export const systemClock: Clock = {
   now: () => Date.now(),
   serverNow: () => time._getNowTimeStamp(),
   after(ms, run) {
-    const timer = setTimeout(run, Math.min(ms, LONGEST_WAIT));
+    const timer = setTimeout(run, timerMs(ms));
     return () => clearTimeout(timer);
   },
 };

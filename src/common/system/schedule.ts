@@ -1,5 +1,6 @@
 import { SystemInfoLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
+import { timerMs } from '@/utils/timer';
 import { systemHelper } from './helper';
 import { facility } from './os/facility';
 
@@ -28,7 +29,7 @@ export function createPoll<Value>(read: () => Promise<Value>) {
     if (!status) return undefined;
     const own: typeof running = (running = {});
     const plan = (): void => {
-      own.timer = setTimeout(() => void look(), Number(during) > 0 ? during : USUAL_MS).unref();
+      own.timer = setTimeout(() => void look(), timerMs(Number(during) > 0 ? Number(during) : USUAL_MS)).unref();
     };
     const look = async (): Promise<void> => {
       try {

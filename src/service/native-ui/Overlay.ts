@@ -2,43 +2,54 @@ import { join } from 'node:path';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { STATIC_PATH } from '@/config/paths';
 import { studentAppConfig } from '@/config/studentAppConfig';
-import type { UITYPE } from '@/enum/clientUI';
+import { UITYPE } from '@/enum/clientUI';
 import type { HostView, HostWindow, Rect } from '@/shell';
 import { hub, type RoomWindow } from './hub';
 
-interface OverlayOptions {
-  kind: UITYPE;
-  window: HostWindow;
-  room: RoomWindow;
-  bounds: Rect;
-  /** Name of its page's folder among the client's own. */
-  page: string;
-}
+/** The folder of each kind of page among the client's own, and the function that fills it. */
+const pages = {
+  ui_toaster: { kind: UITYPE.TOAST, run: 'runToast' },
+  ui_dialog: { kind: UITYPE.DIALOG, run: 'runDialog' },
+  ui_dialog_default: { kind: UITYPE.DIALOG, run: 'runDialog' },
+} as const;
+
+type PageName = keyof typeof pages;
 
 /** A view straight on a window, with one of the client's own pages in it. */
 export class Overlay {
-  readonly id: number;
-  private readonly view: HostView;
   private readonly atEnd: (() => void)[] = [];
   private hasEnded = false;
 
-  constructor(private readonly options: OverlayOptions) {
-    const { window, bounds } = options;
-    this.view = window.createView({ ...pageScripts('clientui'), userAgent: studentAppConfig._getUserAgent(), bounds });
-    this.id = this.view.page.id;
+  private constructor(
+    private readonly view: HostView,
+    private readonly name: PageName,
+    private readonly loading: Promise<void>,
+  ) {}
+
+  /** Out of sight until it is shown. One that fails or crashes is taken away: nobody could click it off the room. */
+  static load(window: HostWindow, name: PageName): Overlay {
+    const view = window.createView({ ...pageScripts('clientui'), userAgent: studentAppConfig._getUserAgent() });
+    const loading = view.page.loadFile(join(STATIC_PATH, 'clientUI', name, 'index.html'));
+    const overlay = new Overlay(view, name, loading);
+    loading.catch((error: Error) => overlay.end(error));
+    view.page.once('gone', () => overlay.end());
+    view.page.once('destroyed', () => overlay.end());
+    return overlay;
   }
 
-  /** Has the page's function fill it. One that fails or crashes is taken away: nobody could click it off the room. */
-  async show(run: 'runToast' | 'runDialog', request: object): Promise<void> {
-    const { kind, window, room, page: folder } = this.options;
-    const { page } = this.view;
-    page.once('gone', () => this.end());
-    page.once('destroyed', () => this.end());
+  get id(): number {
+    return this.view.page.id;
+  }
+
+  /** Lays it on top and has the page's function fill it. */
+  async show(request: object, bounds: Rect, room: RoomWindow): Promise<void> {
+    const { kind, run } = pages[this.name];
+    const { page, window } = this.view;
     try {
-      const loading = page.loadFile(join(STATIC_PATH, 'clientUI', folder, 'index.html'));
+      this.place(bounds);
       hub.create(room, this.view, kind);
       window.attach(this.view);
-      await loading;
+      await this.loading;
       await page.run(`${run}(${JSON.stringify(request)})`);
       if (this.hasEnded) throw new Error('ended before it was shown');
       page.focus();
@@ -46,6 +57,10 @@ export class Overlay {
       this.end(error as Error);
       throw error;
     }
+  }
+
+  place(bounds: Rect): void {
+    this.view.setBounds(bounds);
   }
 
   /** However it ends. */

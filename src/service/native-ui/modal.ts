@@ -1,6 +1,6 @@
-import { type DialogRequest, UITYPE } from '@/enum/clientUI';
+import type { DialogRequest } from '@/enum/clientUI';
 import { IpcRenderUIChannel, type IpcRenderUIDialogEvent } from '@/enum/ipc';
-import type { Sender } from '@/shell';
+import type { Rect, Sender } from '@/shell';
 import { dialogBounds } from './bounds';
 import type { RoomWindow } from './hub';
 import { Overlay } from './Overlay';
@@ -14,16 +14,13 @@ export class Dialogs {
     const { window } = opener;
     if (window.isDestroyed()) throw new Error('the window has closed');
     const request = { ...options, mask: options.mask ?? true };
-    const overlay = new Overlay({
-      kind: UITYPE.DIALOG,
-      window,
-      room,
-      bounds: dialogBounds(request, window.contentSize()),
-      page: request.skin ? 'ui_dialog' : 'ui_dialog_default',
-    });
+    const bounds = (): Rect => dialogBounds(request, window.contentSize());
+    const overlay = Overlay.load(window, request.skin ? 'ui_dialog' : 'ui_dialog_default');
     this.open.set(overlay.id, { overlay, opener });
     overlay.whenEnded(() => this.open.delete(overlay.id));
-    const shown = overlay.show('runDialog', request);
+    // Beneath a page in full screen nobody would see the question. The window then goes back to its size.
+    if (window.endPageFullScreen()) overlay.whenEnded(window.on('resize', () => overlay.place(bounds())));
+    const shown = overlay.show(request, bounds(), room);
     // Without its opener it would cover the room for good.
     overlay.whenEnded(opener.onGone(() => overlay.end()));
     await shown;

@@ -119,6 +119,17 @@ test('a dialog that nobody could close any more does not stay over the room', as
   await allGone();
 });
 
+test('a dialog is not left beneath a page in full screen', async () => {
+  const { client, run } = room;
+  const [width, height] = (await run('[innerWidth, innerHeight]')) as number[];
+  await run('document.documentElement.requestFullscreen()');
+  await client.waitFor(() => run('document.fullscreenElement !== null'));
+  await show('dialog({ msg: "还在吗？" })');
+  await expect.poll(overlays, patience).toMatchObject([{ bounds: { width, height } }]);
+  const inBox = async (): Promise<string> => pixel(await client.picture(room.window), width / 2 - 150, height / 2);
+  await expect.poll(inBox, patience).toBe('#ffffff');
+});
+
 test('a toast ends by the next one, by its handle or by its time, and gives the keys back', async () => {
   const { client } = room;
   const chat = await room.view({ name: 'chat', bounding: { x: 0, y: 0, width: 300, height: 100 } });
@@ -126,7 +137,9 @@ test('a toast ends by the next one, by its handle or by its time, and gives the 
   const hasKeys = (page: number) => expect.poll(() => client.run(page, 'document.hasFocus()'), patience);
   await hasKeys(chat).toBe(true);
 
+  // Its page was loaded ahead, before the view in which the pupil types.
   const first = await show('toast({ msg: "第一个", duration: 100000 })');
+  expect(first.pageId).toBeLessThan(chat);
   await first.person.sees('第一个');
   await hasKeys(first.pageId).toBe(true);
   const second = await show('toast({ loading: true, duration: 100000 })');

@@ -5,6 +5,7 @@ import { reports } from '@/common/application/reports';
 import { UpLoad } from '@/common/monitor';
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { ExitRoomType } from '@/enum/common';
+import { toast } from '@/service/native-ui';
 import type { HostWindow } from '@/shell';
 import { EV2AppInitLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -228,6 +229,7 @@ export class RoomController {
     window.on('closed', () => void this.doClose(window, true));
     this.presence.beginClass();
     pageApi.get().setMainWindow(manager);
+    window.page.once('load-finished', () => toast.prepare(window));
     void manager.loadURL(enter);
     reports.interRoomUbs({ target: 1, msg: `开始进入直播间${enter}` });
     reports.openListenTask(manager);
