@@ -2,6 +2,7 @@ import { lecturePredownload } from '@/business/download/lecturePredownload';
 import { IpcLog } from '@/logger';
 import { preDownloadChannel, preDownloadMessages, type Version, VERSION_Enum } from '../sharedIPC/preDownload';
 import { onMessage } from './mayCall';
+import { streamTo } from './streamTo';
 
 function logged(work: () => void): void {
   try {
@@ -18,7 +19,7 @@ function listen(version: Version): void {
     logged(() => {
       IpcLog.info('start preDownload');
       const { lectureConfig, __cbEvent } = message;
-      lecturePredownload.startPreDownload(lectureConfig, (report) => sender.reply(__cbEvent, report));
+      lecturePredownload.startPreDownload(lectureConfig, streamTo(sender, __cbEvent));
     }),
   );
   // Whatever lesson is named: they all stop.

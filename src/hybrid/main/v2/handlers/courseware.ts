@@ -5,6 +5,7 @@ import { downloadTheme, downloadThemeV2 } from '@/business/download/theme';
 import { listDir } from '@/common/system/file/jsapi';
 import type { Sender } from '@/shell';
 import type { MessageNameV2 } from '../../../sharedIPC/v2/messages';
+import { streamTo } from '../../streamTo';
 import type { HandlersV2, ListenersV2, Room } from '../types';
 
 export const coursewareHandlers = {
@@ -14,13 +15,13 @@ export const coursewareHandlers = {
   AssetsCheck: async (_event, _room, path) => [{ path, children: (await listDir(path)).map((entry) => entry.path) }],
 } satisfies Partial<HandlersV2>;
 
-/** There is one download of a lesson. It outlives the page that has asked for it, and any page may stop it. */
+/** There is one download of a lesson. Any page may stop it, and it ends with the room at the latest. */
 const startOrStop =
   <Data>(channel: MessageNameV2, start: (data: Data | undefined, report: Reporter) => void) =>
   (event: Sender, _room: Room, payload: unknown): void => {
     const { action, data } = (payload ?? {}) as { action?: string; data?: Data };
     if (action === 'stop') downloadManager.stopDownload();
-    else start(data, (report) => event.reply(channel, report));
+    else start(data, streamTo(event, channel));
   };
 
 export const coursewareListeners = {
@@ -29,5 +30,5 @@ export const coursewareListeners = {
   ),
   EV2CoursewareAI: startOrStop<SplitLesson>('EV2CoursewareAI', (...args) => downloadManager.lectureDownload(...args)),
   EV2StartIdleDownload: (event, _room, config) =>
-    downloadManager.runLectureIdleDownload(config as object, (list) => event.reply('EV2StartIdleDownload', list)),
+    downloadManager.runLectureIdleDownload(config as object, streamTo(event, 'EV2StartIdleDownload')),
 } satisfies Partial<ListenersV2>;
