@@ -46,6 +46,9 @@ test('a page saves an image under a name, not elsewhere', async () => {
   const saved = await SaveImg({ data: `data:image/png;base64,${data}`, saveTo: join(folder, 'new'), fileName: 'a' });
   expect(saved).toEqual({ filePath: join(folder, 'new/a.jpeg'), base64: `data:image/png;base64,${data}` });
   expect(readFileSync((await SaveImg({ data, saveTo: folder })).filePath, 'utf8')).toBe('picture');
+  const drawing = await SaveImg({ data: `data:image/svg+xml;base64,${data}`, saveTo: folder });
+  expect(readFileSync(drawing.filePath, 'utf8')).toBe('picture');
+  await expect(SaveImg({ saveTo: folder })).rejects.toThrow('No picture');
   await expect(SaveImg({ data, saveTo: join(folder, 'new'), fileName: '../evil' })).rejects.toThrow('../evil');
   expect(existsSync(join(folder, 'evil.jpeg'))).toBe(false);
 });

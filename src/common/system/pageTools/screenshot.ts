@@ -67,6 +67,7 @@ export async function getScreenShot(
 /** Writes an image that a page sends as text. */
 export async function SaveImg(imgOpts: ImageOptions = {}): Promise<{ filePath: string; base64: string }> {
   const { data = '', fileType = 'JPEG', saveTo = APP_USER_THEME_CACHE_PATH, fileName } = imgOpts;
-  const bytes = Buffer.from(data.replace(/^data:image\/\w+;base64,/, ''), 'base64');
+  const bytes = Buffer.from(data.replace(/^data:image\/[^,]+;base64,/, ''), 'base64');
+  if (bytes.length === 0) throw new Error('No picture to save');
   return { filePath: await save(givenPath(saveTo), nameOf(fileName, fileType), bytes), base64: data };
 }

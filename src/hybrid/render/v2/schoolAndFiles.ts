@@ -44,8 +44,9 @@ export const createHttp = ({ ask }: Requests) => ({
   },
 
   /** Whoever reads the log learns what there is; the page does not. */
-  AssetsCheck: async ({ path }: { path: string }): Promise<true> => {
+  AssetsCheck: async (config: { path: string }): Promise<true> => {
     try {
+      const { path } = config;
       const [{ children }] = await ask('AssetsCheck', path);
       write(`【logcat action】 AssetsCheck: path=${path} \n`, JSON.stringify(children));
     } catch (error) {

@@ -148,7 +148,8 @@ export const requestsV2 = {
   EV2IsNetWorkAlive: plain,
   EV2PingCheck: plain,
   EV2HttpRequest: ask(like<{ url: string; params?: unknown }>),
-  EV2CoreHttpRequest: ask(like<{ url: string; type?: string; params?: unknown; headers?: Record<string, string> }>),
+  /** {url, type, params, headers}. Odd ones fail in the shape of its own answer, where pages look for `errCode`. */
+  EV2CoreHttpRequest: ask(anything),
   EV2UploadFile: ask(like<{ filePath?: string; fileType?: string }>),
   EV2StartUpload: ask(record({ path: text })),
   PCDownloadFile: quiet(like<{ config: object }>),

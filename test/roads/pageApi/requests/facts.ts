@@ -49,7 +49,7 @@ export const factRows = {
   EV2CoreHttpRequest: {
     send: asksForScore({ type: 'post' }),
     gets: bare({ errorTips: '', errCode: 0, data: score }),
-    wrong: { send: { url: '/api/score' }, gets: bare({ errorTips: matching(/type/), errCode: -1, data: '' }) },
+    wrong: { send: 42, gets: bare({ errorTips: matching(/type/), errCode: -1, data: '' }) },
   },
 
   EV2logcat: {

@@ -65,7 +65,7 @@ export const fileRows = {
     send: { data: 'data:image/png;base64,YWJj', fileType: 'PNG', saveTo: inFolder('saved'), fileName: 'mine' },
     gets: ok({ data: { filePath: picture, base64: 'data:image/png;base64,YWJj' } }),
     wrong: {
-      send: { saveTo: parent, fileName: '../out' },
+      send: { data: 'YWJj', saveTo: parent, fileName: '../out' },
       gets: ok({ errNo: 1, errMsg: matching(/Not a file name/) }),
     },
     shows: holds(picture, 'abc'),
@@ -79,7 +79,7 @@ export const fileRows = {
   EV2Explorer: {
     send: { url: 'httpd.conf' },
     gets: nothing,
-    wrong: 'refused',
+    wrong: { send: { url: '' }, gets: fails(/empty/) },
     shows: async ({ client }) => expect((await client.asked()).at(-1)).toEqual({ what: 'path', value: 'httpd.conf' }),
   },
   PCTrySpawn: {

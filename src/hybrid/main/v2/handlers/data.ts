@@ -60,7 +60,7 @@ export const dataHandlers = standard({
     try {
       return { data: await executeMethod(method, options) };
     } catch (error) {
-      if (error instanceof MethodRefusal) return { errNo: 1, errMsg: error.value };
+      if (error instanceof MethodRefusal) return { errNo: 1, errMsg: error.value, data: null };
       throw error;
     }
   },

@@ -6,6 +6,13 @@ import { IpcLog } from '@/logger';
 import { standard } from '../reply';
 import type { HandlersV2 } from '../types';
 
+interface CoreRequest {
+  url: string;
+  type?: string;
+  params?: unknown;
+  headers?: Record<string, string> | null;
+}
+
 /** An address on the school's main host. What a page adds to that host's name must not lead to another one. */
 export function onAppHost(path: string, appHost = studentAppConfig._get('appHost')): string {
   const { origin, href } = new URL((path.startsWith('/') ? appHost.replace(/\/$/, '') : appHost) + path);
@@ -30,12 +37,13 @@ export const httpHandlers = {
     },
   }),
 
-  async EV2CoreHttpRequest(_event, _room, { url, type, params, headers = {} }) {
+  async EV2CoreHttpRequest(_event, _room, request) {
     try {
+      const { url, type, params, headers } = request as CoreRequest;
       if (!type) throw new Error('a request without a type');
       const address = addressFor(onAppHost(url));
       const cookie = loginCookieFor(new URL(address));
-      const given = Object.entries(headers).filter(([name]) => !/^(content-type|cookie)$/i.test(name));
+      const given = Object.entries(headers ?? {}).filter(([name]) => !/^(content-type|cookie)$/i.test(name));
       const { data } = await urlLibRequest._request<unknown>(address, {
         method: type.toUpperCase(),
         headers: { ...Object.fromEntries(given), ...(cookie && { cookie }) },
