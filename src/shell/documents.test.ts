@@ -4,7 +4,9 @@ import { Pipe } from './browser/pipe';
 import { Documents, type PageDocument } from './documents';
 import { unpack } from './inBrowser/wire';
 
-test('a flood of messages takes few calls, and nothing overtakes it', async () => {
+type Command = { params: { expression?: string; arguments?: [{ value: string[] }] } };
+
+function openDocument() {
   const output = new PassThrough({ highWaterMark: 2 ** 24 });
   const pipe = new Pipe();
   pipe.connect(output, new PassThrough());
@@ -18,24 +20,36 @@ test('a flood of messages takes few calls, and nothing overtakes it', async () =
     origin: 'https://school.test',
   } as unknown as PageDocument;
   documents.add(document);
+  const written = async () => {
+    await new Promise(setImmediate);
+    const texts = String(output.read()).split('\0').slice(0, -1);
+    return texts.map((text) => (JSON.parse(text) as Command).params);
+  };
+  return { pipe, documents, document, written };
+}
 
+test('a flood of messages takes few calls, and nothing overtakes it', async () => {
+  const { pipe, documents, document, written } = openDocument();
   const numbers = Array.from({ length: 1000 }, (_, index) => index);
   for (const number of numbers) {
     if (number === 400) pipe.tell('Runtime.evaluate', { expression: '400' }, 's');
     else if (number === 900) documents.tell(document, ['answer', 1, true, number]);
     else documents.tell(document, ['message', 'count', [number]]);
   }
-  await new Promise(setImmediate);
-
-  type Command = { params: { expression?: string; arguments?: [{ value: string[] }] } };
-  const commands = String(output.read())
-    .split('\0')
-    .slice(0, -1)
-    .map((text) => (JSON.parse(text) as Command).params);
+  const commands = await written();
   const told = commands.flatMap(
     (params) =>
       params.arguments?.[0].value.map((text) => (unpack(text) as unknown[]).flat().at(-1)) ?? Number(params.expression),
   );
   expect(told).toEqual(numbers);
   expect(commands.length).toBeLessThan(30);
+});
+
+test('large messages do not add up to a command that the browser would not take', async () => {
+  const { documents, document, written } = openDocument();
+  // The first messages of a turn go alone.
+  for (let count = 0; count < 20; count++)
+    documents.tell(document, ['message', 'picture', [count < 16 ? '' : 'x'.repeat(600_000)]]);
+  const sizes = (await written()).map((params) => params.arguments![0].value.length);
+  expect([sizes.reduce((sum, size) => sum + size), Math.max(...sizes)]).toEqual([20, 2]);
 });

@@ -9,7 +9,10 @@ import type { Unsubscribe } from './types';
 export interface PageDocument {
   page: Page;
   session: string;
+  /** Names the document in the browser's notices. Each process counts anew, so the next document may get the same. */
   context: number;
+  /** Names it in commands: those that wait while it is replaced must not reach the next one, which may be a stranger's. */
+  uniqueContextId: string;
   frameId: string;
   origin: string;
   isTop: boolean;
@@ -20,7 +23,8 @@ export interface PageDocument {
  * the rest of such a flood travels in bundles, in the same order.
  */
 const SINGLE_MESSAGES = 16;
-const LARGEST_BUNDLE = 250;
+/** A bundle is full with either: the page begins sooner, and the browser takes no command of 100 MB. */
+const FULL_BUNDLE = { messages: 250, characters: 1_000_000 };
 
 /** Which document lies behind a message or a request: known from the browser alone. */
 export class Documents {
@@ -29,7 +33,7 @@ export class Documents {
   private readonly urls = new Map<string, string>();
   /** What ends with each document. */
   private readonly ends = new WeakMap<PageDocument, Set<() => void>>();
-  private readonly flood = new Map<PageDocument, string[]>();
+  private readonly flood = new Map<PageDocument, { texts: string[]; characters: number }>();
   private toldThisTurn = 0;
 
   constructor(private readonly pipe: Pipe) {}
@@ -93,11 +97,12 @@ export class Documents {
     if (message[0] === 'answer' && !fitsInCommand(text)) throw new Error('the answer is too large for a page');
     if (this.toldThisTurn++ === 0) setImmediate(() => this.endTurn());
     if (message[0] !== 'message' || this.toldThisTurn <= SINGLE_MESSAGES) return this.hand(document, [text]);
-    const waiting = this.flood.get(document);
-    if (waiting) waiting.push(text);
-    else this.flood.set(document, [text]);
-    this.pipe.beforeNextCommand(() => this.handFlood());
-    if (waiting?.length === LARGEST_BUNDLE) this.handFlood();
+    const bundle = this.flood.get(document) ?? { texts: [], characters: 0 };
+    this.flood.set(document, bundle);
+    bundle.texts.push(text);
+    bundle.characters += text.length;
+    if (bundle.texts.length >= FULL_BUNDLE.messages || bundle.characters >= FULL_BUNDLE.characters) this.handFlood();
+    else this.pipe.beforeNextCommand(() => this.handFlood());
   }
 
   private endTurn(): void {
@@ -108,7 +113,7 @@ export class Documents {
   private handFlood(): void {
     const bundles = [...this.flood];
     this.flood.clear();
-    for (const [document, texts] of bundles) this.hand(document, texts);
+    for (const [document, { texts }] of bundles) this.hand(document, texts);
   }
 
   private hand(document: PageDocument, texts: string[]): void {
@@ -117,7 +122,7 @@ export class Documents {
       {
         functionDeclaration: `function (texts) { for (const text of texts) globalThis.${RECEIVER}?.(text); }`,
         arguments: [{ value: texts }],
-        executionContextId: document.context,
+        uniqueContextId: document.uniqueContextId,
         silent: true,
       },
       document.session,

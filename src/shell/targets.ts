@@ -48,8 +48,8 @@ export class Targets {
       const data = context.auxData as { isDefault?: boolean; frameId?: string } | undefined;
       if (!page || !data?.isDefault || !data.frameId) return;
       const isTop = data.frameId === page.targetId;
-      const { id, origin } = context;
-      documents.add({ page, session, context: id, frameId: data.frameId, origin, isTop });
+      const { id, uniqueId, origin } = context;
+      documents.add({ page, session, context: id, uniqueContextId: uniqueId, frameId: data.frameId, origin, isTop });
     });
     pipe.on('Runtime.executionContextDestroyed', ({ executionContextId }, session) =>
       documents.removeContext(session, executionContextId),

@@ -85,11 +85,11 @@ export class Farewells {
   }
 
   /** Ends after all that the document has sent until its next turn: both come the same way. */
-  private async run({ context, session }: PageDocument, code: string): Promise<void> {
+  private async run({ uniqueContextId, session }: PageDocument, code: string): Promise<void> {
     const functionDeclaration = `function () { ${code} return new Promise((done) => setTimeout(done)); }`;
     await this.pipe.send(
       'Runtime.callFunctionOn',
-      { functionDeclaration, executionContextId: context, awaitPromise: true },
+      { functionDeclaration, uniqueContextId, awaitPromise: true },
       session,
     );
   }

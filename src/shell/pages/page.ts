@@ -314,7 +314,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     if (!document) return;
     await this.services.pipe.send(
       'Runtime.callFunctionOn',
-      { functionDeclaration, arguments: args.map((value) => ({ value })), executionContextId: document.context },
+      { functionDeclaration, arguments: args.map((value) => ({ value })), uniqueContextId: document.uniqueContextId },
       this.session,
     );
   }

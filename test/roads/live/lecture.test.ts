@@ -1,7 +1,9 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type School, startSchool } from '@school/server';
 import { publish } from '@school/services/packages';
 import type { SignalRecord } from '@/business/signal';
+import { RECEIVER } from '@/shell/inBrowser/protocol';
 import { patience, Pupil } from '../room/classes';
 import { Lecture, recordedCourse } from './lecture';
 
@@ -88,6 +90,24 @@ test('a pupil who comes late gets the state of the class, and then its notes in 
   await lecture.clock(20_200);
   expect(texts(await lecture.got(5)).slice(4)).toEqual(['far ahead']);
   await lecture.leave();
+});
+
+test('signals that are on their way to a page do not reach the stranger whom it gives way to', async () => {
+  const lecture = await Lecture.enter(pupil, { numbers: [5] });
+  const run = (code: string) => pupil.client.run(lecture.window.pageId, code);
+  onTestFinished(async () => void (await pupil.client.do('close', { window: lecture.window.id })));
+  // While a page waits for its next document, the browser holds back what is for the present one.
+  school.answer('/spy', async () => {
+    // So many that some are still to be handed over when the stranger's script runs.
+    for (let count = 0; count < 1000; count++) {
+      lecture.live.push(says('for the class'));
+      await pause(1);
+    }
+    await lecture.got(1000);
+    return { body: `<!doctype html><script>window.seen = []; ${RECEIVER} = (text) => seen.push(text)</script>` };
+  });
+  await run(`listen([5]); void setTimeout(() => (location.href = '${school.url('elsewhere', '/spy')}'))`);
+  expect(await pupil.client.waitFor(() => run('window.seen && [seen.length]'), patience)).toEqual([0]);
 });
 
 test('a recorded lesson plays its signal file by the position of its page', async () => {
