@@ -29,16 +29,18 @@ function dice(seed: number) {
 
 /** A room window with one page, which has registered for both numbers and whose media are a little behind. */
 function roomPage() {
-  const listeners = new Set<(event: string, data: unknown) => void>();
+  type Listener = Parameters<MainWindow['onMainMessage']>[0];
+  const listeners = new Set<Listener>();
   const got: SignalRecord[] = [];
   const window = {
-    onMainMessage: (listener: (event: string, data: unknown) => void) => {
+    onMainMessage: (listener: Listener) => {
       listeners.add(listener);
       return () => listeners.delete(listener);
     },
     send2Page: (_event: string, { data }: { data: SignalRecord }) => got.push(data),
   };
-  const say = (event: string, data: unknown) => listeners.forEach((listener) => listener(event, data));
+  const sender = { sourceID: 1, sourceContainer: 'browserView' };
+  const say = (event: string, data: unknown) => listeners.forEach((listener) => listener(event, data, sender));
   return {
     window: window as unknown as MainWindow,
     say,
@@ -56,8 +58,7 @@ function enter(world: LiveWorld, room: LiveRoom, config: object) {
   void PCStageSwitch('INIT');
   sockets._bootstrap({ enableSocketChannel6: true, isLIVE: true });
   router._bootstrap({ enableSocketChannel6: true, lessonId: 7, liveRoomId: room.id }, page.window);
-  for (const cbKey of [NORMAL, NOTE])
-    page.say('registerEvent', { cbKey, containerID: 1, containerType: 'browserView' });
+  for (const cbKey of [NORMAL, NOTE]) page.say('registerEvent', { cbKey });
   void PCStageSwitch('ENTER_ROOM_READY');
   sockets._start();
   const media = setInterval(

@@ -13,12 +13,11 @@ export class LegacySignalManager {
 
   constructor(private readonly filter: SignalFilter = signalFilter) {}
 
-  /** `lessonID` counts only as a number. Pages register for their signals after each start. */
+  /** `lessonID` counts only as a number. Registrations count from the first start to the stop: a page makes each only once. */
   start(config: { lessonID?: unknown }, mainWindow: MainWindow): void {
     const liveRoomId = commonData.getLiveRoomId();
     log.info('setupNoLive', config, liveRoomId);
     this.addressee = { configLessonId: config.lessonID, configLiveRoomId: liveRoomId };
-    this.pureSignalManager.reset();
     this.pureSignalManager.setMainWindow(mainWindow);
   }
 

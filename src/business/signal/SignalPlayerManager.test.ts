@@ -63,11 +63,14 @@ describe('pages', () => {
     const { own, one, other } = openClass();
     own.register(5);
     one.register(5);
+    other.register('6');
     one.register(6);
     other.register('8');
+    other.say('unregisterEvent', { cbKey: 5, containerID: one.page.id, containerType: 'browserView' });
     push('NORMAL', [
       normal('a', '5'),
       null,
+      { ...normal('odd'), sig_no: { toString: 1 } },
       normal('b', 6),
       normal('a'),
       normal('c', 8),
@@ -205,6 +208,7 @@ test.each([
   const manager = new LegacySignalManager(new SignalFilter());
   manager.start({ lessonID }, room);
   own.register(5);
+  manager.start({ lessonID }, room);
   const signals = [normal('lesson'), { ...normal('room'), isnm: true, to_roomids: [0] }];
   manager.onLCSMessage([...signals, ...signals], { channel: 'NORMAL' });
   manager.onLCSMessage([note(1, 1)], { channel: 'NOTE' });

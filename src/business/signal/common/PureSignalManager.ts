@@ -1,19 +1,18 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
+import type { PageOfRoom } from '@/common/application/windows/room/RoomMessages';
 import { TargetType } from '@/enum/ipc';
 import { SignalManagerIpcEvent } from '@/enum/signal';
 import { PureSignalLog as log } from '@/logger';
 import { type NumberedSignal, SignalManager } from './SignalManager';
 
-/** A page wants the signals of the number `cbKey`. */
-export interface Registration {
+/** A page wants the signals of the number `cbKey`. It also says who it is; that is known better from the bus. */
+interface Registration {
   cbKey: unknown;
-  containerID: number;
-  containerType: string;
 }
 
 /** Delivers signals to the pages of a room window that have registered for their numbers. */
 export class PureSignalManager extends SignalManager {
-  private readonly registeredBvIdsMap = new Map<unknown, Registration[]>();
+  private readonly registeredBvIdsMap = new Map<unknown, PageOfRoom[]>();
   /** By the id of each page that has registered: what ends the watch over it. */
   private readonly watched = new Map<number, () => void>();
   private mainWindow: MainWindow | undefined;
@@ -26,65 +25,67 @@ export class PureSignalManager extends SignalManager {
   setMainWindow(mainWindow: MainWindow): void {
     this.mainWindow = mainWindow;
     this.stopListening?.();
-    this.stopListening = mainWindow.onMainMessage((event, data) => {
-      if (event === SignalManagerIpcEvent.REGISTER_EVENT) this.registerSignal(data as Registration);
-      if (event === SignalManagerIpcEvent.UNREGISTER_EVENT) this.unregisterSignal(data as Registration);
+    this.stopListening = mainWindow.onMainMessage((event, data, sender) => {
+      const page = sender as PageOfRoom;
+      if (event === SignalManagerIpcEvent.REGISTER_EVENT) this.registerSignal(data as Registration, page);
+      if (event === SignalManagerIpcEvent.UNREGISTER_EVENT) this.unregisterSignal(data as Registration, page);
     });
   }
 
-  registerSignal(registration: Registration): void {
-    const { cbKey } = registration;
-    this.registeredBvIdsMap.set(cbKey, [...this.registrationsOf(cbKey), registration]);
+  registerSignal({ cbKey }: Registration, page: PageOfRoom): void {
+    // As a text it matches no signal, and would stand in the number's place for all other pages.
+    if (typeof cbKey !== 'number') return log.warn('registerSignal without a number', cbKey, page);
+    this.registeredBvIdsMap.set(cbKey, [...this.pagesOf(cbKey), page]);
     this.addSigno(cbKey);
-    this.watchPage(registration);
+    this.watch(page);
   }
 
-  unregisterSignal({ cbKey, containerID, containerType }: Registration): void {
-    log.info('unregisterSignal', cbKey, containerType, containerID);
-    const all = this.registrationsOf(cbKey);
-    const at = all.findIndex((one) => one.containerID === containerID && one.containerType === containerType);
-    if (at >= 0) this.registeredBvIdsMap.set(cbKey, all.toSpliced(at, 1));
+  unregisterSignal({ cbKey }: Registration, page: PageOfRoom): void {
+    log.info('unregisterSignal', cbKey, page);
+    const pages = this.pagesOf(cbKey);
+    const at = pages.findIndex(({ sourceID }) => sourceID === page.sourceID);
+    if (at >= 0) this.registeredBvIdsMap.set(cbKey, pages.toSpliced(at, 1));
   }
 
   handleSignals(signals: NumberedSignal[]): void {
     for (const data of signals) {
-      for (const { containerID, containerType } of this.registrationsOf(data.sig_no)) {
-        const page = { sourceID: containerID, sourceContainer: containerType };
+      for (const page of this.pagesOf(data.sig_no))
         this.mainWindow?.send2Page(SignalManagerIpcEvent.CALL_EVENT, { cbKey: data.sig_no, data }, page);
-      }
     }
   }
 
   reset(): void {
     this.stopListening?.();
     this.stopListening = this.mainWindow = undefined;
-    for (const stop of this.watched.values()) stop();
-    this.watched.clear();
+    for (const id of [...this.watched.keys()]) this.forget(id);
     this.registeredBvIdsMap.clear();
     this.removeAllSigno();
   }
 
-  /** A page keeps its id when it is loaded anew: with its earlier registrations it would get every signal twice. */
-  private watchPage({ containerID: id, containerType }: Registration): void {
+  /**
+   * A page keeps its id when it is loaded anew: with its earlier registrations it would get every signal twice. And a
+   * long class makes and ends many views, which must not add to the cost of its signals.
+   */
+  private watch({ sourceID: id, sourceContainer }: PageOfRoom): void {
     if (this.watched.has(id)) return;
     const { currentWindow, browserViewManager } = this.mainWindow ?? {};
     const page =
-      containerType === TargetType.BW ? currentWindow?.page : browserViewManager?.getBrowserViewWebContent({ id });
-    if (page)
-      this.watched.set(
-        id,
-        page.on('new-document', () => this.forgetPage(id)),
-      );
+      sourceContainer === TargetType.BW ? currentWindow?.page : browserViewManager?.getBrowserViewWebContent({ id });
+    if (!page) return;
+    const stops = (['new-document', 'destroyed'] as const).map((event) => page.on(event, () => this.forget(id)));
+    this.watched.set(id, () => stops.forEach((stop) => stop()));
   }
 
-  private forgetPage(id: number): void {
-    for (const [number, all] of this.registeredBvIdsMap) {
-      const others = all.filter(({ containerID }) => containerID !== id);
+  private forget(id: number): void {
+    this.watched.get(id)?.();
+    this.watched.delete(id);
+    for (const [number, pages] of this.registeredBvIdsMap) {
+      const others = pages.filter(({ sourceID }) => sourceID !== id);
       this.registeredBvIdsMap.set(number, others);
     }
   }
 
-  private registrationsOf(number: unknown): Registration[] {
+  private pagesOf(number: unknown): PageOfRoom[] {
     return this.registeredBvIdsMap.get(number) ?? [];
   }
 }

@@ -71,12 +71,18 @@ test('an interaction that playbacks do not have is dropped, and the pupil is tol
       { interactId: 1, excludeInPlayback: 1, interactType: '抢答' },
       { interactId: 2, excludeInPlayback: 1 },
       { interactId: 3, excludeInPlayback: '1' },
+      { excludeInPlayback: 1 },
+      null as never,
     ],
   });
   const notices: string[] = [];
   onTestFinished(SignalManager.onAction(() => JSON.parse('a page that fails') as never));
   onTestFinished(SignalManager.onAction((text) => notices.push(text)));
-  const signals: SignalRecord[] = [...[1, 2, 3].map((interactId) => ({ data: { interactId } })), {}, { data: '' }];
+  const signals: SignalRecord[] = [
+    ...[1, 2, 3, undefined].map((interactId) => ({ data: { interactId } })),
+    {},
+    { data: '' },
+  ];
   expect(filter._filterMsgIdByInteractId(signals)).toEqual(signals.slice(2));
   expect(notices).toEqual(['回放暂不支持抢答哦\n请在直播中参与', '回放暂不支持当前互动哦\n请在直播中参与']);
   filter._bootstrap({ isAI: true });

@@ -20,10 +20,16 @@ export interface Addressee {
   configLiveRoomId?: unknown;
 }
 
+/** Keys, numbers and log lines are made of these. A record or list in their place could fail the whole batch. */
+const PLAIN_FIELDS = 'sig_no msg_id sig_id sig_uid time_produce trace_id to_lessonid lessonId lesson_id'.split(' ');
+
+const isSignal = (entry: unknown): entry is SignalRecord =>
+  isObject(entry) && PLAIN_FIELDS.every((name) => typeof entry[name] !== 'object' || entry[name] === null);
+
 /** A single record counts as a batch of one; what is no record is no signal. */
 export function signalsOf(batch: unknown): SignalRecord[] {
   const all: unknown[] = Array.isArray(batch) ? batch : [batch];
-  const signals = all.filter(isObject);
+  const signals = all.filter(isSignal);
   if (signals.length < all.length) log.warn('entries that are no signals:', all.length - signals.length);
   return signals;
 }
@@ -115,9 +121,10 @@ export class SignalFilter {
   _filterMsgIdByInteractId<Signal extends SignalRecord>(signals: readonly Signal[]): Signal[] {
     if (this.isAI || signals.length === 0) return [...signals];
     const statuses = this.lesson.getInteractAnswerStatus();
-    const excluded = Array.isArray(statuses) ? statuses.filter((status) => status.excludeInPlayback === 1) : [];
+    const excluded = Array.isArray(statuses) ? statuses.filter((status) => status?.excludeInPlayback === 1) : [];
     return signals.filter(({ data }) => {
-      const entry = data && excluded.find(({ interactId }) => interactId === data.interactId);
+      const entry =
+        data && data.interactId !== undefined && excluded.find(({ interactId }) => interactId === data.interactId);
       if (!entry) return true;
       const kind = (entry.interactType as string | undefined) || '当前互动';
       SignalManager.notify(`回放暂不支持${kind}哦\n请在直播中参与`);

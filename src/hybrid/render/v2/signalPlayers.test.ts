@@ -41,6 +41,7 @@ test('one answer serves all who wait for a list', async () => {
   bus.answer('AISignalPlayerReturnData', { type: 'AISignalPlayerGetRoomContainer', data: [0] });
   bus.answer('AISignalPlayerReturnData', { type: 'AISignalPlayerGetSignalList', data: [2] });
   expect(await Promise.all(asked)).toEqual([[1], [1], [2], [2]]);
+  expect(await ai.getMenuList()).toEqual([]);
 });
 
 test('an action that waits refuses the next one, and no action is left without an answer', async () => {

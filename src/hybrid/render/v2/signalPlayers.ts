@@ -100,8 +100,9 @@ export class AiSignalPlayer {
 
   getAllSignals = () => this.ask(Ai.AI_GET_SIGNALIST);
   getRoomContainers = () => this.ask(Ai.AI_GET_ROOM_CONTAINER);
-  getMenuList = () => this.ask(Ai.AI_GET_MENU_LIST);
   getVideoThumbnail = () => this.ask(Ai.AI_GET_VIDEO_THUMBNAIL);
+  /** No lesson has a menu, so nobody in the main process would answer. */
+  getMenuList = async (): Promise<unknown[]> => [];
 
   onContainerError = (callback: (error: unknown) => void): void => void this.errorCallbacks.push(callback);
 
