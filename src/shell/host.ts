@@ -27,7 +27,7 @@ import { ShellDocuments } from './windows/shellDocuments';
 import { Windows } from './windows/windows';
 
 /** Older browsers lack frames with a process of their own in a window without a border. */
-const OLDEST_BROWSER = 140;
+const OLDEST_BROWSER = 142;
 
 const PERMISSIONS = ['windowManagement', 'audioCapture', 'videoCapture', 'notifications', 'loopbackNetwork'] as const;
 

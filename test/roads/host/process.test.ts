@@ -76,7 +76,7 @@ test('without a browser that can show it, the client says what to do', async () 
     { env: { PATH: folder, CLIENT_BROWSER: undefined }, says: /^No Chromium found: install it/ },
     { env: { CLIENT_BROWSER: join(folder, 'none') }, says: /^No browser at ".*none": name an installed Chromium/ },
     { env: { CLIENT_BROWSER: other }, says: /^".*other" is no Chromium: name an installed one/ },
-    { env: { CLIENT_BROWSER: old }, says: /^".*old" is too old to show the client: install Chromium 140 or newer/ },
+    { env: { CLIENT_BROWSER: old }, says: /^".*old" is too old to show the client: install Chromium 142 or newer/ },
   ];
   for (const { env, says } of cases) {
     const client = await startClient({ school, env });
