@@ -18,7 +18,7 @@ function address(change: Record<string, string> = {}): string {
 }
 
 export function switchRoom(): void {
-  methods?.goClassRoom(JSON.stringify({ enter: address({ lessonId: otherLesson, page: '' }), switchRoom: true }));
+  void methods?.goClassRoom(JSON.stringify({ enter: address({ lessonId: otherLesson, page: '' }), switchRoom: true }));
 }
 
 /** The way into the next pages is told to the client, which then leads there. */
