@@ -30,7 +30,8 @@ const FULL_BUNDLE = { messages: 250, characters: 1_000_000 };
 export class Documents {
   private readonly byContext = new Map<string, PageDocument>();
   private readonly byFrame = new Map<string, PageDocument>();
-  private readonly urls = new Map<string, string>();
+  /** By frame: an address may be known before its document is. */
+  private readonly urls = new Map<string, { page: Page; url: string }>();
   /** What ends with each document. */
   private readonly ends = new WeakMap<PageDocument, Set<() => void>>();
   private readonly flood = new Map<PageDocument, { texts: string[]; characters: number }>();
@@ -59,12 +60,17 @@ export class Documents {
     this.urls.delete(frameId);
   }
 
-  setUrl(frameId: string, url: string): void {
-    this.urls.set(frameId, url);
+  /** The browser does not report the frames that end with their page. */
+  removeUrls(page: Page): void {
+    for (const [frameId, known] of this.urls) if (known.page === page) this.urls.delete(frameId);
+  }
+
+  setUrl(page: Page, frameId: string, url: string): void {
+    this.urls.set(frameId, { page, url });
   }
 
   urlOf(frameId: string): string {
-    return this.urls.get(frameId) ?? '';
+    return this.urls.get(frameId)?.url ?? '';
   }
 
   ofContext(session: string, context: number): PageDocument | undefined {

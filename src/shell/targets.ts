@@ -61,12 +61,16 @@ export class Targets {
       const page = this.pages.get(session);
       return page?.targetId === frameId ? page : undefined;
     };
+    const setUrl = (session: string, frameId: string, url: string): void => {
+      const page = this.pages.get(session);
+      if (page) documents.setUrl(page, frameId, url);
+    };
     pipe.on('Page.frameNavigated', ({ frame }, session) => {
-      documents.setUrl(frame.id, frame.url + (frame.urlFragment ?? ''));
+      setUrl(session, frame.id, frame.url + (frame.urlFragment ?? ''));
       top(session, frame.id)?.navigated(frame);
     });
     pipe.on('Page.navigatedWithinDocument', ({ frameId, url }, session) => {
-      documents.setUrl(frameId, url);
+      setUrl(session, frameId, url);
       top(session, frameId)?.movedWithin(url);
     });
     pipe.on('Page.frameDetached', ({ frameId, reason }) => {
@@ -124,6 +128,7 @@ export class Targets {
   drop(page: Page): void {
     this.byTarget.delete(page.targetId);
     for (const [session, owner] of [...this.pages]) if (owner === page) this.forget(session);
+    this.documents.removeUrls(page);
   }
 
   private topSession(session: string): Page | undefined {
