@@ -9,12 +9,15 @@ interface Member {
   /** The value as JSON. */
   text: string;
   /** Its line in the file: to join and encode the texts again takes ten times as long as to write them. */
-  line: Buffer;
+  line: Uint8Array;
 }
+
+/** `Buffer.from` cuts short lines from a shared block, and each line that stays would keep its whole block. */
+const encoder = new TextEncoder();
 
 const member = (name: string, text: string): Member => ({
   text,
-  line: Buffer.from(`${JSON.stringify(name)}: ${text}`),
+  line: encoder.encode(`${JSON.stringify(name)}: ${text}`),
 });
 
 const [start, between, end] = ['{\n', ',\n', '\n}\n'].map((text) => Buffer.from(text)) as [Buffer, Buffer, Buffer];
