@@ -1,4 +1,5 @@
-// What fifty connected classes leave behind in the client's memory.
+// What fifty connected classes leave behind in the client's memory. The memory as found holds garbage too, which
+// comes and goes by some 40 MB; a leak shows in the figures after a collection.
 import { Bench, memoryOf, pause } from './support.mjs';
 import { burst, startPupil } from './support/lecture.mjs';
 
@@ -16,8 +17,16 @@ export const run = () =>
       await room.leave();
       if (round !== WARM && round !== CLASSES) continue;
       await pause(2000);
-      memory.push(Math.round(await memoryOf(pupil.pid)));
+      const found = Math.round(await memoryOf(pupil.pid));
+      const heap = Number(((await pupil.heap()) / 2 ** 20).toFixed(1));
+      // Freed pages go back to the system a moment later.
+      await pause(500);
+      memory.push({ found, heap, collected: Math.round(await memoryOf(pupil.pid)) });
     }
-    const name = `memory after ${CLASSES} connected classes, beside that after ${WARM}`;
-    return [{ name, ours: memory[1], beside: memory[0], unit: 'MB' }];
+    const row = (name, figure) => ({ name, ours: memory[1][figure], beside: memory[0][figure], unit: 'MB' });
+    return [
+      row(`memory after ${CLASSES} connected classes, beside that after ${WARM}`, 'found'),
+      row('the same after a collection in the main process', 'collected'),
+      row("of that, the main process's heap and buffers", 'heap'),
+    ];
   });

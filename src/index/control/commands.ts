@@ -5,6 +5,7 @@ import { localData } from '@/data/localData';
 import { host } from '@/shell';
 import type { HostPage, HostWindow, Rect } from '@/shell';
 import { fileCommands } from './files';
+import { heapInUse } from './heap';
 import { raise } from './raise';
 
 type Args = Record<string, unknown>;
@@ -41,6 +42,7 @@ export const commands: Record<string, (args: Args) => unknown> = {
   dialogs: () => dialogs.shown,
   asked: () => system.asked,
   awake: () => power.held(),
+  heap: heapInUse,
   crash: async ({ page }) => {
     const one = remote.page(page as number);
     // A page that has only just been asked for has no process yet.

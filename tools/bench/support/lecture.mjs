@@ -46,7 +46,7 @@ export async function startPupil(bench, school) {
     };
     return { live, run, leave };
   }
-  return { enter, pid: client.child.pid };
+  return { enter, pid: client.child.pid, heap: () => client.ask({ do: 'heap' }) };
 }
 
 /** Milliseconds from the first of so many signals at the service to the last of them in the page. */
