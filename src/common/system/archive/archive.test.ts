@@ -1,10 +1,10 @@
-import { randomBytes } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { pack, unpack, type ArchiveKind, type Limits } from '.';
+import { md5Of, pack, unpack, type ArchiveKind, type Limits } from '.';
 import { extendedTarEntryOf, tarEntryOf, tarOf, type TestEntry, unmarkedZipOf, zipOf } from '@test/support/archives';
 
 // The first archive waits for its thread, which is bundled first.
@@ -210,4 +210,11 @@ test('archives for the same folder do not disturb each other, nor does what an e
   await Promise.all(archives.map((_, index) => unpack(inFolder(`${index}.zip`), inFolder('out'), { kind: 'zip' })));
   expect(Object.keys(read('out'))).toHaveLength(2 + archives.length);
   expect(readdirSync(folder).filter((name) => name.includes('temp'))).toEqual([]);
+});
+
+test('a digest covers a file of several chunks to its last byte, and a missing file has none', async () => {
+  const content = randomBytes(2_500_000);
+  write({ 'a.zip': content });
+  expect(await md5Of(inFolder('a.zip'))).toBe(createHash('md5').update(content).digest('hex'));
+  await expect(md5Of(inFolder('missing'))).rejects.toThrow('ENOENT');
 });

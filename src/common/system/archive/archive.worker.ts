@@ -1,21 +1,28 @@
 // Packs and unpacks archives, one job after another, beside the main thread.
 import { createHash } from 'node:crypto';
-import { rmSync, statSync } from 'node:fs';
+import { closeSync, openSync, readSync, rmSync, statSync } from 'node:fs';
 import { parentPort } from 'node:worker_threads';
 import { gunzip } from './gunzip';
 import type { Job, Outcome } from './jobs';
 import { Outlet } from './outlet';
 import { pack } from './pack';
 import { place } from './place';
-import { pour } from './pour';
+import { chunkSize } from './pour';
 import { untar } from './untar';
 import { unzip } from './unzip';
 
 const unpackers = { zip: unzip, tar: untar, tgz: untar, gzip: gunzip };
 
-async function md5(path: string): Promise<string> {
+/** Through one buffer: a stream takes new memory for each chunk, which is slower and holds up the main thread too. */
+function md5(path: string): string {
   const hash = createHash('md5');
-  await pour({ path }, null, (chunk) => void hash.update(chunk));
+  const chunk = Buffer.allocUnsafe(chunkSize);
+  const file = openSync(path, 'r');
+  try {
+    for (let length; (length = readSync(file, chunk)) > 0;) hash.update(chunk.subarray(0, length));
+  } finally {
+    closeSync(file);
+  }
   return hash.digest('hex');
 }
 
