@@ -29,5 +29,5 @@ export async function goToSplit(): Promise<void> {
 }
 
 export function leave(): void {
-  methods?.exitClassRoom();
+  void methods?.exitClassRoom();
 }
