@@ -37,7 +37,7 @@ export class BrowserGone extends Error {}
 export class Pipe {
   private lastId = 0;
   private pieces: string[] = [];
-  private closed = false;
+  closed = false;
   private readonly waiting = new Map<
     number,
     { method: string; session: string | undefined; done: (result: unknown) => void; fail: (error: Error) => void }

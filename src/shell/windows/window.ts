@@ -65,9 +65,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.page = new Page(this, services, options.page ?? {}, true);
     this.page.on('load-stopped', () => this.painted(this.page));
     this.work = this.open();
-    this.work.catch((error: Error) => {
-      if (!this.gone) console.error(`window ${this.id}: ${error.message}`);
-    });
+    this.work.catch((error: Error) => this.complain('open', error));
   }
 
   private async open(): Promise<void> {
@@ -95,9 +93,12 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   shell<Name extends keyof Shell>(name: Name, ...args: Parameters<Shell[Name]>): void {
     void this.work
       .then(() => (this.gone ? undefined : this.document?.call(name, ...args)))
-      .catch((error: Error) => {
-        if (!this.gone) console.error(`window ${this.id}, ${name}: ${error.message}`);
-      });
+      .catch((error: Error) => this.complain(name, error));
+  }
+
+  /** The loss of the browser is told once, not by each call that it has cut off. */
+  private complain(call: string, error: Error): void {
+    if (!this.gone && !this.services.pipe.closed) console.error(`window ${this.id}, ${call}: ${error.message}`);
   }
 
   private async openDocument(): Promise<ShellDocument> {
