@@ -1,5 +1,5 @@
-import { statSync } from 'node:fs';
 import { join } from 'node:path';
+import { isFile } from '@/common/system/file/fs2';
 import { ContainerState, type ContainerType, Hooks } from '@/enum/baseContainer';
 import { IpcMainHandleChannel } from '@/enum/ipc';
 import { host, type HostMessages, type Rect } from '@/shell';
@@ -238,7 +238,7 @@ export class Container {
     this.forgetView();
     this.changeState(ContainerState.LOADING);
     try {
-      log.info('check entry file exists', statSync(url, { throwIfNoEntry: false })?.isFile() ?? false);
+      log.info('check entry file exists', isFile(url));
       this.viewInstance = (options.loader ?? bvLoader).load({
         mainWindow,
         name,

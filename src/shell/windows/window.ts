@@ -129,7 +129,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     void this.work
       .then(() => (this.document && this.living.has(view) ? this.begin(this.document, view.page, view.bounds()) : null))
       .catch((error: Error) => {
-        if (this.living.has(view) && !this.gone) console.error(`view ${view.page.id}: ${error.message}`);
+        if (this.living.has(view)) this.complain(`view ${view.page.id}`, error);
       });
     return view;
   }
