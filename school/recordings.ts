@@ -2,6 +2,7 @@
 import { areas, segmentsOf, type VideoName, videos } from './media/videos';
 import { hosts } from './names';
 import { sidePackages } from './recordedRoom';
+import { DAY, lessonById, lessonsOf, termOf } from './world';
 
 export interface RecordedRoom {
   liveRoomId: number;
@@ -16,7 +17,6 @@ export interface Recording {
   isThree: 0 | 1;
   /** Recorded in a mixed room, and played in a room like it. */
   integrateRoomCheck: 0 | 1;
-  daysAgo: number;
   rooms: readonly RecordedRoom[];
 }
 
@@ -25,14 +25,12 @@ export const recordings = {
     lessonId: 7101,
     isThree: 0,
     integrateRoomCheck: 0,
-    daysAgo: 21,
     rooms: [{ liveRoomId: 8110, liveStage: 1, video: 'fractions' }],
   },
   threeSplit: {
     lessonId: 7102,
     isThree: 1,
     integrateRoomCheck: 0,
-    daysAgo: 14,
     rooms: [
       { liveRoomId: 8120, liveStage: 1, video: 'comparing' },
       { liveRoomId: 8121, liveStage: 2, video: 'warmUp' },
@@ -43,22 +41,9 @@ export const recordings = {
     lessonId: 7103,
     isThree: 0,
     integrateRoomCheck: 1,
-    daysAgo: 7,
     rooms: [{ liveRoomId: 8130, liveStage: 1, video: 'adding' }],
   },
 } as const satisfies Record<string, Recording>;
-
-const DAY = 24 * 3600;
-const today = Math.floor(Date.now() / 1000 / DAY) * DAY;
-
-const course = {
-  courseId: 710,
-  courseName: '三年级数学：分数',
-  courseSize: Object.keys(recordings).length,
-  courseStartTime: today - 28 * DAY,
-  courseStopTime: today + 60 * DAY,
-  mainTeacherName: '林老师',
-};
 
 /** The folder in which a video's playlists and segments are delivered. */
 export const videoBase = (video: VideoName): string => `https://${hosts.static}/recordings/${video}/`;
@@ -114,7 +99,9 @@ const videoEntry = ({ liveRoomId, liveStage, video }: RecordedRoom) => ({
 
 /** What a page hands to `startDownload`. Of several rooms, the client fetches the class itself. */
 export function downloadTask(recording: Recording, uid: number, id = String(recording.lessonId)) {
-  const { lessonId, isThree, integrateRoomCheck, daysAgo, rooms } = recording;
+  const { lessonId, isThree, integrateRoomCheck, rooms } = recording;
+  const { course, name: title, start } = lessonById(lessonId)!;
+  const term = termOf(course);
   const files = rooms.map(videoEntry).map((entry) => ({
     id: lessonId + entry.liveRoomId,
     type: 1,
@@ -124,14 +111,19 @@ export function downloadTask(recording: Recording, uid: number, id = String(reco
   }));
   const inClass = rooms.findIndex(({ liveStage }) => liveStage === 1);
   const [file, { video }] = [files[inClass], rooms[inClass]];
-  const { title, seconds } = videos[video];
+  const { seconds } = videos[video];
   const listsRooms = rooms.length > 1 || integrateRoomCheck === 1;
   return {
     id,
     type: rooms.length > 1 ? 2 : 1,
     url: file.url,
     extInfo: {
-      ...course,
+      courseId: course.id,
+      courseName: course.name,
+      courseSize: lessonsOf(course).length,
+      courseStartTime: term.start,
+      courseStopTime: term.stop,
+      mainTeacherName: course.teacher.name,
       uid,
       channel: 1,
       lessonId,
@@ -139,9 +131,9 @@ export function downloadTask(recording: Recording, uid: number, id = String(reco
       lessonName: title,
       lessonTitle: title,
       title,
-      startTime: today - daysAgo * DAY + 11 * 3600,
+      startTime: start,
       videoTimeLength: seconds,
-      valueDate: course.courseStopTime,
+      valueDate: term.stop + 60 * DAY,
       isThree,
       isMvpCourse: 0,
       integrateRoomCheck,

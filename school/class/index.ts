@@ -2,12 +2,13 @@
 import type { Answer, SchoolRequest } from '../answers';
 import type { LiveService } from '../live';
 import { hosts } from '../names';
-import type { ClassKind, Entry } from '../pages/class/wire';
+import type { Entry } from '../pages/class/wire';
 import { application } from '../services/application';
 import { pupilOf } from '../services/passport';
 import type { Route } from '../services/route';
+import { lessonById } from '../world';
 import { CLASS_PAGES, coursewareOf } from './courseware';
-import { lessons, script, teacher as teacherName, title } from './lesson';
+import { script, title } from './lesson';
 import { Teacher } from './Teacher';
 
 /** Whoever is not signed in may listen in. */
@@ -32,14 +33,14 @@ export function demoClass(live: LiveService): Route[] {
   }
 
   async function enter(request: SchoolRequest): Promise<Answer> {
-    const lessonId = Number(request.query.lessonId);
-    const kind = (Object.keys(lessons) as ClassKind[]).find((one) => lessons[one] === lessonId);
-    if (!kind) return refusal('没有这节课。');
+    const lesson = lessonById(request.query.lessonId);
+    if (!lesson?.room) return refusal('没有这节课。');
+    const { id: lessonId, room: kind, course } = lesson;
     const uid = pupilOf(request) || GUEST;
     const pace = Math.max(1, Number(request.query.pace) || 1);
     const liveRoomId = kind === 'live' ? liveRoomFor(uid, pace) : lessonId;
     const data: Entry = {
-      ...{ kind, title, teacher: teacherName, uid, courseId: 1, lessonId, liveRoomId, pace },
+      ...{ kind, title, teacher: course.teacher.name, uid, courseId: course.id, lessonId, liveRoomId, pace },
       lengthMs: script.at(-1)!.data.at,
       lcsConfig: [live.room(liveRoomId).config(uid)],
       courseware: await coursewareOf(kind),

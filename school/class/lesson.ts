@@ -2,7 +2,6 @@
 import { type ClassKind, type Question, type Signal, Signals, type Slide } from '../pages/class/wire';
 
 export const title = '三年级数学 · 认识分数';
-export const teacher = '林老师';
 
 export const lessons: Record<ClassKind, number> = { live: 7001, recorded: 7002, ai: 7003 };
 

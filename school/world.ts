@@ -1,0 +1,146 @@
+// The school's one pupil, with teachers, courses and lessons. Every service answers from here, so the lesson on the
+// timetable is the one that opens, downloads and plays. Times are seconds since 1970, laid around the present.
+import { hosts } from './names';
+import type { ClassKind } from './pages/class/wire';
+
+export const pupil = {
+  uid: 1234,
+  phone: '13800001234',
+  password: 'xiaoman123',
+  nickname: '小满',
+  name: '陈小满',
+  /** 1 is a boy, 2 a girl. */
+  sex: 2,
+  birthday: '2017-05-21',
+  province: '浙江',
+  city: '杭州',
+  /** The third year. */
+  grade: '13',
+  school: '青禾小学',
+};
+
+export const teachers = {
+  lin: { id: 501, name: '林老师' },
+  su: { id: 502, name: '苏老师' },
+  amy: { id: 503, name: 'Amy老师' },
+  he: { id: 504, name: '何老师' },
+  /** The tutor, who looks after the pupil in every course. */
+  tang: { id: 505, name: '唐老师' },
+};
+
+export type Teacher = (typeof teachers)[keyof typeof teachers];
+
+export const subjects = { 语文: 1, 数学: 2, 英语: 3, 科学: 4, 美术: 5 };
+
+export interface Course {
+  id: number;
+  name: string;
+  subject: keyof typeof subjects;
+  teacher: Teacher;
+  tutor: Teacher;
+}
+
+const course = (id: number, name: string, subject: Course['subject'], teacher: Teacher): Course => ({
+  ...{ id, name, subject, teacher },
+  tutor: teachers.tang,
+});
+
+export const courses = {
+  fractions: course(710, '三年级数学：分数', '数学', teachers.lin),
+  thinking: course(720, '数学思维 AI 互动课', '数学', teachers.lin),
+  reading: course(730, '三年级语文：童话阅读与写作', '语文', teachers.su),
+  english: course(740, '少儿英语：自然拼读', '英语', teachers.amy),
+  science: course(750, '小小科学家：身边的水', '科学', teachers.he),
+};
+
+export interface Lesson {
+  id: number;
+  course: Course;
+  /** Its place in the course, from 1. */
+  index: number;
+  name: string;
+  start: number;
+  stop: number;
+  state: 'coming' | 'live' | 'over';
+  /** How the demo class gives it. A lesson without one cannot be entered: it is still to come, or has no play-back. */
+  room?: ClassKind;
+}
+
+/** Days from today and the hour on the local clock, or going on at this moment. */
+type When = [days: number, hour: number] | 'now';
+type Plan = [id: number, name: string, when: When, room?: ClassKind];
+
+const plans: Record<keyof typeof courses, Plan[]> = {
+  fractions: [
+    [7101, '认识分数', [-21, 19], 'recorded'],
+    [7102, '比较分数的大小', [-14, 19], 'recorded'],
+    [7103, '同分母分数的加法', [-7, 19], 'recorded'],
+    [7002, '分数练习课', [-2, 19], 'recorded'],
+    [7001, '再识分数：分月饼', 'now', 'live'],
+    [7104, '同分母分数的减法', [3, 19]],
+    [7105, '生活中的分数', [7, 19]],
+    [7106, '单元复习与闯关', [14, 19]],
+  ],
+  thinking: [
+    [7003, '公平地分一分', [-1, 17], 'ai'],
+    [7201, '找规律', [6, 17]],
+    [7202, '巧数图形', [13, 17]],
+  ],
+  reading: [
+    [7301, '走进童话王国', [-5, 10]],
+    [7302, '会说话的动物', [1, 10]],
+    [7303, '给故事换个结尾', [5, 10]],
+    [7304, '写一篇自己的童话', [12, 10]],
+  ],
+  english: [
+    [7401, '短元音 a 和 e', [1, 15]],
+    [7402, '短元音 i、o 和 u', [4, 15]],
+    [7403, '神奇的字母 e', [11, 15]],
+  ],
+  science: [
+    [7501, '水去哪儿了', [-60, 14]],
+    [7502, '浮起来，沉下去', [-53, 14]],
+    [7503, '造一朵云', [-46, 14]],
+  ],
+};
+
+export const DAY = 24 * 3600;
+const LESSON_LENGTH = 3600;
+
+export const now = (): number => Math.floor(Date.now() / 1000);
+
+function startOf(when: When): number {
+  const date = new Date();
+  if (when === 'now') return date.setMinutes(date.getMinutes() < 30 ? 0 : 30, 0, 0) / 1000;
+  date.setDate(date.getDate() + when[0]);
+  return date.setHours(when[1], 0, 0, 0) / 1000;
+}
+
+/** Of one course or of all, the earliest first. */
+export function lessonsOf(one?: Course): Lesson[] {
+  const all = Object.entries(courses).flatMap(([key, course]) =>
+    plans[key as keyof typeof courses].map(([id, name, when, room], n): Lesson => {
+      const start = startOf(when);
+      const state = when === 'now' ? 'live' : when[0] < 0 ? 'over' : 'coming';
+      return { id, course, index: n + 1, name, start, stop: start + LESSON_LENGTH, state, room };
+    }),
+  );
+  return all.filter(({ course }) => !one || course === one).sort((a, b) => a.start - b.start);
+}
+
+export const courseById = (id: unknown): Course | undefined =>
+  Object.values(courses).find((course) => course.id === Number(id));
+
+export const lessonById = (id: unknown): Lesson | undefined => lessonsOf().find((lesson) => lesson.id === Number(id));
+
+/** From the start of its first lesson to the end of its last. */
+export function termOf(course: Course): { start: number; stop: number; isOver: boolean } {
+  const lessons = lessonsOf(course);
+  return { start: lessons[0].start, stop: lessons.at(-1)!.stop, isOver: lessons.at(-1)!.state === 'over' };
+}
+
+/** The address by which a client enters the lesson; none for one without a room. */
+export function roomAddress({ id, course, room }: Lesson): string | undefined {
+  const marks = room === 'ai' ? '&ai=1&isTeacher=1' : '';
+  return room && `https://${hosts.course}/classroom/class/?lessonId=${id}&courseId=${course.id}${marks}`;
+}
