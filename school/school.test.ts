@@ -3,6 +3,7 @@ import { request as ask } from 'node:https';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { notes } from './recordings';
 import { type School, startSchool } from './server';
 
 let folder: string;
@@ -52,12 +53,12 @@ function get(url: string, options: { method?: string; body?: string; onData?: ()
 }
 
 describe('the demo school', () => {
-  it('serves its home page under its own names only', async () => {
-    expect(await get(school.url('www', '/home?os=stuwin'))).toMatchObject({
+  it('answers under its own names only', async () => {
+    expect(await get(`${notes.url}?v=1`)).toMatchObject({
       status: 200,
-      text: expect.stringContaining('柯瓦尼网校') as string,
+      text: expect.stringContaining('分数') as string,
     });
-    expect(await get(school.url('elsewhere', '/home'))).toMatchObject({ status: 404 });
+    expect(await get(school.url('elsewhere', '/recordings/notes.txt'))).toMatchObject({ status: 404 });
     await expect(get('https://www.other.test/')).rejects.toThrow(/altnames/);
   });
 
@@ -70,13 +71,15 @@ describe('the demo school', () => {
   });
 
   it('answers otherwise, the latest word first, until that is taken back', async () => {
-    const undoAll = school.answer({ host: 'www.korvani.test' }, { status: 503, body: { busy: true } });
+    const undoAll = school.answer({ host: 'static.korvani.test' }, { status: 503, body: { busy: true } });
     let tries = 0;
-    school.answer('/home', () => (++tries === 1 ? { status: 302, headers: { location: '/' } } : undefined));
-    expect(await get(school.url('www', '/home'))).toMatchObject({ status: 302 });
-    expect(await get(school.url('www', '/home'))).toEqual({ status: 503, text: '{"busy":true}', whole: true });
+    school.answer('/recordings/notes.txt', () =>
+      ++tries === 1 ? { status: 302, headers: { location: '/' } } : undefined,
+    );
+    expect(await get(notes.url)).toMatchObject({ status: 302 });
+    expect(await get(notes.url)).toEqual({ status: 503, text: '{"busy":true}', whole: true });
     undoAll();
-    expect(await get(school.url('www', '/home'))).toMatchObject({ status: 200 });
+    expect(await get(notes.url)).toMatchObject({ status: 200 });
   });
 
   it('delays, cuts, holds and drops answers', async () => {

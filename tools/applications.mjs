@@ -32,6 +32,18 @@ export function applicationsAmong(files) {
 /** Below an application's pages lie its scripts, styles and pictures, each named after its content. */
 export const BUILT = 'built';
 
+/**
+ * The home application is a module package: the school serves it below this path, and the client is shipped with it,
+ * in a folder named after its content. Its scripts, styles and pictures have a folder each.
+ */
+export const home = { folder: 'app/preload/velk-win-page', base: '/static/hy/velk-win-page/' };
+
+const packageLayout = {
+  entryFileNames: 'js/[name]-[hash].js',
+  chunkFileNames: 'js/[name]-[hash].js',
+  assetFileNames: ({ names }) => `${names[0]?.endsWith('.css') ? 'css' : 'img'}/[name]-[hash][extname]`,
+};
+
 /** Vite goes by it. In any other mode than "production" Vue warns of what is amiss, at a cost in size and time. */
 export const pageMode = () => process.env.NODE_ENV || 'production';
 
@@ -44,7 +56,7 @@ export async function buildApplication(folder, files) {
     ...(await viteSettings()),
     configFile: false,
     root: join(root, folder),
-    base: './',
+    base: folder === home.folder ? home.base : './',
     publicDir: false,
     logLevel: 'warn',
     build: {
@@ -53,7 +65,10 @@ export async function buildApplication(folder, files) {
       assetsDir: BUILT,
       minify: pageMode() === 'production',
       modulePreload: { polyfill: false },
-      rolldownOptions: { input: Object.fromEntries(pages.map((page) => [basename(page, '.html'), join(root, page)])) },
+      rolldownOptions: {
+        input: Object.fromEntries(pages.map((page) => [basename(page, '.html'), join(root, page)])),
+        output: folder === home.folder ? packageLayout : undefined,
+      },
     },
   });
   return output.map((file) => ({ name: file.fileName, contents: Buffer.from(file.code ?? file.source) }));

@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readFile, readdir, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { BUILT, applicationsAmong, buildApplication, isBelow, pageMode, sharedFolders } from './applications.mjs';
+import { BUILT, applicationsAmong, buildApplication, home, isBelow, pageMode, sharedFolders } from './applications.mjs';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const dist = join(root, 'dist');
@@ -139,6 +139,17 @@ function programs(files) {
   };
 }
 
+/** One version in a folder named after its content, and beside the module a list that tells the demo school of it. */
+async function putPackage(place, built) {
+  const digest = built.reduce((all, { name, contents }) => all.update(name).update(contents), createHash('md5'));
+  const hash = digest.digest('hex').slice(0, 12);
+  const made = await putAll(built.map(({ name, contents }) => ({ path: join(place, hash, name), contents })));
+  await put(`${place}.json`, Buffer.from(JSON.stringify({ hash, files: built.map(({ name }) => name) })));
+  const older = (await readdir(place)).filter((name) => name !== hash);
+  await Promise.all(older.map((name) => rm(join(place, name), { recursive: true, force: true })));
+  return [...made, `${place}.json`];
+}
+
 function application(folder, files) {
   const seen = [folder, ...Object.values(sharedFolders)];
   return {
@@ -147,6 +158,7 @@ function application(folder, files) {
     sources: files.filter((file) => seen.some((one) => isBelow(file, one))),
     async make() {
       const built = await buildApplication(folder, files);
+      if (folder === home.folder) return putPackage(builtPlace(folder), built);
       return putAll(built.map(({ name, contents }) => ({ path: join(builtPlace(folder), name), contents })));
     },
   };

@@ -2,7 +2,6 @@ import { classroom } from './classroom';
 import { cloudRules } from './cloudRules';
 import { elsewhere } from './elsewhere';
 import { home } from './home';
-import { modulePackages } from './modulePackages';
 import { objectConfig } from './objectConfig';
 import { packages } from './packages';
 import { passport } from './passport';
@@ -20,7 +19,6 @@ export const services: readonly Route[] = [
   ...classroom,
   ...elsewhere,
   ...cloudRules,
-  ...modulePackages,
   ...objectConfig,
   ...packages,
   ...passport,

@@ -1,12 +1,14 @@
 // Front-end modules that clients keep on disk: which there are, their packages, and the same files online.
 import { createHash } from 'node:crypto';
+import { extname } from 'node:path';
+import { contentType } from 'mime-types';
 import { Header } from 'tar';
 import type { Answer } from '../answers';
 import { hosts } from '../names';
 import type { Route } from './route';
 
 /** Below it lie the modules' files online. */
-export const MODULE_PREFIX = '/fe/modules';
+export const MODULE_PREFIX = '/static/hy';
 
 export interface ModulePackage {
   name: string;
@@ -58,36 +60,20 @@ export const announcement = (modules: readonly ModulePackage[]): Answer => ({
   },
 });
 
-const types: Readonly<Record<string, string>> = {
-  html: 'text/html; charset=utf-8',
-  js: 'text/javascript',
-  css: 'text/css',
-  svg: 'image/svg+xml',
-};
-
-const online = ({ name, files }: ModulePackage): Route[] =>
-  Object.entries(files).map(([path, body]) => ({
-    host: hosts.static,
-    method: 'GET',
-    path: `${MODULE_PREFIX}/${name}/${path}`,
-    answer: () => ({ body, headers: { 'content-type': types[path.split('.').at(-1)!] ?? 'application/octet-stream' } }),
-  }));
+/** A file of a module online. All but its pages are named after their content, and kept for good. */
+export function moduleFile({ files }: ModulePackage, path: string): Answer {
+  if (!Object.hasOwn(files, path)) return { status: 404, body: `Not in the module: ${path}` };
+  const caching = /-[\w-]{8}\.\w+$/.test(path) ? 'max-age=31536000, immutable' : 'no-cache';
+  return { body: files[path], headers: { 'content-type': contentType(extname(path)) || '', 'cache-control': caching } };
+}
 
 /** All routes of a package: its archive and its files. */
 export const packageRoutes = (module: ModulePackage): Route[] => [
   { host: hosts.static, method: 'GET', path: archivePath(module), answer: () => ({ body: packageArchive(module) }) },
-  ...online(module),
-];
-
-/** The one module of a school without wishes. */
-const practice = modulePackage('velk-practice', {
-  'index.html':
-    '<!doctype html><meta charset="utf-8"><title>练习</title><link rel="stylesheet" href="css/main.css"><script src="js/main.js"></script>',
-  'css/main.css': 'body { background: #f4f7f6; font: 16px/1.6 sans-serif; }',
-  'js/main.js': "addEventListener('load', () => document.body.append('今天的练习'));",
-});
-
-export const modulePackages: readonly Route[] = [
-  { host: hosts.api, method: 'GET', path: '/talvik/modules', answer: () => announcement([practice]) },
-  ...packageRoutes(practice),
+  ...Object.keys(module.files).map((path) => ({
+    host: hosts.static,
+    method: 'GET',
+    path: `${MODULE_PREFIX}/${module.name}/${path}`,
+    answer: () => moduleFile(module, path),
+  })),
 ];

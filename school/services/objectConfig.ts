@@ -5,7 +5,7 @@ const objects: Readonly<Record<string, unknown>> = {
   ZuzevOzOptimizeConfig: { cosCpy: 1, preDownload: 1, classStep: 0 },
   ClassProgressPerformance: { hit: 0, list: [] },
   pcStudentGlobalConfig: {
-    pcskyform: { talvik: { open: false, modules: [], uid: [] }, nsock: { uid: [] } },
+    pcskyform: { talvik: { open: true, modules: [], uid: [] }, nsock: { uid: [] } },
   },
 };
 

@@ -2,7 +2,7 @@ import { formFields } from './form';
 import type { Route } from './route';
 
 /** Switches that are on for everybody, with their values. All others are off. */
-const on: Readonly<Record<string, string>> = { PC_ZUZEVOZ_OPTIMIZE: '1' };
+const on: Readonly<Record<string, string>> = { PC_ZUZEVOZ_OPTIMIZE: '1', PC_OFFLINE_RESOURCES: '1' };
 
 /** Which features a pupil's client has. */
 export const switches: readonly Route[] = [

@@ -1,16 +1,20 @@
 // The home window of a started client, and what its page asks.
 import { join } from 'node:path';
 import { afterAll, beforeEach } from 'vitest';
-import { startSchool, type School } from '@school/server';
+import type { School } from '@school/server';
 import type { Client } from './client';
 import type { WindowInfo } from './control';
+import { startTrialSchool } from './trial/school';
 
 /** A start is a matter of a second or two, unless the machine has a lot to do. */
 export const patience = 60_000;
 
-/** A demo school for all tests of a file. Each of them sees its own requests only. */
-export async function schoolOfFile(): Promise<School> {
-  const school = await startSchool();
+/**
+ * A demo school for all tests of a file. Each of them sees its own requests only. Its home page is the trial page;
+ * started by `startSchool`, it is the home application.
+ */
+export async function schoolOfFile(start = startTrialSchool): Promise<School> {
+  const school = await start();
   beforeEach(() => {
     school.requests.length = 0;
   });

@@ -16,6 +16,7 @@ export async function install(place?: string): Promise<Program> {
   await Promise.all([
     copyFile(process.execPath, program.exe),
     cp('dist/client/src', join(app, 'core/client/src'), { recursive: true }),
+    cp('dist/client/preload', join(app, 'preload'), { recursive: true }),
     cp('dist/client/static', join(app, 'static'), { recursive: true }),
   ]);
   return program;

@@ -82,9 +82,14 @@ export class Bench {
     return import(await bundle(exports, file));
   }
 
-  async school() {
-    const { startSchool } = await this.parts(`export { startSchool } from './school/server';`);
-    const school = await startSchool({ identityFolder: join(this.folder, 'school') });
+  /** With the trial page as its home page, unless the measurement is about the home application. */
+  async school({ homeApplication = false } = {}) {
+    const { startSchool, startTrialSchool } = await this.parts(
+      `export { startSchool } from './school/server'; export { startTrialSchool } from './test/support/trial/school';`,
+    );
+    const school = await (homeApplication ? startSchool : startTrialSchool)({
+      identityFolder: join(this.folder, 'school'),
+    });
     this.closers.push(() => school.close());
     return school;
   }

@@ -101,7 +101,7 @@ it('writes where modules lie, the most important first, and takes no path for a 
   await announce([first, second, climbing, { ...version('third', 'x'), hash: '../..' }]);
   const prefix = JSON.parse(await readFile(join(dest, 'prefix.json'), 'utf8')) as object;
   expect(Object.keys(prefix)).toEqual(['host', 'prefix_path', 'third', 'second', 'first']);
-  expect(prefix).toMatchObject({ prefix_path: '/fe/modules', first: { routes: ['/first/index.html'] } });
+  expect(prefix).toMatchObject({ prefix_path: '/static/hy', first: { routes: ['/first/index.html'] } });
   expect(asked).toEqual([second.hash, first.hash]);
 });
 

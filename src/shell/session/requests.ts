@@ -100,7 +100,21 @@ export class Requests {
       const respond = await handler(this.describe(paused, own));
       return respond ? { respond } : { fail: 'nothing there' };
     }
-    return this.hook?.(this.describe(paused, url));
+    const request = this.describe(paused, url);
+    const decision = await this.hook?.(request);
+    return (await this.scriptInPlace(request, decision)) ?? decision;
+  }
+
+  /**
+   * A script that is sent to its own address under one of our schemes is answered where it was asked for. A module is
+   * known by its address: what it imports from beside the other one would run a second time.
+   */
+  private async scriptInPlace(request: PageRequest, decision: RequestDecision): Promise<RequestDecision> {
+    if (request.type !== 'script' || !decision || !('redirect' in decision)) return;
+    const scheme = schemeOf(decision.redirect);
+    if (decision.redirect !== request.url.replace(/^\w+/, scheme)) return;
+    const respond = await this.schemes.get(scheme)?.({ ...request, url: decision.redirect });
+    if (respond) return { respond };
   }
 
   private outline({ request, resourceType, frameId, networkId, requestId }: Paused): RequestNotice {

@@ -4,15 +4,16 @@ import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { zipOf } from '@test/support/archives';
-import { startSchool, type School } from '@school/server';
+import type { School } from '@school/server';
 import { type Client, startClient } from '@test/support/client';
 import { homeWindow, patience } from '@test/support/home';
+import { startTrialSchool } from '@test/support/trial/school';
 
 vi.setConfig({ testTimeout: 180_000 });
 
 let school: School;
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
 });
 afterAll(() => school.close());
 

@@ -2,9 +2,10 @@
 // them wait side by side; what counts as a failed load is told case by case in ../host/loads.test.ts.
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Answer, Matcher } from '@school/answers';
-import { type School, startSchool } from '@school/server';
+import type { School } from '@school/server';
 import { startClient } from '@test/support/client';
 import { homeWindow, patience } from '@test/support/home';
+import { startTrialSchool } from '@test/support/trial/school';
 import { Pupil } from '../room/classes';
 
 vi.setConfig({ testTimeout: 180_000 });
@@ -13,7 +14,7 @@ const never: Answer = { delayMs: 600_000 };
 const ROOM = '/classroom/room';
 
 async function schoolThat(...answers: [Matcher, Answer][]): Promise<School> {
-  const school = await startSchool();
+  const school = await startTrialSchool();
   onTestFinished(() => school.close());
   for (const [matcher, answer] of answers) school.answer(matcher, answer);
   return school;

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import type { Rect } from '@/shell';
-import { startSchool } from '@school/server';
 import { startClient } from '@test/support/client';
 import { hasDisplay, openDisplay } from '@test/support/display';
 import { homeWindow } from '@test/support/home';
+import { startTrialSchool } from '@test/support/trial/school';
 
 test.skipIf(!hasDisplay)('on a display the home window can be moved and closed as a person does it', async () => {
-  const school = await startSchool();
+  const school = await startTrialSchool();
   const display = await openDisplay();
   const client = await startClient({ school, display: display.name });
   const home = await homeWindow(client);
@@ -36,7 +36,7 @@ test.skipIf(!hasDisplay)('on a display the home window can be moved and closed a
 });
 
 test.skipIf(!hasDisplay)('the client knows when a person minimises its window and brings it back', async () => {
-  const school = await startSchool();
+  const school = await startTrialSchool();
   const display = await openDisplay();
   const client = await startClient({ school, display: display.name });
   const { pageId } = await homeWindow(client);

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Answer } from '@school/answers';
-import { startSchool } from '@school/server';
 import type { HostPage, WindowOptions } from '@/shell';
 import { openHost } from '@test/support/host';
+import { startTrialSchool } from '@test/support/trial/school';
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -40,7 +40,7 @@ const answers: Record<string, Answer> = {
 };
 
 async function openWindow(options: WindowOptions = {}) {
-  const school = await startSchool();
+  const school = await startTrialSchool();
   onTestFinished(() => school.close());
   school.answer({}, ({ path }) => answers[path]);
   const host = await openHost({}, { resolve: { '*.school.test': `127.0.0.1:${school.port}` } });

@@ -2,14 +2,15 @@ import { execFileSync } from 'node:child_process';
 import { chmod, mkdir, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startSchool, type School } from '@school/server';
+import type { School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
 import { ownFolder, patience } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
+import { startTrialSchool } from '@test/support/trial/school';
 
 let school: School;
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
 });
 afterAll(() => school.close());
 

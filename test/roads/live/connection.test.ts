@@ -3,10 +3,11 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { LiveRoom } from '@school/live';
-import { type School, startSchool } from '@school/server';
+import type { School } from '@school/server';
 import { localFolder } from '@test/support/home';
 import { install } from '@test/support/installed';
 import { isQualityUpload, qualityRecords } from '@test/support/qualityLog';
+import { startTrialSchool } from '@test/support/trial/school';
 import { patience, Pupil } from '../room/classes';
 import { Lecture } from './lecture';
 
@@ -18,7 +19,7 @@ const numbers = [CHAT];
 let school: School;
 let pupil: Pupil;
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
   pupil = await Pupil.start(school, undefined, await install());
   await pupil.client.run(pupil.home.pageId, `KCefClient.invokeMethod('Login', '13800002222', '2222', 'cookie')`);
 });

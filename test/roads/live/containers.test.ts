@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type School, startSchool } from '@school/server';
+import type { School } from '@school/server';
 import { type PackageRecord, packagePath, publish } from '@school/services/packages';
 import { pixel } from '@test/support/pictures';
+import { startTrialSchool } from '@test/support/trial/school';
 import { patience, Pupil } from '../room/classes';
 import { colourPackage, container, course, quiz } from './containerPage';
 import { Lecture, recordedCourse } from './lecture';
@@ -15,7 +16,7 @@ let school: School;
 let pupil: Pupil;
 let software: PackageRecord[];
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
   pupil = await Pupil.start(school);
   software = [await container(81, course), await container(113, quiz)];
 });

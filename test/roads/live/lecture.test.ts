@@ -1,7 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { type School, startSchool } from '@school/server';
+import type { School } from '@school/server';
 import { publish } from '@school/services/packages';
+import { startTrialSchool } from '@test/support/trial/school';
 import type { SignalRecord } from '@/business/signal';
 import { RECEIVER } from '@/shell/inBrowser/protocol';
 import { patience, Pupil } from '../room/classes';
@@ -12,7 +13,7 @@ vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 let school: School;
 let pupil: Pupil;
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
   pupil = await Pupil.start(school);
 });
 afterAll(() => school.close());

@@ -3,7 +3,8 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { playlistOf, videos } from '@school/media/videos';
 import { downloadTask, recordings, streamUrl, videoBase } from '@school/recordings';
-import { type School, startSchool } from '@school/server';
+import type { School } from '@school/server';
+import { startTrialSchool } from '@test/support/trial/school';
 import { openRoom, type Room } from '../room/openRoom';
 import { hiddenView, playerPage } from './playerPage';
 
@@ -13,7 +14,7 @@ vi.setConfig({ hookTimeout: 120_000 });
 let school: School;
 let room: Room;
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
   room = await openRoom(school, playerPage);
 });
 afterAll(() => school.close());

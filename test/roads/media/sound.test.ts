@@ -1,8 +1,9 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { type School, startSchool } from '@school/server';
+import type { School } from '@school/server';
 import { testFolder } from '@test/support/tracks';
+import { startTrialSchool } from '@test/support/trial/school';
 import { openRoom, type Room } from '../room/openRoom';
 import { hiddenView, playerPage } from './playerPage';
 
@@ -26,7 +27,7 @@ let room: Room;
 let programs: string;
 let homePage: number;
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
   programs = await testFolder();
   await writeFile(join(programs, 'pactl'), soundService, { mode: 0o755 });
   vi.stubEnv('PATH', `${programs}:${process.env.PATH}`);

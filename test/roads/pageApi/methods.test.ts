@@ -1,15 +1,16 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startSchool, type School } from '@school/server';
+import type { School } from '@school/server';
 import { methodsV1, type MethodNameV1, type MethodV1 } from '@/hybrid/sharedIPC/v1/methods';
 import { KCefClientListenMethod, unfilteredReplies } from '@/hybrid/sharedIPC/v1/names';
 import { startClient, type Client } from '@test/support/client';
+import { startTrialSchool } from '@test/support/trial/school';
 import { cases, programs, type Surroundings } from './cases';
 
 let school: School;
 let client: Client;
 let caller: Surroundings;
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
   school.answer('/caller', { body: listener });
   client = await start();
   caller = await openCaller(client);

@@ -1,7 +1,7 @@
 import { statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startSchool } from '@school/server';
+import { startTrialSchool } from '@test/support/trial/school';
 import { messagesV2 } from '@/hybrid/sharedIPC/v2/messages';
 import { type RequestNameV2, requestsV2, type RequestV2 } from '@/hybrid/sharedIPC/v2/requests';
 import { sleep } from '@/utils/timer';
@@ -25,7 +25,7 @@ writeFileSync(join(programs, 'pactl'), `#!/bin/sh\necho >> ${looks}\necho "Mute:
 
 let around: Around;
 beforeAll(async () => {
-  const school = await startSchool();
+  const school = await startTrialSchool();
   vi.stubEnv('PATH', `${programs}:${process.env.PATH}`);
   around = { ...(await openRoom(school)), school, answers: {} };
   vi.unstubAllEnvs();

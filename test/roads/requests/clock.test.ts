@@ -2,10 +2,11 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { publicHosts } from '@school/names';
-import { startSchool, type School } from '@school/server';
+import type { School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
 import { startNtpServer } from '@test/support/ntpServer';
 import { localFolder, patience } from '@test/support/home';
+import { startTrialSchool } from '@test/support/trial/school';
 
 vi.setConfig({ testTimeout: 180_000 });
 
@@ -13,7 +14,7 @@ const HOUR = 3_600_000;
 
 let school: School;
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
 });
 afterAll(() => school.close());
 

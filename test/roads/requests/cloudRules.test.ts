@@ -2,8 +2,9 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { hosts } from '@school/names';
-import { startSchool, type School } from '@school/server';
+import type { School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
+import { startTrialSchool } from '@test/support/trial/school';
 import { openPage, type TestPage } from './page';
 
 let school: School;
@@ -14,7 +15,7 @@ let page: TestPage;
 const arrived = (path: string): string[] => school.requests.filter((one) => one.path === path).map(({ url }) => url);
 
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
   school.answer(
     { path: /^\/(liveui|plain)\// },
     { body: 'window.there = true', headers: { 'content-type': 'text/javascript' } },

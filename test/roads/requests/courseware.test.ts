@@ -5,9 +5,10 @@ import { networkInterfaces } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findBrowser } from '@/shell/browser/find';
-import { startSchool, type School } from '@school/server';
+import type { School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
 import { testFolder } from '@test/support/tracks';
+import { startTrialSchool } from '@test/support/trial/school';
 import { openPage, type TestPage } from './page';
 
 let school: School;
@@ -44,7 +45,7 @@ async function browserOutside(port: number): Promise<string> {
 
 beforeAll(async () => {
   await new Promise<void>((done) => stranger.once('error', () => done()).listen(8889, '127.0.0.1', done));
-  school = await startSchool();
+  school = await startTrialSchool();
   client = await startClient({ school, env: { CLIENT_BROWSER: await browserOutside(school.port) } });
   page = await openPage(client, school);
   await enterClass();

@@ -2,7 +2,7 @@ import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { matches } from '@school/answers';
-import { startSchool, type School } from '@school/server';
+import type { School } from '@school/server';
 import {
   announcement,
   archivePath,
@@ -14,11 +14,12 @@ import {
 } from '@school/services/modulePackages';
 import { startClient, type Client } from '@test/support/client';
 import { testFolder } from '@test/support/tracks';
+import { startTrialSchool } from '@test/support/trial/school';
 import { openPage, type TestPage } from './page';
 
 let school: School;
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
   const talvik = { open: true, modules: [], uid: [] };
   const val = JSON.stringify({ pcvelkinora: { talvik } });
   school.answer('/sarrow/object/get', { body: { errNo: 0, data: { val } } });

@@ -3,13 +3,14 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { fromBufferPromise } from 'yauzl';
 import type { SchoolRequest } from '@school/answers';
-import { startSchool, type School } from '@school/server';
+import type { School } from '@school/server';
 import { formParts } from '@school/services/form';
 import { startClient, type Client } from '@test/support/client';
 import { install, type Program } from '@test/support/installed';
 import { secrets, secretsBelow, secretsIn, secretsInRequest } from '@test/support/secrets';
 import { expectPageFault, testFolder } from '@test/support/tracks';
 import { ask, homeWindow, localFolder, patience } from '@test/support/home';
+import { startTrialSchool } from '@test/support/trial/school';
 
 vi.setConfig({ testTimeout: 180_000 });
 
@@ -20,7 +21,7 @@ let school: School;
 let program: Program;
 let dataDir: string;
 beforeAll(async () => {
-  [school, program, dataDir] = await Promise.all([startSchool(), install(), testFolder()]);
+  [school, program, dataDir] = await Promise.all([startTrialSchool(), install(), testFolder()]);
   school.answer('/away', { status: 302, headers: { location: school.url('elsewhere', '/from-the-school') } });
   school.answer('/echo', ({ headers, body }) => ({
     headers: { 'access-control-allow-origin': headers.origin ?? '*', 'access-control-allow-credentials': 'true' },

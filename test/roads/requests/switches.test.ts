@@ -2,9 +2,10 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Answer } from '@school/answers';
-import { startSchool, type School } from '@school/server';
+import type { School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
 import { ask, homeWindow, ownFolder } from '@test/support/home';
+import { startTrialSchool } from '@test/support/trial/school';
 
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
 
@@ -14,7 +15,7 @@ let school: School;
 let client: Client;
 let home: number;
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
   client = await startClient({ school });
   home = (await homeWindow(client)).pageId;
 });

@@ -1,9 +1,10 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startSchool, type School } from '@school/server';
+import type { School } from '@school/server';
 import { pixel } from '@test/support/pictures';
 import { testFolder } from '@test/support/tracks';
+import { startTrialSchool } from '@test/support/trial/school';
 import { openRoom, type Room } from './openRoom';
 
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
@@ -17,7 +18,7 @@ let school: School;
 let room: Room;
 let dataDir: string;
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
   dataDir = await testFolder();
   room = await openRoom(school, body, dataDir);
 });

@@ -1,12 +1,13 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startSchool, type School } from '@school/server';
+import type { School } from '@school/server';
+import { startTrialSchool } from '@test/support/trial/school';
 import { openRoom } from './openRoom';
 
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 60_000 });
 
 let school: School;
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
 });
 afterAll(() => school.close());
 

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { startSchool, type School } from '@school/server';
+import type { School } from '@school/server';
 import { hosts } from '@school/names';
+import { startTrialSchool } from '@test/support/trial/school';
 import { Pupil, type RoomQuery } from './classes';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
@@ -10,7 +11,7 @@ const RULES = '/tevconf/cloud/reqctrl';
 let school: School;
 let pupil: Pupil;
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
   pupil = await Pupil.start(school);
 });
 afterAll(() => school.close());

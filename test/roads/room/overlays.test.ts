@@ -1,8 +1,9 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { startSchool, type School } from '@school/server';
+import type { School } from '@school/server';
 import type { ViewInfo, WindowInfo } from '@test/support/control';
 import { Person } from '@test/support/person';
 import { pixel } from '@test/support/pictures';
+import { startTrialSchool } from '@test/support/trial/school';
 import { openRoom, type Room } from './openRoom';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
@@ -11,7 +12,7 @@ const patience = { timeout: 20_000 };
 let school: School;
 let room: Room;
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
   room = await openRoom(school, '<body style="background:#0000ff"><input aria-label="chat">');
 });
 afterEach(async () => {

@@ -5,13 +5,13 @@
 //   RANDOM_SECONDS=600 npx vitest run ...                            longer
 //   SEED=123 npx vitest run ...                                      the same steps once more
 import { afterAll, expect, test } from 'vitest';
-import { startSchool } from '@school/server';
+import { startTrialSchool } from '@test/support/trial/school';
 import { Pupil } from './classes';
 
 const seconds = Number(process.env.RANDOM_SECONDS ?? 60);
 const firstSeed = Number(process.env.SEED ?? Date.now() % 1_000_000);
 
-const school = await startSchool();
+const school = await startTrialSchool();
 afterAll(() => school.close());
 
 /** The same numbers for the same seed, each below the limit. */

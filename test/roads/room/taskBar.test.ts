@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { startSchool } from '@school/server';
 import { hasDisplay, openDisplay } from '@test/support/display';
+import { startTrialSchool } from '@test/support/trial/school';
 import { Pupil } from './classes';
 
 test.skipIf(!hasDisplay)('what the task bar still shows of a class that is over opens nothing', async () => {
-  const school = await startSchool();
+  const school = await startTrialSchool();
   const display = await openDisplay();
   const pupil = await Pupil.start(school, display.name);
   const { client } = pupil;

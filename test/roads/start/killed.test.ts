@@ -1,11 +1,11 @@
 import { readlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { startSchool } from '@school/server';
 import { startClient } from '@test/support/client';
+import { startTrialSchool } from '@test/support/trial/school';
 
 test.skipIf(process.platform === 'win32')('a client starts although the browser of a killed one hangs', async () => {
-  const school = await startSchool();
+  const school = await startTrialSchool();
   const client = await startClient({ school });
   await client.waitFor(async () => (await client.windows()).length > 0, 30_000);
   const holder = await readlink(join(client.dataDir, 'appData/korvani/browser/SingletonLock'));

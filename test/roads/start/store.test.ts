@@ -1,15 +1,16 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startSchool, type School } from '@school/server';
+import type { School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
 import { testFolder } from '@test/support/tracks';
+import { startTrialSchool } from '@test/support/trial/school';
 
 vi.setConfig({ testTimeout: 180_000 });
 
 let school: School;
 beforeAll(async () => {
-  school = await startSchool();
+  school = await startTrialSchool();
 });
 afterAll(() => school.close());
 

@@ -1,6 +1,6 @@
-import { lessons } from '../class/lesson';
-import { homeScript } from './home/script';
-import { style } from './home/style';
+import { lessons } from '@school/class/lesson';
+import { homeScript } from './script';
+import { style } from './style';
 
 /** What the home page announces; each opens with its service. */
 const entries = [
