@@ -1,3 +1,4 @@
+import { articles } from './articles';
 import { classroom } from './classroom';
 import { cloudRules } from './cloudRules';
 import { elsewhere } from './elsewhere';
@@ -5,10 +6,14 @@ import { home } from './home';
 import { objectConfig } from './objectConfig';
 import { packages } from './packages';
 import { passport } from './passport';
+import { pictures } from './pictures';
+import { program } from './program';
 import { publicSites } from './publicSites';
 import { recordings } from './recordings';
 import { records } from './records';
 import type { Route } from './route';
+import { study } from './study';
+import { support } from './support';
 import { switches } from './switches';
 import { tracking } from './tracking';
 import { uploads } from './uploads';
@@ -16,15 +21,20 @@ import { uploads } from './uploads';
 /** Every service's table; the first route that fits answers. */
 export const services: readonly Route[] = [
   ...home,
+  ...articles,
   ...classroom,
   ...elsewhere,
   ...cloudRules,
   ...objectConfig,
   ...packages,
   ...passport,
+  ...pictures,
+  ...program,
   ...publicSites,
   ...recordings,
   ...records,
+  ...study,
+  ...support,
   ...switches,
   ...tracking,
   ...uploads,
