@@ -1,4 +1,4 @@
-// Makes the videos of videos.json, each in a folder beside this file: `node school/media/make.mjs`.
+// Makes the videos of videos.json, each in a folder beside this file, and guide.mp4: `node school/media/make.mjs [NAME]`.
 // They are committed, so only who changes them needs ffmpeg (with libx264 and librsvg) and the font Noto Sans CJK.
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -12,6 +12,9 @@ const SLIDE_SECONDS = 10;
 const FONT = 'Noto Sans CJK SC';
 const [green, sun, ink, board] = ['#17886e', '#ffca62', '#22303c', '#16302a'];
 
+/** The video that introduces a course; it is no lesson. */
+const guide = { title: '课前导学', seconds: 20, courseware: '#fdf3dc', teacher: '#9fd0c1' };
+
 /** What each slide teaches: a line of fractions and signs, and a sentence. */
 const slides = {
   fractions: [
@@ -19,6 +22,10 @@ const slides = {
     ['1/3', '平均分成三份，每份是它的三分之一'],
     ['3/4', '分成四份，取其中的三份'],
     ['5/8', '分母是一共几份，分子是取了几份'],
+  ],
+  guide: [
+    ['1/2', '课前准备：找一张圆形的纸，对折一次'],
+    ['1/2 ? 1/4', '再对折一次，每一份有什么变化？'],
   ],
   warmUp: [['1/2 ? 1/4', '想一想：哪一块更大？']],
   comparing: [
@@ -102,13 +109,25 @@ function clock({ x, y, width, height }, size, margin) {
 /** A soft note each second, up and down a scale of five. */
 const chime = '0.12*exp(-4*mod(t,1))*min(1,80*mod(t,1))*sin(2*PI*t*392*pow(2,floor(2.4*abs(mod(floor(t)+4,8)-4))/12))';
 
+/** A lesson's video, in segments. */
+function segments(name, scratch) {
+  const folder = join(here, name);
+  rmSync(folder, { recursive: true, force: true });
+  mkdirSync(folder);
+  return [
+    ['-f', 'hls', '-hls_time', segmentSeconds, '-hls_playlist_type', 'vod'],
+    // Under their usual extension every tool here would take the segments for TypeScript.
+    ['-hls_segment_filename', join(folder, '%02d.m2t'), join(scratch, 'list.m3u8')],
+  ];
+}
+
+/** One file that plays while it is loading. */
+const wholeFile = (name) => [['-movflags', '+faststart', '-y', join(here, `${name}.mp4`)]];
+
 function make(name, video, scratch) {
   slides[name].forEach((content, index, { length }) =>
     writeFileSync(join(scratch, `${name}-${index}.svg`), slide(video, content, index + 1, length)),
   );
-  const folder = join(here, name);
-  rmSync(folder, { recursive: true, force: true });
-  mkdirSync(folder);
   const picture = [
     `[0]fps=25[slides];[slides][1]overlay=x=${teacher.x + 60}+8*sin(t*1.3):y=${teacher.y + teacher.height}-h:format=rgb`,
     clock(courseware, 36, 36),
@@ -125,9 +144,7 @@ function make(name, video, scratch) {
     // Said aloud, or each player guesses and the flat colours come out differently.
     ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'iec61966-2-1', '-color_range', 'tv'],
     ['-c:a', 'aac', '-b:a', '20k'],
-    ['-f', 'hls', '-hls_time', segmentSeconds, '-hls_playlist_type', 'vod'],
-    // Under their usual extension every tool here would take the segments for TypeScript.
-    ['-hls_segment_filename', join(folder, '%02d.m2t'), join(scratch, 'list.m3u8')],
+    ...(video === guide ? wholeFile(name) : segments(name, scratch)),
   ];
   execFileSync('ffmpeg', options.flat().map(String), { stdio: 'inherit' });
 }
@@ -135,7 +152,9 @@ function make(name, video, scratch) {
 const scratch = mkdtempSync(join(tmpdir(), 'school-videos-'));
 try {
   writeFileSync(join(scratch, 'figure.svg'), figure);
-  for (const [name, video] of Object.entries(videos)) make(name, video, scratch);
+  for (const [name, video] of Object.entries({ ...videos, guide })) {
+    if (name === (process.argv[2] ?? name)) make(name, video, scratch);
+  }
 } finally {
   rmSync(scratch, { recursive: true });
 }

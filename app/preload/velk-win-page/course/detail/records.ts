@@ -1,0 +1,113 @@
+// What the course preview service answers. It decides every label, look and address; any field may be missing.
+import { isPlainObject } from 'lodash-es';
+
+/** A tracking event: its name, and its attributes beside it. */
+export interface LogInfo extends Record<string, unknown> {
+  nodeName?: string;
+}
+
+/** Something that leads somewhere, or says why it does not. */
+export interface Link {
+  url?: string;
+  toast?: string;
+}
+
+export interface HeaderAction extends Link {
+  text?: string;
+  icon?: string;
+  show?: boolean;
+  inMore?: boolean;
+  lmLogInfo?: LogInfo;
+}
+
+export interface ActionButton extends Link {
+  text?: string;
+  icon?: string;
+  /** A `GuideState`. */
+  status?: number;
+  /** A `BtnShowType`. */
+  showType?: number;
+}
+
+export interface Action {
+  /** An `ExpandActionType`. */
+  type?: number;
+  isMinor?: number;
+  icon?: string;
+  title?: string;
+  subTitle?: string;
+  lmTimeList?: { desc?: string; current?: boolean }[];
+  lmPlaybackList?: (Link & { title?: string })[];
+  lmBtn?: ActionButton;
+}
+
+export interface LessonCard {
+  title?: string;
+  subTitle?: string;
+  label?: string;
+  lessonId?: number;
+  /** The card that the service regards as current. */
+  isExpand?: boolean;
+  lmTips?: { title?: string; num?: string | number };
+  lmLogInfo?: LogInfo;
+  lmExpandList?: Action[];
+}
+
+export interface Section {
+  index: number;
+  nodeText?: string;
+  lmCardList: LessonCard[];
+}
+
+export interface Teacher {
+  avatar?: string;
+  name?: string;
+}
+
+export interface Contact extends Teacher {
+  qrcode?: string;
+  wxNumber?: string;
+}
+
+export interface CoursePreview {
+  lmCourseInfo?: { courseName?: string; formatTime?: string; startTime?: number; stopTime?: number };
+  lmFuncBtnInfo?: HeaderAction[];
+  lmCustomerServiceInfo?: HeaderAction;
+  lmSectionList?: Partial<Section>[];
+  lmTeacherInfo?: {
+    teacherTitle?: string;
+    assistantTitle?: string;
+    lmTeacherList?: Teacher[];
+    lmAssistantList?: Teacher[];
+  };
+  lmWxInfo?: Contact;
+  lmOfficialAccountInfo?: Contact;
+}
+
+/** The records of a list that a service has sent; none when it has sent something else. */
+export const recordsOf = <Item>(list: Item[] | undefined): Item[] =>
+  Array.isArray(list) ? list.filter(isPlainObject) : [];
+
+export const courseDetailOf = ({ lmTeacherInfo: teachers, ...answer }: CoursePreview) => ({
+  courseInfo: answer.lmCourseInfo ?? {},
+  funcBtnList: recordsOf(answer.lmFuncBtnInfo),
+  sectionList: recordsOf(answer.lmSectionList).map(
+    ({ index, nodeText, lmCardList }, place): Section => ({
+      // Cards are told apart by it.
+      index: index ?? place,
+      nodeText,
+      lmCardList: recordsOf(lmCardList),
+    }),
+  ),
+  customerServiceInfo: answer.lmCustomerServiceInfo ?? {},
+  teacherInfo: {
+    teacherTitle: teachers?.teacherTitle ?? '',
+    assistantTitle: teachers?.assistantTitle ?? '',
+    teacherList: recordsOf(teachers?.lmTeacherList),
+    assistantList: recordsOf(teachers?.lmAssistantList),
+  },
+  wxInfo: answer.lmWxInfo ?? {},
+  wxOfficialAccountInfo: answer.lmOfficialAccountInfo ?? {},
+});
+
+export type CourseDetailData = ReturnType<typeof courseDetailOf>;
