@@ -1,6 +1,9 @@
+import { agreements } from './agreements';
 import { articles } from './articles';
 import { classroom } from './classroom';
 import { cloudRules } from './cloudRules';
+import { coursePages } from './coursePages';
+import { coursePreview } from './coursePreview';
 import { elsewhere } from './elsewhere';
 import { home } from './home';
 import { objectConfig } from './objectConfig';
@@ -24,7 +27,10 @@ export const services: readonly Route[] = [
   ...articles,
   ...classroom,
   ...elsewhere,
+  ...agreements,
   ...cloudRules,
+  ...coursePages,
+  ...coursePreview,
   ...objectConfig,
   ...packages,
   ...passport,

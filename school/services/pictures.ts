@@ -1,4 +1,5 @@
 // The school's drawings, each under its name.
+import { actions } from '../drawings/actions';
 import { icons, tag } from '../drawings/marks';
 import { portraits } from '../drawings/people';
 import { banners, covers } from '../drawings/scenes';
@@ -15,7 +16,7 @@ const tags = Object.fromEntries(
   ),
 );
 
-const albums = { portraits, banners, covers, icons, tags };
+const albums = { portraits, banners, covers, icons, tags, actions };
 
 const pathOf = (album: string, name: string): string => `/pictures/${album}/${name}.svg`;
 

@@ -7,7 +7,7 @@ import { forPupil, given, refused } from './envelope';
 import { portraitOf, subjectTag } from './pictures';
 import type { Route } from './route';
 
-const written = (seconds: number, form: string): string => dayjs.unix(seconds).format(form);
+export const written = (seconds: number, form: string): string => dayjs.unix(seconds).format(form);
 const dayOf = ({ start }: Lesson): string => written(start, 'YYYY-MM-DD');
 
 function buttonOf({ state, room }: Lesson): object {
@@ -47,6 +47,12 @@ function timetable({ query }: SchoolRequest): Answer {
       lmLessonList: ofDay.map(lessonItem),
     })),
   });
+}
+
+/** The days of a month on which there are lessons. */
+function calendar({ query: { monthTime = '' } }: SchoolRequest): Answer {
+  if (!/^\d{4}-\d\d$/.test(monthTime)) return refused('monthTime 格式错误');
+  return given({ classDateList: uniq(lessonsOf().map(dayOf)).filter((day) => day.startsWith(monthTime)) });
 }
 
 const ALL = -1;
@@ -121,6 +127,7 @@ const hasLiveLesson = () => given({ studenthasliving: Number(lessonsOf().some(({
 
 export const study: readonly Route[] = [
   { method: 'GET', path: '/study/learn/lmclasstimetable', answer: forPupil(timetable) },
+  { method: 'GET', path: '/study/learn/lmalltimetable', answer: forPupil(calendar) },
   { method: 'GET', path: '/study/learn/lmhaslivelesson', answer: forPupil(hasLiveLesson) },
   { method: 'GET', path: '/teachclass/lumera/outline', answer: forPupil(() => given(outline)) },
   { method: 'GET', path: '/teachcourse/velk/lmcourselist', answer: forPupil(courseList) },

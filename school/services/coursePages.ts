@@ -1,0 +1,59 @@
+// What the actions of a course open: its outline, a lesson's report, the guide video and the codes to scan.
+import { readFile } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { contentType } from 'mime-types';
+import type { Answer, SchoolRequest } from '../answers';
+import { hosts } from '../names';
+import { type Course, courseById, type Lesson, lessonById, lessonsOf, pupil } from '../world';
+import { articlePage } from './articles';
+import type { Route } from './route';
+
+const files = ['guide.mp4', 'tutorCode.svg', 'accountCode.svg'] as const;
+
+export const mediaAddress = (name: (typeof files)[number]): string => `https://${hosts.static}/media/${name}`;
+
+export const outlineAddress = ({ id }: Course): string => `https://${hosts.www}/course/outline?courseId=${id}`;
+
+/** It opens at half the window's width. */
+export const reportAddress = ({ id }: Lesson): string =>
+  `https://${hosts.www}/course/report?lessonId=${id}&screenType=1`;
+
+const missing: Answer = { status: 404 };
+
+function outline({ query }: SchoolRequest): Answer {
+  const course = courseById(query.courseId);
+  const lines = lessonsOf(course).map(({ index, name }) => `第 ${index} 讲　${name}`);
+  return course ? articlePage(course.name, lines) : missing;
+}
+
+function report({ query }: SchoolRequest): Answer {
+  const lesson = lessonById(query.lessonId);
+  if (lesson?.state !== 'over') return missing;
+  return articlePage(`${pupil.nickname}的课堂报告`, [
+    `《${lesson.name}》这节课，你听得很认真，每道题都动脑筋想过了。`,
+    `${lesson.course.teacher.name}的建议：把今天学到的讲给家里人听，讲得清楚，就是真的会了。`,
+  ]);
+}
+
+/** A player can only jump about in a video whose server sends parts of it. */
+async function media(name: string, range = ''): Promise<Answer> {
+  const whole = await readFile(resolve('school/media', name));
+  const headers = { 'content-type': contentType(name) || '', 'accept-ranges': 'bytes' };
+  const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(range) ?? [];
+  if (!from) return { headers, body: whole };
+  const body = whole.subarray(Number(from), to ? Number(to) + 1 : undefined);
+  if (body.length === 0) return { status: 416 };
+  const part = `bytes ${from}-${Number(from) + body.length - 1}/${whole.length}`;
+  return { status: 206, headers: { ...headers, 'content-range': part }, body };
+}
+
+export const coursePages: readonly Route[] = [
+  { host: hosts.www, method: 'GET', path: '/course/outline', answer: outline },
+  { host: hosts.www, method: 'GET', path: '/course/report', answer: report },
+  ...files.map((name): Route => ({
+    host: hosts.static,
+    method: 'GET',
+    path: `/media/${name}`,
+    answer: ({ headers }) => media(name, headers.range),
+  })),
+];
