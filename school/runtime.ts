@@ -5,7 +5,7 @@ import { hosts, namePatterns, publicHosts } from './names';
 /** Settings of a client that belongs to this school. */
 export const settings = {
   appName: 'korvani',
-  appId: 'korvani_pc',
+  appId: 'winkorvani',
   appOs: 'win_stu',
   appVersion: '1.0.0',
   appVersionCode: '100',

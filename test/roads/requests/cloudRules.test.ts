@@ -36,8 +36,8 @@ test('data goes to the host that the rules name, once, and tells who asks', asyn
   expect(request).toMatchObject({
     host: hosts.course,
     method: 'POST',
-    query: { q: '1', na__krv_source__: 'korvani_pc' },
-    headers: { na__krv_source__: 'korvani_pc', cookie: expect.stringContaining('seen=1') as string },
+    query: { q: '1', na__krv_source__: 'winkorvani' },
+    headers: { na__krv_source__: 'winkorvani', cookie: expect.stringContaining('seen=1') as string },
   });
   expect(request.body.toString()).toBe('课');
 });
@@ -94,7 +94,7 @@ test.each<[what: string, path: string, wanted: string]>([
     'api.korvani.test/liveui/2?pc_ignore_cloud_match=0',
   ],
   ['a doubled slash', '//plain/3?u=http://x/', 'api.korvani.test/plain/3?u=http://x/'],
-  ['a doubled slash before a rule', '//liveui/4', 'course.korvani.test/liveui/4?na__krv_source__=korvani_pc'],
+  ['a doubled slash before a rule', '//liveui/4', 'course.korvani.test/liveui/4?na__krv_source__=winkorvani'],
   ['a source of its own', '/liveui/5?na__krv_source__=web', 'course.korvani.test/liveui/5?na__krv_source__=web'],
   ['what no rule names', '/plain/6?a=1', 'api.korvani.test/plain/6?a=1'],
   ['the mark of the main host', '/*needredirect*/plain/7?a=1', 'www.korvani.test/plain/7?a=1'],
@@ -108,8 +108,8 @@ test('scripts and files stay where they are, with the header alone', async () =>
   await page.load('img', school.url('api', '/liveui/x.png')).catch(() => {});
   // The client's own reports may arrive in between.
   expect(school.requests.filter(({ path }) => path.startsWith('/liveui/'))).toMatchObject([
-    { url: school.url('api', '/liveui/x.js'), headers: { na__krv_source__: 'korvani_pc' } },
-    { url: school.url('api', '/liveui/x.png'), headers: { na__krv_source__: 'korvani_pc' } },
+    { url: school.url('api', '/liveui/x.js'), headers: { na__krv_source__: 'winkorvani' } },
+    { url: school.url('api', '/liveui/x.png'), headers: { na__krv_source__: 'winkorvani' } },
   ]);
 });
 
@@ -123,7 +123,7 @@ test('the log tells what becomes of requests', async () => {
   const lines = [
     '请求发生错误 - [https://api.korvani.test/plain/broken] - 错误信息 - [net::ERR_EMPTY_RESPONSE --- xhr --- false]',
     '请求即将重定向 - [https://api.korvani.test/liveui/log]',
-    '请求完成 - [https://course.korvani.test/liveui/log?na__krv_source__=korvani_pc xhr, id=',
+    '请求完成 - [https://course.korvani.test/liveui/log?na__krv_source__=winkorvani xhr, id=',
   ];
   await expect
     .poll(async () => {
@@ -136,7 +136,7 @@ test('the log tells what becomes of requests', async () => {
 test('pages move too, with what comes behind their address', async () => {
   const moved = await openPage(client, school, school.url('api', '/liveui/room#/seat'));
   expect(await moved.run('location.href')).toBe(
-    `${school.url('course', '/liveui/room')}?na__krv_source__=korvani_pc#/seat`,
+    `${school.url('course', '/liveui/room')}?na__krv_source__=winkorvani#/seat`,
   );
 });
 

@@ -76,7 +76,7 @@ export const systemCases: Cases = {
         'RetGetAppInfo',
         expect.objectContaining({
           appName: 'korvani',
-          na__krv_source__: 'korvani_pc',
+          na__krv_source__: 'winkorvani',
           fromid: expect.any(Number) as number,
         }),
       ],

@@ -21,7 +21,7 @@ export const factRows = {
   },
   PCSetMemoryData: { send: { key: 'colour', value: 'red' }, gets: quiet({ data: 0 }), wrong: 'refused' },
   PCGetMemoryData: { send: { key: 'colour' }, gets: quiet({ data: 'red' }), wrong: 'refused' },
-  GetAppInfo: { gets: ok({ data: having({ appName: 'korvani', na__krv_source__: 'korvani_pc' }) }), wrong: 'same' },
+  GetAppInfo: { gets: ok({ data: having({ appName: 'korvani', na__krv_source__: 'winkorvani' }) }), wrong: 'same' },
   EV2GetAppInfo: { gets: bare({ funcName: 'EV2GetAppInfo', data: having({ name: 'krvInfo' }) }), wrong: 'same' },
   EV2GetOSVersion: {
     gets: ok({

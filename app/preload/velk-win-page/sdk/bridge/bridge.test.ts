@@ -8,7 +8,7 @@ import type { Params, Reply, SharedWindow } from './types';
 
 const scripts = { current: await sdkScript('bridge/index'), older: await sdkScript('bridge/standalone') };
 
-const DESKTOP = 'Mozilla/5.0 (Windows NT 6.1; WOW64) s_kyform_vc/100 s_kyform_vcname/1.0.0 appId/korvani_pc';
+const DESKTOP = 'Mozilla/5.0 (Windows NT 6.1; WOW64) s_kyform_vc/100 s_kyform_vcname/1.0.0 appId/winkorvani';
 const app = (system: string, version: string, os = '9.0') =>
   `Mozilla/5.0 (${system}) jsBridge_isNewJsBridge/1 jsBridge_vc/${version} jsBridge_os_version/${os}`;
 
