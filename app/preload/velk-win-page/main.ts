@@ -1,0 +1,20 @@
+// The page of the home window.
+import '@kit/look.css';
+import './shell/base.css';
+import { createApp } from 'vue';
+import AppRoot from './shell/boot/AppRoot.vue';
+import { initApp } from './shell/boot/initApp';
+import { conf } from './shell/conf';
+import { eventBus } from './shell/eventBus';
+import { setApmPage, startApm } from './shell/monitoring/apm';
+import { trackingPlugin } from './shell/monitoring/tracking';
+import { router } from './shell/router';
+import { winStorage } from './shell/winStorage';
+
+startApm();
+trackingPlugin(router, { useRouterPlugin: true });
+// For pages in frames and for the client's scripts. The application itself imports them.
+Object.assign(window, { eventBus, conf, winStorage });
+router.afterEach((to) => setApmPage(to));
+initApp();
+createApp(AppRoot).use(router).mount('#app');

@@ -1,0 +1,104 @@
+// The request layer: `$api.<name>(params)` for every service of the table.
+/* eslint-disable @typescript-eslint/only-throw-error -- callers are handed what the service has answered */
+import axios, { type AxiosRequestConfig, type AxiosResponse } from 'axios';
+import { isNil, omitBy } from 'lodash-es';
+import { reloginForShortTime } from '../session';
+import { pageStorage } from '../storage';
+import { appId, homeAppStore } from '../store';
+import { getQuery } from '../utils';
+import { $toast } from '../widgets/toast';
+import { failureText, fixedOsApis, type Group, type ServiceName, services } from './services';
+
+/** The shared client, for what a page sends by itself: no common parameters, no envelope. */
+export const http = axios;
+http.defaults.timeout = 10_000;
+http.defaults.withCredentials = true;
+
+/** As they are when the page loads, before the client has told anything; the services expect them so. */
+export const commonParams = {
+  os: homeAppStore.getters.osType || 'stuwin',
+  deviceType: 'pc',
+  appId: appId(),
+  vc: homeAppStore.getters.versionCode,
+  vcname: pageStorage.get('versionName') ?? '',
+  __tips__: getQuery('__tips__') || null,
+  __tipsno__: getQuery('__tipsno__') || null,
+};
+
+export interface Envelope {
+  errNo?: number;
+  errstr?: string;
+  data?: unknown;
+}
+
+export interface CallOptions {
+  errorToast?: boolean;
+  /** Cancels an earlier equal request; with `includeParams` false, any earlier one to this service. */
+  cancelConfig?: { includeParams?: boolean };
+  /** Of a form, in place of its content type. */
+  headers?: Record<string, string>;
+}
+
+const LOGIN_EXPIRED = [3, 99];
+
+const requestOf: Record<Group, (fields: object, options: CallOptions) => AxiosRequestConfig> = {
+  get: (params) => ({ method: 'get', params }),
+  post: (fields, { headers = { 'Content-Type': 'application/x-www-form-urlencoded' } }) => ({
+    method: 'post',
+    data: http.getUri({ url: '', params: fields }).slice(1),
+    headers,
+  }),
+  file: (data) => ({ method: 'post', data, headers: { 'Content-Type': 'multipart/form-data' } }),
+};
+
+const pendingRequests = new Map<string, AbortController>();
+
+async function inPlaceOfEarlier(request: AxiosRequestConfig, includeParams = true): Promise<AxiosResponse<unknown>> {
+  const fields = includeParams ? [JSON.stringify(request.params), JSON.stringify(request.data)] : [];
+  const key = [request.method, request.url, ...fields].join('&');
+  const own = new AbortController();
+  pendingRequests.get(key)?.abort(key);
+  pendingRequests.set(key, own);
+  try {
+    return await http.request({ ...request, signal: own.signal });
+  } finally {
+    if (pendingRequests.get(key) === own) pendingRequests.delete(key);
+  }
+}
+
+async function send(request: AxiosRequestConfig, { errorToast, cancelConfig }: CallOptions): Promise<unknown> {
+  const tell = (msg: string): void => void (errorToast && $toast({ msg }));
+  const sent = cancelConfig ? inPlaceOfEarlier(request, cancelConfig.includeParams) : http.request<unknown>(request);
+  const { status, data: body } = await sent.catch((error: unknown) => {
+    if (axios.isCancel(error) || !axios.isAxiosError(error)) throw error;
+    tell(failureText(error.response?.status));
+    throw error.response;
+  });
+  // A body that is no JSON is a text here, and has no `errNo`.
+  const { errNo = NaN, errstr, data } = (body ?? {}) as Envelope;
+  if (status !== 200) tell(`网络不好，请重试（状态码：${status}）`);
+  else if (errNo === 0) return data || body;
+  else if (LOGIN_EXPIRED.includes(errNo)) reloginForShortTime();
+  else tell(errstr || '出问题了~请检查响应信息');
+  throw body;
+}
+
+/**
+ * Resolves with the answer's `data`, or with the whole envelope when that is empty. Rejects with the envelope, with the
+ * HTTP response, or with nothing when none came. `Data` is the caller's word: nothing checks it.
+ */
+type Call = <Data = unknown>(params?: object, options?: CallOptions) => Promise<Data>;
+
+function call(group: Group, name: ServiceName, url: string): Call {
+  const os = fixedOsApis.includes(name) ? 'stuwin' : commonParams.os;
+  return (params = {}, options = {}) => {
+    const fields = omitBy({ ...commonParams, os, ...params }, isNil);
+    return send({ url, ...requestOf[group](fields, options) }, options) as never;
+  };
+}
+
+export const $api = Object.fromEntries(
+  Object.entries(services).flatMap(([group, paths]) =>
+    Object.entries<string>(paths).map(([name, path]) => [name, call(group as Group, name as ServiceName, path)]),
+  ),
+) as Record<ServiceName, Call>;

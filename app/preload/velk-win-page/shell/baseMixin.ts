@@ -1,0 +1,15 @@
+// What the root, the header, the login overlay and the My page have in common.
+import { conf } from './conf';
+import { fetchUserInfo } from './session';
+
+export { appId } from './store';
+
+export const avatarDefault = conf.AVATAR_DEFAULT;
+
+type UserRecord = NonNullable<Awaited<ReturnType<typeof fetchUserInfo>>>;
+
+/** Fetches the user record, which renews it everywhere. The callback gets an empty one when that fails. */
+export async function getUserInfoData(callback?: (record: Partial<UserRecord>) => void): Promise<void> {
+  const record = await fetchUserInfo();
+  callback?.(record ?? {});
+}

@@ -1,0 +1,78 @@
+// What the root component does for the whole window.
+import { isEmpty } from 'lodash-es';
+import { type CSSProperties, onScopeDispose, type Ref, ref, watch } from 'vue';
+import { conf, onHost } from '../conf';
+import { onBus } from '../eventBus';
+import { downloadManager } from '../notThereYet';
+import { onEvent } from '../pageHooks';
+import { DEFAULT_APP_ID, homeAppStore } from '../store';
+import { debounce } from '../utils';
+import { $loading, type Mask } from '../widgets/loading';
+import { $toast } from '../widgets/toast';
+
+const APP_INFO_WAIT_MS = 1000;
+const LONGEST_ENTRY_MS = 30_000;
+
+/** The client's answer counts whenever it comes; until then, after a while, the default. */
+export function useAppInfo(): void {
+  const take = (info?: object): void => {
+    clearTimeout(timer);
+    homeAppStore.dispatch('setAppInfo', info && !isEmpty(info) ? info : { appId: DEFAULT_APP_ID });
+  };
+  const timer = setTimeout(() => take(), APP_INFO_WAIT_MS);
+  onScopeDispose(() => clearTimeout(timer));
+  onHost('RetGetAppInfo', take);
+  conf.KCefClient.invokeMethod('GetAppInfo');
+}
+
+/** The mask from the click on a lesson to its room. The client says nothing but hides this window when the room opens. */
+export function useEntryMask(): void {
+  let livingLoading: Mask | undefined;
+  let timer: number | undefined;
+
+  function close(): void {
+    clearTimeout(timer);
+    livingLoading?.close();
+    livingLoading = undefined;
+  }
+
+  onBus('showLivingLoading', (isShown) => {
+    if (!isShown) return close();
+    if (livingLoading) return;
+    livingLoading = $loading({ lock: true, text: '正在加载中...' });
+    timer = window.setTimeout(() => {
+      close();
+      $toast({ msg: '直播间异常，退出重试一下吧～' });
+    }, LONGEST_ENTRY_MS);
+  });
+
+  const { currentWindow } = conf.KCefClient;
+  for (const event of ['hide', 'show'] as const) {
+    currentWindow.on(event, close);
+    onScopeDispose(() => currentWindow.removeListener(event, close));
+  }
+  onScopeDispose(close);
+}
+
+/** Tells the store and whoever asks which lessons are on disk. */
+export function useCacheList(): void {
+  const copy = (): void => homeAppStore.dispatch('setCacheList', { ...downloadManager.endedFiles });
+  watch(() => downloadManager.endedFiles, copy, { deep: true });
+  onBus('getCacheList', (callback) => downloadManager.getCacheFiles().then(callback));
+}
+
+/** A style that holds the element at its size while the client maximises or restores the window in several steps. */
+export function useFrozenSize(element: Readonly<Ref<HTMLElement | null>>): Ref<CSSProperties | undefined> {
+  const style = ref<CSSProperties>();
+  const thaw = (): void => (style.value = undefined);
+  const afterResize = debounce(thaw, 50);
+  const atLatest = debounce(thaw, 400);
+  onBus('changePageSize', () => {
+    if (!element.value) return;
+    style.value = { width: `${element.value.offsetWidth}px`, height: `${element.value.offsetHeight}px`, flexShrink: 0 };
+    atLatest();
+  });
+  onEvent(window, 'resize', () => style.value && afterResize());
+  onScopeDispose(() => [afterResize, atLatest].forEach((waiting) => waiting.cancel()));
+  return style;
+}

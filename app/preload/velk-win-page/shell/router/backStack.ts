@@ -1,0 +1,44 @@
+import type { RouteLocationRaw, Router } from 'vue-router';
+import { notThereYet } from '../notThereYet';
+
+export type HomeRouter = Router & {
+  /** The locations as the pages gave them. */
+  readonly routeHistory: readonly RouteLocationRaw[];
+  reopenTopRoute(): Promise<unknown>;
+};
+
+/**
+ * Gives the router a back stack of its own. The browser's history is never used: frames write to it as well, and a step
+ * back would be theirs.
+ */
+export function withBackStack(router: Router): HomeRouter {
+  const routeHistory: RouteLocationRaw[] = ['/'];
+  const inPlace = router.replace.bind(router);
+  const reopenTopRoute = () => inPlace(routeHistory.at(-1) ?? '/').catch((failure: unknown) => failure);
+
+  const visit = (dropped: number) => async (location: RouteLocationRaw) => {
+    if (router.resolve(location).meta.notThereYet) return notThereYet();
+    routeHistory.splice(routeHistory.length - dropped, dropped, location);
+    return reopenTopRoute();
+  };
+
+  function go(steps: number): void {
+    if (steps < 0) routeHistory.splice(steps);
+    void reopenTopRoute();
+  }
+
+  // A page that cannot be fetched does not come to end the wait for it.
+  router.onError((error) => {
+    window._loading = false;
+    console.error('navigation failed', error);
+  });
+
+  return Object.assign(router, {
+    routeHistory,
+    push: visit(0),
+    replace: visit(1),
+    go,
+    back: () => go(-1),
+    reopenTopRoute,
+  });
+}

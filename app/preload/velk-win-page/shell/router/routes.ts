@@ -1,0 +1,55 @@
+// Every page, each loaded when it is first visited.
+import type { RouteMeta, RouteRecordRaw } from 'vue-router';
+import AppLayout from '../layout/AppLayout.vue';
+
+declare module 'vue-router' {
+  interface RouteMeta {
+    /** The tab that stays highlighted. */
+    navPath?: string;
+    /** Shows the left navigation, and the logo in place of the back button. */
+    isTabPage?: boolean;
+    notThereYet?: boolean;
+  }
+}
+
+const tab = (navPath: string): RouteMeta => ({ navPath, isTabPage: true });
+const ofStudy = { navPath: '/study-center' };
+const ofMy = { navPath: '/my' };
+
+/** In place of the `component` of a page that is still to come: a way to it shows a toast and leads nowhere. */
+const toCome = (meta: RouteMeta = {}) => ({ children: [], meta: { ...meta, notThereYet: true } });
+
+/** The dialogs over the course detail. */
+const ofCourseDetail: RouteRecordRaw[] = [
+  { path: 'add-gongzh', name: 'AddGongzh', ...toCome() },
+  { path: 'add-wx', name: 'AddWx', ...toCome() },
+  { path: 'daoxue-video', name: 'daoxueVideo', ...toCome() },
+  { path: 'device', name: 'CheckDevice', ...toCome() },
+  { path: 'download-course', name: 'DownloadCourse', ...toCome() },
+  { path: 'course-materials', name: 'CourseMaterials', ...toCome() },
+];
+
+const studyArea: RouteRecordRaw[] = [
+  { path: 'index', name: 'StudyCenter', ...toCome(tab('/study-center')) },
+
+  { path: 'calendar', name: 'CourseCalendar', ...toCome(ofStudy) },
+  { path: '/course-detail', name: 'CourseDetail', ...toCome(ofStudy), children: ofCourseDetail },
+];
+
+const pages: RouteRecordRaw[] = [
+  { path: '/program', name: 'Program', ...toCome(tab('/program')) },
+
+  { path: '/study-center', redirect: '/study-center/index', children: studyArea },
+  { path: '/sub-folder/:id/:courseType/:title', name: 'SubFolder', ...toCome() },
+  { path: '/cache', name: 'Cache', ...toCome() },
+  { path: '/my', name: 'My', ...toCome(tab('/my')) },
+  { path: '/device-testing', name: 'device-testing', ...toCome(ofMy) },
+  { path: '/system-setting', name: 'system-setting', ...toCome(ofMy) },
+  { path: '/about-us', name: 'about-us', ...toCome(ofMy) },
+];
+
+export const routes: RouteRecordRaw[] = [
+  { path: '/', name: 'Layout', component: AppLayout, redirect: '/program', children: pages },
+  // Services send addresses, too: one that names no page must not empty the window.
+  { path: '/:unknown(.*)', name: 'unknown', ...toCome() },
+];

@@ -1,0 +1,12 @@
+// What differs from one deployment to the next.
+
+export const settings = {
+  /** These and all hosts below them are the school's. */
+  schoolDomains: ['korvani.test', 'velkina.test'],
+  imageHost: 'https://static.korvani.test/pictures/',
+  testImageHost: 'https://static-test.korvani.test/pictures/',
+  numberedImageHost: (digits: string) => `https://img${digits}.korvani.test/pictures/`,
+  statisticsOrigin: 'https://api.korvani.test',
+  environment: 'online',
+  monitoring: { domain: 'https://api.korvani.test/apm/collect', aid: 1001, release: '1.0.0' },
+};

@@ -1,0 +1,58 @@
+import { type DebouncedFunc, debounce as plainDebounce } from 'lodash-es';
+import { settings } from './settings';
+
+/** From the query in front of the hash. */
+export const getQuery = (name: string): string | null => new URLSearchParams(location.search).get(name);
+
+/** Appends also where the address has a parameter of that name. What it has stays letter for letter: it may be signed. */
+export function appendQuery(url: string, record: Record<string, string | number>): string {
+  const added = Object.entries(record).map((pair) => pair.map(encodeURIComponent).join('='));
+  if (added.length === 0) return url;
+  const address = new URL(url);
+  address.search = [address.search.slice(1), ...added].filter(Boolean).join('&');
+  return address.href;
+}
+
+/** Whether it is an https address on one of the school's hosts. */
+export function isSchoolAddress(url: string): boolean {
+  if (!URL.canParse(url)) return false;
+  const { protocol, hostname } = new URL(url);
+  return protocol === 'https:' && settings.schoolDomains.some((domain) => `.${hostname}`.endsWith(`.${domain}`));
+}
+
+/** The address of a picture that a service has named. */
+export function resolveImageUrl(name: string | null | undefined, defaultHost = ''): string {
+  if (!name) return '';
+  if (/^(https?:\/\/|data:)/.test(name) || /\.(jpe?g|png|gif|bmp)$/i.test(name)) return name;
+  const [prefix, digits] = /^(?:qa|krv(\d*))_/.exec(name) ?? [];
+  let host = prefix ? settings.imageHost : defaultHost || settings.imageHost;
+  if (prefix === 'qa_') host = settings.testImageHost;
+  if (digits) host = settings.numberedImageHost(digits);
+  return `${host}${name}.jpg`;
+}
+
+interface Edges {
+  leading?: boolean;
+  trailing?: boolean;
+}
+
+export function debounce<Args extends unknown[], Result>(
+  fn: (...args: Args) => Result,
+  wait = 1500,
+  /** `executing` is told of every call. */
+  { executing, ...options }: Edges & { maxWait?: number; executing?: () => void } = {},
+): DebouncedFunc<typeof fn> {
+  const debounced = plainDebounce(fn, wait, options);
+  if (!executing) return debounced;
+  return Object.assign(function (this: unknown, ...args: Args) {
+    executing();
+    return debounced.apply(this, args);
+  }, debounced);
+}
+
+/** The first call runs at once, further ones within the wait once at its end. */
+export const throttle = <Args extends unknown[], Result>(
+  fn: (...args: Args) => Result,
+  wait = 1000,
+  { leading = true, trailing = true }: Edges = {},
+) => debounce(fn, wait, { leading, trailing, maxWait: wait });

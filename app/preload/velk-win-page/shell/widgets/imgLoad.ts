@@ -1,0 +1,38 @@
+import type { FunctionDirective } from 'vue';
+
+declare module 'vue' {
+  interface ImgHTMLAttributes {
+    /** What `v-img-load` shows until its picture is there, and when that fails. */
+    'default-img'?: string;
+  }
+}
+
+const states = new WeakMap<HTMLImageElement, { fallback: string; wanted?: string }>();
+
+function show(element: HTMLImageElement, url: string): void {
+  if (url) element.src = url;
+  element.style.opacity = url ? '' : '0';
+}
+
+/** `v-img-load="url"`: the picture shows only once it has loaded; a broken one never does. */
+export const vImgLoad: FunctionDirective<HTMLImageElement, string | null | undefined> = (element, { value }) => {
+  const state = states.get(element) ?? { fallback: element.getAttribute('default-img') ?? '' };
+  if (!states.has(element)) show(element, state.fallback);
+  states.set(element, state);
+  element.removeAttribute('default-img');
+
+  const url = value ?? '';
+  if (url === state.wanted) return;
+  state.wanted = url;
+  if (!url) return show(element, state.fallback);
+  const trial = new Image();
+  // A slow picture must not replace the one that was asked for after it.
+  trial.onload = () => state.wanted === url && show(element, url);
+  trial.onerror = () => {
+    if (state.wanted !== url) return;
+    // The next update tries again.
+    state.wanted = undefined;
+    show(element, state.fallback);
+  };
+  trial.src = url;
+};
