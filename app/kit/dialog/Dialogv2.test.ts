@@ -1,0 +1,61 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Dialogv2 } from './Dialogv2';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  document.body.replaceChildren();
+});
+
+const part = (name: string) => document.querySelector<HTMLElement>(`.${name}`)!;
+const isShown = (): boolean => part('quit-dialog-wrap').classList.contains('show');
+
+test('it counts down, tells its owner once, closes, and counts afresh when shown again', () => {
+  const closeCallback = vi.fn();
+  const dialog = new Dialogv2({ type: 3, duration: 2, subContent: '还有<b>%d</b>秒', closeCallback });
+  dialog.show();
+  dialog.changeContent({ subContent: '等一等' });
+  expect(part('subMsg').textContent).toBe('等一等');
+  vi.advanceTimersByTime(1000);
+  expect([part('second-color').textContent, isShown()]).toEqual(['1', true]);
+  vi.advanceTimersByTime(5000);
+  expect([part('subMsg').textContent, isShown(), closeCallback.mock.calls.length]).toEqual(['还有0秒', false, 1]);
+  dialog.show();
+  expect(part('subMsg').textContent).toBe('还有2秒');
+});
+
+test.for([
+  [0, false],
+  [-1, true],
+])('with a duration of %d it is still there after a second: %s', ([duration, stays]) => {
+  new Dialogv2({ autoTime: true, duration: duration as number }).show();
+  vi.advanceTimersByTime(1000);
+  expect(isShown()).toBe(stays);
+});
+
+test('shown again, it has its buttons once and asks for its message anew; hidden, it takes no click', () => {
+  const fn = vi.fn();
+  let count = 0;
+  const dialog = new Dialogv2({ mainContent: () => `${++count}<img onerror="x()">`, onBtn: [{ text: '好', fn }] });
+  for (const step of ['hide', 'show', 'hide', 'show'] as const) dialog[step]();
+  expect(part('mainMsg').innerHTML).toBe('2<img>');
+  expect([...document.querySelectorAll('a')].map(({ className }) => className)).toEqual(['btn-base go-relogin']);
+  part('btn-base').click();
+  expect(isShown()).toBe(true);
+  part('icon-close').click();
+  part('btn-base').click();
+  expect([isShown(), fn.mock.calls.length]).toEqual([false, 1]);
+});
+
+test('an owner who hears the close mark decides whether it closes', () => {
+  const closeCallback = vi.fn();
+  new Dialogv2({ type: 4, content: '内容', closeCallback }).show();
+  part('icon-close').click();
+  expect([isShown(), closeCallback.mock.calls.length]).toEqual([true, 1]);
+  expect([...document.querySelectorAll('.hide')].map(({ classList }) => classList[0])).toEqual([
+    'mian-type',
+    'subMsg',
+    'btn-content',
+  ]);
+});

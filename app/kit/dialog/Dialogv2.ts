@@ -1,0 +1,138 @@
+// The small modal dialog of the home window's pages and of the players: built at its first `show`, then shown and hidden.
+import { showMarkup } from '../markup';
+import './dialog.css';
+
+export interface DialogButton {
+  text: string;
+  className?: string;
+  /** The dialog stays unless this hides it. */
+  fn?: (event: MouseEvent) => void;
+}
+
+/** Texts may carry formatting. */
+export interface DialogOptions {
+  container?: Element | string;
+  /** A function is asked again at every `show`. */
+  mainContent?: string | (() => string);
+  /** Every "%d" stands for the seconds that are left. */
+  subContent?: string;
+  className?: string;
+  /** 1 a confirmation, 2 a question before leaving, 3 counts down and closes, 4 shows `content` alone. */
+  type?: number;
+  onBtn?: DialogButton[];
+  content?: string;
+  /** Seconds. */
+  duration?: number;
+  /** Counts down whatever the type. */
+  autoTime?: boolean;
+  hasCloseBtn?: boolean;
+  hasLayer?: boolean;
+  /** Takes the place of the close mark's own action, and is called when the countdown ends. */
+  closeCallback?: (event?: MouseEvent) => void;
+  zIndex?: number;
+}
+
+const buttonLooks: Partial<Record<number, string>> = { 1: 'go-relogin', 2: 'go-out' };
+
+function add(parent: Element, className: string, tag: 'div' | 'a' = 'div'): HTMLElement {
+  return parent.appendChild(Object.assign(document.createElement(tag), { className }));
+}
+
+/** A link without an address takes neither focus nor keys by itself. */
+function asButton(element: HTMLElement, act: (event: MouseEvent) => void): HTMLElement {
+  element.setAttribute('role', 'button');
+  element.tabIndex = 0;
+  element.addEventListener('click', act);
+  element.addEventListener('keydown', ({ key }) => ['Enter', ' '].includes(key) && element.click());
+  return element;
+}
+
+export class Dialogv2 {
+  /** From the first `show` on. */
+  dialogWrap?: HTMLElement;
+  private readonly duration: number;
+  private timer?: number;
+
+  constructor(private readonly param: DialogOptions = {}) {
+    this.duration = typeof param.duration === 'number' ? param.duration : 3;
+  }
+
+  show(): void {
+    const { mainContent, type, autoTime } = this.param;
+    const wrap = (this.dialogWrap ??= this.build());
+    if (typeof mainContent === 'function') showMarkup(this.part('mainMsg'), mainContent());
+    if (type === 3 || autoTime) this.interval();
+    wrap.classList.add('show');
+  }
+
+  hide(): void {
+    clearInterval(this.timer);
+    this.dialogWrap?.classList.remove('show');
+  }
+
+  /** Only texts that the dialog has are replaced. */
+  changeContent(texts?: { mainContent?: string; subContent?: string }): false | undefined {
+    if (!texts || !this.dialogWrap) return false;
+    if (texts.subContent && this.param.subContent) showMarkup(this.part('subMsg'), texts.subContent);
+    if (texts.mainContent && this.param.mainContent) showMarkup(this.part('mainMsg'), texts.mainContent);
+  }
+
+  protected part(className: string): HTMLElement {
+    return this.dialogWrap!.querySelector(`.${className}`)!;
+  }
+
+  protected build(): HTMLElement {
+    const { container, mainContent = '', subContent, className = '', onBtn = [], content = '', zIndex } = this.param;
+    const type = this.param.type || 1;
+    const place = typeof container === 'string' ? document.querySelector(container) : container;
+    const wrap = (this.dialogWrap = add(place ?? document.body, 'quit-dialog-wrap'));
+    if (zIndex) wrap.style.zIndex = String(zIndex);
+    const box = add(wrap, `quit-dialog ${className}`.trim());
+    box.setAttribute('role', 'dialog');
+    add(wrap, 'quit-layer');
+
+    const { closeCallback: close = () => this.hide() } = this.param;
+    asButton(add(box, 'icon-close'), close).setAttribute('aria-label', '关闭');
+    const body = add(box, 'mian-type');
+    showMarkup(add(body, 'mainMsg'), typeof mainContent === 'string' ? mainContent : '');
+    add(body, 'subMsg');
+    this.replaceSecond(this.duration);
+    const buttons = add(body, 'btn-content');
+    for (const { text, className, fn } of onBtn) {
+      const button = add(buttons, ['btn-base', buttonLooks[type], className].filter(Boolean).join(' '), 'a');
+      showMarkup(button, text);
+      asButton(button, (event) => wrap.classList.contains('show') && fn?.(event));
+    }
+    showMarkup(add(box, 'wrap-content'), content);
+
+    const hidden = {
+      subMsg: !subContent,
+      'btn-content': onBtn.length === 0,
+      'icon-close': this.param.hasCloseBtn === false,
+      'quit-layer': this.param.hasLayer === false,
+      'wrap-content': !content,
+      'mian-type': type === 4,
+    };
+    for (const [name, isHidden] of Object.entries(hidden)) this.part(name).classList.toggle('hide', isHidden);
+    return wrap;
+  }
+
+  private replaceSecond(seconds: number): void {
+    const message = this.part('subMsg');
+    // The cleaning leaves no classes: the markers get theirs afterwards.
+    showMarkup(message, (this.param.subContent ?? '').replaceAll('%d', `<span role="timer">${seconds}</span>`));
+    for (const marker of message.querySelectorAll('[role=timer]')) marker.className = 'second-color';
+  }
+
+  private interval(): void {
+    let count = Math.trunc(this.duration);
+    this.replaceSecond(this.duration);
+    clearInterval(this.timer);
+    this.timer = window.setInterval(() => {
+      if (count > 0) this.replaceSecond(--count);
+      if (count !== 0) return;
+      this.param.closeCallback?.call(undefined);
+      this.hide();
+    }, 1000);
+  }
+}
