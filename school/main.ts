@@ -4,7 +4,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startSchool } from './server';
 
-const school = await startSchool({ record: false });
+const school = await startSchool({
+  record: false,
+  // The standard output is for the program that has started the school.
+  onText: ({ phone, code }) => console.error(`Text message to ${phone}: your code is ${code}.`),
+});
 const folder = await mkdtemp(join(tmpdir(), 'demo-school-'));
 const runtimeFile = await school.runtimeFile(folder);
 

@@ -9,6 +9,8 @@ import { demoClass } from './class';
 import { schoolIdentity } from './identity';
 import { liveAnswer, LiveService, liveSockets } from './live';
 import { type HostName, hosts } from './names';
+import { passportRoutes } from './passport';
+import { Passport, type TextMessage } from './passport/Passport';
 import { plainOrSecure } from './plainOrSecure';
 import { writeRuntimeFile } from './runtime';
 import { services } from './services';
@@ -21,6 +23,8 @@ export interface SchoolOptions {
   record?: boolean;
   /** Where key and certificate are kept. */
   identityFolder?: string;
+  /** Stands for the pupil's phone. */
+  onText?: (text: TextMessage) => void;
 }
 
 export interface School {
@@ -31,6 +35,8 @@ export interface School {
   readonly requests: SchoolRequest[];
   /** The service behind the long connection. */
   readonly live: LiveService;
+  /** The accounts, with the codes that were sent. */
+  readonly passport: Passport;
   /** The first request that fits, whether it has come already or is still to come. */
   waitFor(matcher: Matcher, timeoutMs?: number): Promise<SchoolRequest>;
   /** Answers otherwise from now on; the latest call counts. Calling the result takes it back. */
@@ -69,7 +75,8 @@ export async function startSchool(options: SchoolOptions = {}): Promise<School> 
   const identity = await schoolIdentity(resolve(options.identityFolder ?? '.local/school'));
   const requests: SchoolRequest[] = [];
   const live = new LiveService(options.record !== false);
-  const routes = [...demoClass(live), ...services];
+  const passport = new Passport(options.onText);
+  const routes = [...demoClass(live), ...passportRoutes(passport), ...services];
   const waiting = new Set<(request: SchoolRequest) => void>();
   const otherwise: { matcher: Matcher; answerer: Answerer }[] = [];
 
@@ -109,6 +116,7 @@ export async function startSchool(options: SchoolOptions = {}): Promise<School> 
     certificate: identity.certificate,
     requests,
     live,
+    passport,
     waitFor(matcher, timeoutMs = 10_000) {
       const present = requests.find((request) => matches(matcher, request));
       if (present) return Promise.resolve(present);

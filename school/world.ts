@@ -7,6 +7,8 @@ export const pupil = {
   uid: 1234,
   phone: '13800001234',
   password: 'xiaoman123',
+  /** The last six digits of her ID card's number. */
+  idCardTail: '210024',
   nickname: '小满',
   name: '陈小满',
   /** 1 is a boy, 2 a girl. */

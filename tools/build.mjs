@@ -87,6 +87,13 @@ function kinds(src, app, school) {
       outdir: 'dist/school',
       ...node,
     },
+    {
+      // Pages of any kind load the school's captcha as a plain script.
+      entryPoints: school.filter((file) => file === 'school/pages/captcha/script.ts'),
+      outbase: 'school',
+      outdir: 'dist/school',
+      ...page,
+    },
   ].filter((kind) => kind.entryPoints.length > 0);
 }
 

@@ -37,7 +37,7 @@ function greeting(runtimeFile) {
   if (!runtimeFile) return ['The client runs. Ctrl-C ends it; "npm start -- --verbose" shows its log here.'];
   return [
     'The client runs, with a demo school. Ctrl-C ends both; "npm start -- --verbose" shows the log here.',
-    'Sign in with any phone number of 11 digits that begins with 1, such as 13800000001.',
+    'Sign in with 13800001234 and the password xiaoman123, or by text message: its code is printed here.',
   ];
 }
 

@@ -8,7 +8,6 @@ import { elsewhere } from './elsewhere';
 import { home } from './home';
 import { objectConfig } from './objectConfig';
 import { packages } from './packages';
-import { passport } from './passport';
 import { pictures } from './pictures';
 import { program } from './program';
 import { publicSites } from './publicSites';
@@ -20,6 +19,7 @@ import { support } from './support';
 import { switches } from './switches';
 import { tracking } from './tracking';
 import { uploads } from './uploads';
+import { userInfo } from './userInfo';
 
 /** Every service's table; the first route that fits answers. */
 export const services: readonly Route[] = [
@@ -33,7 +33,6 @@ export const services: readonly Route[] = [
   ...coursePreview,
   ...objectConfig,
   ...packages,
-  ...passport,
   ...pictures,
   ...program,
   ...publicSites,
@@ -44,4 +43,5 @@ export const services: readonly Route[] = [
   ...switches,
   ...tracking,
   ...uploads,
+  ...userInfo,
 ];
