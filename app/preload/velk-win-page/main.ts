@@ -9,12 +9,13 @@ import { eventBus } from './shell/eventBus';
 import { setApmPage, startApm } from './shell/monitoring/apm';
 import { trackingPlugin } from './shell/monitoring/tracking';
 import { router } from './shell/router';
+import { h5PluginAction } from './shell/webPage/h5PluginAction';
 import { winStorage } from './shell/winStorage';
 
 startApm();
 trackingPlugin(router, { useRouterPlugin: true });
 // For pages in frames and for the client's scripts. The application itself imports them.
-Object.assign(window, { eventBus, conf, winStorage });
+Object.assign(window, { eventBus, conf, winStorage, h5PluginAction, _h5PluginAction: h5PluginAction });
 router.afterEach((to) => setApmPage(to));
 initApp();
 createApp(AppRoot).use(router).mount('#app');

@@ -7,6 +7,12 @@ export const settings = {
   testImageHost: 'https://static-test.korvani.test/pictures/',
   numberedImageHost: (digits: string) => `https://img${digits}.korvani.test/pictures/`,
   statisticsOrigin: 'https://api.korvani.test',
+  agreements: {
+    userService: 'https://static.korvani.test/agreements/userService',
+    userPrivacy: 'https://static.korvani.test/agreements/userPrivacy',
+    childPrivacy: 'https://static.korvani.test/agreements/childPrivacy',
+    qualification: 'https://static.korvani.test/agreements/qualification',
+  },
   environment: 'online',
   monitoring: { domain: 'https://api.korvani.test/apm/collect', aid: 1001, release: '1.0.0' },
 };

@@ -39,13 +39,18 @@ const studyArea: RouteRecordRaw[] = [
 const pages: RouteRecordRaw[] = [
   { path: '/program', name: 'Program', ...toCome(tab('/program')) },
 
-  { path: '/study-center', redirect: '/study-center/index', children: studyArea },
+  {
+    path: '/study-center',
+    redirect: '/study-center/index',
+    component: () => import('../../course/StudyArea.vue'),
+    children: studyArea,
+  },
   { path: '/sub-folder/:id/:courseType/:title', name: 'SubFolder', ...toCome() },
   { path: '/cache', name: 'Cache', ...toCome() },
   { path: '/my', name: 'My', ...toCome(tab('/my')) },
   { path: '/device-testing', name: 'device-testing', ...toCome(ofMy) },
   { path: '/system-setting', name: 'system-setting', ...toCome(ofMy) },
-  { path: '/about-us', name: 'about-us', ...toCome(ofMy) },
+  { path: '/about-us', name: 'about-us', component: () => import('../../course/about/AboutUs.vue'), meta: ofMy },
 ];
 
 export const routes: RouteRecordRaw[] = [

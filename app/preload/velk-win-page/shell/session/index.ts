@@ -23,3 +23,5 @@ export function reloginForShortTime(): void {
   pageStorage.remove('is_login');
   homeAppStore.dispatch('setIsLogin', false);
 }
+
+export const relogin = reloginForShortTime;

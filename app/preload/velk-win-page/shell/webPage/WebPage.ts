@@ -1,0 +1,117 @@
+// The life of a framed page: loading, the messages that it may send, and its end.
+import { ref } from 'vue';
+import { enterClassroom } from '../enterClassroom';
+import { eventBus } from '../eventBus';
+import { router } from '../router';
+import { appendQuery } from '../utils';
+import { $toast } from '../widgets/toast';
+
+const LONGEST_LOAD_MS = 20_000;
+/** For the page to draw itself behind the mask. */
+const SETTLE_MS = 300;
+
+/** Only these go into a frame: a script address would run as the home page. */
+export const isWebAddress = (url: unknown): url is string =>
+  typeof url === 'string' && /^https?:\/\//i.test(url) && URL.canParse(url);
+
+function frameAddress(loadUrl: string): string {
+  const isTestSetUp = /__tips__=?1/.test(location.href);
+  return appendQuery(loadUrl, { ...(isTestSetUp && { __tips__: 1 }), timeStamp: Date.now() });
+}
+
+/**
+ * The school's pages all have a div; an error page has none. A page of another origin cannot be looked into, nor can
+ * the browser's own error page: there it counts whether the host answers at all.
+ */
+async function isUsable(frame: HTMLIFrameElement): Promise<boolean> {
+  if (frame.contentDocument) return Boolean(frame.contentDocument.querySelector('body div'));
+  return fetch(frame.src, { method: 'HEAD', mode: 'no-cors', credentials: 'omit' }).then(
+    () => true,
+    () => false,
+  );
+}
+
+interface Message {
+  action?: unknown;
+  operate?: unknown;
+  url?: unknown;
+  options?: { integrateRoomCheck?: unknown };
+}
+
+function openPlayback({ url, options }: Message): void {
+  if (Number(options?.integrateRoomCheck) !== 1) return void $toast({ msg: '不支持此类直播间，请联系辅导老师吧～' });
+  const roomUrl = typeof url === 'string' ? url : '';
+  enterClassroom({ type: 1, courseId: '', lessonId: '', isIntegrateRoom: true, roomUrl });
+}
+
+export class WebPage {
+  readonly isVisible = ref(true);
+  readonly loading = ref(true);
+  /** What the frame shows. Without an address there is no frame. */
+  readonly address = ref('');
+  private frame: HTMLIFrameElement | null = null;
+  /** The origin of a page that has taken the back button for itself. */
+  private interceptor = '';
+  private loadTimer: number | undefined;
+
+  constructor(
+    private readonly loadUrl: string,
+    private readonly owner: { afterLeave?: () => void; detach: () => void },
+  ) {}
+
+  start(): void {
+    if (isWebAddress(this.loadUrl)) this.address.value = frameAddress(this.loadUrl);
+    else if (this.loadUrl) return this.fail();
+    addEventListener('message', this.hear);
+    this.loadTimer = window.setTimeout(() => this.loading.value && this.fail(), LONGEST_LOAD_MS);
+  }
+
+  showIn(frame: HTMLIFrameElement | null): void {
+    this.frame = frame;
+  }
+
+  async loaded(): Promise<void> {
+    if (!this.isVisible.value) return this.owner.detach();
+    setTimeout(() => (this.loading.value = false), SETTLE_MS);
+    if (this.frame && !(await isUsable(this.frame))) this.fail();
+  }
+
+  back(): void {
+    const framed = this.frame?.contentWindow;
+    if (this.interceptor && framed) framed.postMessage({ action: 'sendBack' }, this.interceptor);
+    else this.close();
+  }
+
+  close(): void {
+    if (!this.isVisible.value) return;
+    eventBus.$emit('closeIframe');
+    this.remove();
+  }
+
+  private readonly hear = ({ source, origin, data }: MessageEvent<Message | null>): void => {
+    const isOfFrame = source !== null && source === this.frame?.contentWindow;
+    if (!(isOfFrame || source === window) || !data) return;
+    if (data.operate === 'back' || data.action === 'closePage') this.close();
+    else if (data.action === 'openPlayback') openPlayback(data);
+    // The page may have moved on to another host since it was opened.
+    else if (data.action === 'intercept')
+      this.interceptor = isOfFrame && isWebAddress(origin) ? origin : this.address.value;
+  };
+
+  private fail(): void {
+    if (!this.isVisible.value) return;
+    this.remove();
+    $toast({ msg: '加载失败，请重试' });
+  }
+
+  /** The page leaves as for any other, so that it can say its last words; the overlay goes when the blank one is there. */
+  private remove(): void {
+    this.isVisible.value = this.loading.value = false;
+    clearTimeout(this.loadTimer);
+    removeEventListener('message', this.hear);
+    this.owner.afterLeave?.();
+    void router.reopenTopRoute();
+    if (this.frame) this.address.value = 'about:blank';
+    else this.owner.detach();
+  }
+}

@@ -1,0 +1,41 @@
+// Shows a web page over the home window.
+import { h } from 'vue';
+import { eventBus } from '../eventBus';
+import type { HeaderControl } from '../header/controls';
+import { homeAppStore } from '../store';
+import { mountAtEnd } from '../widgets/mount';
+import { WebPage } from './WebPage';
+import WebPageOverlay from './WebPageOverlay.vue';
+
+export { isWebAddress } from './WebPage';
+
+export interface OpenPageOptions {
+  /** 1 asks for a view of the client's own. This client offers none to the home window: it is framed as the others. */
+  type?: number;
+  /** A pupil who is signed out gets the login overlay instead. */
+  isCheckLogin?: boolean;
+  loadUrl?: string;
+  fullscreen?: boolean;
+  /** Of the frame, as a style value. */
+  width?: string;
+  /** Half the width, unless `width` is given. */
+  screenType?: number | boolean;
+  /** An empty one hides the header. */
+  headerLayout?: readonly HeaderControl[];
+  /** The id of the frame's element. */
+  winName?: string;
+  customClass?: string;
+  afterLeave?: () => void;
+}
+
+export function $openPage(options: OpenPageOptions): WebPage | undefined {
+  const { isCheckLogin, loadUrl, screenType, afterLeave, fullscreen = true, headerLayout, winName } = options;
+  if (isCheckLogin && !homeAppStore.getters.isLogin) return void eventBus.$emit('showLogin');
+  const width = options.width || (screenType ? '50%' : '100%');
+  const page = new WebPage(loadUrl ?? '', { afterLeave, detach: () => detach() });
+  const detach = mountAtEnd(() =>
+    h(WebPageOverlay, { page, width, fullscreen, headerLayout, winName, class: options.customClass }),
+  );
+  page.start();
+  return page;
+}
