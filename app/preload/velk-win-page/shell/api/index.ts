@@ -45,6 +45,7 @@ const requestOf: Record<Group, (fields: object, options: CallOptions) => AxiosRe
   get: (params) => ({ method: 'get', params }),
   post: (fields, { headers = { 'Content-Type': 'application/x-www-form-urlencoded' } }) => ({
     method: 'post',
+    // Encoded as a query is, whatever content type the caller names.
     data: http.getUri({ url: '', params: fields }).slice(1),
     headers,
   }),

@@ -1,4 +1,4 @@
-import type { RouteLocationRaw, Router } from 'vue-router';
+import { type RouteLocationRaw, type Router, START_LOCATION } from 'vue-router';
 import { notThereYet } from '../notThereYet';
 
 export type HomeRouter = Router & {
@@ -26,6 +26,11 @@ export function withBackStack(router: Router): HomeRouter {
     if (steps < 0) routeHistory.splice(steps);
     void reopenTopRoute();
   }
+
+  // A page that was loaded anew in the middle of the application must come back to where it is, not to the start.
+  router.afterEach((to, from) => {
+    if (from === START_LOCATION && !to.redirectedFrom && routeHistory.at(-1) === '/') routeHistory.push(to.fullPath);
+  });
 
   // A page that cannot be fetched does not come to end the wait for it.
   router.onError((error) => {

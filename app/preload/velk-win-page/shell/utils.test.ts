@@ -1,0 +1,62 @@
+// @vitest-environment jsdom
+import { afterEach, expect, test, vi } from 'vitest';
+import { settings } from './settings';
+import { appendQuery, debounce, getQuery, isSchoolAddress, resolveImageUrl, throttle } from './utils';
+
+afterEach(() => void vi.useRealTimers());
+
+test('a query is read in front of the hash only', () => {
+  history.replaceState(null, '', '/home?os=mac%20os#/my?env=test');
+  expect([getQuery('os'), getQuery('env')]).toEqual(['mac os', null]);
+});
+
+test.each([
+  ['https://a.test/room?sign=a%20b~', {}, 'https://a.test/room?sign=a%20b~'],
+  [
+    'https://a.test/room?v=a%20b~#top',
+    { v: 'C:\\课 1&2' },
+    'https://a.test/room?v=a%20b~&v=C%3A%5C%E8%AF%BE%201%262#top',
+  ],
+  ['https://a.test/room', { a: 1, b: '' }, 'https://a.test/room?a=1&b='],
+])('%s with %j', (url, record, whole) => expect(appendQuery(url, record)).toBe(whole));
+
+test.each([
+  ['https://course.korvani.test/classroom/', true],
+  ['https://velkina.test/', true],
+  ['http://course.korvani.test/', false],
+  ['https://notkorvani.test/', false],
+  ['https://korvani.test.elsewhere.test/', false],
+  ['https://korvani.test@elsewhere.test/', false],
+  ['javascript://korvani.test/%0aalert(1)', false],
+  ['/classroom/', false],
+])('%s is the school’s: %s', (url, is) => expect(isSchoolAddress(url)).toBe(is));
+
+test.each([
+  ['', 'https://own/', ''],
+  ['data:image/png;base64,AA', '', 'data:image/png;base64,AA'],
+  ['photo.PNG', '', 'photo.PNG'],
+  ['bare', '', `${settings.imageHost}bare.jpg`],
+  ['bare', 'https://own/', 'https://own/bare.jpg'],
+  ['krv_1', 'https://own/', `${settings.imageHost}krv_1.jpg`],
+  ['qa_1', 'https://own/', `${settings.testImageHost}qa_1.jpg`],
+  ['krv12_a', '', `${settings.numberedImageHost('12')}krv12_a.jpg`],
+])('the picture "%s" with the host "%s"', (name, host, url) => expect(resolveImageUrl(name, host)).toBe(url));
+
+test('a throttle runs at once and once more at the end; a debounce after the last call', async () => {
+  vi.useFakeTimers({ now: 0 });
+  const runs: string[] = [];
+  const executing = vi.fn();
+  const throttled = throttle((n: number) => runs.push(`throttle ${n} at ${Date.now()}`), 500);
+  const debounced = debounce((n: number) => runs.push(`debounce ${n} at ${Date.now()}`), undefined, { executing });
+  for (const n of [1, 2, 3]) {
+    throttled(n);
+    debounced(n);
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  await vi.advanceTimersByTimeAsync(5000);
+  debounced(4);
+  debounced.cancel();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(runs).toEqual(['throttle 1 at 0', 'throttle 3 at 500', 'debounce 3 at 1700']);
+  expect(executing).toHaveBeenCalledTimes(4);
+});

@@ -1,0 +1,156 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { h, nextTick, ref, withDirectives } from 'vue';
+import { $Dialog } from './dialog';
+import EmptyState from './EmptyState.vue';
+import { vImgLoad } from './imgLoad';
+import { $imgPreview } from './imgPreview';
+import { $loading } from './loading';
+import { mountAtEnd } from './mount';
+import { $toast } from './toast';
+
+const { body } = document;
+const shown = (): string => body.textContent.trim();
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const find = (selector: string) => body.querySelector<HTMLElement>(selector);
+
+async function click(selector: string, times = 1): Promise<void> {
+  for (let n = 0; n < times; n++) find(selector)!.click();
+  await nextTick();
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  body.replaceChildren();
+});
+
+test('a second toast takes the place of the first, for the first one’s time', async () => {
+  $toast({ msg: '一' });
+  await pass(1000);
+  $toast({ msg: '<b>二</b>', duration: 10_000 });
+  await pass(2999);
+  expect(shown()).toBe('<b>二</b>');
+  await pass(1);
+  expect(body.children).toHaveLength(0);
+  $toast({ msg: '三', duration: 10 });
+  expect(shown()).toBe('三');
+  await pass(10);
+  expect(shown()).toBe('');
+});
+
+test('a dialog counts down, closes, and begins anew when it is shown again', async () => {
+  const closeCallback = vi.fn();
+  const dialog = new $Dialog({ type: 3, mainContent: '下课', subContent: '%d 秒，%d 秒', closeCallback });
+  for (const round of [1, 2]) {
+    dialog.show();
+    dialog.show();
+    for (const left of [3, 2, 1]) {
+      expect(shown()).toBe(`下课${left} 秒，${left} 秒`);
+      await pass(1000);
+    }
+    expect(body.children).toHaveLength(0);
+    expect(closeCallback).toHaveBeenCalledTimes(round);
+  }
+  dialog.show();
+  dialog.hide();
+  await pass(5000);
+  expect(closeCallback).toHaveBeenCalledTimes(2);
+});
+
+test('a dialog’s buttons, cross and backdrop do what its options say, and its markup runs nothing', async () => {
+  const [fn, closeCallback] = [vi.fn(), vi.fn()];
+  const dialog = new $Dialog({
+    ...{ mainContent: '<b>提示</b><img src="x" onerror="steal()">', hasCloseBtn: 'false' as never },
+    ...{ onBtn: [{ text: '取消' }, { text: '确定', fn, className: 'yes' }], closeCallback, closeOnLayer: true },
+  });
+  expect(dialog.changeContent()).toBe(false);
+  dialog.show();
+  expect(find('h2')?.innerHTML).toBe('<b>提示</b><img src="x">');
+  dialog.changeContent({ mainContent: '新的', subContent: '没有这一行' });
+  await click('.yes');
+  await click('[aria-label=关闭]');
+  expect([fn.mock.calls.length, closeCallback.mock.calls.length, shown()]).toEqual([1, 1, '新的取消确定']);
+  await click('.backdrop');
+  expect(body.children).toHaveLength(0);
+
+  new $Dialog({ type: 4, mainContent: '不见', content: '只有我', hasCloseBtn: false, hasLayer: false }).show();
+  expect([shown(), find('button, .backdrop')]).toEqual(['只有我', null]);
+});
+
+test('the window has one mask, and one that fades leaves the next its classes', async () => {
+  const first = $loading({ lock: true, text: '一' });
+  expect($loading({ text: '二' })).toBe(first);
+  first.close();
+  const second = $loading({ lock: true, text: '三' });
+  first.close();
+  expect($loading()).toBe(second);
+  await pass(600);
+  expect([shown(), body.className]).toEqual(['三', 'loading-parent--relative loading-parent--hidden']);
+  second.close();
+  await pass(600);
+  expect([body.children.length, body.className]).toEqual([0, '']);
+});
+
+test('a mask over a placed element leaves its classes alone', () => {
+  body.innerHTML = '<p class="own" style="position: absolute"></p>';
+  $loading({ target: '.own', lock: true });
+  expect(find('p')?.className).toBe('own');
+  expect(find('p .loading-mask:not(.fullscreen)')).not.toBeNull();
+});
+
+test('a picture shows once it has loaded, and only if it is still wanted', async () => {
+  const trials: Record<string, HTMLImageElement> = {};
+  vi.stubGlobal('Image', function () {
+    return Object.defineProperty({}, 'src', {
+      set(this: HTMLImageElement, src: string) {
+        trials[src] = this;
+      },
+    });
+  });
+  const url = ref('slow');
+  const picture = (props: object) => withDirectives(h('img', props), [[vImgLoad, url.value]]);
+  mountAtEnd(() => picture({ 'default-img': 'default' }));
+  const end = (src: string, how: 'onload' | 'onerror'): void => void trials[src][how]?.(new Event(how));
+  const state = () => [find('img')?.getAttribute('src'), find('img')?.style.opacity];
+  expect(state()).toEqual(['default', '']);
+  url.value = 'quick';
+  await nextTick();
+  end('quick', 'onload');
+  end('slow', 'onload');
+  expect(state()).toEqual(['quick', '']);
+  url.value = 'broken';
+  await nextTick();
+  end('broken', 'onerror');
+  expect(state()).toEqual(['default', '']);
+
+  body.replaceChildren();
+  mountAtEnd(() => picture({}));
+  end('broken', 'onerror');
+  expect(state()).toEqual([null, '0']);
+});
+
+test.each([
+  [{ name: 'offline' }, undefined, '哎呀，加载失败了，刷新试一下吧刷新'],
+  [{ name: 'error', text: '' }, undefined, '哎呀，加载失败了，刷新试一下吧～刷新'],
+  [{ name: 'other', text: '', title: '空' }, { 'empty-btn': () => [] }, '空这里什么都没有哦～'],
+])('the empty state of %j', (props, slots, text) => {
+  mountAtEnd(() => h(EmptyState, props, slots));
+  expect(shown()).toBe(text);
+});
+
+test('the preview zooms within bounds, and begins afresh with each picture', async () => {
+  $imgPreview({ imgList: ['a.png', 'b.png'] });
+  const look = () => [find('img')?.getAttribute('src'), find('img')?.style.scale, find('img')?.style.rotate];
+  await click('[aria-label=缩小]', 15);
+  await click('[aria-label=旋转]', 5);
+  expect(look()).toEqual(['a.png', '0.1', '450deg']);
+  await click('[aria-label=下一张]');
+  await click('[aria-label=放大]', 120);
+  expect(look()).toEqual(['b.png', '10', '0deg']);
+  expect(find(':disabled')?.getAttribute('aria-label')).toBe('下一张');
+  await click('.area');
+  expect(body.children).toHaveLength(0);
+  $imgPreview({ imgList: ['a.png'] });
+  expect(find('[aria-label$=一张]')).toBeNull();
+});
