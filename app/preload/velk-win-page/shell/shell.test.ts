@@ -58,7 +58,7 @@ async function start(at = '/') {
     ...['/program', '/study-center', '/my'].map(tab),
     { path: '/detail', component: page('detail'), children: [{ path: ':id', component: page('dialog') }] },
     { path: '/cache', component: page('Cache') },
-    { path: '/later', children: [], meta: { notThereYet: true } },
+    { path: '/later', name: 'later', children: [], meta: { notThereYet: true } },
   ];
   const history = createMemoryHistory();
   history.replace(at);

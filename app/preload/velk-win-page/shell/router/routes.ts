@@ -56,5 +56,5 @@ const pages: RouteRecordRaw[] = [
 export const routes: RouteRecordRaw[] = [
   { path: '/', name: 'Layout', component: AppLayout, redirect: '/program', children: pages },
   // Services send addresses, too: one that names no page must not empty the window.
-  { path: '/:unknown(.*)', name: 'unknown', ...toCome() },
+  { path: '/:unknown(.*)', name: 'unknown', redirect: '/', ...toCome() },
 ];
