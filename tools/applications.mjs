@@ -68,6 +68,8 @@ export async function buildApplication(folder, files) {
       rolldownOptions: {
         input: Object.fromEntries(pages.map((page) => [basename(page, '.html'), join(root, page)])),
         output: folder === home.folder ? packageLayout : undefined,
+        // No faults: a busy machine is slow, and an SDK loads lazily what an application may have at its start.
+        checks: { bundlerTimings: false, ineffectiveDynamicImport: false },
       },
     },
   });
