@@ -2,5 +2,5 @@
 export * from './offlineLecture';
 export * from './playBack';
 export * from './room';
-export * from './studentTplConf';
+export * from '@/enum/commonData/studentTplConf';
 export * from './styleConf';

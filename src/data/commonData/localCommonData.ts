@@ -5,10 +5,10 @@ import {
   type CommonDataProperties,
   type CommonStore,
 } from '@/enum/commonData';
+import { overShadeViews } from '@/enum/commonData/overShade';
 import { configurationViews } from './views/configuration';
 import type { CommonDataServices } from './views/context';
 import { mediaViews } from './views/media';
-import { overShadeViews } from './views/overShade';
 import { roomViews } from './views/room';
 import { signalViews } from './views/signals';
 import { templateViews } from './views/template';

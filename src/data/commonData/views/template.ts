@@ -1,4 +1,4 @@
-import { InteractConfKey, StudentTplConfKey, SwitchStatus } from '@/config/records/studentTplConf';
+import { InteractConfKey, StudentTplConfKey, SwitchStatus } from '@/enum/commonData/studentTplConf';
 import { isObject } from '@/utils/kinds';
 import { print } from '@/utils/print';
 import type { ViewContext } from './context';

@@ -1,0 +1,17 @@
+import { isEnterPage, isTestDomain } from '../environment';
+import { pageApi } from '../pageApi';
+import { CommonDataFallback } from './fallback';
+import { createCommonDataProxy, MEMO_WHITELIST } from './proxy';
+
+export { CommonDataStorage, StorageKey } from './storage';
+
+// The enter page writes the lesson's data anew: what it reads first may still be the last lesson's.
+const { proxy, countSort } = createCommonDataProxy(
+  pageApi.CommonData ?? CommonDataFallback,
+  isEnterPage() ? [] : MEMO_WHITELIST,
+);
+
+/** The lesson's data. Many getters keep their first truthy value for the page's life. */
+export const CommonData = proxy;
+
+if (isTestDomain()) Object.assign(window, { _CommonDataCountSort: countSort });

@@ -1,0 +1,8 @@
+// What differs from one deployment to the next.
+
+export const settings = {
+  schoolDomains: ['korvani.test', 'velkina.test'],
+  /** Where the school tries its pages before pupils get them. */
+  testDomains: ['docker.korvani.test', 'test.korvani.test'],
+  statisticsOrigin: 'https://stat.korvani.test',
+};

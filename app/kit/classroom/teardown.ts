@@ -1,0 +1,148 @@
+// Leaving a class in order: each page runs its clean-up, and the room page acts when all have answered.
+import { isPage } from './environment';
+import { CrossPageEvent } from './events';
+import { _kcef } from './kcef';
+import { write, writeError } from './log';
+import { emitEvent, onEvent, pageApi } from './pageApi';
+
+const TAG = '[BeforeDestroy]';
+
+/** A page that hangs or has crashed keeps nobody in the class for longer. */
+const TIME_LIMIT_MS = 5000;
+/** So often the room looks whether the views that it waits for are still there. */
+const LOOK_EVERY_MS = 250;
+
+export interface Task {
+  fn: (autoClose: boolean) => unknown;
+  name: string;
+  /** Tasks of the type "end" run after all others. */
+  type?: string;
+}
+
+export interface Teardown {
+  autoClose: boolean;
+  /** With "room-change" the pupil goes on to another room. */
+  trigger: string;
+}
+
+const teardownOf = (data?: Partial<Teardown> | null): Teardown => ({
+  autoClose: data?.autoClose ?? true,
+  trigger: data?.trigger ?? '',
+});
+
+interface Round extends Teardown {
+  /** Ids of the pages that have answered. */
+  answered: Set<number>;
+  timers: ReturnType<typeof setTimeout>[];
+}
+
+/** The room page's side. It knows pages by their ids: two of them may have one path. */
+class RollCall {
+  private readonly registered = new Map<number, string>();
+  private round?: Round;
+
+  listen(): void {
+    write(TAG, 'registerEventsOnlyRoom');
+    onEvent<string>(CrossPageEvent.classRoomRegisterName, (path, { sourceID }) => this.registered.set(sourceID, path));
+    onEvent<Teardown & { currentPathName?: string }>(CrossPageEvent.classRoomDestroyed, (answer, { sourceID }) => {
+      const round = this.roundOf(teardownOf(answer));
+      if (!round) return;
+      round.answered.add(sourceID);
+      write(TAG, 'pageNameQueue', answer?.currentPathName, [...round.answered], [...this.registered]);
+      this.finishWhenComplete(round);
+    });
+  }
+
+  /** Asked for twice, a teardown still ends once; one of another kind takes its place. */
+  begin(teardown: Teardown): void {
+    if (this.roundOf(teardown)) return;
+    this.endRound();
+    const round: Round = { ...teardown, answered: new Set(), timers: [] };
+    const look = (): void => void this.dropGoneViews(round).catch((error: unknown) => writeError(TAG, error));
+    round.timers = [setInterval(look, LOOK_EVERY_MS), setTimeout(() => this.finish(round), TIME_LIMIT_MS)];
+    this.round = round;
+    look();
+  }
+
+  private roundOf({ autoClose, trigger }: Teardown): Round | undefined {
+    return this.round?.autoClose === autoClose && this.round.trigger === trigger ? this.round : undefined;
+  }
+
+  private async dropGoneViews(round: Round): Promise<void> {
+    const known = [...this.registered.keys()].filter((id) => id !== pageApi.__containerId__);
+    const { data: views } = await pageApi.bvManager.getBrowserViews();
+    for (const id of known) if (views && !views.has(id)) this.registered.delete(id);
+    this.finishWhenComplete(round);
+  }
+
+  private finishWhenComplete(round: Round): void {
+    if (round === this.round && [...this.registered.keys()].every((id) => round.answered.has(id))) this.finish(round);
+  }
+
+  private finish({ trigger, autoClose }: Round): void {
+    this.endRound();
+    write(TAG, 'trigger all classRoomDestroyed, trigger autoClose', trigger, autoClose);
+    if (trigger === 'room-change') {
+      emitEvent(CrossPageEvent.canGoClassRoom);
+    } else if (autoClose) {
+      write(TAG, 'trigger all ExitClassRoom');
+      _kcef.invokeMethod('exitClassRoom');
+    }
+  }
+
+  private endRound(): void {
+    this.round?.timers.forEach(clearTimeout);
+    this.round = undefined;
+  }
+}
+
+/** A page's clean-up tasks. They stay: each teardown runs them all again. */
+export class BeforeDestroy {
+  readonly currentPathName = location.pathname;
+  private readonly queue: Task[] = [];
+  private rollCall?: RollCall;
+
+  _start(): this {
+    this.log('constructor');
+    onEvent<Partial<Teardown> | undefined>(CrossPageEvent.classRoomBeforeDestroy, (data) => {
+      const teardown = teardownOf(data);
+      this.log('trigger classRoomBeforeDestroy autoClose', teardown.autoClose);
+      void this.execute(teardown);
+    });
+    if (this.isRoom()) (this.rollCall = new RollCall()).listen();
+    return this;
+  }
+
+  isRoom = (): boolean => isPage('room');
+  log = (...values: unknown[]): void => write(TAG, ...values);
+
+  /** Answers the task's id. With its first task the page becomes one that the room waits for. */
+  add(task: Task): number {
+    if (this.queue.length === 0) emitEvent(CrossPageEvent.classRoomRegisterName, this.currentPathName);
+    return this.queue.push(task);
+  }
+
+  async execute(data?: Partial<Teardown>): Promise<void> {
+    const teardown = teardownOf(data);
+    this.rollCall?.begin(teardown);
+    if (this.queue.length === 0) return;
+    for (const isEnd of [false, true]) {
+      try {
+        for (const { name, fn } of this.queue.filter(({ type }) => (type === 'end') === isEnd)) {
+          this.log(`${name} 执行`);
+          await fn(teardown.autoClose);
+        }
+      } catch (error) {
+        writeError(TAG, error);
+      }
+    }
+    this.triggerClassRoomDestroyed(teardown);
+    this.log('execute end');
+  }
+
+  triggerClassRoomDestroyed(teardown: Teardown): void {
+    emitEvent(CrossPageEvent.classRoomDestroyed, { currentPathName: this.currentPathName, ...teardown });
+  }
+}
+
+export const classBeforeDestroy = new BeforeDestroy()._start();
