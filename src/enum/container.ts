@@ -83,3 +83,6 @@ export const BrowserViewType = {
   COMMONACT: 'COMMONACT',
 } as const;
 export type BrowserViewType = (typeof BrowserViewType)[keyof typeof BrowserViewType];
+
+/** Event with {id, name} for the pages of a room: the client has taken away an overlay view whose page had failed. */
+export const OVERLAY_VIEW_LOST = 'overlayViewLost';

@@ -4,9 +4,10 @@ import {
   BrowserViewType,
   CatchStatus,
   ContainerFlag,
+  OVERLAY_VIEW_LOST,
   SuccessStatus,
 } from '@/enum/container';
-import { CrashedEventName } from '@/enum/ipc';
+import { CrashedEventName, TargetType } from '@/enum/ipc';
 import type { Rect } from '@/shell';
 import { BvmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -14,6 +15,7 @@ import { FlowHookId, reports } from '../../reports';
 import { isWebAddress, type LoadOptions } from '../open';
 import { pageScripts } from '../pageScripts';
 import { KRVBrowserView } from './KRVBrowserView';
+import { whenOverlayFails } from './listeners';
 import type { CrashNotice, MessageInfo, MessageTarget, ViewInfo, ViewOptions, ViewQuery } from './types';
 import { ViewPages } from './ViewPages';
 
@@ -168,11 +170,22 @@ export class BrowserViewManager extends ViewPages {
       this.reportError(CatchStatus.EVENT, extcode, name, view.id);
     });
     view.on(CrashedEventName.RenderProcessGone, (notice) => this.emit(CrashedEventName.RenderProcessGone, notice));
+    if (type === BrowserViewType.UIBV && url) whenOverlayFails(view, (reason) => this.dropOverlay(view, reason));
     this.showOnTop(view, 'createBrowserView');
 
     const done = `[创建BV]_创建成功:${name}:${view.url}_创建BV执行成功当前BVList:${this.listText()}`;
     this.reportSuccess(SuccessStatus.DOING, done, view);
     this.track(FlowHookId.CREATED, name, type);
+  }
+
+  /** It would lie over the class and swallow its clicks, with nothing in it that could close it. */
+  private dropOverlay({ id, name }: KRVBrowserView, reason: string): void {
+    if (!this.getNameById(id)) return;
+    BvmLog.error(`UIBV不可用_销毁_${name}_${reason}`);
+    this.destroyBrowserView({ id });
+    const extInfo: MessageInfo = { sourceID: -1, sourceContainer: TargetType.MAINPROCESS };
+    this.send2BrowserViewMessage(OVERLAY_VIEW_LOST, { id, name }, extInfo);
+    this.window.page.send(OVERLAY_VIEW_LOST, { id, name }, extInfo);
   }
 
   /** After every load, reloads and further pages included. */

@@ -55,3 +55,15 @@ export function listenToView(view: KRVBrowserView): void {
     view.emit(CrashedEventName.RenderProcessGone, notice);
   });
 }
+
+/** An overlay's page that takes longer has missed its moment. */
+const OVERLAY_LOAD_MS = 15_000;
+
+/** Tells of an overlay view whose page has crashed, hangs, or does not load. */
+export function whenOverlayFails({ page }: KRVBrowserView, failed: (reason: string) => void): void {
+  const timer = setTimeout(() => failed('load-timeout'), OVERLAY_LOAD_MS).unref();
+  page.on('load-finished', () => clearTimeout(timer));
+  page.on('load-failed', ({ isMainFrame }) => isMainFrame && failed('load-failed'));
+  page.on('unresponsive', () => failed('unresponsive'));
+  page.on('gone', () => failed('gone'));
+}

@@ -1,0 +1,31 @@
+import type { Place } from '@/hybrid/sharedIPC/v2/arguments';
+import type { EventHandler } from '../classroom/pageApi';
+import type { CommonUIEvent, CommonUIProp } from './names';
+
+export type Bounding = Place;
+
+/** An overlay's data. It travels as JSON: functions stay with the opener. */
+export interface OverlayParams extends Record<string, unknown> {
+  componentName?: string;
+  bounding?: Bounding;
+  /** The view was taken over, and may still show something. */
+  __reset?: boolean;
+}
+
+/** What an overlay tells its opener; the image dialog tells nothing. */
+export interface OverlayReport extends Record<string, unknown> {
+  componentName?: string;
+  type?: string;
+}
+
+export type EventRules = Partial<Record<CommonUIEvent, EventHandler<OverlayReport | undefined>>>;
+
+export interface OverlayRequest {
+  /** Of the view for a transient overlay, of the component for the others. */
+  name: string;
+  params: OverlayParams;
+  bounding?: Bounding;
+  url?: string;
+  prop?: CommonUIProp;
+  eventRules?: EventRules;
+}

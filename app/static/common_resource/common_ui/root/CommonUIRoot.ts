@@ -1,0 +1,204 @@
+import { type Component, defineAsyncComponent, shallowReactive, watch } from 'vue';
+import { CrossPageEvent } from '@kit/classroom/events';
+import { taggedLog, writeError } from '@kit/classroom/log';
+import { emitEvent, onEvent, pageApi } from '@kit/classroom/pageApi';
+import { syncStoreAction } from '@kit/classroom/sync';
+import {
+  ActionName,
+  COMMON_UI_KEY_CODE_RESET,
+  COMMON_UI_RESIDENT_MULTIPLE,
+  CommonUIEvent,
+  CommonUIProp,
+  CommonUIType,
+  isResidentName,
+} from '@kit/overlays/names';
+import type { Bounding, OverlayParams, OverlayReport } from '@kit/overlays/types';
+import { CommonUIQueue, type Entry } from './CommonUIQueue';
+import { propertiesOf, type RenderedKind, renderedKinds } from './options';
+import { registerResetGestures } from './resetGestures';
+import type { Components, Notices } from './types';
+
+declare global {
+  interface Window {
+    UIInject?: CommonUIRoot['UIInject'];
+  }
+}
+
+const log = taggedLog('[common-ui]');
+
+const PRELOAD_MS = 100;
+/** An empty view is its opener's to take away. After so long the opener counts as gone, and the view goes by itself. */
+const EMPTY_FOR_MS = 1000;
+const FIRST_REQUEST_WITHIN_MS = 10_000;
+
+/** Their reports are all that tells of their end. */
+const autoCloseType: unknown[] = [CommonUIType.Toast, CommonUIType.Preload];
+const withLargeParams: unknown[] = [CommonUIType.ScreenshotAnimation, CommonUIType.ResultFeedback];
+
+interface Shown {
+  /** New with each request, and so is the component. */
+  key: number;
+  component: Component;
+  properties: object;
+}
+
+/** A text that is no JSON stays the overlay's data. */
+function paramsOf(given: unknown): OverlayParams {
+  try {
+    return ((typeof given === 'string' ? JSON.parse(given) : given) ?? {}) as OverlayParams;
+  } catch {
+    return given as OverlayParams;
+  }
+}
+
+const reportClose = (entry: Entry): void => emitEvent(CommonUIEvent.onCloseClick, entry);
+
+/** Takes the requests of one overlay view and knows what it shows. */
+export class CommonUIRoot {
+  currentCommonUIName = '';
+  readonly commonUIQueue = new CommonUIQueue();
+  readonly shown = shallowReactive(new Map<RenderedKind, Shown>());
+  private bounding?: Bounding;
+  private lastKey = 0;
+  private leaving?: ReturnType<typeof setTimeout>;
+
+  constructor(
+    private readonly components: Components,
+    private readonly notices: Notices,
+  ) {}
+
+  _start(): void {
+    window.UIInject = this.UIInject;
+    onEvent<{ name?: string; all?: boolean; componentName?: string } | undefined>(
+      CrossPageEvent.commonUIClose,
+      (data) => {
+        if (data?.name !== this.currentCommonUIName) return;
+        if (data.all) this.closeAll();
+        else if (data.componentName) this.closeComponent(data.componentName);
+      },
+    );
+    onEvent<OverlayReport | undefined>(CommonUIEvent.onCloseClick, (data, { sourceID }) => {
+      if (!autoCloseType.includes(data?.type) || !(this.isShared() || sourceID === pageApi.__containerId__)) return;
+      this.commonUIQueue.removeByName(data?.componentName);
+      this.leaveIfEmpty();
+    });
+    onEvent(CrossPageEvent.commonUIGlobalErrorReset, () => this.isShared() && this.handlerError());
+    watch(
+      () => this.commonUIQueue.number,
+      (number) => this.tellSize(number),
+    );
+    if (pageApi.__containerId__) this.leaveIfEmpty(FIRST_REQUEST_WITHIN_MS);
+  }
+
+  /** The opener's script calls it. */
+  readonly UIInject = (name: string, type: string, given?: unknown): void => {
+    log.info('commonui-UIInject:', name, type);
+    if (!withLargeParams.includes(type)) log.info('commonui-UIInject params', given);
+    const params = paramsOf(given);
+    const wasShared = this.isShared();
+    this.currentCommonUIName = name;
+    this.bounding = params.bounding;
+    if (this.isShared() && !wasShared) registerResetGestures(() => this.handlerError());
+    if (params.__reset) {
+      log.info('初始检测，把之前已经创建元素删除(常见 刷新room, 而 common-ui bv已存在)');
+      this.handlerClose('all');
+    }
+    const entry = { type, componentName: params.componentName };
+    if (type) this.commonUIQueue.add(entry);
+    if (type && !this.show(entry, params)) {
+      log.error('未知类型', type);
+      this.commonUIQueue.removeByType(type);
+      reportClose(entry);
+    }
+    this.leaveIfEmpty();
+  };
+
+  /** Of one kind, or "all". */
+  handlerClose(kind: string): void {
+    const isMeant = (one: string): boolean => kind === 'all' || kind === one;
+    if (kind === 'all') this.commonUIQueue.clear();
+    else this.commonUIQueue.removeByType(kind);
+    if (isMeant(CommonUIType.Dialog)) this.notices.closeCommonUIDialogs?.();
+    if (isMeant(CommonUIType.CameraUpload) && this.shown.has('CameraUpload')) syncStoreAction('setOpenMyCamera', false);
+    for (const one of renderedKinds.filter(isMeant)) this.shown.delete(one);
+    this.leaveIfEmpty();
+  }
+
+  /** After an error nobody knows whether the overlay would still end, so it ends now. */
+  fail(error: unknown, component?: string, info?: string): void {
+    writeError('[common-ui] [errorHandler] err:', error, 'vm:', component, 'info:', info);
+    emitEvent(CrossPageEvent.commonUIGlobalErrorReset);
+    if (this.isShared()) return;
+    // The report of a dialog would be an answer that the pupil has not given.
+    this.commonUIQueue
+      .getValue()
+      .filter(({ type }) => type !== CommonUIType.Dialog)
+      .forEach(reportClose);
+    this.handlerClose('all');
+  }
+
+  private isShared = (): boolean => this.currentCommonUIName === COMMON_UI_RESIDENT_MULTIPLE;
+
+  /** Answers whether it knows the kind. */
+  private show(entry: Entry, params: OverlayParams): boolean {
+    const own: Record<string, ((params: OverlayParams) => unknown) | undefined> = {
+      Preload: () => setTimeout(() => reportClose(entry), PRELOAD_MS),
+      Dialog: this.notices.openCommonUIDialog,
+      Toast: this.notices.showCommonUIToast,
+    };
+    if (Object.hasOwn(own, entry.type) && own[entry.type]) return (own[entry.type]!(params), true);
+
+    const kind = renderedKinds.find((one) => one === entry.type);
+    const load = kind && this.components[kind];
+    if (!load) return false;
+    const properties = {
+      ...propertiesOf[kind](params, this.currentCommonUIName),
+      handlerClose: () => this.handlerClose(kind),
+    };
+    this.shown.set(kind, { key: ++this.lastKey, component: defineAsyncComponent(load), properties });
+    return true;
+  }
+
+  private closeAll(): void {
+    log.info('置底检测, 把未删除元素, 全部删除');
+    this.handlerClose('all');
+    // The opener is there, and is shrinking the view itself.
+    clearTimeout(this.leaving);
+  }
+
+  /** Only dialogs wait for it. The others close themselves. */
+  private closeComponent(name: string): void {
+    log.info('删除组件', name);
+    if (this.notices.closeCommonUIDialogs?.(name) !== name) return;
+    this.commonUIQueue.removeByName(name);
+    this.leaveIfEmpty();
+  }
+
+  private handlerError(): void {
+    this.handlerClose('all');
+    emitEvent(COMMON_UI_KEY_CODE_RESET, CommonUIProp.ResidentMultiple);
+    emitEvent(ActionName.setMiniSizeBrowserView, { name: this.currentCommonUIName });
+  }
+
+  /** For class pages that want to know. The opener makes the calls that count. */
+  private tellSize(number: number): void {
+    const { currentCommonUIName: name, bounding } = this;
+    if (!isResidentName(name)) return;
+    log.info('commonUIQueue.number', number);
+    this.commonUIQueue.printf();
+    log.info(number > 0 ? 'commonUIQueue，可见，兜底检测' : 'commonUIQueue 长度为0，触发变小不可见 兜底检测');
+    if (number > 0) emitEvent(ActionName.setDefaultSizeBrowserView, { name, bounding });
+    else emitEvent(ActionName.setMiniSizeBrowserView, { name });
+  }
+
+  /** An empty view cannot be seen, and still swallows the clicks that are meant for the class. */
+  private leaveIfEmpty(afterMs = EMPTY_FOR_MS): void {
+    clearTimeout(this.leaving);
+    if (this.commonUIQueue.number > 0) return;
+    const leave = isResidentName(this.currentCommonUIName) ? 'setMiniSizeBrowserView' : 'destroyBrowserView';
+    this.leaving = setTimeout(
+      () => void pageApi.bvManager[leave]?.({ id: pageApi.__containerId__ }).catch(log.error),
+      afterMs,
+    );
+  }
+}
