@@ -18,7 +18,10 @@ export const aliases = { '@kit': sharedFolders.kit, '@school': 'school', '@test'
 export async function viteSettings() {
   const { default: vue } = await import('@vitejs/plugin-vue');
   const alias = Object.fromEntries(Object.entries(aliases).map(([name, folder]) => [name, join(root, folder)]));
-  return { plugins: [vue()], resolve: { alias } };
+  // Applications are built side by side, and the plug-in keeps one record per file for all of them. By default it names
+  // a component's styles after the way from the application's folder, which for the kit's is another in each.
+  const componentIdGenerator = (path, source, _isProduction, hash) => hash(basename(path) + source);
+  return { plugins: [vue({ features: { componentIdGenerator } })], resolve: { alias } };
 }
 
 export const isBelow = (file, folder) => file.startsWith(`${folder}/`);
