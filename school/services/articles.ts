@@ -8,15 +8,15 @@ import type { Route } from './route';
 const style = `
   body { margin: 0; background: #f4f7f6; color: #22303c;
     font: 16px/1.9 'Noto Sans CJK SC', 'Microsoft YaHei', 'PingFang SC', sans-serif }
-  article { max-width: 640px; margin: 0 auto; padding: 32px 28px }
+  div { max-width: 640px; margin: 0 auto; padding: 32px 28px }
   img { width: 100%; border-radius: 16px }
   h1 { margin: 12px 0; font-size: 26px; color: #12715b }`;
 
 export const articlePage = (title: string, paragraphs: readonly string[], image?: string): Answer => ({
   body: `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><link rel="icon" href="data:,">
     <title>${escape(title)}</title><style>${style}</style>
-    <article>${image ? `<img src="${escape(image)}" alt="">` : ''}<h1>${escape(title)}</h1>
-    ${paragraphs.map((text) => `<p>${escape(text)}</p>`).join('')}</article></html>`,
+    <div>${image ? `<img src="${escape(image)}" alt="">` : ''}<h1>${escape(title)}</h1>
+    ${paragraphs.map((text) => `<p>${escape(text)}</p>`).join('')}</div></html>`,
 });
 
 const pages = {

@@ -67,7 +67,8 @@ async function inPlaceOfEarlier(request: AxiosRequestConfig, includeParams = tru
   }
 }
 
-async function send(request: AxiosRequestConfig, { errorToast, cancelConfig }: CallOptions): Promise<unknown> {
+/** Sends a request as it is given and opens the envelope of its answer. */
+export async function send(request: AxiosRequestConfig, { errorToast, cancelConfig }: CallOptions): Promise<unknown> {
   const tell = (msg: string): void => void (errorToast && $toast({ msg }));
   const sent = cancelConfig ? inPlaceOfEarlier(request, cancelConfig.includeParams) : http.request<unknown>(request);
   const { status, data: body } = await sent.catch((error: unknown) => {

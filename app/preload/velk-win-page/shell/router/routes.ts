@@ -30,14 +30,24 @@ const ofCourseDetail: RouteRecordRaw[] = [
 ];
 
 const studyArea: RouteRecordRaw[] = [
-  { path: 'index', name: 'StudyCenter', ...toCome(tab('/study-center')) },
+  {
+    path: 'index',
+    name: 'StudyCenter',
+    component: () => import('../../course/studyCenter/StudyCenter.vue'),
+    meta: tab('/study-center'),
+  },
 
   { path: 'calendar', name: 'CourseCalendar', ...toCome(ofStudy) },
   { path: '/course-detail', name: 'CourseDetail', ...toCome(ofStudy), children: ofCourseDetail },
 ];
 
 const pages: RouteRecordRaw[] = [
-  { path: '/program', name: 'Program', ...toCome(tab('/program')) },
+  {
+    path: '/program',
+    name: 'Program',
+    component: () => import('../../course/program/ProgramPage.vue'),
+    meta: tab('/program'),
+  },
 
   {
     path: '/study-center',
@@ -47,7 +57,7 @@ const pages: RouteRecordRaw[] = [
   },
   { path: '/sub-folder/:id/:courseType/:title', name: 'SubFolder', ...toCome() },
   { path: '/cache', name: 'Cache', ...toCome() },
-  { path: '/my', name: 'My', ...toCome(tab('/my')) },
+  { path: '/my', name: 'My', component: () => import('../../course/my/MyPage.vue'), meta: tab('/my') },
   { path: '/device-testing', name: 'device-testing', ...toCome(ofMy) },
   { path: '/system-setting', name: 'system-setting', ...toCome(ofMy) },
   { path: '/about-us', name: 'about-us', component: () => import('../../course/about/AboutUs.vue'), meta: ofMy },

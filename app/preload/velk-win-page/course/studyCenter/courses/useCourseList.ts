@@ -1,0 +1,107 @@
+// The requests of the course column: the filters on offer, then the courses page by page.
+import { ref, shallowRef } from 'vue';
+import { $api } from '../../../shell/api';
+import { $toast } from '../../../shell/widgets/toast';
+import { answerOf, listOf, type LoadStatus, LoadType } from '../../answers';
+import type { CourseEntry, CoursePage, Filter, StudyConfig } from './records';
+
+const LIMIT = 20;
+const MOST_EMPTY_PAGES = 3;
+
+/** Asks on until a screen is full, since the server may send short pages. Nothing when a request has failed. */
+async function loadCourseListPages(fields: Filter, isWanted: () => boolean): Promise<CoursePage | undefined> {
+  let gathered: Required<CoursePage> | undefined;
+  let emptyPages = 0;
+  do {
+    const lastOffsetFlag = gathered?.offsetFlag ?? fields.lastOffsetFlag;
+    const page = await answerOf($api.getMyCourseList<CoursePage>({ ...fields, lastOffsetFlag }));
+    if (!page) return undefined;
+    if (!Array.isArray(page.lmclCourseList)) break;
+    const [entries, offsetFlag] = [listOf(page.lmclCourseList), page.offsetFlag ?? ''];
+    emptyPages = entries.length > 0 ? 0 : emptyPages + 1;
+    // A server that promises more and gets no further is taken to be at its end.
+    const getsOn = offsetFlag !== '' && offsetFlag !== lastOffsetFlag && emptyPages < MOST_EMPTY_PAGES;
+    const lmclCourseList = [...(gathered?.lmclCourseList ?? []), ...entries];
+    gathered = { lmclCourseList, offsetFlag, hasMore: Boolean(page.hasMore) && getsOn };
+  } while (gathered.hasMore && gathered.lmclCourseList.length < LIMIT && isWanted());
+  return gathered;
+}
+
+export function useCourseList() {
+  const configFilterData = shallowRef<StudyConfig>({});
+  const configFilterLoad = ref<LoadStatus>('success');
+  const myCourseLoad = ref<LoadStatus>('success');
+  const myCourseList = shallowRef<CourseEntry[]>([]);
+  const hasMore = ref(true);
+  const myCourseFilter: Filter = { lastOffsetFlag: '', limit: LIMIT };
+  let notHasFilter = false;
+  /** The number of the load whose answer is still wanted. */
+  let latest = 0;
+
+  /** Back to the first page; what is under way belongs to the list before. */
+  function startOver(): void {
+    latest++;
+    myCourseFilter.lastOffsetFlag = '';
+    myCourseList.value = [];
+  }
+
+  /** False when a further page could not be had. */
+  async function getMyCourseList(kind: LoadType): Promise<boolean> {
+    if (kind !== LoadType.MORE_LOAD) startOver();
+    if (notHasFilter) {
+      myCourseLoad.value = 'success';
+      return true;
+    }
+    if (kind === LoadType.REFRESH_LOAD) myCourseLoad.value = 'loading';
+    const number = ++latest;
+    const page = await loadCourseListPages({ ...myCourseFilter }, () => number === latest);
+    if (number !== latest) return true;
+    if (page) {
+      myCourseLoad.value = 'success';
+      myCourseList.value = [...myCourseList.value, ...listOf(page.lmclCourseList)];
+      myCourseFilter.lastOffsetFlag = page.offsetFlag;
+      hasMore.value = Boolean(page.hasMore);
+    } else if (kind === LoadType.MORE_LOAD) {
+      $toast({ msg: '加载异常，上拉重试' });
+      return false;
+    } else {
+      myCourseLoad.value = 'fail';
+    }
+    return true;
+  }
+
+  function applyDefaults({ lmSelectList, lmTabInfo }: StudyConfig): void {
+    const [selectors, tabs] = [listOf(lmSelectList), listOf(lmTabInfo?.tabList)];
+    notHasFilter = selectors.length === 0 && tabs.length === 0;
+    for (const { selectName, optionList } of selectors)
+      myCourseFilter[selectName] = listOf(optionList)[0]?.values || '-1';
+    if (lmTabInfo?.tabType) myCourseFilter[lmTabInfo.tabType] = tabs.find(({ isDefault }) => isDefault)?.values;
+  }
+
+  async function setCourseFilterParams(filter: Filter): Promise<void> {
+    if (Object.entries(filter).every(([field, value]) => myCourseFilter[field] === value)) return;
+    Object.assign(myCourseFilter, filter);
+    await getMyCourseList(LoadType.REFRESH_LOAD);
+  }
+
+  async function getFilterConfig(kind: LoadType): Promise<void> {
+    if (kind === LoadType.REFRESH_LOAD) configFilterLoad.value = 'loading';
+    const config = await answerOf($api.getStudyConfig<StudyConfig>());
+    if (!config?.lmJumpInfo) {
+      configFilterData.value = {};
+      configFilterLoad.value = 'fail';
+      return;
+    }
+    configFilterData.value = config;
+    applyDefaults(config);
+    await getMyCourseList(LoadType.INIT_LOAD);
+    configFilterLoad.value = 'success';
+  }
+
+  const loadMoreCourse = (done: (isTaken: boolean) => void) => getMyCourseList(LoadType.MORE_LOAD).then(done);
+
+  return {
+    ...{ configFilterData, configFilterLoad, myCourseLoad, myCourseList, hasMore },
+    ...{ getFilterConfig, setCourseFilterParams, getMyCourseList, loadMoreCourse, startOver },
+  };
+}

@@ -1,0 +1,50 @@
+// The fifteen days around today, with their lessons.
+import dayjs, { type Dayjs } from 'dayjs';
+import { listOf } from '../../answers';
+import { cardOf, type LessonCard, type TimeTableData } from './lessonCard';
+
+export interface CalendarDay {
+  /** "YYYY-MM-DD" */
+  id: string;
+  week: string;
+  date: string;
+  fullDateName: string;
+  fullWeekName: string;
+  isToday: boolean;
+  lessonList: LessonCard[];
+}
+
+export type DayMap = Map<string, LessonCard[]>;
+
+const DAYS_AROUND = 7;
+
+export const dayId = (day: Dayjs): string => day.format('YYYY-MM-DD');
+
+export const todayOf = ({ todayDate }: TimeTableData): Dayjs => (Number(todayDate) ? dayjs.unix(todayDate!) : dayjs());
+
+export function dayMapOf({ lmDateLessonList }: TimeTableData): DayMap {
+  const dated = listOf(lmDateLessonList).filter(({ exactDate }) => Number(exactDate));
+  return new Map(dated.map((day) => [dayId(dayjs.unix(day.exactDate!)), listOf(day.lmLessonList).map(cardOf)]));
+}
+
+/** Asked of the day before, in weeks that begin on Sunday: so a Sunday is named with the week that it ends. */
+function weekPrefix(day: Dayjs, today: Dayjs): string {
+  const eve = day.subtract(1, 'day');
+  if (eve.isBefore(today, 'week')) return '上';
+  return eve.isAfter(today, 'week') ? '下' : '';
+}
+
+export function calendarDaysOf(today: Dayjs, dayMap: DayMap): CalendarDay[] {
+  return Array.from({ length: 2 * DAYS_AROUND + 1 }, (_, n) => {
+    const day = today.add(n - DAYS_AROUND, 'day');
+    const [id, week] = [dayId(day), '日一二三四五六'[day.day()]];
+    const [isToday, isThisYear] = [n === DAYS_AROUND, day.year() === today.year()];
+    return {
+      ...{ id, week, isToday },
+      date: isToday ? '今' : isThisYear ? day.format('DD') : id,
+      fullDateName: day.format(isThisYear ? 'M月DD日' : 'YYYY年M月DD日'),
+      fullWeekName: isToday ? '今天' : `${weekPrefix(day, today)}周${week}`,
+      lessonList: dayMap.get(id) ?? [],
+    };
+  });
+}
