@@ -1,0 +1,98 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest';
+import { faults, mountPage, type Reply } from '@test/support/homePages';
+import { eventBus } from '../../shell/eventBus';
+import { homeAppStore } from '../../shell/store';
+import MyPage from './MyPage.vue';
+
+async function open(changes: Record<string, Reply> = {}, isLogin = true) {
+  homeAppStore.dispatch('setIsLogin', isLogin);
+  homeAppStore.dispatch('setUserInfo', {});
+  const replies: Record<string, Reply> = { getpage: { keFuUrl: '/help' }, problemfeedback: {}, ...changes };
+  const page = await mountPage(MyPage, replies);
+
+  async function fill(selector: string, value: string | string[]): Promise<void> {
+    const [field] = page.all(selector);
+    if (typeof value === 'string') Object.assign(field, { value });
+    else Object.defineProperty(field, 'files', { configurable: true, value: value.map((name) => new File(['x'], name)) });
+    field.dispatchEvent(new Event(field.matches('textarea') ? 'input' : 'change'));
+    await page.pass();
+  }
+
+  async function describeProblem(text = '字'.repeat(20)): Promise<void> {
+    await page.click('意见反馈');
+    await fill('select', '0');
+    await fill('textarea', text);
+  }
+
+  return { replies, fill, describeProblem, ...page };
+}
+
+test('signed out, feedback asks for the login; the card follows the store', async () => {
+  const page = await open({}, false);
+  const emit = vi.spyOn(eventBus, '$emit');
+  await page.click('意见反馈');
+  expect([page.text('.pupil > :not(.avatar), .avatar button, textarea'), emit.mock.calls]).toEqual(['未登录|去登录', [['showLogin']]]);
+  homeAppStore.dispatch('setIsLogin', true);
+  await page.pass();
+  expect(page.text('.pupil > :not(.avatar)')).toBe('-|退出登录');
+});
+
+test.each(faults)('with %s the customer service is asked twice, and the profile is empty', async (_, fault) => {
+  const page = await open({ getpage: fault, userinfodetail: fault });
+  expect([page.asked('getpage').length, window._loading]).toEqual([2, false]);
+  expect(page.text()).toContain('网络出现了点问题，请点击右上角刷新重试~');
+  await page.click('个人资料');
+  expect(page.text('.profile h2, dd')).toBe('暂无|暂无||-||暂无|暂无|暂无');
+});
+
+test('the profile is fetched at each opening', async () => {
+  const record = { uid: 1, uname: '小满', studentName: '陈小满', sex: 2, birthday: '2017-5-1', city: '杭州', grade: '13' };
+  const page = await open({ userinfodetail: record });
+  await page.click('个人资料');
+  expect(page.text('dd')).toBe('陈小满|女|2017-05-01|- 杭州|三年级|暂无|暂无|暂无');
+  await page.click('陈小满');
+  expect(page.text()).toContain('请联系班主任修改');
+  await page.click('关闭');
+  page.replies.userinfodetail = { ...record, grade: 13, birthday: '不详', sex: 0 };
+  await page.click('个人资料');
+  expect(page.text('dd')).toBe('陈小满|暂无||- 杭州||暂无|暂无|暂无');
+});
+
+test('a feedback needs a type and twenty characters, and is sent without its line feeds', async () => {
+  const page = await open();
+  const state = () => [page.text('.tip'), page.text('footer :enabled')];
+  await page.describeProblem('字'.repeat(19));
+  expect(state()).toEqual(['至少填写20字', '取消']);
+  await page.fill('textarea', `${'字\n'.repeat(10)}`);
+  await page.fill('select', '-1');
+  expect(state()).toEqual(['还能输入380字', '取消']);
+  await page.fill('select', '0');
+  await page.click('提交');
+  expect(page.asked('problemfeedback')).toEqual([expect.objectContaining({ type: '0', content: '字'.repeat(10), qq: '' })]);
+  expect([page.asked('uploadfeedback'), page.asked('problemfeedback')[0].pictures, state()]).toEqual([[], undefined, ['', '']]);
+});
+
+test('at most two pictures go up, in the order in which they show', async () => {
+  const page = await open({ uploadfeedback: { pictures: ['b', 'c'] } });
+  await page.describeProblem();
+  await page.fill('[type=file]', ['a']);
+  await page.fill('[type=file]', ['x', 'y']);
+  expect(page.text()).toContain('最多只能上传两张');
+  await page.fill('[type=file]', ['b']);
+  await page.click('删除 a');
+  await page.fill('[type=file]', ['c']);
+  await page.click('提交');
+  const [{ 0: first, 1: second, ...rest }] = page.asked('uploadfeedback');
+  expect([(first as File).name, (second as File).name, rest]).toEqual(['b', 'c', { act: 'feedback', os: 'stuwin' }]);
+  expect(page.asked('problemfeedback')).toMatchObject([{ pictures: '["b","c"]' }]);
+});
+
+test.each(faults)('with %s for the pictures nothing is sent, and the form stays filled', async (_, uploadfeedback) => {
+  const page = await open({ uploadfeedback });
+  await page.describeProblem();
+  await page.fill('[type=file]', ['a']);
+  await page.click('提交');
+  expect([page.asked('problemfeedback'), page.all('.loading-mask:not(.gone)')]).toEqual([[], []]);
+  expect([page.text('.tip'), page.all('.thumbnail').length]).toEqual(['还能输入380字', 1]);
+});

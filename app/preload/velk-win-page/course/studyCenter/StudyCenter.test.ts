@@ -1,0 +1,204 @@
+// @vitest-environment jsdom
+import dayjs from 'dayjs';
+import { describe, expect, test, vi } from 'vitest';
+import { faults, late, mountPage, type Reply } from '@test/support/homePages';
+import { conf } from '../../shell/conf';
+import { eventBus } from '../../shell/eventBus';
+import StudyCenter from './StudyCenter.vue';
+
+const FAILED = '哎呀，加载失败了，刷新试一下吧';
+const ROOM = 'https://course.korvani.test/room';
+
+const today = dayjs('2024-05-15');
+const dayWith = (days: number, ...lessons: object[]) => ({
+  exactDate: today.add(days, 'day').unix(),
+  lmLessonList: lessons.map((lesson) => ({
+    lmCourseInfo: { courseId: 1 },
+    lmCardInfo: { subTitle: '分月饼', buttonTitle: '去上课' },
+    lmLessonInfo: { lessonId: 2, jumpUrl: ROOM, isMixRoom: true, lessonStatus: 2, ...lesson },
+  })),
+});
+const timetable = (...lmDateLessonList: unknown[]) => ({ todayDate: today.unix(), lmDateLessonList });
+
+const options = (...values: unknown[]) => values.map((value) => ({ values: value, showName: `选${String(value)}` }));
+const tabs = (...flags: number[]) => ({
+  tabType: 'tab',
+  tabList: flags.map((isDefault, n) => ({ values: n + 1, showName: `页${n + 1}`, isDefault })),
+});
+const selector = (optionList?: object[]) => [{ selectName: 'kind', showName: '类别', optionList }];
+const config = { lmJumpInfo: {}, lmSelectList: selector(options(-1, 5)), lmTabInfo: tabs(1, 0) };
+
+const course = (title: string, courseStatus = 1, card = {}) => ({
+  lmclCourseInfo: { courseId: 9, courseStatus },
+  lmclCardInfo: { title, ...card },
+});
+const last = (...lmclCourseList: unknown[]) => ({ lmclCourseList, hasMore: false, offsetFlag: '' });
+
+async function open(changes: Record<string, Reply> = {}) {
+  const replies: Record<string, Reply> = {
+    ...{ lmclasstimetable: timetable(dayWith(0, {})), outline: config, lmcourselist: last(course('分数')) },
+    ...changes,
+  };
+  return { replies, ...(await mountPage(StudyCenter, replies)) };
+}
+
+describe.each(faults)('with %s', (_, fault) => {
+  test.each([
+    ['lmclasstimetable', '.time-table', '分月饼'],
+    ['outline', '.my-course', '分数'],
+    ['lmcourselist', '.my-course', '分数'],
+  ])('of %s only its column fails, and loads at its retry', async (service, column, content) => {
+    const good = { lmclasstimetable: timetable(dayWith(0, {})), outline: config, lmcourselist: last(course('分数')) };
+    const page = await open({ [service]: fault });
+    expect([page.text('.empty-state .text'), window._loading]).toEqual([FAILED, false]);
+    page.replies[service] = late(500, good[service as keyof typeof good]);
+    await page.click('刷新', column);
+    expect(page.all(`${column} .loading-mask:not(.gone)`)).toHaveLength(1);
+    await page.pass(500);
+    expect(page.text(column)).toContain(content);
+    expect(page.all('.empty-state, .loading-mask:not(.gone)')).toEqual([]);
+  });
+
+  test('of both columns the page fails, and of a silent load nothing does', async () => {
+    const page = await open({ lmclasstimetable: fault, lmcourselist: fault });
+    expect(page.text('.page-state button')).toBe('看缓存课程|刷新');
+    page.replies.lmclasstimetable = timetable(dayWith(0, {}));
+    await page.click('刷新', '.page-state');
+    page.replies.lmclasstimetable = fault;
+    eventBus.$emit('closeIframe');
+    await page.pass();
+    expect([page.asked('lmclasstimetable').length, page.text('.lesson-card h4')]).toEqual([3, '分月饼']);
+  });
+});
+
+test('without network the page asks nothing, and loads when it is back', async () => {
+  const page = await open();
+  await page.setOnline(false);
+  expect([page.text('.page-state .text'), page.asked('outline').length]).toEqual([FAILED, 1]);
+  await page.setOnline(true);
+  expect([page.text('.page-state'), page.text('.course-card .title')]).toEqual(['', '分数']);
+});
+
+test('records without fields leave no odd words, and markup stays text', async () => {
+  const page = await open({
+    lmclasstimetable: timetable(null, {}, { exactDate: today.unix(), lmLessonList: [{}, { lmCardInfo: { lmLabelList: [{}] } }] }),
+    outline: { lmJumpInfo: { lmLocalVideo: { isHide: 1 } }, lmSelectList: [{}], lmTabInfo: {} },
+    lmcourselist: { lmclCourseList: [{}, null, course('<b>粗</b>', 1, { lmclTeacherInfo: { lmclMainTeacherList: [{}] } })] },
+  });
+  expect(document.body.innerHTML).not.toMatch(/undefined|NaN|null|Invalid|<b>粗<\/b><|离线课程/);
+  expect(page.text('.course-card .title')).toBe('|<b>粗</b>');
+  page.all('.course-card')[0].click();
+  await page.pass();
+  expect(page.text()).toContain('没有课程安排哦～');
+  expect(page.push).not.toHaveBeenCalled();
+});
+
+describe('the timetable', () => {
+  test.each([
+    ['no day', [], '', '最近没有课程安排哦～'],
+    ['an empty today', [dayWith(0)], '5月15日 今天', '今天没有课程安排哦～ 最近没有其他课程安排哦～'],
+    ['a far day', [dayWith(8, {})], '5月15日 今天', '所有课程安排请前往【全部课表】查看'],
+    ['near days', [dayWith(7, {}), dayWith(-1, {})], '5月14日 周二|5月15日 今天|5月22日 下周三', '分月饼'],
+  ])('with %s', async (_, days, groups, texts) => {
+    const page = await open({ lmclasstimetable: timetable(...days) });
+    expect(page.text('.day-group h3')).toBe(groups);
+    for (const text of texts.split(' ')) expect(page.text('.time-table')).toContain(text);
+  });
+
+  test('a day with lessons is selected until the next full load; one without says so', async () => {
+    const page = await open({ lmclasstimetable: timetable(dayWith(1, {})) });
+    const selected = () => page.all('.day[aria-pressed=true]').map(({ id }) => id);
+    await page.click('5月16日');
+    await page.click('5月17日');
+    expect(document.body.lastElementChild?.textContent).toContain('没有课程安排哦～');
+    eventBus.$emit('closeIframe');
+    await page.pass();
+    expect(selected()).toEqual(['2024-05-16']);
+    await page.setOnline(false);
+    await page.setOnline(true);
+    expect(selected()).toEqual(['2024-05-15']);
+  });
+
+  test.each([
+    [{}, 1, ''],
+    [{ lessonStatus: 6 }, 1, ''],
+    [{ lessonStatus: 3 }, 0, ''],
+    [{ jumpUrl: '' }, 0, ''],
+    [{ btnToast: '先做预习' }, 0, '先做预习'],
+    [{ isMixRoom: false }, 0, '不支持此类直播间，请联系辅导老师吧～'],
+  ])('three presses of a lesson with %j, a second apart, enter %d times', async (lesson, entries, toast) => {
+    const page = await open({ lmclasstimetable: timetable(dayWith(0, lesson)) });
+    const invoke = vi.spyOn(conf.KCefClient, 'invokeMethod');
+    for (const wait of [1000, 1000, 0]) await page.click('去上课').then(() => page.pass(wait));
+    expect(invoke.mock.calls.filter(([name]) => name === 'GoClassRoom')).toHaveLength(entries);
+    if (toast) expect(page.text()).toContain(toast);
+    expect(page.push).not.toHaveBeenCalled();
+  });
+});
+
+describe('the course list', () => {
+  test.each([
+    ['one request for the defaults', {}, [[-1, 1]]],
+    ['none without filters', { lmSelectList: null, lmTabInfo: null }, []],
+    ['"-1" for a selector without options', { lmSelectList: selector() }, [['-1', 1]]],
+    ['a second for a first option of 0', { lmSelectList: selector(options(0, 5)) }, [['-1', 1], [0, 1]]],
+    ['no tab without a default', { lmTabInfo: tabs(0, 0) }, [[-1, undefined]]],
+    ['a second for the last of two defaults', { lmTabInfo: tabs(1, 1) }, [[-1, 1], [-1, 2]]],
+  ])('makes %s', async (_, change, requests) => {
+    const page = await open({ outline: { ...config, ...change }, lmcourselist: late(10, last(course('分数'))) });
+    await page.pass(20);
+    expect(page.asked('lmcourselist').map(({ kind, tab }) => [kind, tab])).toEqual(requests);
+    expect(page.text('.course-card .title, .my-course .empty-state')).toBe(requests.length ? '分数' : '你还没有购买课程');
+  });
+
+  test('another tab resets the selectors', async () => {
+    const page = await open();
+    await page.click('类别');
+    await page.click('选5');
+    expect(page.text('.selectors')).toBe('选5');
+    await page.click('页2');
+    await page.click('页2');
+    expect(page.text('.selectors')).toBe('类别');
+    expect(page.asked('lmcourselist').map(({ kind, tab }) => `${String(kind)} ${String(tab)}`)).toEqual(['-1 1', '5 1', '-1 2']);
+  });
+
+  test.each([
+    ['answer', last(course('分数'))],
+    ['failure', new Error('time-out')],
+  ])('the late %s of an earlier load changes nothing', async (_, earlier) => {
+    const page = await open({ lmcourselist: late(900, earlier) });
+    page.replies.lmcourselist = last(course('分数'));
+    await page.setOnline(false);
+    await page.setOnline(true);
+    await page.pass(900);
+    expect(page.text('.course-card .title')).toBe('分数');
+  });
+
+  let cursor = 0;
+  test.each([
+    ['sends empty pages', () => ({ lmclCourseList: [], hasMore: true, offsetFlag: ++cursor }), 3, '你还没有购买课程'],
+    ['does not move its cursor', { ...last(course('甲')), hasMore: true, offsetFlag: 'a' }, 2, '没有更多课程啦～'],
+    [
+      'fails at a follow-up',
+      ({ lastOffsetFlag }) => (lastOffsetFlag ? new Error() : { ...last(course('甲')), hasMore: true, offsetFlag: 'a' }),
+      2,
+      FAILED,
+    ],
+  ] as [string, Reply, number, string][])('ends with a server that %s', async (_, lmcourselist, requests, text) => {
+    const page = await open({ lmcourselist });
+    await page.pass(5000);
+    expect(page.asked('lmcourselist')).toHaveLength(requests);
+    expect(page.text('.my-course')).toContain(text);
+  });
+
+  test('cards say their teachers and their standing, and the divider is drawn once', async () => {
+    const lmclMainTeacherList = ['林', '苏', '何'].map((teacherName) => ({ teacherName }));
+    const lmclStatusList = [0, 1].map((type) => ({ type, text: `第${type}类` }));
+    const first = course('甲', 1, { lmclTeacherInfo: { lmclMainTeacherList }, lmclStatusList });
+    const page = await open({ lmcourselist: last(first, course('乙', 2), course('丙'), course('丁', 2)) });
+    expect(page.text('.divider, .title')).toBe('甲|以下为已完结课程|乙|丙|丁');
+    expect(page.text('.facts > *, .highlighted')).toBe('林、苏等|第1类');
+    page.all('.course-card')[0].click();
+    expect(page.push).toHaveBeenLastCalledWith({ name: 'CourseDetail', query: { courseId: 9, routeName: 'StudyCenter' } });
+  });
+});

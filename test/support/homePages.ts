@@ -1,0 +1,87 @@
+// Mounts a page of the home application without a browser. Its requests pass the real request layer and end here.
+import axios, { type InternalAxiosRequestConfig } from 'axios';
+import { onTestFinished, vi } from 'vitest';
+import { type Component, createApp } from 'vue';
+import { createMemoryHistory, createRouter } from 'vue-router';
+
+export interface Asked {
+  /** The last part of its path. */
+  service: string;
+  fields: Record<string, unknown>;
+}
+
+/** The `data` of a good answer, a whole body, or an error for none; a function of the fields gives these, at once or later. */
+export type Reply = object | string | ((fields: Asked['fields']) => unknown);
+
+/** The ways in which a service can fail, each as its reply. */
+export const faults: [name: string, reply: Reply][] = [
+  ['no answer', new Error('time-out')],
+  ['an error number', { errNo: 7, errstr: '系统繁忙' }],
+  ['broken JSON', '{"errNo":0,"data":{"'],
+  ['no data', { errNo: 0, data: null }],
+];
+
+/** A reply that comes after so many milliseconds. */
+export const late = (ms: number, reply: unknown) => () => new Promise((done) => setTimeout(done, ms, reply));
+
+function fieldsOf({ params, data }: InternalAxiosRequestConfig<FormData | string | undefined>): Asked['fields'] {
+  if (data === undefined) return params as Asked['fields'];
+  return Object.fromEntries(typeof data === 'string' ? new URLSearchParams(data) : data);
+}
+
+class Unobserved {
+  observe(): void {}
+  disconnect(): void {}
+}
+
+/** The clock is the test's until it ends. `replies` may be changed as it goes. */
+export async function mountPage(page: Component, replies: Record<string, Reply>) {
+  vi.useFakeTimers();
+  vi.stubGlobal('IntersectionObserver', Unobserved).stubGlobal('ResizeObserver', Unobserved);
+  const asked: Asked[] = [];
+  axios.defaults.adapter = async (config) => {
+    const request = { service: config.url!.split('/').at(-1)!, fields: fieldsOf(config) };
+    asked.push(request);
+    const given = replies[request.service];
+    const reply: unknown = await (typeof given === 'function' ? given(request.fields) : given);
+    if (reply instanceof Error) throw reply;
+    const data = typeof reply === 'string' || 'errNo' in Object(reply) ? reply : { errNo: 0, data: reply };
+    return { data, status: 200, statusText: 'OK', headers: {}, config };
+  };
+
+  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:any(.*)', component: page }] });
+  const push = vi.spyOn(router, 'push').mockResolvedValue(undefined);
+  const app = createApp(page).use(router);
+  app.config.warnHandler = (message) => {
+    throw new Error(message);
+  };
+  app.mount(document.body.appendChild(document.createElement('div')));
+  onTestFinished(async () => {
+    app.unmount();
+    await vi.runOnlyPendingTimersAsync();
+    vi.useRealTimers().restoreAllMocks();
+    document.body.replaceChildren();
+  });
+
+  const pass = async (ms = 0): Promise<void> => void (await vi.advanceTimersByTimeAsync(ms));
+  const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
+  await pass();
+  return {
+    ...{ push, pass, all },
+    /** The fields of each request to that service. */
+    asked: (service: string) => asked.filter((one) => one.service === service).map(({ fields }) => fields),
+    text: (selector = 'body') => all(selector).map(({ textContent }) => textContent?.trim()).join('|'),
+    /** The first button of that text or label. */
+    async click(name: string, within = 'body'): Promise<void> {
+      const button = all(`${within} button`).find((one) => [one.textContent?.trim(), one.ariaLabel].includes(name));
+      if (!button) throw new Error(`"${name}" cannot be clicked in: ${document.body.textContent}`);
+      button.click();
+      await pass();
+    },
+    async setOnline(isOnline: boolean): Promise<void> {
+      vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(isOnline);
+      window.dispatchEvent(new Event(isOnline ? 'online' : 'offline'));
+      await pass();
+    },
+  };
+}
