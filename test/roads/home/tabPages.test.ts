@@ -1,0 +1,175 @@
+// The three pages of the left navigation, as a pupil uses them at the demo school.
+import dayjs from 'dayjs';
+import { PNG } from 'pngjs';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import type { Answer, Answerer } from '@school/answers';
+import { startSchool } from '@school/server';
+import { given } from '@school/services/envelope';
+import { formFields, formParts } from '@school/services/form';
+import { lessonById, roomAddress } from '@school/world';
+import { homeWindow, patience, schoolOfFile } from '@test/support/home';
+import { type HomeApp, startHomeApp } from './homeApp';
+
+const TIMETABLE = '/study/learn/lmclasstimetable';
+const COURSES = '/teachcourse/velk/lmcourselist';
+
+const school = await schoolOfFile(startSchool);
+let app: HomeApp;
+beforeAll(async () => void (app = await startHomeApp(school)));
+
+const answer = (path: string, how: Answer | Answerer) => onTestFinished(school.answer(path, how));
+const asked = (path: string) => school.requests.filter((request) => request.path === path);
+const one = (selector: string) => `document.querySelector(${JSON.stringify(selector)})`;
+const texts = (selector: string) =>
+  app.run<string[]>(`[...document.querySelectorAll(${JSON.stringify(selector)})].map((one) => one.textContent.trim())`);
+const eventually = <Value>(question: () => Promise<Value> | Value) => expect.poll(question, { timeout: 15_000 });
+
+test('the first page turns its banners, opens one, and fetches other works', async () => {
+  const { person } = app;
+  await person.clicks('上一张');
+  await app.until(`${one('.scrollbar div')}.style.translate === '200%'`);
+  await app.until(`!${one('.swiper')}.swiper.animating`);
+  await person.clicks('活动 3');
+  await school.waitFor('/article/reading');
+  await person.clicks('返回');
+  await person.clicks('换一批');
+  await person.sees('口算机器人');
+  expect(await person.reads()).not.toContain('飞向火星');
+});
+
+test('the day strip and the timeline follow each other, and are found again as they were left', async () => {
+  const day = (days: number) => dayjs().add(days, 'day');
+  const area = one('.anchor-scroll .area');
+  const group = (days: number) => one(`[data-id="${day(days).format('YYYY-MM-DD')}"]`);
+  const standsAt = (days: number) =>
+    app.until(`(() => {
+      const [day, strip] = [${one('.day[aria-pressed=true]')}, ${one('.strip')}];
+      const middle = Math.min(day.offsetLeft + (day.clientWidth - strip.clientWidth) / 2, strip.scrollWidth - strip.clientWidth);
+      const isAtTop = Math.abs(${group(days)}.offsetTop - ${area}.scrollTop - 10) < 2;
+      return day.id === ${group(days)}.dataset.id && isAtTop && Math.abs(Math.max(middle, 0) - strip.scrollLeft) < 2;
+    })()`);
+
+  await app.person.clicks('学习');
+  await standsAt(0);
+  await app.person.clicks(day(3).format(day(3).year() === day(0).year() ? 'M月DD日' : 'YYYY年M月DD日'));
+  await standsAt(3);
+  for (const days of [7, -2]) {
+    await app.run(`${area}.scrollTo({ top: ${group(days)}.offsetTop - 10, behavior: 'smooth' })`);
+    await standsAt(days);
+  }
+  await app.person.clicks('我的');
+  await app.person.clicks('学习');
+  await standsAt(-2);
+});
+
+test('short pages of courses are gathered, more come at the end, and a slow answer loses to a later filter', async () => {
+  let fault: Answer | undefined;
+  let isHeld: Promise<void> | undefined;
+  answer(COURSES, async ({ query }) => {
+    const [from, subject] = [Number(query.lastOffsetFlag), query.subjectId];
+    const lmclCourseList = Array.from({ length: 8 }, (_, n) => ({ lmclCardInfo: { title: `${subject}/${from + n}` } }));
+    if (subject === '1') await isHeld;
+    return fault ?? given({ lmclCourseList, offsetFlag: from + 8, hasMore: subject === '-1' && from < 24 });
+  });
+  const titles = () => texts('.course-card .title');
+  const numbered = (subject: number, length: number) => Array.from({ length }, (_, n) => `${subject}/${n}`);
+  const list = one('.course-list');
+
+  await app.reload('/study-center/index');
+  await app.until(`${list} !== null`);
+  expect(await titles()).toEqual(numbered(-1, 24));
+  expect(asked(COURSES).map(({ query }) => query.lastOffsetFlag)).toEqual(['', '8', '16']);
+
+  fault = { status: 500 };
+  await app.run(`${list}.scrollTop = 1e6`);
+  await app.person.sees('加载异常，上拉重试');
+  fault = undefined;
+  await app.run(`${list}.scrollTop = 1e6`);
+  await eventually(titles).toEqual(numbered(-1, 32));
+
+  await app.run(`${list}.scrollTop = 700`);
+  await app.person.clicks('我的');
+  await app.person.clicks('学习');
+  await app.until(`${list}?.scrollTop === 700`);
+
+  let release = (): void => {};
+  isHeld = new Promise((done) => (release = done));
+  await app.person.clicks({ role: 'tab', name: '语文' });
+  await school.waitFor(/subjectId=1/);
+  await app.person.clicks({ role: 'tab', name: '数学' });
+  await eventually(titles).toEqual(numbered(2, 8));
+  release();
+  await app.until(`performance.getEntriesByType('resource').some(({ name }) => name.includes('subjectId=1'))`);
+  expect([await titles(), await app.run(`${list}.scrollTop`)]).toEqual([numbered(2, 8), 0]);
+});
+
+test('a feedback arrives with its two pictures', async () => {
+  const { person } = app;
+  const problem = '上课的时候，老师的声音有时候会断断续续的，请看图片。';
+  const pictures = [8, 16].map((width) => PNG.sync.write(new PNG({ width, height: 8 })));
+  await person.clicks('我的');
+  await person.clicks('意见反馈');
+  await person.clicks('问题类别');
+  await person.clicks('故障反馈');
+  await person.types('问题描述', problem);
+  // What the system's file picker does; no mouse of ours reaches that.
+  await app.run(`{
+    const chosen = new DataTransfer();
+    for (const bytes of ${JSON.stringify(pictures.map((png) => [...png]))})
+      chosen.items.add(new File([new Uint8Array(bytes)], '截图.png', { type: 'image/png' }));
+    Object.assign(${one('[type=file]')}, { files: chosen.files }).dispatchEvent(new Event('change'));
+  }`);
+  await app.until(`[...document.querySelectorAll('.thumbnail img')].map((one) => one.naturalWidth).join() === '8,16'`);
+  await person.clicks('提交');
+  await person.sees('信息提交成功');
+
+  const files = formParts(await school.waitFor(/uploadfeedback/)).filter(({ filename }) => filename);
+  expect(files.map(({ name, content }) => [name, content])).toEqual(Object.entries(pictures));
+  const fields = formFields(await school.waitFor(/problemfeedback/));
+  expect(fields).toMatchObject({ type: '2', content: problem, os: 'stuwin', deviceType: 'pc' });
+  expect(JSON.parse(fields.pictures)).toHaveLength(2);
+});
+
+test('two presses of a live lesson open one class, and a failing reload leaves the timetable', async () => {
+  const { client, person } = app;
+  const lesson = lessonById(7001)!;
+  await app.reload('/study-center/index');
+  await person.sees(lesson.name);
+  answer(TIMETABLE, { status: 500 });
+  // The entry's own mask would catch a second click of the mouse.
+  await app.run(`${one('.live .button')}.addEventListener('click', ({ currentTarget }) =>
+    setTimeout(() => currentTarget.click()), { once: true })`);
+  await person.clicks('去上课');
+  const room = await client.waitFor(
+    async () => (await client.windows()).find(({ url, visible }) => visible && url.startsWith(roomAddress(lesson)!)),
+    patience,
+  );
+  expect(await app.journal('GetCourseInfo', 'GoClassRoom')).toEqual([
+    ['GetCourseInfo', JSON.stringify({ courseId: lesson.course.id, lessonId: lesson.id })],
+    ['GoClassRoom', JSON.stringify({ enter: roomAddress(lesson) })],
+  ]);
+  await client.do('close', { window: room.id });
+  await homeWindow(client);
+
+  school.requests.length = 0;
+  await person.clicks('我的');
+  await person.clicks('学习');
+  await school.waitFor(TIMETABLE);
+  await app.until(`performance.getEntriesByType('resource').some((one) => one.responseStatus === 500)`);
+  await person.sees(lesson.name);
+});
+
+test('signing out asks first, and then leaves nothing of the pupil', async () => {
+  const { person } = app;
+  await person.clicks('我的');
+  await person.clicks('退出登录');
+  await person.clicks('取消');
+  expect(await app.journal('LogOut')).toEqual([]);
+  await person.clicks('退出登录');
+  await person.clicks('确认');
+  await person.sees('未登录');
+  await app.called('LogOut');
+  expect(await app.storage()).not.toHaveProperty('is_login');
+  await person.clicks('学习');
+  await person.sees('你还没有登录哦～');
+});
