@@ -70,7 +70,10 @@ export async function mountPage(page: Component, replies: Record<string, Reply>)
     ...{ push, pass, all },
     /** The fields of each request to that service. */
     asked: (service: string) => asked.filter((one) => one.service === service).map(({ fields }) => fields),
-    text: (selector = 'body') => all(selector).map(({ textContent }) => textContent?.trim()).join('|'),
+    text: (selector = 'body') =>
+      all(selector)
+        .map(({ textContent }) => textContent?.trim())
+        .join('|'),
     /** The first button of that text or label. */
     async click(name: string, within = 'body'): Promise<void> {
       const button = all(`${within} button`).find((one) => [one.textContent?.trim(), one.ariaLabel].includes(name));

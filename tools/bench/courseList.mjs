@@ -11,8 +11,9 @@ async function scrollThrough(step, count) {
   observer.observe({ type: 'longtask' });
   const nextFrame = () => new Promise(window.requestAnimationFrame);
   const isAtEnd = () =>
-    list.querySelectorAll('.course-card').length === count && list.scrollTop + list.clientHeight > list.scrollHeight - 2;
-  for (let before = await nextFrame(); step > 0 ? !isAtEnd() : list.scrollTop > 0; ) {
+    list.querySelectorAll('.course-card').length === count &&
+    list.scrollTop + list.clientHeight > list.scrollHeight - 2;
+  for (let before = await nextFrame(); step > 0 ? !isAtEnd() : list.scrollTop > 0;) {
     list.scrollTop += step;
     const now = await nextFrame();
     frames.push(now - before);
@@ -44,7 +45,9 @@ export const run = () =>
     signInAtStart(school);
 
     const { ask, run } = await bench.client(await school.runtimeFile(bench.folder));
-    const { pageId } = await until(async () => (await ask({ do: 'windows' }))?.find(({ url }) => url.includes('#/program')));
+    const { pageId } = await until(async () =>
+      (await ask({ do: 'windows' }))?.find(({ url }) => url.includes('#/program')),
+    );
     await run(pageId, 'location.hash = "/study-center"');
     await until(() => run(pageId, 'document.querySelector(".course-card") !== null'));
 

@@ -14,7 +14,8 @@ async function open(changes: Record<string, Reply> = {}, isLogin = true) {
   async function fill(selector: string, value: string | string[]): Promise<void> {
     const [field] = page.all(selector);
     if (typeof value === 'string') Object.assign(field, { value });
-    else Object.defineProperty(field, 'files', { configurable: true, value: value.map((name) => new File(['x'], name)) });
+    else
+      Object.defineProperty(field, 'files', { configurable: true, value: value.map((name) => new File(['x'], name)) });
     field.dispatchEvent(new Event(field.matches('textarea') ? 'input' : 'change'));
     await page.pass();
   }
@@ -32,7 +33,10 @@ test('signed out, feedback asks for the login; the card follows the store', asyn
   const page = await open({}, false);
   const emit = vi.spyOn(eventBus, '$emit');
   await page.click('意见反馈');
-  expect([page.text('.pupil > :not(.avatar), .avatar button, textarea'), emit.mock.calls]).toEqual(['未登录|去登录', [['showLogin']]]);
+  expect([page.text('.pupil > :not(.avatar), .avatar button, textarea'), emit.mock.calls]).toEqual([
+    '未登录|去登录',
+    [['showLogin']],
+  ]);
   homeAppStore.dispatch('setIsLogin', true);
   await page.pass();
   expect(page.text('.pupil > :not(.avatar)')).toBe('-|退出登录');
@@ -47,7 +51,15 @@ test.each(faults)('with %s the customer service is asked twice, and the profile 
 });
 
 test('the profile is fetched at each opening', async () => {
-  const record = { uid: 1, uname: '小满', studentName: '陈小满', sex: 2, birthday: '2017-5-1', city: '杭州', grade: '13' };
+  const record = {
+    uid: 1,
+    uname: '小满',
+    studentName: '陈小满',
+    sex: 2,
+    birthday: '2017-5-1',
+    city: '杭州',
+    grade: '13',
+  };
   const page = await open({ userinfodetail: record });
   await page.click('个人资料');
   expect(page.text('dd')).toBe('陈小满|女|2017-05-01|- 杭州|三年级|暂无|暂无|暂无');
@@ -69,8 +81,14 @@ test('a feedback needs a type and twenty characters, and is sent without its lin
   expect(state()).toEqual(['还能输入380字', '取消']);
   await page.fill('select', '0');
   await page.click('提交');
-  expect(page.asked('problemfeedback')).toEqual([expect.objectContaining({ type: '0', content: '字'.repeat(10), qq: '' })]);
-  expect([page.asked('uploadfeedback'), page.asked('problemfeedback')[0].pictures, state()]).toEqual([[], undefined, ['', '']]);
+  expect(page.asked('problemfeedback')).toEqual([
+    expect.objectContaining({ type: '0', content: '字'.repeat(10), qq: '' }),
+  ]);
+  expect([page.asked('uploadfeedback'), page.asked('problemfeedback')[0].pictures, state()]).toEqual([
+    [],
+    undefined,
+    ['', ''],
+  ]);
 });
 
 test('at most two pictures go up, in the order in which they show', async () => {

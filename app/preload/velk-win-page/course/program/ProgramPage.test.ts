@@ -8,7 +8,10 @@ import ProgramPage from './ProgramPage.vue';
 vi.mock('../../shell/webPage', () => ({ $openPage: vi.fn() }));
 
 const FAILED = '哎呀，加载失败了，刷新试一下吧';
-const works = (title: string) => ({ workList: [{ work: { title, practiceId: 3, subjectId: 41, jumpUrl: '/w' } }], practiceIds: title });
+const works = (title: string) => ({
+  workList: [{ work: { title, practiceId: 3, subjectId: 41, jumpUrl: '/w' } }],
+  practiceIds: title,
+});
 
 async function open(changes: Record<string, Reply> = {}) {
   const replies: Record<string, Reply> = { expandentrance: { expand: {} }, worklist: works('甲'), ...changes };
@@ -42,7 +45,10 @@ test('another batch shows at once, while its icon turns for a second', async () 
 });
 
 test('the page follows the network, and records without fields leave no odd words', async () => {
-  const expandentrance = { banner: { bannerList: [{}] }, expand: { creationCenter: { buttonList: [{}] }, contest: null } };
+  const expandentrance = {
+    banner: { bannerList: [{}] },
+    expand: { creationCenter: { buttonList: [{}] }, contest: null },
+  };
   const page = await open({ expandentrance, worklist: { workList: [{}, null] } });
   await page.setOnline(false);
   expect(page.text('.text')).toBe(FAILED);
@@ -52,7 +58,11 @@ test('the page follows the network, and records without fields leave no odd word
 });
 
 test('what is pressed is reported and opened; an entry with a toast only says it', async () => {
-  const buttonList = [{ type: 1, link: '/1', screenType: 1 }, { type: 2, link: '/2', toast: '敬请期待' }, { link: '/3' }];
+  const buttonList = [
+    { type: 1, link: '/1', screenType: 1 },
+    { type: 2, link: '/2', toast: '敬请期待' },
+    { link: '/3' },
+  ];
   const expand = { creationCenter: { buttonList }, fingering: { link: '/f' } };
   const track = vi.spyOn(tracking, 'track');
   const page = await open({ expandentrance: { banner: { bannerList: [{ bannerId: 7, jumpUrl: '/b' }] }, expand } });

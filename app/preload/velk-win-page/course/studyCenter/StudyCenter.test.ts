@@ -81,9 +81,15 @@ test('without network the page asks nothing, and loads when it is back', async (
 
 test('records without fields leave no odd words, and markup stays text', async () => {
   const page = await open({
-    lmclasstimetable: timetable(null, {}, { exactDate: today.unix(), lmLessonList: [{}, { lmCardInfo: { lmLabelList: [{}] } }] }),
+    lmclasstimetable: timetable(
+      null,
+      {},
+      { exactDate: today.unix(), lmLessonList: [{}, { lmCardInfo: { lmLabelList: [{}] } }] },
+    ),
     outline: { lmJumpInfo: { lmLocalVideo: { isHide: 1 } }, lmSelectList: [{}], lmTabInfo: {} },
-    lmcourselist: { lmclCourseList: [{}, null, course('<b>粗</b>', 1, { lmclTeacherInfo: { lmclMainTeacherList: [{}] } })] },
+    lmcourselist: {
+      lmclCourseList: [{}, null, course('<b>粗</b>', 1, { lmclTeacherInfo: { lmclMainTeacherList: [{}] } })],
+    },
   });
   expect(document.body.innerHTML).not.toMatch(/undefined|NaN|null|Invalid|<b>粗<\/b><|离线课程/);
   expect(page.text('.course-card .title')).toBe('|<b>粗</b>');
@@ -141,14 +147,30 @@ describe('the course list', () => {
     ['one request for the defaults', {}, [[-1, 1]]],
     ['none without filters', { lmSelectList: null, lmTabInfo: null }, []],
     ['"-1" for a selector without options', { lmSelectList: selector() }, [['-1', 1]]],
-    ['a second for a first option of 0', { lmSelectList: selector(options(0, 5)) }, [['-1', 1], [0, 1]]],
+    [
+      'a second for a first option of 0',
+      { lmSelectList: selector(options(0, 5)) },
+      [
+        ['-1', 1],
+        [0, 1],
+      ],
+    ],
     ['no tab without a default', { lmTabInfo: tabs(0, 0) }, [[-1, undefined]]],
-    ['a second for the last of two defaults', { lmTabInfo: tabs(1, 1) }, [[-1, 1], [-1, 2]]],
+    [
+      'a second for the last of two defaults',
+      { lmTabInfo: tabs(1, 1) },
+      [
+        [-1, 1],
+        [-1, 2],
+      ],
+    ],
   ])('makes %s', async (_, change, requests) => {
     const page = await open({ outline: { ...config, ...change }, lmcourselist: late(10, last(course('分数'))) });
     await page.pass(20);
     expect(page.asked('lmcourselist').map(({ kind, tab }) => [kind, tab])).toEqual(requests);
-    expect(page.text('.course-card .title, .my-course .empty-state')).toBe(requests.length ? '分数' : '你还没有购买课程');
+    expect(page.text('.course-card .title, .my-course .empty-state')).toBe(
+      requests.length ? '分数' : '你还没有购买课程',
+    );
   });
 
   test('another tab resets the selectors', async () => {
@@ -159,7 +181,11 @@ describe('the course list', () => {
     await page.click('页2');
     await page.click('页2');
     expect(page.text('.selectors')).toBe('类别');
-    expect(page.asked('lmcourselist').map(({ kind, tab }) => `${String(kind)} ${String(tab)}`)).toEqual(['-1 1', '5 1', '-1 2']);
+    expect(page.asked('lmcourselist').map(({ kind, tab }) => `${String(kind)} ${String(tab)}`)).toEqual([
+      '-1 1',
+      '5 1',
+      '-1 2',
+    ]);
   });
 
   test.each([
@@ -180,7 +206,8 @@ describe('the course list', () => {
     ['does not move its cursor', { ...last(course('甲')), hasMore: true, offsetFlag: 'a' }, 2, '没有更多课程啦～'],
     [
       'fails at a follow-up',
-      ({ lastOffsetFlag }) => (lastOffsetFlag ? new Error() : { ...last(course('甲')), hasMore: true, offsetFlag: 'a' }),
+      ({ lastOffsetFlag }) =>
+        lastOffsetFlag ? new Error() : { ...last(course('甲')), hasMore: true, offsetFlag: 'a' },
       2,
       FAILED,
     ],
@@ -199,6 +226,9 @@ describe('the course list', () => {
     expect(page.text('.divider, .title')).toBe('甲|以下为已完结课程|乙|丙|丁');
     expect(page.text('.facts > *, .highlighted')).toBe('林、苏等|第1类');
     page.all('.course-card')[0].click();
-    expect(page.push).toHaveBeenLastCalledWith({ name: 'CourseDetail', query: { courseId: 9, routeName: 'StudyCenter' } });
+    expect(page.push).toHaveBeenLastCalledWith({
+      name: 'CourseDetail',
+      query: { courseId: 9, routeName: 'StudyCenter' },
+    });
   });
 });
