@@ -17,6 +17,8 @@ export interface StorageChange {
 /** A page that does not hand its storage over holds nothing up for longer. */
 const PATIENCE_MS = 1500;
 
+const PUPIL = 'win_student_userInfo';
+
 const entriesOf = (saved: unknown): StorageEntry[] => {
   const list: unknown = Array.isArray(saved) ? saved[0] : undefined;
   if (!Array.isArray(list)) return [];
@@ -72,7 +74,9 @@ export class HomeStorage {
 
   /** The offline page is about to be loaded. */
   async readyForOffline(): Promise<void> {
-    this.next = { isLocal: true, changes: entriesOf(await this.file.readFile()) };
+    // The offline page must not go on with a pupil who has signed out since it last ran.
+    const changes = [{ key: PUPIL, val: null }, ...entriesOf(await this.file.readFile())];
+    this.next = { isLocal: true, changes };
   }
 
   /** The offline page is left for the online one, which gets what has changed meanwhile. */

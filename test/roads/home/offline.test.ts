@@ -22,24 +22,33 @@ test('the pupil’s page storage goes along to the offline page and back', async
   const { pageId } = await homeWindow(client);
   const run = (code: string): Promise<unknown> => client.run(pageId, code);
   const userName = '小明 "A" \\ \u2028</script>';
-  await run(`Object.assign(localStorage, ${JSON.stringify({ userName, old: '1', same: '2' })})`);
+  const win_student_userInfo = JSON.stringify({ isLogin: true, uid: 7, uname: userName });
+  await run(`Object.assign(localStorage, ${JSON.stringify({ win_student_userInfo, userName, old: '1', same: '2' })})`);
   const [{ query: first }] = school.requests.filter(({ path }) => path === '/home');
 
   school.requests.length = 0;
   await run('dispatchEvent(new Event("offline"))');
   await homeWindow(client, OFFLINE_PAGE);
-  // Written by the page's first script.
-  const greeted = (): Promise<unknown> => run('document.getElementById("name")?.textContent');
-  await expect.poll(greeted, { timeout: patience }).toBe(`${userName}，`);
+  const greeted = (): Promise<unknown> => run('document.querySelector(".user-info")?.textContent');
+  await expect.poll(greeted, { timeout: patience }).toBe(userName);
   expect(savedStorage(client)).toEqual([expect.arrayContaining([{ key: 'userName', val: userName }])]);
   expect(school.requests.filter(({ path }) => path === '/home')).toEqual([]);
 
   await run(`localStorage.userName = '小红'; localStorage.removeItem('old'); localStorage.fresh = '3'`);
+  await run(`localStorage.vod_player_record_list = '{"127":2}'`);
   await run('dispatchEvent(new Event("online"))');
   const { query } = await school.waitFor({ path: '/home' }, patience);
   expect(Number(query.timestamp)).toBeGreaterThan(Number(first.timestamp));
   await client.waitFor(() => run('window.atFirst'), patience);
-  expect(await run('atFirst')).toEqual({ userName: '小红', same: '2', fresh: '3', versionName: '1.0.0' });
+  expect(await run('atFirst')).toMatchObject({ userName: '小红', same: '2', fresh: '3', versionName: '1.0.0' });
+  expect(await run('atFirst.old')).toBeFalsy();
+
+  // The pupil signs out; an older copy of the players' positions is still here.
+  await run(`delete localStorage.win_student_userInfo; localStorage.vod_player_record_list = '{"127":1,"13":1}'`);
+  await run('dispatchEvent(new Event("offline"))');
+  await expect.poll(greeted, { timeout: patience }).toBe('未登录');
+  await expect.poll(() => run('location.hash')).toBe('#/nologin');
+  expect(await run('JSON.parse(localStorage.vod_player_record_list)')).toEqual({ 127: 2, 13: 1 });
   undo();
 });
 

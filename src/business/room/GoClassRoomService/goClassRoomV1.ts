@@ -31,7 +31,9 @@ export const addressOfRoomV1 = (): string => (present && !present.window.isDestr
 /** Answers whether the room has opened. */
 export function goClassRoomV1(requester: unknown, address: string): boolean {
   if (isRefused(requester, address)) return false;
-  const page = pageOfRoomV1(address, memoryData.get(MemoryKey.isOnline) === 'offline');
+  // The offline page means the built-in players, also when the network has just come back.
+  const isOffline = memoryData.get(MemoryKey.isOnline) === 'offline' || host.session.isLocal(address);
+  const page = pageOfRoomV1(address, isOffline);
   if (!page) {
     log.error('no page for a room', address);
     errorBox.badAddress();

@@ -158,6 +158,7 @@ test('lessons are listed and removed, and nothing but lessons', async () => {
       [evil]: { id: evil, extInfo },
     },
     8: { 2: { id: 2, ...lesson } },
+    5: { 1: null, 2: { id: 2, ...lesson }, 3: { id: 3, extInfo } },
   });
   const { data } = await call('getLectureTotalCache', { uid: 7 });
   const { fileList } = data as { fileList: unknown[] };
@@ -166,12 +167,13 @@ test('lessons are listed and removed, and nothing but lessons', async () => {
     { ...extInfo, ...lesson, id: 10, playProgress: 0 },
   ]);
   expect(await call('getLectureTotalCache', { uid: 9 })).toEqual({ code: 200, data: { fileList: [] } });
-  expect(await call('getLectureTotalCache', { uid: 8 })).toEqual(failed);
+  expect(await call('getLectureTotalCache', { uid: 5 })).toMatchObject({ code: 200, data: { fileList: [{ id: 3 }] } });
 
   expect(await call('removeLecture', { uid: 7, fileList: ['10', 3, evil, 2] })).toEqual({ code: 200, data: ['10', 2] });
   expect(['7_2', '7_3', '7_10', '8_2'].filter((name) => existsSync(video(name)))).toEqual(['7_3', '8_2']);
   expect(readFileSync(join(folder, 'other'), 'utf8')).toBe('stays');
   expect(localData.get('OFFLINE_CACHE_DATA')).toEqual({
+    5: expect.anything() as unknown,
     7: { [evil]: { id: evil, extInfo } },
     8: { 2: { id: 2, ...lesson } },
   });

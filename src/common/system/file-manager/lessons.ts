@@ -83,25 +83,27 @@ function roomsOf(files: unknown, url: string, path: string | undefined): { files
   return { files: files.map((file: unknown) => (isObject(file) && file.url === url ? { ...file, path } : file)) };
 }
 
-/** The lessons of a user as pages list them. */
+/** The lessons of a user as pages list them. A damaged record hides no other. */
 export function lectureList(uid: string): Record<string, unknown>[] {
-  return Object.values(lessonsOf(uid) ?? {}).map(
-    ({ extInfo, current, playProgress = 0, id, type, url, total, status, path }) => {
-      if (!extInfo) throw new Error(`the lesson ${id} has no details`);
-      return {
-        ...extInfo,
-        ...roomsOf(extInfo.files, url, path),
-        current,
-        playProgress,
-        id,
-        type,
-        url,
-        total,
-        status,
-        path,
-      };
-    },
-  );
+  return Object.entries(lessonsOf(uid) ?? {}).flatMap(([key, lesson]) => {
+    if (!isObject(lesson) || !isObject(lesson.extInfo)) {
+      OfflineLog.error(`the record of the lesson ${key} is damaged and left out`);
+      return [];
+    }
+    const { extInfo, current, playProgress = 0, id, type, url, total, status, path } = lesson;
+    return {
+      ...extInfo,
+      ...roomsOf(extInfo.files, url, path),
+      current,
+      playProgress,
+      id,
+      type,
+      url,
+      total,
+      status,
+      path,
+    };
+  });
 }
 
 /** Removes lessons that the store knows, their folders first. Answers the ids of those that are gone. */
