@@ -41,7 +41,10 @@ export const BUILT = 'built';
  */
 export const home = { folder: 'app/preload/velk-win-page', base: '/static/hy/velk-win-page/' };
 
+export const offlinePage = 'app/static/common_resource/new-front-win-client';
+
 const packageLayout = {
+  hashCharacters: 'hex',
   entryFileNames: 'js/[name]-[hash].js',
   chunkFileNames: 'js/[name]-[hash].js',
   assetFileNames: ({ names }) => `${names[0]?.endsWith('.css') ? 'css' : 'img'}/[name]-[hash][extname]`,
@@ -70,7 +73,7 @@ export async function buildApplication(folder, files) {
       modulePreload: { polyfill: false },
       rolldownOptions: {
         input: Object.fromEntries(pages.map((page) => [basename(page, '.html'), join(root, page)])),
-        output: folder === home.folder ? packageLayout : undefined,
+        output: [home.folder, offlinePage].includes(folder) ? packageLayout : undefined,
         // No faults: a busy machine is slow, and an SDK loads lazily what an application may have at its start.
         checks: { bundlerTimings: false, ineffectiveDynamicImport: false },
       },

@@ -4,7 +4,17 @@ import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readFile, readdir, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { BUILT, applicationsAmong, buildApplication, home, isBelow, pageMode, sharedFolders } from './applications.mjs';
+import {
+  BUILT,
+  applicationsAmong,
+  buildApplication,
+  home,
+  isBelow,
+  offlinePage,
+  pageMode,
+  sharedFolders,
+} from './applications.mjs';
+import { platformFiles } from './platformFiles.mjs';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const dist = join(root, 'dist');
@@ -78,7 +88,7 @@ function kinds(src, app, school) {
     {
       // The older page bridge lies beside the offline page, for pages that load it as a plain script.
       entryPoints: [`${sharedFolders.sdks}/bridge/standalone.ts`],
-      outfile: 'dist/client/static/common_resource/new-front-win-client/js/hybridSdkCommon.js',
+      outfile: join(builtPlace(offlinePage), 'js/hybridSdkCommon.js'),
       ...page,
     },
     {
@@ -166,6 +176,7 @@ function application(folder, files) {
     async make() {
       const built = await buildApplication(folder, files);
       if (folder === home.folder) return putPackage(builtPlace(folder), built);
+      if (folder === offlinePage) built.push(...platformFiles(basename(folder), built));
       return putAll(built.map(({ name, contents }) => ({ path: join(builtPlace(folder), name), contents })));
     },
   };

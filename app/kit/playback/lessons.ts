@@ -1,0 +1,144 @@
+// From the client's list of kept lessons to what a cache page shows: unfinished ones, and finished ones by course.
+import { pick, sumBy, uniqBy } from 'lodash-es';
+import { isRecord } from './storage';
+
+export const CacheStatus = { downloading: 1, paused: 2, finished: 3, failed: 4, waiting: 5, diskFull: 6 } as const;
+
+/** The client's own `status` of a lesson that it has loaded whole. */
+const HOST_FINISHED = 6;
+
+export interface CourseFields {
+  courseName?: string;
+  /** How many lessons the course has in all. */
+  courseSize?: number;
+  mainTeacherName?: string;
+  courseStartTime?: number;
+  courseStopTime?: number;
+  expireFlag?: unknown;
+}
+
+/** A record of the client's, with whatever else the page that asked for the download has put into it. */
+export interface CachedLesson extends CourseFields {
+  id: string;
+  uid?: number;
+  courseId?: number;
+  lessonId?: number;
+  title?: string;
+  lessonTitle?: string;
+  /** Seconds since 1970. */
+  startTime?: number;
+  /** Seconds. */
+  videoTimeLength?: number;
+  liveRoomId?: number | null;
+  files?: { liveRoomId: number }[];
+  integrateRoomCheck?: number;
+  isThree?: number;
+  isMvpCourse?: number;
+  bizLine?: string;
+  /** Bytes as the client has them; megabytes once an unfinished lesson is listed. */
+  current?: number | string;
+  total?: number;
+  /** Megabytes. */
+  VideoSize?: number | string;
+  status?: number;
+  cacheStatus?: number;
+  /** "25%" */
+  progress?: string | number;
+  speed?: string;
+  path?: string;
+  /** The watched share, 0 to 100. */
+  playProgress?: number;
+}
+
+export interface CachedCourse extends CourseFields {
+  lessons: CachedLesson[];
+}
+
+/** By course id; a record keeps whole numbers in rising order. */
+export type Courses = Record<string, CachedCourse>;
+
+export function byCourse(lessons: readonly CachedLesson[]): Courses {
+  const courses = Object.create(null) as Courses;
+  for (const lesson of lessons) {
+    const fields = pick(lesson, 'courseName', 'courseSize', 'mainTeacherName', 'courseStartTime', 'courseStopTime');
+    (courses[String(lesson.courseId)] ??= { ...fields, lessons: [] }).lessons.push(lesson);
+  }
+  return courses;
+}
+
+/** A lesson that is only queued is stored with 0 of 0 bytes. */
+const isUnfinished = ({ current, total, status }: CachedLesson): boolean =>
+  Number(current) < Number(total) || (Number(current) === 0 && Number(total) === 0 && status !== HOST_FINISHED);
+
+/** The size of the whole lesson, as its page has named it or else as the client has counted it. */
+export const megabytesOf = ({ VideoSize, total }: CachedLesson): number =>
+  Number(VideoSize) || Math.ceil((Number(total) || 0) / 2 ** 20);
+
+function unfinished(lesson: CachedLesson): CachedLesson {
+  const [current, total] = [Number(lesson.current) || 0, Number(lesson.total) || 0];
+  const share = total > 0 ? current / total : 0;
+  const size = megabytesOf(lesson);
+  return {
+    ...lesson,
+    current: (share * size).toFixed(1),
+    total: size,
+    VideoSize: size,
+    cacheStatus: share > 0 ? CacheStatus.paused : CacheStatus.waiting,
+    progress: `${total > 0 ? Math.floor((current * 100) / total) : 0}%`,
+  };
+}
+
+/** `watched` holds {played, totalTime} under the lesson's id followed by a room's, or under the lesson's alone. */
+export function watchedShare({ lessonId, liveRoomId, files }: CachedLesson, watched: Record<string, unknown>): number {
+  const inRoom = (room: number | null | undefined): unknown => watched[`${lessonId}${room}`];
+  const found =
+    Array.isArray(files) && files.length > 0
+      ? files.filter(isRecord).map((file) => inRoom(file.liveRoomId))
+      : [watched[String(lessonId)] ?? inRoom(liveRoomId)];
+  const sum = (field: string): number => sumBy(found.filter(isRecord), (record) => Number(record[field]) || 0);
+  return sum('totalTime') > 0 ? Math.floor((sum('played') * 100) / sum('totalTime')) : 0;
+}
+
+function finished(lesson: CachedLesson, watched: Record<string, unknown>): CachedLesson {
+  return {
+    ...lesson,
+    lessonId: Number(lesson.lessonId),
+    ...(Number(lesson.current) === Number(lesson.total) && { cacheStatus: CacheStatus.finished }),
+    // The player of a mixed room leaves its share with the client.
+    ...(!lesson.integrateRoomCheck && { playProgress: watchedShare(lesson, watched) }),
+  };
+}
+
+export function split(courses: Courses, pending: readonly CachedLesson[], watched: Record<string, unknown>) {
+  const known = Object.values(courses).flatMap(({ lessons }) => [...lessons].reverse());
+  const unknown = pending.filter(({ id }) => !known.some((lesson) => lesson.id === id));
+  const unEndFiles = uniqBy([...known.filter(isUnfinished), ...unknown], 'id').map(unfinished);
+
+  const groups = Object.entries(courses).map(([id, course]) => {
+    const lessons = course.lessons.filter((one) => !isUnfinished(one)).map((one) => finished(one, watched));
+    return [id, { ...course, lessons: lessons.sort((a, b) => a.lessonId! - b.lessonId!) }] as const;
+  });
+  const endedFiles: Courses = Object.fromEntries(groups.filter(([, { lessons }]) => lessons.length > 0));
+  return { unEndFiles, endedFiles };
+}
+
+/** What a page knows of a lesson when it asks for its download. */
+export interface RequestedLesson extends Partial<CachedLesson> {
+  lessonVideo?: string;
+  lessonName?: string;
+  expireTime?: number;
+  videoExpireFlag?: unknown;
+}
+
+export const pendingItem = (lesson: RequestedLesson & { id: string }) => ({
+  url: lesson.lessonVideo,
+  title: lesson.lessonName,
+  valueDate: lesson.expireTime,
+  cacheStatus: CacheStatus.waiting,
+  current: 0,
+  total: 0,
+  progress: 0,
+  expireFlag: lesson.videoExpireFlag,
+  path: '',
+  ...lesson,
+});

@@ -1,0 +1,71 @@
+// What both lists of the cache page have alike: reading the cache, the selection, and deleting what is selected.
+import { computed, onMounted, onUnmounted, reactive, watchEffect } from 'vue';
+import { Dialogv2 } from '@kit/dialog/Dialogv2';
+import { store } from '../store';
+import { cacheManager } from './CacheManager';
+
+export type Ticked = 'all' | 'some' | 'none';
+
+export interface ListEvents {
+  setManageShow: [hasRows: boolean];
+  /** The selected lessons have been deleted. */
+  manage: [];
+}
+
+type Emit = <Name extends keyof ListEvents>(name: Name, ...payload: ListEvents[Name]) => void;
+
+export function getCacheList(): void {
+  if (store.isLogin) cacheManager.getCacheFiles();
+}
+
+export function useCacheList(kind: 'unend' | 'end', allIds: () => string[], emit: Emit) {
+  const selected = reactive(new Set<string>());
+  const ids = computed(allIds);
+  const hasFiles = computed(() => store.isLogin && ids.value.length > 0);
+  const isEmpty = computed(() => !hasFiles.value && (cacheManager.lists.isRead || !store.isLogin));
+
+  function ticked(some: readonly string[]): Ticked {
+    const count = some.filter((id) => selected.has(id)).length;
+    return count === 0 ? 'none' : count === some.length ? 'all' : 'some';
+  }
+
+  /** Selects them all, unless they all are. */
+  function toggle(some: readonly string[]): void {
+    const change = ticked(some) === 'all' ? 'delete' : 'add';
+    for (const id of some) selected[change](id);
+  }
+
+  function remove(some: readonly string[]): void {
+    for (const id of some) selected.delete(id);
+    if (some.length > 0) cacheManager.deleteFiles(some, kind);
+  }
+
+  const chosen = (): string[] => [...selected].filter((id) => ids.value.includes(id));
+
+  function deleteAllFiles(): void {
+    remove(chosen());
+    deleteDialog.hide();
+    emit('manage');
+  }
+
+  const deleteDialog: Dialogv2 = new Dialogv2({
+    mainContent: '你确定要删除吗?',
+    subContent: '删除后将无法恢复',
+    onBtn: [
+      { text: '取消', fn: () => deleteDialog.hide() },
+      { text: '确认', fn: deleteAllFiles },
+    ],
+  });
+
+  onMounted(getCacheList);
+  onUnmounted(() => deleteDialog.dialogWrap?.remove());
+  watchEffect(() => emit('setManageShow', hasFiles.value));
+
+  const forPage = {
+    selectReset: (): void => selected.clear(),
+    deleteAll(): void {
+      if (chosen().length > 0) deleteDialog.show();
+    },
+  };
+  return { ids, hasFiles, isEmpty, ticked, toggle, remove, forPage };
+}
