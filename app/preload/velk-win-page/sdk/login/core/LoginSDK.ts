@@ -1,0 +1,146 @@
+// The core: the passport's operations, each with its event.
+import { settings } from '../settings';
+import { AlphabetCodec } from './AlphabetCodec';
+import { LoginEventEmitter } from './LoginEventEmitter';
+import { jsonpGet, page, passportRequest } from './transport';
+import type { Fields, LoginResult, OperationEvent, PassportAnswer, SdkConfig } from './types';
+import { assign, decoded, getQuery, getUA, isOfSchool, parameterOf, plat, ToNumber, trusted, userAgent } from './utils';
+
+interface Row {
+  /** With a slash it lies below the passport's origin, else below the API base. */
+  path: string;
+  event: OperationEvent;
+  /** Success is spread to the school's other domains. */
+  domain?: true;
+  /** A ticket in the answer may lead to the redirect's host. */
+  checkTicket?: true;
+}
+
+const passportApiTable = {
+  isNeedCheckCode: { path: 'checklogin', event: 'checkAccount' },
+  sendMessage: { path: 'sendtoken', event: 'updateMessage' },
+  getCheckCode: { path: 'getvcodepic', event: 'uploadCode' },
+  login: { path: 'login', event: 'login', domain: true, checkTicket: true },
+  mlogin: { path: 'tokenlogin', event: 'login', domain: true, checkTicket: true },
+  logout: { path: 'logout', event: 'logout' },
+  register: { path: 'regist', event: 'register', domain: true },
+  resetPassword: { path: 'passwordset', event: 'resetPassword' },
+  checkLogin: { path: '/session/browse/apilogin', event: 'checkLogin', checkTicket: true },
+} satisfies Record<string, Row>;
+
+export type Operation = keyof typeof passportApiTable;
+
+/** The emitter, with the methods that the constructor adds from the table. Each fails with its failure record. */
+const Operations = LoginEventEmitter as new () => LoginEventEmitter &
+  Record<Operation, (args: Fields) => Promise<LoginResult>>;
+
+const phoneCodec = new AlphabetCodec('krv');
+
+const { host = '', hostname = '' } = globalThis.location ?? {};
+let passportOrigin = `https://${isOfSchool(hostname) ? settings.passportHost : host}`;
+
+/** An origin that is a bare path lies on the page's host. */
+const apiBase = (): string =>
+  `${/^https?:\/\//.test(passportOrigin) ? '' : `https://${host}`}${passportOrigin}/session/pc`;
+
+function sourceOf({ fr }: SdkConfig): string {
+  const redirectQuery = /\?([^#]*)/.exec(decoded(getQuery('redirect') ?? ''))?.[1] ?? '';
+  return fr || getQuery('fr') || parameterOf(redirectQuery, 'fr') || 'pc';
+}
+
+function normalise(args: Fields): void {
+  if (typeof args.phone === 'string' || typeof args.phone === 'number') {
+    const phone = ToNumber(String(args.phone));
+    if (/\d{11}/.test(phone)) args.phone = phoneCodec.encode(phone);
+  }
+  if (typeof args.randToken === 'string') args.randToken = ToNumber(args.randToken);
+}
+
+export class LoginSDK extends Operations {
+  readonly lv = '1.2.21';
+  /** Sent with every request. */
+  readonly params: Fields;
+
+  constructor(config: SdkConfig = {}) {
+    super();
+    if (config.baseUrl) passportOrigin = config.baseUrl;
+    const { fr: _fr, source: _source, ...given } = config;
+    const marks = { source: sourceOf(config), fr: getUA() };
+    Object.assign(config, marks);
+    const defaults = { os: 'pcweb', appId: 'korvatask', channel: '', plat, https: true, cType: 'pc', vc: this.lv };
+    this.params = assign(defaults, { ...given, ...marks }, { os: 'stuwin', cType: '' });
+    for (const [name, row] of Object.entries(passportApiTable))
+      this[name as Operation] = (args) => this.call(row, args);
+    // Later, so that the caller can still listen.
+    setTimeout(() => this.fire('init'));
+  }
+
+  getParams(record: Fields): Fields {
+    record._t_ = Date.now();
+    return assign(this.params, record);
+  }
+
+  /** Fires an operation's event: with the answer, or in any other status with the number of the failure. */
+  touch(
+    name: OperationEvent | 'currentLogin',
+    result: PassportAnswer | number,
+    args: Fields,
+    status = 'success',
+  ): LoginResult {
+    const record =
+      status === 'success'
+        ? { type: status, ...(result as PassportAnswer) }
+        : { type: status, errNo: (result as number) || -1, errstr: '网络异常' };
+    this.fire(name, record, args);
+    return record;
+  }
+
+  touchError(type: string, code: unknown): void {
+    this.fire('error', { type, code });
+  }
+
+  /** Takes the login to another host of the school. Says whether the page is on its way there. */
+  redirectTicket(address: string | undefined, ticket: string | undefined): boolean {
+    const url = trusted(address);
+    if (!url || !ticket || url.host === location.host) return false;
+    page.go(
+      `${url.origin}/session/pc/ssoticket?ticket=${encodeURIComponent(ticket)}&redirect=${encodeURIComponent(address!)}`,
+    );
+    return true;
+  }
+
+  /** The single sign-on. Whatever fails here, the login stands. */
+  async domainLogin(flag: boolean): Promise<void> {
+    if (!flag) return;
+    const answer = await passportRequest(`${apiBase()}/ssodomains`, {});
+    const list: unknown = typeof answer === 'object' && answer.errNo === 0 && answer.data?.list;
+    // These run as scripts in the page.
+    const urls = Array.isArray(list) ? list.flatMap((address) => trusted(address) ?? []) : [];
+    await Promise.all(urls.map(({ href }) => jsonpGet(href, { samesite: '1' })));
+  }
+
+  private redirect(): string | undefined {
+    const { redirect } = this.params;
+    return typeof redirect === 'string' ? trusted(decoded(redirect).replace('http://', 'https://'))?.href : undefined;
+  }
+
+  private async call({ path, event, domain, checkTicket }: Row, args: Fields): Promise<LoginResult> {
+    // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- callers get the record of the event
+    const fail = (status: number) => Promise.reject(this.touch(event, status, args, 'error'));
+    normalise(args);
+    const address = path.includes('/') ? passportOrigin + path : `${apiBase()}/${path}`;
+    const answer = await passportRequest(address, this.getParams(args));
+    if (typeof answer === 'number') return fail(answer);
+    if (domain && event === 'login') this.touch('currentLogin', answer, args);
+    if (checkTicket && !answer.data) return fail(-1);
+
+    const redirect = this.redirect();
+    const isLeaving =
+      checkTicket && userAgent().includes('Safari') && this.redirectTicket(redirect, answer.data?.ticket);
+    const isMade = answer.errNo === 0 && !!(domain || (checkTicket && answer.data?.isLogin));
+    await this.domainLogin(isMade);
+    // The way by the ticket ends at the redirect too; going there now would cut it off.
+    if (redirect && isMade && !isLeaving) page.go(redirect);
+    return this.touch(event, answer, args);
+  }
+}

@@ -1,0 +1,71 @@
+import { settings } from '../settings';
+import type { Fields } from './types';
+
+export const userAgent = (): string => globalThis.navigator?.userAgent ?? '';
+
+export function detectPlat(): 'node' | 'xcx' | 'wap' | 'pc' {
+  const agent = userAgent();
+  if (!agent) return 'node';
+  if ('__wxjs_environment' in globalThis) return 'xcx';
+  const isTablet = /iPad|PlayBook/.test(agent) || (agent.includes('Firefox') && agent.includes('Tablet'));
+  return agent.includes('Android') || (agent.includes('iPhone') && !isTablet) ? 'wap' : 'pc';
+}
+
+export const plat = detectPlat();
+
+const devices = { android: /Android|Adr/, ipad: /.iPad/, iphone: /.iPhone/, windows: /.Windows/, mac: /.Mac/ };
+
+export const getUA = (): string => Object.entries(devices).find(([, mark]) => mark.test(userAgent()))?.[0] ?? 'others';
+
+export function parameterOf(query: string, name: string): string | undefined {
+  const pair = query.split('&').find((one) => one.startsWith(`${name}=`));
+  // Links of the school's older pages write "%u4E2D".
+  return pair && unescape(pair.slice(name.length + 1));
+}
+
+export const getQuery = (name: string): string | undefined =>
+  plat === 'xcx' || plat === 'node' ? undefined : parameterOf(location.search.slice(1), name);
+
+/** A key that the guard names is taken only with the guard's own value. */
+export function assign(base: Fields, record: Fields, guard: Fields = {}): Fields {
+  const isTaken = ([key, value]: [string, unknown]) =>
+    !Object.hasOwn(guard, key) || (guard[key] && guard[key] === value);
+  return {
+    ...(JSON.parse(JSON.stringify(base)) as Fields),
+    ...Object.fromEntries(Object.entries(record).filter(isTaken)),
+  };
+}
+
+export const getType = (value: unknown): string => Object.prototype.toString.call(value).slice(8, -1);
+
+/** Keys and values are escaped: what a pupil types or a link carries adds no field. */
+export function formsParams(record: Fields): string {
+  const textOf = (value: unknown) => (getType(value) === 'Object' ? formsParams(value as Fields) : String(value));
+  return new URLSearchParams(
+    Object.entries(record).map(([key, value]) => [key, value ? textOf(value) : '']),
+  ).toString();
+}
+
+/** Chinese keyboards type full-width digits. */
+export const ToNumber = (text: string): string =>
+  text.replace(/[\uff01-\uff5e]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0)).replace(/\u3000/g, ' ');
+
+export function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
+export const isOfSchool = (hostname: string): boolean =>
+  settings.webDomains.some((domain) => hostname === domain || hostname.endsWith(`.${domain}`));
+
+/** The address, if it is a secure one of the school or of this very page's host. */
+export function trusted(address: unknown): URL | undefined {
+  if (typeof address !== 'string' || !address || !URL.canParse(address, location.href)) return undefined;
+  const url = new URL(address, location.href);
+  return url.protocol === 'https:' && (url.host === location.host || isOfSchool(url.hostname)) ? url : undefined;
+}
+
+export const loginUtils = { plat, getQuery, assign, getType, formsParams, getUA, ToNumber };

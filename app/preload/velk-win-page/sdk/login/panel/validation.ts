@@ -1,0 +1,27 @@
+import { ToNumber } from '../core/utils';
+
+export const isPhone = (text: string): boolean => /^\d{11}$/.test(ToNumber(text));
+
+export const isPasswordLong = (text: string, least = 6): boolean => text.length >= least && text.length <= 14;
+
+/** What each field must hold before the submit button is enabled. */
+export const fieldRules = {
+  phone: isPhone,
+  password: isPasswordLong,
+  repeat: isPasswordLong,
+  randToken: (text: string) => text.length === 4,
+  checkInput: () => true,
+};
+
+/** Two kinds at least of letters, digits and symbols; no blank and no Chinese character. */
+export const isStrong = (text: string): boolean =>
+  isPasswordLong(text) && !/[\s\u4e00-\uffff]/.test(text) && !/^(\d+|[a-zA-Z]+|[^a-zA-Z\d]+)$/.test(text);
+
+export function passesPhoneFilter(
+  { key, code, shiftKey, altKey, ctrlKey, metaKey }: KeyboardEvent,
+  text: string,
+): boolean {
+  if (key === 'Backspace' || key === 'Tab') return true;
+  if (shiftKey || altKey || text.length >= 11) return false;
+  return ctrlKey || metaKey ? code.startsWith('Key') : /\d/.test(code);
+}

@@ -1,0 +1,24 @@
+// What differs from one deployment to the next.
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+
+export const settings = {
+  /** Their pages use the passport host. Tickets, redirects and the single sign-on go nowhere else. */
+  webDomains: ['korvani.test', 'velkina.test'],
+  passportHost: 'passport.korvani.test',
+  /** The address of the present page is appended. */
+  codeCheckPage: 'https://www.korvani.test/session/codecheck?odpName=session&src=',
+  statHosts: [1, 2, 3, 4, 5, 6].map((n) => `stat${n}.korvani.test`),
+  /** The passport reads phone numbers back with the same order. */
+  phoneAlphabet: 'QmZ4tA-xKe9RbW1uHn6YfC_jLs3VdP8oGy0TiE5wNa2XkB7rMcUhDvJpFzSgOlIq=',
+  /** What the passport expects, not a protection: that is the secure connection's matter. */
+  passwordTransform: (text: string): string => bytesToHex(sha256(utf8ToBytes(text))),
+  puzzleCaptcha: {
+    scriptUrl: 'https://static.korvani.test/captcha/puzzle.js',
+    /** The global that the script defines. */
+    constructorName: 'TencentCaptcha',
+    appId: '2000000001',
+  },
+  /** Defines `capInit` and `capDestroy`. Empty where pages bring that widget themselves. */
+  ticketCaptchaUrl: '',
+};
