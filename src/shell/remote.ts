@@ -72,6 +72,8 @@ export class Remote {
 
   async mouse(window: HostWindow, x: number, y: number, type = 'click'): Promise<void> {
     const session = await (window as Window).shellSession();
+    // "drop" ends the drag that a "down" has begun.
+    const isHeld = type === 'drop';
     const send = (kind: 'mouseMoved' | 'mousePressed' | 'mouseReleased'): Promise<void> =>
       this.pipe.send(
         'Input.dispatchMouseEvent',
@@ -79,14 +81,14 @@ export class Remote {
           type: kind,
           x,
           y,
-          button: kind === 'mouseMoved' ? 'none' : 'left',
+          button: kind === 'mouseMoved' && !isHeld ? 'none' : 'left',
           clickCount: kind === 'mouseMoved' ? 0 : 1,
         },
         session,
       );
     await send('mouseMoved');
-    if (type !== 'move') await send('mousePressed');
-    if (type === 'click') await send('mouseReleased');
+    if (type !== 'move' && !isHeld) await send('mousePressed');
+    if (type === 'click' || isHeld) await send('mouseReleased');
   }
 
   async type(page: Page, text: string): Promise<void> {

@@ -3,6 +3,9 @@
 export const settings = {
   /** These and all hosts below them are the school's. */
   schoolDomains: ['korvani.test', 'velkina.test'],
+  /** Pages whose host name holds the marker sign in at the test passport. */
+  testHostMarker: '-test.',
+  testPassportHost: 'passport-test.korvani.test',
   imageHost: 'https://static.korvani.test/pictures/',
   testImageHost: 'https://static-test.korvani.test/pictures/',
   numberedImageHost: (digits: string) => `https://img${digits}.korvani.test/pictures/`,

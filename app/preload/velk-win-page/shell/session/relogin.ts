@@ -1,0 +1,24 @@
+import { $Dialog } from '../widgets/dialog';
+import { logoutSession } from './session';
+
+let dialog: $Dialog | undefined;
+
+/** Tells the pupil that the account was signed in elsewhere. Either button signs out. */
+export function relogin(): void {
+  if (dialog) return;
+  dialog = new $Dialog({
+    mainContent: '提示',
+    subContent: '你的账号已在别处登录，请重新登录',
+    type: 1,
+    hasCloseBtn: false,
+    onBtn: ['取消', '重新登录'].map((text) => ({ text, fn: reloginForShortTime })),
+  });
+  dialog.show();
+}
+
+/** Signs out at once, without a word. */
+export function reloginForShortTime(): void {
+  void logoutSession();
+  dialog?.hide();
+  dialog = undefined;
+}
