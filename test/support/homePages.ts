@@ -24,7 +24,9 @@ export const faults: [name: string, reply: Reply][] = [
 /** A reply that comes after so many milliseconds. */
 export const late = (ms: number, reply: unknown) => () => new Promise((done) => setTimeout(done, ms, reply));
 
-function fieldsOf({ params, data }: InternalAxiosRequestConfig<FormData | string | undefined>): Asked['fields'] {
+type Request = InternalAxiosRequestConfig<FormData | string | undefined>;
+
+function fieldsOf({ params, data }: Request): Asked['fields'] {
   if (data === undefined) return params as Asked['fields'];
   return Object.fromEntries(typeof data === 'string' ? new URLSearchParams(data) : data);
 }
@@ -39,7 +41,7 @@ export async function mountPage(page: Component, replies: Record<string, Reply>)
   vi.useFakeTimers();
   vi.stubGlobal('IntersectionObserver', Unobserved).stubGlobal('ResizeObserver', Unobserved);
   const asked: Asked[] = [];
-  axios.defaults.adapter = async (config) => {
+  axios.defaults.adapter = async (config: Request) => {
     const request = { service: config.url!.split('/').at(-1)!, fields: fieldsOf(config) };
     asked.push(request);
     const given = replies[request.service];

@@ -64,7 +64,8 @@ test('the day strip and the timeline follow each other, and are found again as t
 
 test('short pages of courses are gathered, more come at the end, and a slow answer loses to a later filter', async () => {
   let fault: Answer | undefined;
-  let isHeld: Promise<void> | undefined;
+  let release = (): void => {};
+  const isHeld = new Promise<void>((done) => (release = done));
   answer(COURSES, async ({ query }) => {
     const [from, subject] = [Number(query.lastOffsetFlag), query.subjectId];
     const lmclCourseList = Array.from({ length: 8 }, (_, n) => ({ lmclCardInfo: { title: `${subject}/${from + n}` } }));
@@ -92,8 +93,6 @@ test('short pages of courses are gathered, more come at the end, and a slow answ
   await app.person.clicks('学习');
   await app.until(`${list}?.scrollTop === 700`);
 
-  let release = (): void => {};
-  isHeld = new Promise((done) => (release = done));
   await app.person.clicks({ role: 'tab', name: '语文' });
   await school.waitFor(/subjectId=1/);
   await app.person.clicks({ role: 'tab', name: '数学' });

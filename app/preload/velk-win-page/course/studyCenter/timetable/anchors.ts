@@ -5,6 +5,15 @@ export interface Edges {
   bottom: number;
 }
 
+/** What the scroll area offers to its owner. */
+export interface AnchorScroller {
+  /** Collects the anchors anew; the first becomes current. */
+  initObserver(): void;
+  scrollToIndex(index: number, animate?: boolean, done?: () => void): void;
+  /** The heights that say how much room the last anchor needs below it to reach the top. */
+  measure(): { area: number; lastAnchor: number };
+}
+
 /** How far below the area's top an anchor is put, and how far above it one may slip and stay current. */
 export const ANCHOR_MARGIN = 10;
 
