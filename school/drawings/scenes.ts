@@ -9,7 +9,7 @@ const stars = (fill: string, ...places: [x: number, y: number, scale: number][])
 
 function banner(scene: string[], ink: string, title: string, subtitle: string, call: string): string {
   const text = [
-    words(56, 92, 34, ink, title, 'font-weight="700"'),
+    words(56, 92, 31, ink, title, 'font-weight="700"'),
     words(57, 124, 16, ink, subtitle, 'opacity=".85"'),
     box(56, 146, 112, 34, 17, colours.sun),
     words(112, 168, 15, '#4a3505', call, 'text-anchor="middle" font-weight="700"'),
@@ -35,7 +35,7 @@ export const banners = {
       disc(456, 122, 96, '#2f9a80') + disc(456, 122, 78, colours.cream),
       at(454, 124, 1, mooncake + at(0, 22, 1.5, smile)),
       words(548, 62, 34, colours.sun, '¼', 'font-weight="700"'),
-      stars(colours.sun, [346, 50, 1], [560, 190, 0.8], [318, 176, 0.6]),
+      stars(colours.sun, [352, 36, 1], [560, 190, 0.8], [318, 176, 0.6]),
     ],
     '#fff',
     '分数，原来这么好玩',

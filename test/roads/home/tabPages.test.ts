@@ -147,6 +147,7 @@ test('two presses of a live lesson open one class, and a failing reload leaves t
     ['GetCourseInfo', JSON.stringify({ courseId: lesson.course.id, lessonId: lesson.id })],
     ['GoClassRoom', JSON.stringify({ enter: roomAddress(lesson) })],
   ]);
+  await client.waitFor(async () => (await client.windows()).some(({ id, visible }) => id === app.window && !visible));
   await client.do('close', { window: room.id });
   await homeWindow(client);
 

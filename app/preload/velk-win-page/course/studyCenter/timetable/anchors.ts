@@ -33,10 +33,11 @@ export function afterSighting(current: number, seen: Sighting, area: Edges): num
   return top > formerTop && top >= area.bottom && topOfPrevious <= area.top ? index - 1 : current;
 }
 
-/** When the scrolling has come to rest. A fast scroll passes anchors without a report, so it may be several further. */
+/** When the scrolling has come to rest. A fast scroll passes anchors without a report, in either direction. */
 export function afterScroll(current: number, anchors: readonly Edges[], area: Edges): number {
   const hasPassed = ({ top, bottom }: Edges) => top < area.top - ANCHOR_MARGIN && bottom < area.bottom;
   let index = current;
+  while (index > 0 && anchors[index - 1].top >= area.top) index--;
   while (index < anchors.length - 1 && hasPassed(anchors[index])) index++;
   return index;
 }

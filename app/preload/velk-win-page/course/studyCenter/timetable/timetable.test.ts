@@ -46,6 +46,11 @@ test.each([
   expect(afterScroll(0, anchors, area)).toBe(current);
 });
 
+test('at rest after a jump back, the first anchor that shows its top is current', () => {
+  const anchors = [0, 110, 250, 390, 530].map((top) => ({ top, bottom: top + 110 }));
+  expect(afterScroll(4, anchors, area)).toBe(1);
+});
+
 test.each([
   [200, -1, 158],
   [80, -1, 0],
