@@ -33,8 +33,10 @@ interface Outcome {
 /** Pages of the school's other hosts post here with their cookies; nobody else's may. */
 function operation(path: string, run: (request: SchoolRequest) => Outcome | void): Route {
   function answer(request: SchoolRequest): Answer {
-    const { origin = '' } = request.headers;
-    if (!isOfSchool(origin)) return { status: 403 };
+    // The client's browser names no origin.
+    const from = request.headers.origin ?? request.headers.referer ?? '';
+    if (!isOfSchool(from)) return { status: 403 };
+    const { origin } = new URL(from);
     const headers = { 'access-control-allow-origin': origin, 'access-control-allow-credentials': 'true' };
     try {
       const { data = {}, login } = run(request) ?? {};
