@@ -1,6 +1,8 @@
 import { pageApi } from '@/common/application/pageApi';
+import { isWebAddress } from '@/common/application/windows/open';
 import { RoomType } from '@/config/businessConfig';
 import { getAllPathConfig } from '@/config/paths';
+import { isSchoolHost } from '@/config/schoolHosts';
 import { appState } from '@/data/appState';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
@@ -8,6 +10,7 @@ import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
 import { GoClassRoomLog as log } from '@/logger';
 import { notThereYet } from '@/logger/notThereYet';
 import { HttpServer } from '@/service/localServer';
+import { host } from '@/shell';
 import { errorJson } from '@/utils/errors';
 import { courseRules } from '../baseRoomController/courseRules';
 import { EV2AppInit } from '../baseRoomController/EV2AppInit';
@@ -55,7 +58,7 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     log.info('PARSE args: ', request.facts);
 
     const isFree = request.isLocal || (ai !== undefined && isTeacher !== undefined);
-    const refusal = isFree ? '' : await this.beforeCheck(request);
+    const refusal = isForeign(request) ? 'not a host of the school' : isFree ? '' : await this.beforeCheck(request);
     if (!isWanted()) {
       log.info('goClassRoom: something else is wanted by now');
       return;
@@ -138,6 +141,12 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     memoryData.set(MemoryKey.roomType, RoomType.MIX_ROOM);
     memoryData.set(MemoryKey.crcl, CRCL.second);
   }
+}
+
+/** A framed page can name the address of a play-back. A stranger's page must not become a room. */
+function isForeign({ option, isLocal }: ClassRequest): boolean {
+  if (isLocal || typeof option === 'string' || !isWebAddress(option.enter) || !URL.canParse(option.enter)) return false;
+  return !isSchoolHost(new URL(option.enter).host) && !host.session.isLocal(option.enter);
 }
 
 function kindOf({ option, isLocal, facts }: ClassRequest): RoomType {
