@@ -1,5 +1,5 @@
 // What the course preview service answers. It decides every label, look and address; any field may be missing.
-import { isPlainObject } from 'lodash-es';
+import { listOf } from '../answers';
 
 /** A tracking event: its name, and its attributes beside it. */
 export interface LogInfo extends Record<string, unknown> {
@@ -84,27 +84,21 @@ export interface CoursePreview {
   lmOfficialAccountInfo?: Contact;
 }
 
-/** The records of a list that a service has sent; none when it has sent something else. */
-export const recordsOf = <Item>(list: Item[] | undefined): Item[] =>
-  Array.isArray(list) ? list.filter(isPlainObject) : [];
-
 export const courseDetailOf = ({ lmTeacherInfo: teachers, ...answer }: CoursePreview) => ({
   courseInfo: answer.lmCourseInfo ?? {},
-  funcBtnList: recordsOf(answer.lmFuncBtnInfo),
-  sectionList: recordsOf(answer.lmSectionList).map(
-    ({ index, nodeText, lmCardList }, place): Section => ({
-      // Cards are told apart by it.
-      index: index ?? place,
-      nodeText,
-      lmCardList: recordsOf(lmCardList),
-    }),
-  ),
+  funcBtnList: listOf(answer.lmFuncBtnInfo),
+  sectionList: listOf(answer.lmSectionList).map(({ index, nodeText, lmCardList }, place): Section => ({
+    // Cards are told apart by it.
+    index: index ?? place,
+    nodeText,
+    lmCardList: listOf(lmCardList),
+  })),
   customerServiceInfo: answer.lmCustomerServiceInfo ?? {},
   teacherInfo: {
     teacherTitle: teachers?.teacherTitle ?? '',
     assistantTitle: teachers?.assistantTitle ?? '',
-    teacherList: recordsOf(teachers?.lmTeacherList),
-    assistantList: recordsOf(teachers?.lmAssistantList),
+    teacherList: listOf(teachers?.lmTeacherList),
+    assistantList: listOf(teachers?.lmAssistantList),
   },
   wxInfo: answer.lmWxInfo ?? {},
   wxOfficialAccountInfo: answer.lmOfficialAccountInfo ?? {},

@@ -21,9 +21,9 @@ const toCome = (meta: RouteMeta = {}) => ({ children: [], meta: { ...meta, notTh
 
 /** The dialogs over the course detail. */
 const ofCourseDetail: RouteRecordRaw[] = [
-  { path: 'add-gongzh', name: 'AddGongzh', ...toCome() },
-  { path: 'add-wx', name: 'AddWx', ...toCome() },
-  { path: 'daoxue-video', name: 'daoxueVideo', ...toCome() },
+  { path: 'add-gongzh', name: 'AddGongzh', component: () => import('../../course/teacher/AddGongzh.vue') },
+  { path: 'add-wx', name: 'AddWx', component: () => import('../../course/teacher/AddWx.vue') },
+  { path: 'daoxue-video', name: 'daoxueVideo', component: () => import('../../course/teacher/GuideVideo.vue') },
   { path: 'device', name: 'CheckDevice', ...toCome() },
   { path: 'download-course', name: 'DownloadCourse', ...toCome() },
   { path: 'course-materials', name: 'CourseMaterials', ...toCome() },
@@ -37,8 +37,19 @@ const studyArea: RouteRecordRaw[] = [
     meta: tab('/study-center'),
   },
 
-  { path: 'calendar', name: 'CourseCalendar', ...toCome(ofStudy) },
-  { path: '/course-detail', name: 'CourseDetail', ...toCome(ofStudy), children: ofCourseDetail },
+  {
+    path: 'calendar',
+    name: 'CourseCalendar',
+    component: () => import('../../course/calendar/CourseCalendar.vue'),
+    meta: ofStudy,
+  },
+  {
+    path: '/course-detail',
+    name: 'CourseDetail',
+    component: () => import('../../course/detail/CourseDetail.vue'),
+    meta: ofStudy,
+    children: ofCourseDetail,
+  },
 ];
 
 const pages: RouteRecordRaw[] = [

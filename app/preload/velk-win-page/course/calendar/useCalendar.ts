@@ -1,0 +1,60 @@
+// What the calendar knows: the days that have lessons, and the lessons of the selected one.
+import { reactive, ref } from 'vue';
+import { $api } from '../../shell/api';
+import { loadEndedFiles } from '../../shell/enterClassroom';
+import { onPageActive } from '../../shell/pageHooks';
+import { answerOf, listOf, type LoadStatus, LoadType } from '../answers';
+import { cardOf, type LessonCard, type TimeTableData } from '../studyCenter/timetable/lessonCard';
+import { dayOfSeconds, type MonthRange } from './month';
+
+export function useCalendar() {
+  const loadStatus = ref<LoadStatus>('loading');
+  const lessonMap = reactive(new Set<string>());
+  const selectedDay = ref('');
+  const serverToday = ref('');
+  const curDayCourseList = ref<LessonCard[]>([]);
+  let dateRange: MonthRange;
+  // The days for which the latest requests were made. A late answer to an earlier one is dropped; its failure is not.
+  let requestCalendarFlag = '';
+  let requestCourseFlag = '';
+
+  async function changeDate(day: string, showLoading = true): Promise<void> {
+    if (showLoading) loadStatus.value = 'loading';
+    requestCourseFlag = day;
+    const answer = await answerOf<TimeTableData>($api.getTimeTable({ timePeriod: `${day},${day}` }));
+    if (answer && requestCourseFlag !== day) return;
+    window._loading = false;
+    loadStatus.value = answer?.lmDateLessonList ? 'success' : 'fail';
+    if (!answer?.lmDateLessonList) return;
+    const { exactDate, lmLessonList } = listOf(answer.lmDateLessonList).at(0) ?? {};
+    curDayCourseList.value = listOf(lmLessonList).map(cardOf);
+    if (curDayCourseList.value.length > 0) lessonMap.add(exactDate ? dayOfSeconds(exactDate) : day);
+    if (answer.todayDate) serverToday.value = dayOfSeconds(answer.todayDate);
+  }
+
+  async function getCourseData(day: string, range: MonthRange, kind: LoadType = LoadType.REFRESH_LOAD): Promise<void> {
+    if (kind === LoadType.REFRESH_LOAD) loadStatus.value = 'loading';
+    dateRange = range;
+    requestCalendarFlag = day;
+    const answer = await answerOf<{ classDateList?: string[] }>($api.getCalendarlist({ monthTime: range[2] }));
+    if (answer && requestCalendarFlag !== day) return;
+    window._loading = false;
+    if (!answer?.classDateList) {
+      if (kind !== LoadType.SILEN_LOAD) loadStatus.value = 'fail';
+      return;
+    }
+    for (const flagged of listOf(answer.classDateList)) lessonMap.add(flagged);
+    // The pupil has picked another day meanwhile: the list is that day's.
+    if (selectedDay.value !== day) return;
+    if (lessonMap.has(day)) return changeDate(day, kind === LoadType.REFRESH_LOAD);
+    curDayCourseList.value = [];
+    loadStatus.value = 'success';
+  }
+
+  const refreshData = () => changeDate(selectedDay.value);
+
+  onPageActive(() => getCourseData(selectedDay.value, dateRange, LoadType.SILEN_LOAD));
+  void loadEndedFiles();
+
+  return { loadStatus, lessonMap, selectedDay, serverToday, curDayCourseList, getCourseData, changeDate, refreshData };
+}

@@ -1,0 +1,81 @@
+// Follows the addresses that the service has given to a course's actions.
+import { parseQuery, useRouter } from 'vue-router';
+import { enterClassroom } from '../../shell/enterClassroom';
+import { $vd } from '../../shell/monitoring/tracking';
+import { $openPage, isWebAddress } from '../../shell/webPage';
+import { $toast } from '../../shell/widgets/toast';
+import { listOf } from '../answers';
+import { ExpandActionType } from '../states/lesson';
+import type { Action, HeaderAction, Link, LogInfo } from './records';
+
+/** The page that a header action leads to ends the wait; this is for one that does not. */
+const LONGEST_WAIT_MS = 5000;
+
+/** `more` goes over the record's own fields. */
+export function trackLogInfo(logInfo: LogInfo | null | undefined, more?: object): void {
+  const { nodeName, ...attributes } = logInfo ?? {};
+  if (nodeName) $vd.track(nodeName, { ...attributes, ...more });
+}
+
+const toastOf = ({ toast }: Link): void => void (toast && $toast({ msg: toast }));
+
+function split(url: string) {
+  const [path, ...search] = url.split('?');
+  return { path, query: parseQuery(search.join('?').split('#')[0]) };
+}
+
+function idsIn(url: string): { courseId: string; lessonId: string } {
+  const { courseId, lessonId } = split(url).query;
+  return { courseId: String(courseId ?? ''), lessonId: String(lessonId ?? '') };
+}
+
+const leadsToRoom = ({ type }: Action): boolean => type === ExpandActionType.GOTO_ROOM;
+
+export const hasTimeList = (action: Action): boolean => leadsToRoom(action) && listOf(action.lmTimeList).length > 0;
+
+export const hasPlaybackList = (action: Action): boolean =>
+  leadsToRoom(action) && listOf(action.lmPlaybackList).length > 1;
+
+export function handleShowTimeListPopover({ title }: Action): void {
+  $vd.track(String(title).includes('直播课') ? 'GUG_011' : 'GUG_012');
+}
+
+export function handleGoPlayback(entry: Link): void {
+  if (!entry.url) return toastOf(entry);
+  const ids = idsIn(entry.url);
+  if (ids.courseId && ids.lessonId) enterClassroom({ type: 1, ...ids, isIntegrateRoom: true, roomUrl: entry.url });
+}
+
+export function useActions() {
+  const router = useRouter();
+
+  function handleClickAction(action: Action): void {
+    const playback = leadsToRoom(action) ? listOf(action.lmPlaybackList).at(0)?.url : '';
+    const url = playback || action.lmBtn?.url;
+    if (!url) return toastOf(action.lmBtn ?? {});
+    const { path, query } = split(url);
+    if (leadsToRoom(action)) {
+      enterClassroom({ type: playback ? 1 : 0, ...idsIn(url), isIntegrateRoom: true, roomUrl: url });
+    } else if (isWebAddress(url)) {
+      $openPage({ loadUrl: url, screenType: Number(query.screenType) || 0 });
+    } else {
+      void router.push({ path, query: { ...query, ...router.currentRoute.value.query } });
+    }
+  }
+
+  function handleClickHeaderAction(action: HeaderAction): void {
+    trackLogInfo(action.lmLogInfo);
+    const { path, query } = split(action.url ?? '');
+    if (isWebAddress(action.url)) {
+      $openPage({ loadUrl: action.url });
+    } else if (path) {
+      window._loading = true;
+      setTimeout(() => (window._loading = false), LONGEST_WAIT_MS);
+      // Unlike in a card's action, the address's own values win.
+      void router.push({ path, query: { ...router.currentRoute.value.query, ...query } });
+    }
+    toastOf(action);
+  }
+
+  return { handleClickAction, handleClickHeaderAction };
+}

@@ -1,0 +1,91 @@
+// The data of the course detail page, and when it is loaded again.
+import { inject, type InjectionKey, provide, reactive, ref, watch } from 'vue';
+import { type LocationQuery, useRouter } from 'vue-router';
+import { $api } from '../../shell/api';
+import { onBus } from '../../shell/eventBus';
+import { $vd } from '../../shell/monitoring/tracking';
+import { onPageActive, onPageOffline } from '../../shell/pageHooks';
+import { pageStorage } from '../../shell/storage';
+import { homeAppStore } from '../../shell/store';
+import { answerOf, listOf } from '../answers';
+import { type Action, type CourseDetailData, courseDetailOf, type CoursePreview, type LessonCard } from './records';
+
+const DATA = 'courseDetailData' as unknown as InjectionKey<CourseDetailData>;
+
+/** For everything inside the course detail page, its dialog pages included. */
+export const useCourseDetailData = (): CourseDetailData => inject(DATA)!;
+
+export interface ActiveCard {
+  title: string;
+  subTitle: string;
+  lmExpandList: Action[];
+}
+
+const activeCardOf = ({ title, subTitle, lmExpandList }: LessonCard = {}): ActiveCard => ({
+  title: title ?? '',
+  subTitle: subTitle ?? '',
+  lmExpandList: listOf(lmExpandList),
+});
+
+const courseIdIn = ({ courseId }: LocationQuery): string => String(courseId ?? '');
+
+const getDeviceTested = (): boolean =>
+  pageStorage.get(`IS_DEVICE_TESTED${homeAppStore.getters.versionCode}`) === 'true';
+
+export function useCourseDetail() {
+  const { currentRoute } = useRouter();
+  const courseDetailData = reactive(courseDetailOf({}));
+  provide(DATA, courseDetailData);
+  const activeCardData = ref(activeCardOf());
+  const isLoadSuccess = ref(true);
+  /** The course that the data is of; none before the first answer. */
+  const shownCourse = ref<string>();
+  /** This page's own: the current route is another page's while this one is kept out of sight. */
+  let { query } = currentRoute.value;
+
+  function take(answer: CoursePreview | undefined, courseId: string, force: boolean): void {
+    // The selection is held by its place, which is only safe among as many sections as before.
+    const sections = force || courseId !== shownCourse.value ? 0 : courseDetailData.sectionList.length;
+    if (!answer || (sections > 0 && !answer.lmSectionList)) {
+      isLoadSuccess.value = false;
+    } else if (sections === 0 || sections === listOf(answer.lmSectionList).length) {
+      if (courseId !== shownCourse.value) activeCardData.value = activeCardOf();
+      Object.assign(courseDetailData, courseDetailOf(answer));
+      shownCourse.value = courseId;
+      isLoadSuccess.value = true;
+    }
+  }
+
+  async function initData(force = false): Promise<void> {
+    const courseId = courseIdIn(query);
+    const deviceChecked = Number(getDeviceTested());
+    const answer = await answerOf<CoursePreview>($api.getcoursedetail({ courseId, deviceChecked }));
+    if (courseId === courseIdIn(query)) take(answer, courseId, force);
+    window._loading = false;
+  }
+
+  async function refreshData(force = false): Promise<void> {
+    await initData(force);
+    if (force) $vd.track('GUG_004', { PageSource1: (query.routeName ?? 'StudyCenter') === 'StudyCenter' ? '2' : '1' });
+  }
+
+  function setActiveCardData(card?: LessonCard): void {
+    if (card) activeCardData.value = activeCardOf(card);
+  }
+
+  onPageOffline((isOnline) => {
+    if (!isOnline) isLoadSuccess.value = window._loading = false;
+    else if (!isLoadSuccess.value) void initData(true);
+  });
+  onPageActive(() => initData());
+  onBus('checkDeviceFinish', () => refreshData());
+  watch(currentRoute, (route) => {
+    if (route.name !== 'CourseDetail') return;
+    query = route.query;
+    void initData();
+  });
+  window._loading = true;
+  void refreshData(true);
+
+  return { activeCardData, isLoadSuccess, shownCourse, refreshData, setActiveCardData };
+}
