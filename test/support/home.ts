@@ -1,4 +1,5 @@
 // The home window of a started client, and what its page asks.
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeEach } from 'vitest';
 import type { School } from '@school/server';
@@ -25,6 +26,13 @@ export async function schoolOfFile(start = startTrialSchool): Promise<School> {
 /** Below it lies what the client keeps for the pupil. */
 export const ownFolder = ({ dataDir }: Pick<Client, 'dataDir'>): string => join(dataDir, 'appData/korvani');
 export const localFolder = (client: Pick<Client, 'dataDir'>): string => join(ownFolder(client), 'DivoDadeviv');
+
+/** All that its log files hold by now. */
+export function logsOf(client: Pick<Client, 'dataDir'>): string {
+  const entries = readdirSync(join(localFolder(client), 'log'), { recursive: true, withFileTypes: true });
+  const files = entries.filter((entry) => entry.isFile());
+  return files.map(({ parentPath, name }) => readFileSync(join(parentPath, name), 'utf8')).join('');
+}
 
 /** The home window, in sight, with a page whose address has this part. */
 export const homeWindow = (client: Client, part = '/home'): Promise<WindowInfo> =>

@@ -2,7 +2,7 @@
 import axios, { type InternalAxiosRequestConfig } from 'axios';
 import { onTestFinished, vi } from 'vitest';
 import { type Component, createApp } from 'vue';
-import { createMemoryHistory, createRouter } from 'vue-router';
+import { createMemoryHistory, createRouter, type Router } from 'vue-router';
 
 export interface Asked {
   /** The last part of its path. */
@@ -36,8 +36,8 @@ class Unobserved {
   disconnect(): void {}
 }
 
-/** The clock is the test's until it ends. `replies` may be changed as it goes. */
-export async function mountPage(page: Component, replies: Record<string, Reply>) {
+/** The clock is the test's until it ends. `replies` may be changed as it goes. Only a `realRouter` navigates. */
+export async function mountPage(page: Component, replies: Record<string, Reply>, realRouter?: Router) {
   vi.useFakeTimers();
   vi.stubGlobal('IntersectionObserver', Unobserved).stubGlobal('ResizeObserver', Unobserved);
   const asked: Asked[] = [];
@@ -53,7 +53,7 @@ export async function mountPage(page: Component, replies: Record<string, Reply>)
 
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:any(.*)', component: page }] });
   const push = vi.spyOn(router, 'push').mockResolvedValue(undefined);
-  const app = createApp(page).use(router);
+  const app = createApp(page).use(realRouter ?? router);
   app.config.warnHandler = (message) => {
     throw new Error(message);
   };

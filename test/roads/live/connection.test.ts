@@ -1,10 +1,8 @@
 // The long connection of an installed client, which unlike a development run sends its quality log.
-import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { LiveRoom } from '@school/live';
 import type { School } from '@school/server';
-import { localFolder } from '@test/support/home';
+import { logsOf } from '@test/support/home';
 import { install } from '@test/support/installed';
 import { isQualityUpload, qualityRecords } from '@test/support/qualityLog';
 import { startTrialSchool } from '@test/support/trial/school';
@@ -36,11 +34,7 @@ const say = (room: LiveRoom, text: string) => room.push({ sig_no: CHAT, data: { 
 const texts = async (lecture: Lecture, count: number) =>
   (await lecture.got(count)).map(({ data }) => data && data.text);
 
-function logs(): string {
-  const entries = readdirSync(join(localFolder(pupil.client), 'log'), { recursive: true, withFileTypes: true });
-  const files = entries.filter((entry) => entry.isFile());
-  return files.map(({ parentPath, name }) => readFileSync(join(parentPath, name), 'utf8')).join('');
-}
+const logs = (): string => logsOf(pupil.client);
 
 test('a bad line loses nothing, and the school gets its story', async () => {
   const lecture = await Lecture.enter(pupil, { numbers });

@@ -1,0 +1,74 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { eventBus } from '../eventBus';
+import { homeAppStore } from '../store';
+import { $toast } from '../widgets/toast';
+import { $openPage } from '.';
+import { h5PluginAction } from './h5PluginAction';
+
+vi.mock('../router', () => ({ router: { reopenTopRoute: vi.fn() } }));
+vi.mock('../widgets/toast');
+
+const FAILED = [[{ msg: '加载失败，请重试' }]];
+const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
+const shown = () => all('.web-page-overlay').filter(({ style }) => style.display !== 'none');
+const toasts = () => vi.mocked($toast).mock.calls;
+
+beforeEach(() => void vi.useFakeTimers().clearAllMocks());
+afterEach(async () => {
+  await vi.runAllTimersAsync();
+  document.body.replaceChildren();
+});
+
+test('a page that does not come is given up after 20 s; a script address never gets a frame', async () => {
+  const afterLeave = vi.fn();
+  $openPage({ afterLeave });
+  await vi.advanceTimersByTimeAsync(19_999);
+  expect([all('.loading-mask:not(.gone)').length, toasts()]).toEqual([1, []]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect([all('.web-page-overlay, .loading-mask:not(.gone)'), toasts()]).toEqual([[], FAILED]);
+  expect(afterLeave).toHaveBeenCalledOnce();
+
+  $openPage({ loadUrl: 'javascript:alert(1)//https://a.test' });
+  expect([all('iframe'), toasts()]).toEqual([[], [...FAILED, ...FAILED]]);
+});
+
+test('a page for pupils asks for the login first', () => {
+  const showLogin = vi.fn();
+  eventBus.$once('showLogin', showLogin);
+  homeAppStore.dispatch('setIsLogin', false);
+  expect($openPage({ loadUrl: 'https://a.test/', isCheckLogin: true })).toBeUndefined();
+  expect([showLogin.mock.calls.length, shown()]).toEqual([1, []]);
+});
+
+test('each overlay hears its own frame and the home window, and nobody else', async () => {
+  history.replaceState(null, '', '?__tips__=1');
+  $openPage({ loadUrl: 'https://a.test/?a=1#top', screenType: 1, winName: 'first' });
+  $openPage({ loadUrl: 'https://a.test/', headerLayout: [] });
+  $openPage({ loadUrl: 'https://a.test/' });
+  await vi.advanceTimersByTimeAsync(0);
+  const [first] = all('iframe') as HTMLIFrameElement[];
+  expect([first.id, first.style.width, all('.win-header').length]).toEqual(['first', '50%', 2]);
+  expect(first.src).toBe(`https://a.test/?a=1&__tips__=1&timeStamp=${Date.now()}#top`);
+
+  async function hear(source: Window | null, data: unknown): Promise<number> {
+    window.dispatchEvent(Object.defineProperty(new MessageEvent('message', { data }), 'source', { value: source }));
+    await vi.advanceTimersByTimeAsync(0);
+    return shown().length;
+  }
+  expect(await hear(null, { action: 'closePage' })).toBe(3);
+  expect(await hear(first.contentWindow, null)).toBe(3);
+  expect(await hear(first.contentWindow, { action: 'openPlayback', url: 'https://a.test/' })).toBe(3);
+  expect(toasts()).toEqual([[{ msg: '不支持此类直播间，请联系辅导老师吧～' }]]);
+  expect(await hear(first.contentWindow, { action: 'intercept', operate: 'back' })).toBe(2);
+  expect(await hear(window, { action: 'closePage' })).toBe(0);
+});
+
+test('reports lie over each other, and one without a web address does not open', () => {
+  for (const url of ['', 'javascript:1', 'https://a.test/1', 'https://a.test/2']) h5PluginAction('openReport', { url });
+  h5PluginAction('constructor');
+  expect(toasts()).toEqual(Array(2).fill([{ msg: '报告地址无效！' }]));
+  expect(all('.report-overlay').map(({ style }) => style.zIndex)).toEqual(['999991', '999992']);
+  all('.report-overlay [aria-label=关闭]')[1].click();
+  expect(all('.report-overlay iframe').map((frame) => frame.getAttribute('src'))).toEqual(['https://a.test/1']);
+});

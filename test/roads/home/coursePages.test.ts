@@ -1,0 +1,158 @@
+// From the calendar to a course and into its class, and the pages that open over the home window.
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { startSchool } from '@school/server';
+import { lessonById, pupil, roomAddress } from '@school/world';
+import { logsOf, patience, schoolOfFile } from '@test/support/home';
+import { sdkScript } from '@test/support/sdks';
+import { type HomeApp, startHomeApp } from './homeApp';
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
+
+const school = await schoolOfFile(startSchool);
+const bridge = await sdkScript('bridge/index', 'bridge');
+school.answer('/bridge.js', { body: bridge, headers: { 'content-type': 'text/javascript' } });
+
+let app: HomeApp;
+beforeAll(async () => {
+  app = await startHomeApp(school);
+});
+
+const soon = { timeout: 15_000 };
+const COURSE = '/course-detail?courseId=710&lessonId=7101';
+const press = (name: string) => app.person.clicks({ role: 'button', name });
+const isGone = (selector: string) => app.until(`!document.querySelector('${selector}')`);
+const framedText = `document.querySelector('iframe').contentDocument.body.innerText`;
+
+async function openCourse(): Promise<void> {
+  await app.reload();
+  await app.push(COURSE);
+  await app.person.sees('看回放');
+}
+
+/** The course's first header action leads to this address. */
+async function openPage(url: string): Promise<void> {
+  const data = { lmFuncBtnInfo: [{ text: '打开', show: true, url }] };
+  onTestFinished(school.answer('/study/course/preview', { body: { errNo: 0, data } }));
+  await app.reload();
+  await app.push(COURSE);
+  await press('打开');
+}
+
+test('the guide video plays, and the contact cards and a report open and return to the course', async () => {
+  await openCourse();
+  await press('去观看');
+  await app.until('document.querySelector("video").currentTime > 0 && !document.querySelector(".dialog-loading")');
+  await app.run('document.querySelector("video").pause(); document.querySelector("video").currentTime = 12.9');
+  await app.until('document.querySelector("video").currentTime > 12 && !document.querySelector("video").seeking');
+  await press('关闭');
+  const watched = await school.waitFor(({ query }) => query.name === 'GUIDE_VIDEO');
+  expect(watched.query).toMatchObject({ lesson_Id: '7101', duration: '12', 'duration-total': '20' });
+  await isGone('video');
+
+  await press('添加老师');
+  await app.person.sees('班主任：唐老师');
+  await app.until('document.querySelector(".code").naturalWidth');
+  await press('关闭');
+  await press('更多');
+  await press('关注公众号');
+  await app.person.sees('微信：korvani');
+  await press('关闭');
+
+  await press('去查看');
+  await app.until(`${framedText}.includes('小满的课堂报告')`);
+  expect(await app.run('innerWidth / document.querySelector("iframe").offsetWidth')).toBeCloseTo(2);
+  await press('返回');
+  await isGone('.web-page-overlay');
+  expect(await app.route()).toBe(COURSE);
+});
+
+test('a page of the school asks who the pupil is, takes the back button, and closes itself', async () => {
+  const script = `onmessage = ({ data }) => (heard = data.action); parent.postMessage({ action: 'intercept' }, '*')`;
+  school.answer('/framed', { body: `<div></div><script src="/bridge.js"></script><script>${script}</script>` });
+  await openPage(school.url('www', '/framed'));
+  const inFrame = (code: string) => app.until(`frames[0].eval(${JSON.stringify(code)})`);
+  expect(await inFrame('bridge.hybrid("getuserinfo")')).toEqual({ uid: pupil.uid });
+  await press('返回');
+  expect(await inFrame('heard')).toBe('sendBack');
+
+  await inFrame(
+    `parent.h5PluginAction('openReport', { url: '${school.url('www', '/course/report?lessonId=7101')}' }), 1`,
+  );
+  await school.waitFor('/course/report');
+  school.requests.length = 0;
+  await press('刷新');
+  await school.waitFor('/course/report');
+  await press('关闭');
+  await isGone('.report-overlay');
+
+  await inFrame(`parent.h5PluginAction('webCacheFinishPage', { finishPage: '1' }), 1`);
+  await isGone('.web-page-overlay');
+  await school.waitFor('/frontcourse/pc/student/userinfodetail');
+});
+
+test('a stranger’s page shows, finds nothing of the client, and cannot open a room of its own', async () => {
+  const room = school.url('elsewhere', '/');
+  const script = `onmessage = ({ data }) => {
+      parent.postMessage({ action: 'openPlayback', url: '${room}', options: { integrateRoomCheck: 1 } }, '*');
+      fetch('/told?' + new URLSearchParams({ heard: data.action, client: typeof KCefClient }));
+    };
+    parent.postMessage({ action: 'intercept' }, '*')`;
+  school.answer('/stranger', { body: `<p>Hello</p><script>${script}</script>` });
+  await openPage(school.url('elsewhere', '/stranger'));
+  await press('返回');
+  expect((await school.waitFor('/told')).query).toEqual({ heard: 'sendBack', client: 'undefined' });
+  await app.person.sees('回放获取链接失败');
+  expect(await app.journal('GoClassRoom')).toEqual([]);
+
+  // Nor does the client, were a page to pass the address on.
+  await app.run(`KCefClient.invokeMethod('GoClassRoom', '${JSON.stringify({ enter: `${room}?ai=1&isTeacher=1` })}')`);
+  await expect.poll(() => logsOf(app.client), soon).toContain('not a host of the school');
+  expect((await app.client.windows()).filter(({ url }) => url.startsWith(room))).toEqual([]);
+});
+
+test.each([
+  ['an error page of the school', 'www', { status: 404, body: 'Not here' }],
+  ['a host that does not answer', 'elsewhere', { drop: true }],
+] as const)('%s is told by a toast and leaves no overlay', async (_, host, answer) => {
+  onTestFinished(school.answer('/broken', answer));
+  await openPage(school.url(host, '/broken'));
+  await app.person.sees('加载失败，请重试');
+  await isGone('.web-page-overlay, .loading-mask');
+});
+
+test('the about page tells the version, asks for an update check, and loads an agreement at each opening', async () => {
+  await app.until('localStorage.versionName');
+  await app.reload('/about-us');
+  await app.person.sees('版本号：1.0.0');
+  await app.run(`eventBus.$on('checkUpdate', (...flags) => (window.flags = flags))`);
+  await press('检查更新');
+  expect(await app.until('window.flags')).toEqual([false, true]);
+  for (let openings = 0; openings < 2; openings++) {
+    school.requests.length = 0;
+    await press('儿童用户隐私政策');
+    await school.waitFor('/agreements/childPrivacy');
+    await press('关闭');
+  }
+});
+
+// Last: the class stays open.
+test('a lesson of the calendar is the selected one in its course, and its button opens the class', async () => {
+  const lesson = lessonById(7002)!;
+  const day = new Date(lesson.start * 1000);
+  await app.reload();
+  await app.push('/study-center/calendar');
+  if (day.getMonth() !== new Date().getMonth()) await press('上个月');
+  await press(day.toLocaleDateString('sv'));
+  await app.person.clicks(lesson.name);
+  await app.person.sees('课程列表');
+  await expect.poll(() => app.run('document.querySelector(".selected b")?.innerText'), soon).toBe(lesson.name);
+
+  await press('看回放');
+  await app.called('GoClassRoom');
+  expect(await app.journal('GetCourseInfo', 'GoClassRoom')).toEqual([
+    ['GetCourseInfo', '{"courseId":"710","lessonId":"7002"}'],
+    ['GoClassRoom', JSON.stringify({ enter: roomAddress(lesson) })],
+  ]);
+  await school.waitFor(({ path, query }) => path === '/api/class/enter' && query.lessonId === '7002', patience);
+  await app.until('!document.querySelector(".loading-mask:not(.gone)")', patience);
+});
