@@ -19,7 +19,7 @@ export const settings = {
   launchWindowSize: { width: 960, height: 600 },
   winError: 'win_error/index.html',
   appOfflineMainHome: 'common_resource/new-front-win-client/index.html',
-  offlineRoom: 'common_resource/mix-room-local/index.html',
+  offlineRoom: 'common_resource/mix-room-local/room.html',
   offlineSanliveRoom: 'common_resource/win-client-player',
   goClassroomloading: 'loading/index.html',
   goClassroomloadingVelk: 'loading/velk.html',

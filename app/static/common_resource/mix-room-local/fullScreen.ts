@@ -1,0 +1,10 @@
+import { roomStore } from '@kit/classroom/store/roomStore';
+import { computed } from 'vue';
+
+export const isFullScreen = computed(() => roomStore.state.ui.IS_FULL_SCREEN);
+
+/** The course-ware takes the whole room. The window stays as it is. */
+export function setFullScreen(isOn: boolean): void {
+  document.documentElement.classList.toggle('fullscreen', isOn);
+  void roomStore.dispatch('ui/SET_IS_FULL_SCREEN', isOn);
+}

@@ -1,0 +1,47 @@
+import { ViewId } from '@kit/classroom/enums';
+import { CommonData } from '../lesson/CommonData';
+import type { ViewNode } from '../lesson/defaults';
+
+export type AreaStyle = Record<string, string>;
+
+const hidden = { 'border-radius': '0px', width: '0px', height: '0px', top: '0px', left: '0px', display: 'none' };
+
+const percent = (share: number): string => `${100 * share}%`;
+
+function styleOf({ corner, x, y, width, height, layoutType, background }: ViewNode): AreaStyle {
+  const length = (value: number): string => (layoutType === 0 ? percent(value) : `${value}px`);
+  const style: AreaStyle = { display: 'block' };
+  if (corner !== undefined) style['border-radius'] = typeof corner === 'string' ? corner : `${corner}px`;
+  if (x) style.left = percent(x);
+  if (y) style.top = percent(y);
+  if (width !== undefined) style.width = length(width);
+  if (height !== undefined) style.height = length(height);
+  if (background) style[background.type === 'color' ? 'background-color' : 'background-image'] = background.value;
+  return style;
+}
+
+/** Depth first; what lies below a match is not searched. */
+function matches(viewId: number, { children }: ViewNode): ViewNode[] {
+  const nodes = Array.isArray(children) ? children.filter(Boolean) : [];
+  return nodes.flatMap((node) => (node.viewId === viewId ? [node] : matches(viewId, node)));
+}
+
+/** Place and look of an area, from the lesson's view tree. An area that the tree lacks stays hidden. */
+export function getItemConfig(viewId: number, root: ViewNode = CommonData.getUiConfig().room): AreaStyle {
+  const nodes = viewId === ViewId.room ? [root] : matches(viewId, root);
+  return nodes.reduce<AreaStyle>((style, node) => ({ ...style, ...styleOf(node) }), { ...hidden });
+}
+
+const area = (viewId: number) => (): AreaStyle => getItemConfig(viewId);
+
+export const RoomUiConfig = {
+  getRoomUi: area(ViewId.room),
+  getMainUi: area(ViewId.main),
+  getHeaderUi: area(ViewId.header),
+  getCenterUi: area(ViewId.center),
+  getCourseUi: area(ViewId.course),
+  getSideUi: area(ViewId.side),
+  getTeacherAvatarUi: area(ViewId.teacherAvatar),
+  getChatContentUi: area(ViewId.chatContent),
+  getChatInputUi: area(ViewId.chatInput),
+};

@@ -1,0 +1,51 @@
+import { defaultUiConfig } from '@kit/classroom/commonData/defaults';
+import { ViewId } from '@kit/classroom/enums';
+
+/** Sizes are shares of the parent with `layoutType` 0, else pixels; places are always shares. */
+export interface ViewNode {
+  viewId: number;
+  layoutType?: number;
+  x?: number;
+  y?: number;
+  width?: number;
+  height?: number;
+  corner?: number | string;
+  background?: { type: string; value: string };
+  children?: ViewNode[];
+}
+
+export interface UiConfig {
+  room: ViewNode;
+}
+
+/** A stored lesson, flattened. */
+export interface LessonRecord {
+  id: number | string;
+  uid: number | string;
+  lessonId: number | string;
+  courseId: number | string;
+  liveRoomId: number | string;
+  appId?: number | string;
+  lessonName?: string;
+  /** Of the encoded playlist. */
+  path?: string;
+  realPath?: string;
+  /** JSON text, or what that holds. */
+  scissorInfo?: unknown;
+  /** Both are JSON text. */
+  courseware?: { interactConf?: string; styleConf?: string };
+  WinStuKrtc2NewPlayer: unknown;
+  themeConfig?: { path?: string };
+  uiConfig?: Partial<UiConfig>;
+}
+
+export const defaultLessonRecord = {
+  ...{ id: 0, uid: 0, lessonId: 0, courseId: 0, liveRoomId: 0, appId: 0 },
+  ...{ lessonName: '', realPath: '', path: '' },
+  scissorInfo: {},
+  courseware: {},
+  styleConf: { speed_switch: { show_switch: 0 } },
+  WinStuKrtc2NewPlayer: false,
+  themeConfig: { path: '' },
+  uiConfig: defaultUiConfig({ y: 0.018, chatId: ViewId.chatContent, chatName: 'chatConetnt' }),
+};

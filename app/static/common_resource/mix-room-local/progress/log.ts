@@ -1,0 +1,3 @@
+import { taggedLog } from '@kit/classroom/log';
+
+export const log = taggedLog('[CourseProgress]');

@@ -1,0 +1,72 @@
+// What comes between the pupil and the lesson: a refresh, a reload, a locked screen, and leaving the room.
+import { type Ref, onScopeDispose, readonly, ref } from 'vue';
+import { beforeExit, pageApi } from '../page';
+import { onRoomEvent, PlayStatus, roomBus } from '../roomBus';
+import { useTimer } from '../scope';
+import { log } from './log';
+import { savePosition, saveShare } from './savedProgress';
+import type { Playback } from './usePlayback';
+
+const REFRESH_MS = 3000;
+
+/** Answers whether the pause of a refresh is running. */
+export function useRefresh(playback: Playback): Readonly<Ref<boolean>> {
+  const courseLoading = ref(false);
+  const pause = useTimer();
+
+  onRoomEvent('KEJIAN_REFRESH', () => {
+    log.info('刷新课件');
+    roomBus.emit('CHANGE_PLAY_STATUS', PlayStatus.loadCourseware);
+    courseLoading.value = true;
+    playback.pause();
+    pause.start(() => {
+      courseLoading.value = false;
+      playback.play();
+      // A player that had failed is trying again by now, and says so itself when it succeeds.
+      roomBus.emit('CHANGE_PLAY_STATUS', playback.isPlaying() ? PlayStatus.living : PlayStatus.loadFail);
+    }, REFRESH_MS);
+  });
+
+  onRoomEvent('TEACHER_VIDEO_REFRESH', () => {
+    log.info('监听到刷新老师视频');
+    playback.release(true);
+    log.info('重新加载player实例');
+    void playback.start();
+  });
+
+  return readonly(courseLoading);
+}
+
+export function useSystemLock(playback: Playback): void {
+  // The client has no way to take the registration back.
+  let listens = true;
+  onScopeDispose(() => (listens = false));
+  pageApi.system?.systemLock((isLocked) => {
+    if (!listens) return;
+    log.info('系统锁屏数据：', JSON.stringify(isLocked));
+    if (isLocked) playback.pause();
+    else playback.play();
+  });
+}
+
+/** No step's failure keeps the others from running, or the pupil in the room. */
+export function useSavingExit({ state, release }: Playback, stopWatching: () => void): void {
+  const saving = [
+    () => savePosition(state.currentDuration),
+    () => saveShare(state.currentDuration, state.maxDuration, state.isFinishLesson),
+  ];
+  const clearPlayer = (): void => {
+    log.info('清除播放器');
+    release();
+  };
+  const leave = (): void => {
+    for (const step of [...(state.isRestored ? saving : []), stopWatching, clearPlayer]) {
+      try {
+        step();
+      } catch (error) {
+        log.error('ExitClassRoom', error);
+      }
+    }
+  };
+  onScopeDispose(beforeExit(leave, { first: true }));
+}

@@ -1,0 +1,150 @@
+// The player's life in the page, and the position that the page shows of it.
+import { onScopeDispose, reactive } from 'vue';
+import { lessonSource } from '../player/lessonSource';
+import type { PlayerEvent, PlayerListener, RoomPlayer } from '../player/RoomPlayer';
+import { PlayStatus, roomBus } from '../roomBus';
+import { useTimer } from '../scope';
+import { log } from './log';
+import { reportMilestone, reportPlayerError } from './monitor';
+import { savedPosition } from './savedProgress';
+
+const POLL_MS = 1000;
+
+export function usePlayback(player: RoomPlayer) {
+  const state = reactive({
+    /** The position that is shown and the lesson's length, in seconds. */
+    currentDuration: 0,
+    maxDuration: 0,
+    isPaused: false,
+    /** The lesson has been played to its end. */
+    isFinishLesson: false,
+    /** The player has reached the saved position. Before that, the one shown must not be saved over it. */
+    isRestored: false,
+    /** A drag or a key is choosing a position; the player's own does not count meanwhile. */
+    progressLoading: false,
+    volume: 50,
+    speed: 1,
+  });
+  const poll = useTimer();
+  /** A stream begins at 0, and is taken to its place at its first picture. */
+  let hasPicture = false;
+  let hasReadSaved = false;
+  /** Counts the releases, by which a start that is under way knows that it is no longer wanted. */
+  let releases = 0;
+
+  function follow(): void {
+    if (!hasPicture || state.progressLoading) return;
+    const position = player.getCurrentPosition();
+    if (state.maxDuration > 0 && position === state.maxDuration) return finish();
+    if (position === state.currentDuration) log.info('返回了一样的进度，不更新互动时间');
+    state.currentDuration = position;
+    poll.start(follow, POLL_MS);
+  }
+
+  function finish(): void {
+    state.isFinishLesson = true;
+    log.info('正常播放结束，重置');
+    pause();
+    seek(0);
+  }
+
+  function play(): void {
+    log.info('开始调用播放');
+    if (!player.isPlaying && !player.isPause) hasPicture = false;
+    player.play();
+    poll.start(follow, POLL_MS);
+    log.info('调用播放成功');
+    state.isPaused = false;
+  }
+
+  function pause(): void {
+    log.info('开始调用暂停');
+    player.pause();
+    state.isPaused = true;
+    poll.stop();
+    log.info('lbp-停止监听进度');
+    log.info('lbp-调用暂停成功');
+  }
+
+  /** The lesson plays on from there, also when it was paused. */
+  function seek(position: number): void {
+    poll.stop();
+    player.seek(position);
+    state.currentDuration = position;
+  }
+
+  function fail(...details: unknown[]): void {
+    state.isPaused = true;
+    poll.stop();
+    log.error('Player 播放失败：', ...details);
+    roomBus.emit('CHANGE_PLAY_STATUS', PlayStatus.loadFail);
+    reportPlayerError();
+  }
+
+  const reactions: Record<PlayerEvent, PlayerListener> = {
+    onPrepared() {
+      reportMilestone('START_PLAY');
+      state.maxDuration = player.getduration();
+      log.info('Player maxDuration', state.maxDuration);
+      roomBus.emit('CHANGE_PLAY_STATUS', PlayStatus.living);
+    },
+    onError: (_id, ...details) => fail(...details),
+    onInterrupted(_id, ...details) {
+      log.error('Player-播放中断了：', ...details);
+      seek(state.currentDuration);
+    },
+    onSeekCompleted() {
+      reportMilestone('SEEK_COMPLETE');
+      state.isRestored ||= hasPicture;
+      play();
+    },
+    onFirstVideo() {
+      reportMilestone('START_RENDER');
+      player.setVol(state.volume);
+      // After a reload the lesson goes on where it was.
+      const position = hasReadSaved ? state.currentDuration : savedPosition(state.maxDuration);
+      hasPicture = hasReadSaved = true;
+      seek(position);
+    },
+  };
+
+  async function start(): Promise<void> {
+    const releasesBefore = releases;
+    try {
+      const source = await lessonSource();
+      if (releases !== releasesBefore || !(await player.init(source))) return;
+    } catch (error) {
+      return fail(error);
+    }
+    for (const [name, react] of Object.entries(reactions)) player.on(name as PlayerEvent, react);
+    log.info('Player-初始化播放器，打开视频成功');
+    // Before the first sound, which would otherwise be at full volume.
+    player.setVol(state.volume);
+    player.play();
+    player.setPlaySpeed(state.speed);
+    log.info('Player-初始化播放器，设置倍速成功', state.speed);
+  }
+
+  function release(full = false): void {
+    releases++;
+    hasPicture = false;
+    poll.stop();
+    player.destroy(full);
+  }
+
+  function setVolume(volume: number): void {
+    log.info('lbp-设置音量： ', volume);
+    player.setVol((state.volume = volume));
+  }
+
+  function setSpeed(speed: number): void {
+    player.setPlaySpeed((state.speed = speed));
+    log.info('调用了播放器的倍速播放：', speed);
+  }
+
+  onScopeDispose(() => release(true));
+
+  return { state, start, release, play, pause, seek, setVolume, setSpeed, isPlaying: () => player.isPlaying };
+}
+
+export type Playback = ReturnType<typeof usePlayback>;
