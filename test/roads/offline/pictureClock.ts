@@ -1,0 +1,65 @@
+// Reads the clock that the school's videos carry in the corner of their course-ware: where the picture really is.
+import { areas } from '@school/media/videos';
+
+/** The pixels of the two digits of the seconds: tens, then ones. */
+type Digits = [number[], number[]];
+
+/** Runs in the page. The course-ware begins at the corner of the video, so a canvas of it is read alike. */
+function digitsOf(source: CanvasImageSource, right: number, bottom: number): number[][] {
+  const context = new OffscreenCanvas(20, 36).getContext('2d', { willReadFrequently: true })!;
+  return [right - 40, right - 20].map((x) => {
+    context.drawImage(source, x, bottom - 32, 20, 36, 0, 0, 20, 36);
+    return [...context.getImageData(0, 0, 20, 36).data.filter((_, index) => index % 4 === 1)];
+  });
+}
+
+/** Runs in the page. A plain video element shows what each of these seconds looks like. */
+async function samplesOf(address: string, seconds: number[], read: (video: HTMLVideoElement) => unknown) {
+  const video = Object.assign(document.createElement('video'), { src: address, muted: true });
+  const next = (name: string) => new Promise((done) => video.addEventListener(name, done, { once: true }));
+  await next('loadeddata');
+  const samples = [];
+  for (const second of seconds) {
+    const shown = new Promise((done) => video.requestVideoFrameCallback(done));
+    video.currentTime = second + 0.4;
+    await Promise.all([next('seeked'), shown]);
+    samples.push(read(video));
+  }
+  video.removeAttribute('src');
+  video.load();
+  return samples;
+}
+
+const MARGIN = 36;
+const corner = [areas.courseware.width - MARGIN, areas.courseware.height - MARGIN];
+const reader = `((source) => (${String(digitsOf)})(source, ${corner.join()}))`;
+/** Between them these show every digit in both places. */
+const TENS = [0, 10, 20, 30, 40, 50];
+const ONES = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9];
+
+function nearest(digit: number[], samples: number[][]): number {
+  const distances = samples.map((sample) => sample.reduce((sum, value, at) => sum + Math.abs(value - digit[at]), 0));
+  const least = Math.min(...distances);
+  if (least / digit.length > 20) throw new Error('the picture shows no clock');
+  return distances.indexOf(least);
+}
+
+type Run = (code: string) => Promise<unknown>;
+
+export class PictureClock {
+  private constructor(private readonly samples: Digits[]) {}
+
+  /** From a video of a minute, in a page that may load it. */
+  static async learn(run: Run, address: string): Promise<PictureClock> {
+    const code = `(${String(samplesOf)})(...${JSON.stringify([address, [...TENS, ...ONES]])}, ${reader})`;
+    return new PictureClock((await run(code)) as Digits[]);
+  }
+
+  /** The second that the canvas or video shows. */
+  async read(run: Run, selector: string): Promise<number> {
+    const [tens, ones] = (await run(`${reader}(document.querySelector('${selector}'))`)) as Digits;
+    const ofTens = this.samples.slice(0, TENS.length).map(([digit]) => digit);
+    const ofOnes = this.samples.slice(TENS.length).map(([, digit]) => digit);
+    return 10 * nearest(tens, ofTens) + nearest(ones, ofOnes);
+  }
+}

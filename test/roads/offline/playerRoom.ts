@@ -1,0 +1,108 @@
+// The room of a downloaded mixed-room lesson, as a pupil uses it.
+import { localAddress } from '@/hybrid/sharedIPC/localAddress';
+import type { Rect } from '@/shell';
+import type { Client } from '@test/support/client';
+import type { WindowInfo } from '@test/support/control';
+import { patience } from '@test/support/home';
+import { Person } from '@test/support/person';
+import { PictureClock } from './pictureClock';
+
+const PAGE = 'common_resource/mix-room-local/room.html';
+
+let clock: PictureClock | undefined;
+
+export class PlayerRoom extends Person {
+  private constructor(
+    private readonly app: Client,
+    readonly window: WindowInfo,
+  ) {
+    super(app, window.pageId);
+  }
+
+  /** Asks for a stored lesson from a page of the home window. */
+  static async open(client: Client, homePage: number, uid: number, id: string): Promise<PlayerRoom> {
+    const option = JSON.stringify({ offline: true, url: `file:///${PAGE}`, uid, id });
+    await client.run(homePage, `KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(option)})`);
+    return PlayerRoom.find(client);
+  }
+
+  /** The room that somebody has asked for, once it has drawn itself. */
+  static find(client: Client): Promise<PlayerRoom> {
+    return client.waitFor(async () => {
+      const window = (await client.windows()).find(({ url }) => url.includes(PAGE));
+      const isDrawn = window && (await client.run(window.pageId, `Boolean(document.querySelector('time'))`));
+      return isDrawn ? new PlayerRoom(client, window) : null;
+    }, patience);
+  }
+
+  run = (code: string): Promise<unknown> => this.app.do('run', { page: this.window.pageId, code }, patience);
+
+  press = (key: string): Promise<unknown> => this.app.press(this.window.pageId, key);
+
+  /** What the bar says, in seconds. */
+  async counter(): Promise<number> {
+    const [minutes, seconds] = String(await this.run(`document.querySelector('time').textContent`)).split(/[: ]/);
+    return 60 * Number(minutes) + Number(seconds);
+  }
+
+  /** What the course-ware's picture says, in seconds. For the school's mixed-room lesson. */
+  async pictureClock(): Promise<number> {
+    if (!clock) {
+      const playlist = `ZI2Dodeve.invokeMethod.executeMethod('getDecodeM3U8Path', { path: ZI2Dodeve.extInfo.path })`;
+      clock = await PictureClock.learn(this.run, localAddress(String(await this.run(playlist))));
+    }
+    return clock.read(this.run, '#lbp-player');
+  }
+
+  /** Waits until picture and counter are both at this second, or a few past it. */
+  async shows(second: number, slack = 4): Promise<void> {
+    await this.app.waitFor(async () => {
+      const both = [await this.pictureClock(), await this.counter()];
+      if (both.every((one) => one >= second && one <= second + slack)) return true;
+      throw new Error(`picture and counter are at ${both.join(' and ')}, not at ${second}`);
+    }, 8000);
+  }
+
+  /** Waits until the lesson runs. */
+  async plays(): Promise<void> {
+    const first = await this.app.waitFor(() => this.counter(), patience);
+    await this.app.waitFor(async () => (await this.counter()) > first, patience);
+  }
+
+  placeOf = async (selector: string): Promise<Rect> =>
+    (await this.run(`document.querySelector('${selector}').getBoundingClientRect().toJSON()`)) as Rect;
+
+  /** At a share of the bar's width. "down" leaves the button pressed. */
+  async mouseOnBar(share: number, type: 'move' | 'down' | 'click'): Promise<void> {
+    const { x, y, width, height } = await this.placeOf('.seek-line');
+    await this.app.do('mouse', { window: this.window.id, x: x + share * width, y: y + height / 2, type });
+  }
+
+  /** Points at the lower edge until the bar has come up. */
+  async callsBar(): Promise<void> {
+    let x = 100;
+    await this.app.waitFor(async () => {
+      const y = Number(await this.run('innerHeight')) - 6;
+      await this.app.do('mouse', { window: this.window.id, x: x++, y, type: 'move' });
+      return this.run(
+        `Boolean(document.querySelector('.controller:hover .bar:not(.hidden)')?.getAnimations().length === 0)`,
+      );
+    });
+  }
+
+  async seeks(share: number): Promise<void> {
+    await this.callsBar();
+    await this.mouseOnBar(share, 'click');
+  }
+
+  /** By the header's button and its dialog. */
+  async leaves(): Promise<void> {
+    await this.clicks('退出教室');
+    await this.clicks('离开');
+    await this.isGone();
+  }
+
+  async isGone(): Promise<void> {
+    await this.app.waitFor(async () => (await this.app.windows()).every(({ id }) => id !== this.window.id), patience);
+  }
+}
