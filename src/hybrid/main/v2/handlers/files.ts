@@ -15,7 +15,7 @@ import { uploadPicture } from '../../uploadPicture';
 import { standard, success } from '../reply';
 import type { HandlersV2 } from '../types';
 
-/** Files of skins by their names, whatever their type, until the process ends. */
+/** Files of skins by room, type and name, until the process ends. */
 const feedbackData = new Map<string, unknown>();
 
 /** The page hears the same whatever has become of its program. */
@@ -52,8 +52,9 @@ export const fileHandlers = {
   async EV2GetFeedbackData(_event, _room, request) {
     IpcLog.info('EV2GetFeedbackData', request);
     const { name, type, primaryKey = '' } = request;
-    const file = feedbackData.get(name) ?? (await getThemeFileById(name, Number(type), primaryKey));
-    if (file) feedbackData.set(name, file);
+    const key = [primaryKey, type, name].join('/');
+    const file = feedbackData.get(key) ?? (await getThemeFileById(name, Number(type), primaryKey));
+    if (file) feedbackData.set(key, file);
     return file;
   },
   EV2Explorer: (_event, _room, { url }) => openInSystem(url),

@@ -1,0 +1,49 @@
+// Dialog and toast of an overlay view. They tell the page that has opened the view, which decides when it goes.
+import { remove } from 'lodash-es';
+import { h } from 'vue';
+import { showMarkup } from '../../markup';
+import { CommonUIEvent, CommonUIType } from '../../overlays/names';
+import { pageLog } from '../log';
+import { emitEvent } from '../pageApi';
+import DialogBox from './DialogBox.vue';
+import { mountNotice } from './mount';
+import { pressButton, showRoomToast } from './room';
+import { type ButtonName, type DialogRequest, DialogType, type Notice, type ToastRequest } from './types';
+
+const openDialogs: { componentName: string; dialog: Notice }[] = [];
+
+export function openCommonUIDialog(request: DialogRequest): Notice {
+  const { componentName = '' } = request;
+  const isImage = request.type === DialogType.ImgDialog;
+  const report = { componentName, type: CommonUIType.Dialog };
+
+  function closeInPage(): void {
+    dialog.close();
+    // Or the empty view would stay over the class.
+    emitEvent(CommonUIEvent.onCloseClick, report);
+  }
+
+  function onPress(name: ButtonName): void {
+    if (isImage && (request.isInCommonuiBv || name === 'rightCloseBtn')) return pressButton(request[name], closeInPage);
+    const event = name === 'confirmBtn' ? CommonUIEvent.onConfirmClick : CommonUIEvent.onCloseClick;
+    emitEvent(event, isImage ? undefined : report);
+  }
+
+  const dialog = mountNotice(document.body, () => h(DialogBox, { request, isImage, showMessage: showMarkup, onPress }));
+  openDialogs.push({ componentName, dialog });
+  return dialog;
+}
+
+/** Those of that name, or all. Answers the name when one had it, "" when none had, and nothing when none was open. */
+export function closeCommonUIDialogs(componentName?: string): string | undefined {
+  if (openDialogs.length === 0) return undefined;
+  const closed = remove(openDialogs, (open) => !componentName || open.componentName === componentName);
+  for (const { dialog } of closed) dialog.close();
+  return closed.length > 0 ? componentName : '';
+}
+
+export function showCommonUIToast(request: string | ToastRequest): Notice {
+  pageLog.info('toast展示', request);
+  const componentName = (typeof request === 'object' && request.componentName) || '';
+  return showRoomToast(request, () => emitEvent(CommonUIEvent.onCloseClick, { componentName, type: CommonUIType.Toast }));
+}

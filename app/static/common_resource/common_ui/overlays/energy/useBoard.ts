@@ -1,0 +1,118 @@
+import { ref, shallowRef, watch } from 'vue';
+import { CrossPageEvent } from '@kit/classroom/events';
+import { taggedLog } from '@kit/classroom/log';
+import { pageApi, useEvent } from '@kit/classroom/pageApi';
+import { classroomStore } from '@kit/classroom/store/classroomStore';
+import type { Bounding } from '@kit/overlays/types';
+import { type HandlerClose, useOverlay } from '../useOverlay';
+import { type EnergyGroupRecord, EnergyRecords, type GroupEnergy } from './records';
+
+export interface EnergyData {
+  /** The pupil's own group. */
+  groupId?: number;
+  data?: { groupInfo?: GroupEnergy[]; isFinish?: number };
+}
+
+export interface BoardOption {
+  /** Of the view. */
+  name?: string;
+  bounding?: Bounding;
+  componentName?: string;
+  energyData?: EnergyData;
+}
+
+const log = taggedLog('[common-ui] [EnergyShow]');
+
+const GAINS_MS = 3000;
+const SLIDE_OUT_MS = 550;
+const FINAL_MS = 5000;
+const NARROW_AFTER_MS = 800;
+const BETWEEN_CLICKS_MS = 1000;
+const TAB_WIDTH = 25;
+
+export function useBoard({ name, bounding, componentName, energyData }: BoardOption, handlerClose?: HandlerClose) {
+  const overlay = useOverlay('EnergyShow', componentName, handlerClose);
+  const rows = shallowRef<EnergyGroupRecord[]>();
+  const isFinal = ref(false);
+  /** Slid out of the window: folded by the pupil, or making way for the final board. */
+  const isOut = ref(false);
+  const showsGains = ref(false);
+  const records = new EnergyRecords();
+  let ownGroupId: number | undefined;
+  let isFinishing = false;
+  let clickTime = -Infinity;
+  // Each of these has one timer at most.
+  const cancel = { gains: () => {}, narrowing: () => {}, final: () => {} };
+
+  async function setWidth(width = bounding?.width): Promise<void> {
+    cancel.narrowing();
+    log.info(width === TAB_WIDTH ? '能量榜单：缩小' : '能量榜单：正常大小');
+    if (!bounding || !width) return;
+    await pageApi.bvManager.updateBrowserView({ name, bounding: { ...bounding, width } }).catch(log.error);
+  }
+
+  function showRunning(groups: GroupEnergy[]): void {
+    rows.value = records.update(groups, ownGroupId);
+    log.info('能量榜单数据处理之后： ', rows.value);
+    showsGains.value = true;
+    cancel.gains();
+    cancel.gains = overlay.after(GAINS_MS, () => (showsGains.value = false));
+  }
+
+  function showFinal(groups: GroupEnergy[]): void {
+    const ranking = new EnergyRecords().update(groups, ownGroupId);
+    const slideIn = (): void => {
+      [rows.value, isFinal.value, isOut.value] = [ranking, true, false];
+      cancel.final = overlay.after(FINAL_MS, overlay.close);
+    };
+    isFinishing = true;
+    cancel.final();
+    if (isOut.value) void setWidth();
+    if (isOut.value || !rows.value) return slideIn();
+    isOut.value = true;
+    cancel.final = overlay.after(SLIDE_OUT_MS, slideIn);
+  }
+
+  function getData(source: string, given: EnergyData | undefined): void {
+    log.info('getData 加载数据进行显示', source, given);
+    try {
+      const { groupInfo, isFinish } = given?.data ?? {};
+      if (!Array.isArray(groupInfo)) throw new Error('no groups');
+      ownGroupId = given?.groupId ?? ownGroupId;
+      if (isFinish === 1) showFinal(groupInfo);
+      else if (isFinishing) log.info('能量榜单结束中，再次监听到打开不处理');
+      else showRunning(groupInfo);
+    } catch (error) {
+      log.error('error', error);
+      // An empty view would take the clicks of what lies below.
+      if (!rows.value) overlay.after(0, overlay.close);
+    }
+  }
+
+  async function changeAllowStatus(): Promise<void> {
+    if (isFinishing || Date.now() - clickTime <= BETWEEN_CLICKS_MS) return log.info('changeAllowStatus return', clickTime);
+    clickTime = Date.now();
+    if (isOut.value) {
+      await setWidth();
+      isOut.value = false;
+    } else {
+      isOut.value = true;
+      cancel.narrowing = overlay.after(NARROW_AFTER_MS, () => void setWidth(TAB_WIDTH));
+    }
+  }
+
+  log.info('能量榜单进入预定位置 new');
+  getData('option', energyData);
+  watch(
+    () => classroomStore.state.energyData as EnergyData,
+    (data) => getData('store', data),
+    { flush: 'sync' },
+  );
+  log.info('注册强制关闭action');
+  useEvent(CrossPageEvent.closeEnergyShow, () => {
+    log.info('调用强制关闭方法，当前能量榜单是否打开 ', Boolean(rows.value));
+    overlay.close();
+  });
+
+  return { rows, isFinal, isOut, showsGains, changeAllowStatus };
+}

@@ -1,0 +1,43 @@
+// The light player runs no scripts that an animation holds: skins are downloaded, and this page has the page API.
+import lottie, { type AnimationItem } from 'lottie-web/build/player/lottie_light';
+import { onScopeDispose } from 'vue';
+import { pageLog } from '@kit/classroom/log';
+
+export function loadVectorAnimation(
+  container: Element,
+  animationData: object,
+  loop = true,
+  speed = 0.5,
+  autoplay = true,
+): AnimationItem {
+  // The player takes whatever it is given, and then shows nothing.
+  if (!('layers' in animationData)) throw new Error('not an animation');
+  lottie.setQuality('low');
+  const animation = lottie.loadAnimation({ container, renderer: 'svg', loop, autoplay, animationData });
+  animation.setSubframe(false);
+  animation.setSpeed(speed);
+  return animation;
+}
+
+/** Animations that end with the calling component, or sooner. `failure` is logged when one will not. */
+export function useAnimations(failure: string) {
+  const running: AnimationItem[] = [];
+
+  function start(...args: Parameters<typeof loadVectorAnimation>): AnimationItem {
+    running.push(loadVectorAnimation(...args));
+    return running.at(-1)!;
+  }
+
+  function destroy(): void {
+    for (const animation of running.splice(0)) {
+      try {
+        animation.destroy();
+      } catch (error) {
+        pageLog.error(failure, error);
+      }
+    }
+  }
+
+  onScopeDispose(destroy);
+  return { start, destroy };
+}
