@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { LiveRoom } from '../live';
 import { ANSWER_WITHIN_MS, type Signal, Signals } from '../pages/class/wire';
-import { script } from './lesson';
+import { liveOnly, script } from './lesson';
 
 /** Under which name a pupil who comes late asks for a signal. */
 const containers: Record<number, string> = {
@@ -27,7 +27,7 @@ export class Teacher {
       await pause((signal.data.at - at) / this.pace, undefined, { ref: false });
       at = signal.data.at;
       this.say(signal);
-      if (signal.sig_no === Signals.question) await this.answer();
+      if (signal.sig_no === Signals.question || signal.sig_no === Signals.photo) await this.answer();
     }
     this.isDone = true;
   }
@@ -37,7 +37,7 @@ export class Teacher {
   }
 
   private say({ sig_no, data }: Signal): void {
-    if (sig_no === Signals.chat) return void this.room.push({ sig_no, data });
+    if (sig_no === Signals.chat || liveOnly.includes(sig_no)) return void this.room.push({ sig_no, data });
     if (sig_no === Signals.slide || sig_no === Signals.questionClosed) this.room.restored = ['slides', 'speech'];
     if (sig_no === Signals.question) this.room.restored.push('question');
     this.room.note({ sig_no, data }, containers[sig_no]);

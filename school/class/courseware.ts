@@ -2,7 +2,7 @@
 import { resolve } from 'node:path';
 import { type ClassKind, type Entry, Signals } from '../pages/class/wire';
 import { filesOf, type PackageFiles, publish } from '../services/packages';
-import { question, script, slides, tids } from './lesson';
+import { liveOnly, question, script, slides, tids } from './lesson';
 
 export const CLASS_PAGES = 'dist/school/pages/class';
 
@@ -20,11 +20,13 @@ function container(built: PackageFiles, page: string, signals: [signo: number, t
 
 /** A recording is replayed by time from version 2; an AI lesson is looked up by interaction in version 3. */
 function signalFile(version: 2 | 3): PackageFiles {
-  const lines = script.map((signal) => ({
-    time_produce: signal.data.at,
-    ...(version === 3 && { signal_type: 0 }),
-    signal_data: signal,
-  }));
+  const lines = script
+    .filter(({ sig_no }) => !liveOnly.includes(sig_no))
+    .map((signal) => ({
+      time_produce: signal.data.at,
+      ...(version === 3 && { signal_type: 0 }),
+      signal_data: signal,
+    }));
   return { 'merge_signal.txt': [{ version }, ...lines].map((line) => JSON.stringify(line)).join('\n') };
 }
 

@@ -4,15 +4,19 @@ import type { LiveService } from '../live';
 import { hosts } from '../names';
 import type { Entry } from '../pages/class/wire';
 import { application } from '../services/application';
+import { formParts } from '../services/form';
 import { pupilOf } from '../services/passport';
 import type { Route } from '../services/route';
-import { lessonById } from '../world';
+import { lessonById, pupil } from '../world';
 import { CLASS_PAGES, coursewareOf } from './courseware';
-import { script, title } from './lesson';
+import { groups, script, title } from './lesson';
 import { Teacher } from './Teacher';
 
 /** Whoever is not signed in may listen in. */
 const GUEST = 1;
+
+/** How such a file begins. */
+const JPEG = 'ffd8ff';
 
 const refusal = (errMsg: string): Answer => ({ body: { errNo: 1, errMsg } });
 
@@ -41,6 +45,8 @@ export function demoClass(live: LiveService): Route[] {
     const liveRoomId = kind === 'live' ? liveRoomFor(uid, pace) : lessonId;
     const data: Entry = {
       ...{ kind, title, teacher: course.teacher.name, uid, courseId: course.id, lessonId, liveRoomId, pace },
+      pupil: uid === GUEST ? '同学' : pupil.nickname,
+      groupId: groups[0].groupId,
       lengthMs: script.at(-1)!.data.at,
       lcsConfig: [live.room(liveRoomId).config(uid)],
       courseware: await coursewareOf(kind),
@@ -57,14 +63,28 @@ export function demoClass(live: LiveService): Route[] {
   }
 
   const host = hosts.course;
+  const photos = new Map<number, Buffer>();
+
+  /** Each pupil's latest is kept, and shown to nobody else. */
+  function takePhoto(request: SchoolRequest): Answer {
+    const uid = pupilOf(request) || GUEST;
+    const photo = formParts(request).find(({ filename }) => filename)?.content;
+    if (photo?.toString('hex', 0, 3) !== JPEG) return refusal('这不是一张照片。');
+    photos.set(uid, photo);
+    return { body: { errNo: 0, data: { pid: `photo${uid}.jpg`, url: `https://${host}/api/class/photo` } } };
+  }
+
+  function showPhoto(request: SchoolRequest): Answer {
+    const body = photos.get(pupilOf(request) || GUEST);
+    return body ? { body, headers: { 'content-type': 'image/jpeg', 'cache-control': 'no-store' } } : { status: 404 };
+  }
+
   return [
     { host, method: 'GET', path: '/api/class/enter', answer: enter },
     { host, method: 'POST', path: '/api/class/answer', answer },
-    ...application({
-      folder: CLASS_PAGES,
-      host,
-      base: '/classroom/class/',
-      pages: { '': 'index.html', room: 'room.html' },
-    }),
+    { host, method: 'POST', path: '/api/class/photo', answer: takePhoto },
+    { host, method: 'GET', path: '/api/class/photo', answer: showPhoto },
+    ...application({ folder: CLASS_PAGES, host, base: '/classroom/class/', pages: { '': 'index.html' } }),
+    ...application({ folder: CLASS_PAGES, host, base: '/classroom/mix-room-live/', pages: { room: 'room.html' } }),
   ];
 }

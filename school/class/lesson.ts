@@ -32,7 +32,15 @@ const says = (seconds: number, text: string): Step => [seconds, Signals.speech, 
 const writes = (seconds: number, from: string, text: string): Step => [seconds, Signals.chat, { from, text }];
 const turns = (seconds: number, page: number): Step => [seconds, Signals.slide, { tid: tids.slides, page }];
 
-/** No two steps share their second. The clock stands while the question waits for its answer. */
+/** The pupil is in the first. */
+export const groups = ['星星队', '月亮队', '太阳队', '彩虹队'].map((groupName, n) => ({ groupId: n + 1, groupName }));
+
+function scores(seconds: number, all: number[], isFinish = 0): Step {
+  const groupInfo = groups.map((group, n) => ({ ...group, score: all[n], totalScore: 100 }));
+  return [seconds, Signals.energy, { groupInfo, isFinish }];
+}
+
+/** No two steps share their second. The clock stands while the question or the photo is waited for. */
 const steps: Step[] = [
   turns(0, 1),
   says(1, '同学们好！今天我们来分月饼，认识一种新的数。'),
@@ -54,20 +62,30 @@ const steps: Step[] = [
   says(66, '现在轮到你了，请选一选！'),
   [69, Signals.question, { tid: tids.question }],
   says(70, '一共 4 份，涂了 3 份，所以是 B。'),
+  [71, Signals.praise, { text: '认真思考，真棒！' }],
   writes(72, '安安', '我也选好啦'),
   [76, Signals.questionClosed],
+  scores(77, [40, 45, 30, 25]),
   turns(78, 5),
   says(79, '再看看这三个月饼，涂色的部分一样多吗？'),
   writes(85, '小雨', '都是半个！'),
+  scores(86, [60, 55, 45, 45]),
   says(89, '没错，二分之一、四分之二、八分之四一样大。'),
+  says(93, '请在纸上画一画，二分之一是什么样子？'),
+  [96, Signals.photo, { text: '把你画的二分之一放进镜头里' }],
+  [97, Signals.photoClosed],
   turns(98, 6),
   says(99, '记住两步：先平均分，再数一数取了几份。'),
+  scores(103, [90, 80, 80, 65], 1),
   says(108, '回家找一找，还有什么东西可以用分数表示。'),
   writes(113, '乐乐', '披萨！还有西瓜！'),
   says(118, '今天就到这里，同学们再见！'),
   writes(120, '小雨', '老师再见～'),
   [123, Signals.over],
 ];
+
+/** What takes a teacher and classmates: a recording has none of it. */
+export const liveOnly: number[] = [Signals.praise, Signals.energy, Signals.photo, Signals.photoClosed];
 
 export const script: readonly Signal[] = steps.map(([seconds, sig_no, data], n) => ({
   sig_no,

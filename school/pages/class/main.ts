@@ -14,7 +14,8 @@ function openRoom({ bvManager, invokeEmitOn, invokeMethod }: typeof client): voi
     fill();
     addEventListener('resize', fill);
   });
-  const url = new URL(`room${location.search}`, location.href).href;
+  // By this path the kit knows the page that leaves the class when all others have cleaned up.
+  const url = new URL(`../mix-room-live/room${location.search}`, location.href).href;
   void bvManager.createBrowserView({ name, url, bounding: { x: 0, y: 0, width: 1, height: 1 } });
 }
 

@@ -4,6 +4,10 @@ export const Signals = {
   chat: 31001,
   speech: 31002,
   over: 31003,
+  praise: 36001,
+  energy: 36020,
+  photo: 36030,
+  photoClosed: 36031,
   slide: 41001,
   slidesReset: 41002,
   question: 42001,
@@ -21,10 +25,13 @@ export interface Signal {
     page?: number;
     from?: string;
     text?: string;
+    /** The energy of each group; `isFinish` is 1 at the end of the round. */
+    groupInfo?: { groupId: number; groupName: string; score: number; totalScore: number }[];
+    isFinish?: number;
   };
 }
 
-/** A question stays open until it is answered, or for so long. */
+/** A question, or a request for a photo, stays open until it is answered, or for so long. */
 export const ANSWER_WITHIN_MS = 55_000;
 
 export type ClassKind = 'live' | 'recorded' | 'ai';
@@ -35,6 +42,8 @@ export interface Entry {
   title: string;
   teacher: string;
   uid: number;
+  pupil: string;
+  groupId: number;
   courseId: number;
   lessonId: number;
   liveRoomId: number;
@@ -69,12 +78,19 @@ export interface Question {
   why: string;
 }
 
+/** Letters of the choices. */
+export interface Answered {
+  selfAnswer: string;
+  rightAnswer: string;
+}
+
 /** Events from the course-ware to the room page. */
 export const Told = {
   /** {name}: a container has something to show and wants its place. */
   ready: 'coursewareReady',
   /** A container could not do what a signal asked of it. */
   failed: 'coursewareFailed',
+  /** With what was `Answered`. */
   answered: 'questionAnswered',
 } as const;
 

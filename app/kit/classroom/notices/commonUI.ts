@@ -45,5 +45,7 @@ export function closeCommonUIDialogs(componentName?: string): string | undefined
 export function showCommonUIToast(request: string | ToastRequest): Notice {
   pageLog.info('toast展示', request);
   const componentName = (typeof request === 'object' && request.componentName) || '';
-  return showRoomToast(request, () => emitEvent(CommonUIEvent.onCloseClick, { componentName, type: CommonUIType.Toast }));
+  return showRoomToast(request, () =>
+    emitEvent(CommonUIEvent.onCloseClick, { componentName, type: CommonUIType.Toast }),
+  );
 }

@@ -1,7 +1,7 @@
 // A question: a container that a signal starts and another one closes.
 import '@kit/look.css';
 import { createApp } from 'vue';
-import { type Question, Told } from '../wire';
+import { type Answered, type Question, Told } from '../wire';
 import { resource, runContainer, tellRoom } from './container';
 import QuestionCard from './QuestionCard.vue';
 
@@ -12,7 +12,7 @@ runContainer('velkContainer', {
   async BOOTSTRAP({ interactSourcePath, signoData: { data } }) {
     const folder = interactSourcePath.replaceAll('\\', '/').replace(/^\/?/, '/');
     const question = await resource<Question>(`${folder}${QUESTIONS}/${data.tid}/question.json`);
-    const onAnswered = (choice: number): void => tellRoom(Told.answered, { choice });
+    const onAnswered = (answer: Answered): void => tellRoom(Told.answered, answer);
     createApp(QuestionCard, { question, onAnswered }).mount('#app');
   },
 });

@@ -7,8 +7,8 @@ const { invokeMethod } = client;
 /** The mark with which the connection's quality log begins to take samples. */
 const ENTER_ROOM = 102;
 
-export async function askSchool<Data>(path: string, body?: object): Promise<Data> {
-  const answer = await fetch(path, body && { method: 'POST', body: JSON.stringify(body) }).catch(() => null);
+export async function askSchool<Data>(path: string, form?: FormData): Promise<Data> {
+  const answer = await fetch(path, form && { method: 'POST', body: form }).catch(() => null);
   if (!answer?.ok) throw new Error('连不上学校，请检查网络。');
   const { errNo, errMsg, data } = (await answer.json()) as { errNo: number; errMsg: string; data: Data };
   if (errNo !== 0) throw new Error(errMsg);
@@ -58,6 +58,8 @@ export async function startLecture(entry: Entry, subscribe: () => void): Promise
   common.setCourseId(courseId);
   common.setLessonId(lessonId);
   common.setLiveRoomId(liveRoomId);
+  common.setGroupId(entry.groupId);
+  common.setScoreStatus(1);
   common.setInitData({ lcsConfig });
   common.setStreamConf({ streamId });
 

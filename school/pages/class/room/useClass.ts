@@ -1,17 +1,14 @@
 // One lesson in its three kinds. They differ only in who moves it on: the teacher, the signal file, or this page.
 import { onScopeDispose, ref, shallowRef } from 'vue';
+import { classBeforeDestroy } from '@kit/classroom/teardown';
 import { client } from '../client';
 import { type Entry, type Signal, Signals, Told } from '../wire';
 import { askSchool, download, startLecture } from './door';
+import { hostOverlays } from './overlays';
 import { Playback } from './playback';
 
 /** How often the client hears where the teacher's stream stands. */
 const MEDIA_CLOCK_MS = 500;
-
-/** Nobody waits for the answer to a question that has not opened. */
-function onQuestionOver(listener: (answer: unknown) => void): void {
-  for (const event of [Told.answered, Told.failed]) client.invokeEmitOn.on(event, listener);
-}
 
 export function useClass() {
   const entry = shallowRef<Entry>();
@@ -23,7 +20,15 @@ export function useClass() {
   const chat = ref<Signal['data'][]>([]);
   let mediaClock: ReturnType<typeof setInterval> | undefined;
 
+  /** The pupil is done with what the lesson waits for. */
+  function goOn(): void {
+    playback.value?.answered();
+    // Without it the teacher goes on a little later.
+    if (entry.value?.kind === 'live') askSchool('/api/class/answer', new FormData()).catch(() => {});
+  }
+
   const shows: Record<number, (data: Signal['data']) => void> = {
+    ...hostOverlays(entry, goOn),
     [Signals.chat]: (data) => chat.value.push(data),
     [Signals.speech]: ({ text = '' }) => (speech.value = text),
     [Signals.over]: () => (phase.value = 'over'),
@@ -35,10 +40,6 @@ export function useClass() {
       () => client.signalPlayer.signTimeSync(Date.now() + offset, Date.now(), offset),
       MEDIA_CLOCK_MS,
     );
-    onQuestionOver((answer) => {
-      // Without it the teacher goes on a little later.
-      askSchool('/api/class/answer', answer as object).catch(() => {});
-    });
   }
 
   async function playRecording({ pace }: Entry): Promise<Playback> {
@@ -68,19 +69,25 @@ export function useClass() {
     phase.value = 'running';
     if (given.kind === 'live') return;
     playback.value = await (given.kind === 'ai' ? playByItself(given) : playRecording(given));
-    onQuestionOver(() => playback.value?.answered());
     playback.value.start();
   }
 
-  client.invokeEmitOn.on(Told.failed, () => (hasGap.value = true));
+  function stop(): void {
+    clearInterval(mediaClock);
+    playback.value?.stop();
+  }
+
+  client.invokeEmitOn.on(Told.failed, () => {
+    hasGap.value = true;
+    // Nobody waits for the answer to a question that has not opened.
+    goOn();
+  });
   enter().catch((error: Error) => {
     phase.value = 'failed';
     notice.value = error.message;
   });
-  onScopeDispose(() => {
-    clearInterval(mediaClock);
-    playback.value?.stop();
-  });
+  classBeforeDestroy.add({ name: 'stop the lesson', fn: stop });
+  onScopeDispose(stop);
 
   return { entry, playback, phase, notice, hasGap, speech, chat };
 }

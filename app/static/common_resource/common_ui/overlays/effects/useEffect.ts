@@ -8,7 +8,13 @@ import { useAnimations } from '../vectorAnimation';
 
 const effects = {
   BigSkill: { art: 'bigSkill', sound: bigSkillSound, soundAfterMs: 550, title: '放大招', failure: '大招数据失败 ' },
-  Knockblackboard: { art: 'knockBlackboard', sound: knockSound, soundAfterMs: 1200, title: '敲黑板', failure: '敲黑板数据失败 ' },
+  Knockblackboard: {
+    art: 'knockBlackboard',
+    sound: knockSound,
+    soundAfterMs: 1200,
+    title: '敲黑板',
+    failure: '敲黑板数据失败 ',
+  },
 } as const;
 
 export interface EffectProps {
@@ -17,7 +23,11 @@ export interface EffectProps {
 }
 
 /** Plays the effect once in the container, with its sound, and closes. */
-export function useEffect(kind: keyof typeof effects, props: EffectProps, container: Readonly<Ref<Element | null>>): void {
+export function useEffect(
+  kind: keyof typeof effects,
+  props: EffectProps,
+  container: Readonly<Ref<Element | null>>,
+): void {
   const effect = effects[kind];
   const log = taggedLog(`[${kind}]:`);
   const overlay = useOverlay(kind, props.option?.componentName, props.handlerClose);

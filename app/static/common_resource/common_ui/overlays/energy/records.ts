@@ -38,7 +38,8 @@ export class EnergyRecords {
     const percent = totalScore ? clamp(Math.floor((score * 100) / totalScore), 0, 100) : 0;
     const known = this.records.get(String(groupId));
     // Energy only grows: a lower score is an old one.
-    if (known) return score < known.score ? known : Object.assign(known, { addScore: score - known.score, score, percent });
+    if (known)
+      return score < known.score ? known : Object.assign(known, { addScore: score - known.score, score, percent });
     const color = isOwn ? undefined : this.colours.shift();
     const record = { groupId, groupName, score, percent, isOwn, color, addScore: 0, rankIndex: 0 };
     this.records.set(String(groupId), record);

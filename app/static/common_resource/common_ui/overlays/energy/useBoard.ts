@@ -90,7 +90,8 @@ export function useBoard({ name, bounding, componentName, energyData }: BoardOpt
   }
 
   async function changeAllowStatus(): Promise<void> {
-    if (isFinishing || Date.now() - clickTime <= BETWEEN_CLICKS_MS) return log.info('changeAllowStatus return', clickTime);
+    if (isFinishing || Date.now() - clickTime <= BETWEEN_CLICKS_MS)
+      return log.info('changeAllowStatus return', clickTime);
     clickTime = Date.now();
     if (isOut.value) {
       await setWidth();

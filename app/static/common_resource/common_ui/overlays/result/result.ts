@@ -4,7 +4,14 @@ import type { ResultLoop } from '../../art/results';
 
 export const log = taggedLog('[common-ui] [ResultFeedback]');
 
-export const AnswerResultType = { AnswerRight: 0, NotPartake: 1, NotAnswer: 2, Partake: 3, AnswerWrong: 4, KeepTrying: 11 } as const;
+export const AnswerResultType = {
+  AnswerRight: 0,
+  NotPartake: 1,
+  NotAnswer: 2,
+  Partake: 3,
+  AnswerWrong: 4,
+  KeepTrying: 11,
+} as const;
 export const LevelLabel = { None: 0, Excellent: 1, Elite: 2, SuperStudent: 3, God: 4 } as const;
 export const LabelPosition = { Front: 0, Back: 1 } as const;
 
@@ -73,7 +80,8 @@ export function resultOf(data: AnswerData) {
     label: style === 'right' ? labelOf(data) : undefined,
     tip: type === NotAnswer ? tip.replace('积极作答', '积极参与') : tip,
     /** Stand in place of the tip. */
-    answers: type === AnswerWrong && !isPlayBack && selfAnswer !== rightAnswer ? { selfAnswer, rightAnswer } : undefined,
+    answers:
+      type === AnswerWrong && !isPlayBack && selfAnswer !== rightAnswer ? { selfAnswer, rightAnswer } : undefined,
     isCollected: Boolean(data.collectSubject),
   };
 }

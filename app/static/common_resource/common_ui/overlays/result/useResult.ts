@@ -13,7 +13,11 @@ const sounds = { right, wrong };
 const SKIN_WITHIN_MS = 2000;
 const REPORT_AFTER_MS = 300;
 
-export function useResult(data: AnswerData, handlerClose: HandlerClose | undefined, box: Readonly<Ref<Element | null>>) {
+export function useResult(
+  data: AnswerData,
+  handlerClose: HandlerClose | undefined,
+  box: Readonly<Ref<Element | null>>,
+) {
   const overlay = useOverlay('ResultFeedback', data.componentName, handlerClose);
   const animations = useAnimations('[common-ui] [ResultFeedback] 反馈销毁失败');
   const isShowResult = ref(true);
