@@ -226,6 +226,7 @@ const shell = {
   ground(color: string): void {
     document.body.style.background = color;
   },
+  size: (): [width: number, height: number] => [innerWidth, innerHeight],
   ask: askInWindow,
   pick: pickInWindow,
   find: findInBox,

@@ -58,6 +58,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
       (change) => {
         if (change === 'resize') for (const view of this.living) view.windowResized();
         if (change === 'minimize') this.pageFullScreen.set();
+        if (change === 'maximize') this.measure();
         this.emit(change);
       },
     );
@@ -97,6 +98,14 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   }
 
   /** The loss of the browser is told once, not by each call that it has cut off. */
+  /** The document of an earlier window may be maximised already, and then tells of no new size. */
+  private measure(): void {
+    this.openDocument()
+      .then((document) => document.call('size'))
+      .then((size) => this.placement.maximized && this.resized(...size))
+      .catch((error: Error) => this.complain('size', error));
+  }
+
   private complain(call: string, error: Error): void {
     if (!this.gone && !this.services.pipe.closed) console.error(`window ${this.id}, ${call}: ${error.message}`);
   }
