@@ -27,7 +27,7 @@ async function looksAt(part: string): Promise<Person> {
 async function enter(query: RoomQuery): Promise<Person> {
   await pupil.enter({ enter: pupil.roomUrl({ pace: 25, ...query }, '/classroom/class/') });
   await pupil.inRoom(query.lessonId);
-  return looksAt('/class/room');
+  return looksAt('/mix-room-live/room');
 }
 
 async function leave(room: Person): Promise<void> {
@@ -46,24 +46,64 @@ test('a question whose package is broken is told of and passed over', async () =
   await leave(room);
 });
 
+/** The overlay whose view has such a name. */
+async function overlay(name: string): Promise<Person> {
+  const shown = async () => {
+    for (const { pageId, url } of await views()) {
+      const asked = url.includes('common-ui') && (await pupil.client.run(pageId, 'ZI2Dodeve.__browserViewName__'));
+      if (String(asked).includes(name)) return pageId;
+    }
+  };
+  return new Person(pupil.client, await pupil.client.waitFor(shown, patience));
+}
+
+test('in the live lesson the pupil answers, is praised, hands in a photo and finds help', async () => {
+  let room = await enter({ lessonId: lessons.live });
+  await (await looksAt('/110_')).sees('四分之三');
+  await room.sees('先读分母，再读分子');
+  // Who leaves and comes back finds the class where it is.
+  await leave(room);
+  room = await enter({ lessonId: lessons.live });
+  await room.sees('现在轮到你了');
+  const slides = await looksAt('/81_');
+  await slides.sees('分子和分母');
+
+  await (await looksAt('/110_')).clicks({ role: 'button', name: 'B' });
+  const result = await overlay('resultFeedback');
+  await result.sees('答对啦');
+  // Also in a window that has served an earlier class.
+  expect((await viewAt('common-ui'))?.bounds).toEqual((await viewAt('/mix-room-live/room'))?.bounds);
+  await (await overlay('singlePraise')).sees('认真思考，真棒！');
+  const board = await overlay('EnergyShow');
+  await board.sees('星星队');
+
+  const camera = await overlay('cameraUpload');
+  await camera.clicks('拍照');
+  await camera.clicks('提交');
+  await school.waitFor('/api/class/photo', patience);
+  await board.sees('本轮结果');
+  await room.sees('已下课');
+  await slides.sees('今天学会了');
+
+  await room.clicks('帮助');
+  await (await overlay('helpCenter')).clicks('刷新');
+  await leave(room);
+}, 180_000);
+
 test.each([
-  ['live', '/81_', {}],
   ['recorded', '/81_', {}],
   ['ai', '/85_', { ai: 1, isTeacher: 1 }],
 ] as const)('the %s lesson turns its pages, asks its question and ends', async (kind, slidePlayer, more) => {
-  let room = await enter({ lessonId: lessons[kind], ...more });
+  const room = await enter({ lessonId: lessons[kind], ...more });
   await (await looksAt('/110_')).sees('四分之三');
   await room.sees('先读分母，再读分子');
-  if (kind === 'live') {
-    // Who leaves and comes back finds the class where it is.
-    await leave(room);
-    room = await enter({ lessonId: lessons.live });
-    await room.sees('现在轮到你了');
-  }
   const slides = await looksAt(slidePlayer);
   await slides.sees('分子和分母');
   const question = await looksAt('/110_');
-  await question.clicks({ role: 'button', name: 'B' });
+  await question.clicks({ role: 'button', name: 'A' });
+  const result = await overlay('resultFeedback');
+  await result.sees('正确答案是:B');
+  await result.clicks('关闭');
 
   await room.sees('已下课');
   await room.sees('老师再见');
@@ -79,9 +119,9 @@ test('a lesson that the school does not know says so, and can be left', async ()
 });
 
 test('a class whose room page does not come can be left', async () => {
-  onTestFinished(school.answer('/classroom/class/room', { drop: true }));
+  onTestFinished(school.answer('/classroom/mix-room-live/room', { drop: true }));
   await new Person(pupil.client, pupil.home.pageId).clicks('直播课');
   const { pageId } = await pupil.inRoom(lessons.live);
-  await school.waitFor('/classroom/class/room', patience);
+  await school.waitFor('/classroom/mix-room-live/room', patience);
   await leave(new Person(pupil.client, pageId));
 });
