@@ -6,6 +6,7 @@ import type { PublicHosts, ServiceHosts } from '@/config/runtimeTypes';
 export const serviceHosts: Readonly<ServiceHosts> = {
   upload: 'upload.korvani.test',
   notice: 'notice.korvani.test',
+  apm: 'apm.korvani.test',
   statistics: 'stat.korvani.test',
   remoteConfig: 'config.korvani.test',
   teachingConfig: 'teachconf.korvani.test',
@@ -38,6 +39,8 @@ export const UPLOAD = `https://${serviceHosts.upload}/uploader/v1/upload`;
 export const CRASH = `https://${serviceHosts.upload}/uploader/v1/crash`;
 export const BATCH = `https://${serviceHosts.notice}/api/frontend/log/batch`;
 export const trackingUrl = BATCH;
+/** Without a path: the APM client's setting names it. */
+export const APM_ORIGIN = `https://${serviceHosts.apm}`;
 export const STATLOG = `http://${serviceHosts.statistics}/statlogtj/orvo`;
 export const CLOUD = `https://${serviceHosts.remoteConfig}/noctil/app/reqctrl`;
 

@@ -45,4 +45,5 @@ export const PERFROMANCE_UPLOAD_CONFIG = {
   sign: 1,
   bwbv: 0,
   bwbvtime: 60_000,
+  ...runtimeConfig.performanceUpload,
 };

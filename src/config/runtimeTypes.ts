@@ -7,6 +7,8 @@ export type Flag = number | boolean;
 export interface ServiceHosts {
   upload: string;
   notice: string;
+  /** Measuring points. */
+  apm: string;
   statistics: string;
   remoteConfig: string;
   teachingConfig: string;
@@ -92,6 +94,11 @@ export interface RuntimeConfig {
   /** Laid over the defaults of the downloads in class. */
   lectureDownload?: Record<string, unknown>;
   clearSystemCache?: Flag;
+
+  /** Milliseconds between performance records, and between looks at a room; 0 for none. */
+  performanceUpload?: { detetime?: number; bwbvtime?: number };
+  /** Where the figures of all processes are taken, if anywhere. */
+  performanceUrl?: string;
 
   /** Module packages */
   talvikUrl?: string;

@@ -16,6 +16,8 @@ import { Cookies } from './session/cookies';
 import { Session } from './session/session';
 import { Dialogs } from './system/dialogs';
 import { Displays } from './system/displays';
+import { watchLogind } from './system/logind';
+import { MenuBar } from './system/menu';
 import { Network } from './system/network';
 import { Power } from './system/power';
 import { PageProcesses, Processes } from './system/processes';
@@ -44,6 +46,7 @@ export class BrowserHost implements Host {
 
   readonly app = new App();
   readonly shortcuts = new Shortcuts();
+  readonly menu = new MenuBar();
   readonly displays = new Displays();
   readonly system = new System(this.app);
   readonly power = new Power(() => this.app.settings.headless);
@@ -115,6 +118,7 @@ export class BrowserHost implements Host {
       windowsGone: () => Promise.all(this.windows.all().map((window) => window.whenClosed())),
       closeBrowser: () => this.closeBrowser(),
     });
+    watchLogind((event) => this.power.emit(event), this.app.settings.headless);
   }
 
   private async raise(path: string): Promise<string> {

@@ -597,6 +597,21 @@ export interface HostPlugins {
   register(name: string, start: PluginStart): Unsubscribe;
 }
 
+export interface Menu {
+  label: string;
+  items: readonly {
+    label: string;
+    keys?: string;
+    role: 'quit' | 'about' | 'copy' | 'paste' | 'cut' | 'undo' | 'redo' | 'selectAll';
+  }[];
+}
+
+export interface HostMenu {
+  /** Takes the place of the application's menu bar. */
+  set(menus: readonly Menu[]): void;
+  readonly current: readonly Menu[];
+}
+
 export interface HostNetwork {
   /** Whether the machine has a network at all. */
   isOnline(): boolean;
@@ -614,6 +629,7 @@ export interface Host {
   readonly power: HostPower;
   readonly displays: HostDisplays;
   readonly shortcuts: HostShortcuts;
+  readonly menu: HostMenu;
   readonly network: HostNetwork;
   readonly plugins: HostPlugins;
   processes(): Promise<ProcessFigures[]>;

@@ -8,6 +8,7 @@ import { WebSocketServer } from 'ws';
 import { fileUtils, freeMegabytes } from '..';
 import { CrashReporter } from './crashReporter';
 import { NaScs } from './longConnection';
+import { WindowsSound } from './windowsSound';
 
 test('free space is what the system says, for folders to come as well', () => {
   const [, said] = execFileSync('df', ['-BM', '--output=avail', '/dev/shm'], { encoding: 'utf8' }).split('\n');
@@ -56,6 +57,32 @@ test('the sound service is asked for the default device', async () => {
   expect(await fileUtils.setDefaultMic({ deviceId: '--server=x' })).toBe('success');
   expect(await fileUtils.setDefaultSpk({ deviceId: 'none' })).toContain('pactl');
   expect(readFileSync(asked, 'utf8')).toBe('-- set-default-source --server=x\n-- set-default-sink none\n');
+});
+
+test('Windows is asked through PowerShell, with what a page gives kept out of the script', async () => {
+  const asked: [string, string | undefined, string | undefined][] = [];
+  const answers = ['35\r\n', 'True\r\n', '', '', 'no sound'];
+  const sound = new WindowsSound(async (program, args, env) => {
+    asked.push([program, args.at(-1)?.split('; ').at(-1), env?.SOUND_VALUE]);
+    return (
+      answers.shift() ??
+      'SWD\\MMDEVAPI\\{0.0.0.00000000}.{AB} 扬声器 (USB)\r\nSWD\\MMDEVAPI\\{0.0.1.00000000}.{CD} 麦克风\r\n'
+    );
+  });
+  expect([await sound.get(), await sound.isMuted()]).toEqual([35, true]);
+  await sound.set(60);
+  await sound.choose("'); calc; ('");
+  expect(asked).toEqual([
+    ['powershell.exe', '[Sound]::Volume()', ''],
+    ['powershell.exe', '[Sound]::Muted()', ''],
+    ['powershell.exe', '[Sound]::SetVolume($env:SOUND_VALUE)', '60'],
+    ['powershell.exe', '[Sound]::Choose($env:SOUND_VALUE)', "'); calc; ('"],
+  ]);
+  await expect(sound.get()).rejects.toThrow('no volume');
+  expect(await sound.devices()).toEqual({
+    speakers: { '扬声器 (USB)': '{0.0.0.00000000}.{ab}' },
+    microphones: { 麦克风: '{0.0.1.00000000}.{cd}' },
+  });
 });
 
 test('the long connection opens, carries frames both ways and tells its end', async () => {

@@ -1,6 +1,6 @@
 import { mark, pointName } from '@/common/application/marks';
 import { studentAppConfig } from '@/config/studentAppConfig';
-import { Tracing, UpLoad } from '@/common/monitor';
+import { Tracing, UpLoad, v2MonitorManage } from '@/common/monitor';
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { CR_TYPE, CRASH_TYPE } from '@/enum/crash';
@@ -106,7 +106,7 @@ export function BeforeClassReady(_isLogin?: boolean): void {
   notThereYet('developer tool');
   void PCStageSwitch(PC_STAGE_ENUM.LAUNCH_PAGE);
   EV2AppInit.setup();
-  notThereYet('reports of windows and views');
+  v2MonitorManage.init();
 }
 
 function firstLoaded(window: HostWindow): void {

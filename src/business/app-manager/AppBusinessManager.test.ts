@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { latestRecords } from '@/common/monitor';
+import { apmTool } from '@/common/monitor';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
 import { AppBusinessManager } from './AppBusinessManager';
 
 let manager: AppBusinessManager;
 let heard: unknown[][];
+const common = vi.spyOn(apmTool, '_updateCommonArgs');
+
 beforeEach(() => {
   globalEventHub.clear();
   manager = new AppBusinessManager();
@@ -25,8 +27,7 @@ test('a class has ended when the home page is back after a room, not otherwise',
     ['APP_CLASS_EXITED', {}],
     ['STAGE_CHANGED', 'APP_INDEX_PAGE'],
   ]);
-  const common = latestRecords().filter(({ call }) => call === 'apmTool._updateCommonArgs');
-  expect(common.map(({ values }) => values[0])).toEqual([
+  expect(common.mock.calls.flat()).toEqual([
     { lessonid: 1, courseid: 2 },
     { lessonid: '', courseid: '' },
   ]);
@@ -43,10 +44,8 @@ test('whoever waits for a stage hears of the very next change, if that is the on
 
 test('the way into a class is timed from the last entry on', () => {
   vi.useFakeTimers();
-  const durations = () =>
-    latestRecords().flatMap(({ call, values: [point] }) =>
-      call === 'apmTool._log2APMV2' ? [(point as { duration: number }).duration] : [],
-    );
+  const points = vi.spyOn(apmTool, '_log2APMV2');
+  const durations = () => points.mock.calls.map(([{ duration }]) => duration);
   globalEventHub.emit(Event.APP_CLASS_ENTERED, {});
   for (const pause of [500, 1200]) {
     globalEventHub.emit(Event.APP_BEFORE_CLASS_ENTER);

@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { clearListener, PCStageSwitch } from '@/business/room/stage';
-import { latestRecords, Tracing } from '@/common/monitor';
+import { apmTool, Tracing } from '@/common/monitor';
 import { runtimeConfig } from '@/config';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
@@ -77,6 +77,7 @@ test('a whole run, report by report; a skin that fails is only listed', async ()
   localData.set('PC_THEME_CONFIG', { [id]: { 12: 'earlier' }, other: { 11: 'its own' } });
   const sourceList = [skin, lost, ui, ai, hd, cocos].map((record, at) => ({ ...record, resourceSize: at ? 10 : 50 }));
 
+  const [points, traced] = [vi.spyOn(apmTool, '_log2APMV2'), vi.spyOn(Tracing, 'setTackingData')];
   const plain = { errNo: 0, errType: '', errMsg: '' };
   const networkspeed = expect.any(Number) as number;
   const ended = { ...plain, progress: 100, networkspeed, step: 0 };
@@ -95,10 +96,10 @@ test('a whole run, report by report; a skin that fails is only listed', async ()
   expect([read(cocos, 'assets/art/a.png'), read(cocos, 'assets/art/b.png')]).toEqual(['picture', 'kept']);
   const skins = { [id]: { 11: folderOf(skin), 12: 'earlier' }, other: { 11: 'its own' } };
   expect(localData.get('PC_THEME_CONFIG')).toEqual(skins);
-  expect(latestRecords().map(({ values }) => values)).toEqual([
+  expect([...points.mock.calls, ...traced.mock.calls]).toEqual([
     [{ point: 'lecture_download_cache', cacheCount: 0, fullCount: 6 }],
-    ['coursewareresult', 1],
     [{ point: 'lecture_download_time', duration: 1001 }],
+    ['coursewareresult', 1],
     ['coursewareresult', 2],
   ]);
   expect((await main({ sourceList: [ui, await newPackage(81)] })).at(-1)).toMatchObject({ step: 1 });

@@ -1,5 +1,5 @@
 import { mark, pointName, timePhase } from '@/common/application/marks';
-import { apmTool, UpLoad } from '@/common/monitor';
+import { apmTool, ProcessInfo, UpLoad } from '@/common/monitor';
 import { doubleCloud } from '@/common/network';
 import sessionBase from '@/common/network/intercept';
 import { systemHelper } from '@/common/system/helper';
@@ -67,7 +67,7 @@ export async function startUp(): Promise<void> {
   toolReady();
   if (!hostCore._getLockStatus()) return hostCore._exit();
 
-  notThereYet('process metrics');
+  ProcessInfo.init();
   void removeInstaller();
   UpLoad.startDetection({ loop: -1, extendData: { hi: 5 } });
   await apmTool._bootstrap().catch((error: unknown) => APPInitLog.error('monitoring', error));

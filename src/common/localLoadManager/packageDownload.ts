@@ -5,6 +5,7 @@ import { MAX_RETRY_COUNTER, print } from '@/utils';
 import { type DownloadMessage, isPlainName } from '@/utils/preload';
 import { exchange } from '../network/transport/exchange';
 import { unpack } from '../system/archive';
+import { copyEntry } from '../system/file/copyEntry';
 
 export async function _createTempDir(path: string): Promise<true> {
   try {
@@ -22,6 +23,18 @@ async function _rename(sourcePath: string, targetPath: string): Promise<void> {
     print('修改文件名成功, 源路径: ', sourcePath, targetPath);
   } catch (error) {
     print('修改文件名失败, 源路径: ', sourcePath, targetPath, error);
+    throw error;
+  }
+}
+
+/** Copies a folder over another one, whose other files stay. */
+export async function _merge(from: string, to: string): Promise<true> {
+  try {
+    await copyEntry(from, to, { overwrite: true });
+    print('合并文件夹成功, 源路径: ', from, to);
+    return true;
+  } catch (error) {
+    print('合并文件夹失败, 源路径: ', from, to, error);
     throw error;
   }
 }

@@ -1,20 +1,94 @@
-import { keepRecord } from './records';
+import { isEmpty, mapKeys } from 'lodash-es';
+import { isDev, MARK_POINT_TYPE_ENUM, runtimeConfig } from '@/config';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import { APM } from '@/logger';
+import { isObject } from '@/utils/kinds';
+import { registerMarkPoint } from '../application/marks/markPoint';
+import { ApmClient } from './apmClient';
+import type { Values } from './courier';
+import { sysname } from './tracing';
+import { UpLoad } from './upLoad';
 
-type Values = Record<string, unknown>;
+const INTERVAL_MS = 30_000;
 
-/** Measuring points of the client's performance. */
-export const apmTool = {
-  /** Starts the package that sends the points. */
-  _bootstrap: async (_info?: Values): Promise<true> => true,
+/** Measuring must not break what it measures. */
+function guarded(failure: string, work: () => void): void {
+  try {
+    work();
+  } catch (error) {
+    console.error(failure, error);
+  }
+}
+
+/** Measuring points of the client's performance, its pages' included. */
+export class APMTool {
+  private static _instance: APMTool | undefined;
+  private _pointCommonData: Values = {};
+
+  constructor(private readonly client: Pick<ApmClient, keyof ApmClient> = new ApmClient()) {}
+
+  static getInstance(): APMTool {
+    return (this._instance ??= new APMTool());
+  }
+
+  /** From here on points are sent, and the regular performance records too. */
+  async _bootstrap(info?: Values): Promise<true> {
+    this._pointCommonData = {};
+    guarded('APM start error', () => {
+      const uid = memoryData.get(MemoryKey.UID);
+      APM.info('_bootstrap', uid);
+      const setting = {
+        uid: String(uid ?? ''),
+        lessonid: '',
+        version: runtimeConfig.appVersion,
+        vcversion: String(runtimeConfig.appVersionCode),
+        anname: runtimeConfig.appName,
+        urlkey: '/eleind',
+        origintype: 'electron',
+        sysname,
+      };
+      this.client.use({ ...setting, ...info }, INTERVAL_MS, isDev ? 'debugger' : '');
+      UpLoad.startDetection();
+    });
+    this._setupFEPoint();
+    return true;
+  }
+
+  _setupFEPoint(): void {
+    registerMarkPoint(MARK_POINT_TYPE_ENUM.APM, (type, mark) => this._handleFELog(type, mark));
+  }
+
   /** What every record says besides its own values. */
-  _updateCommonArgs: (params: Values): void => keepRecord('apmTool._updateCommonArgs', params),
-  _updatePointCommonData: (params: Values): void => keepRecord('apmTool._updatePointCommonData', params),
+  _updateCommonArgs(params: Values): void {
+    APM.info('_updateCommonArgs', params);
+    guarded('APM common values error', () => this.client.updateGoldConfig({ ...params }));
+  }
+
+  /** What every point says besides its own fields. An empty record takes all of it back. */
+  _updatePointCommonData(params: Values): void {
+    this._pointCommonData = isEmpty(params) ? {} : { ...this._pointCommonData, ...params };
+  }
+
   _SyncCommonArgs(baseCommonData: Values, pointCommonData?: Values): void {
     this._updateCommonArgs(baseCommonData);
     if (pointCommonData) this._updatePointCommonData(pointCommonData);
-  },
+  }
+
   /** A record as it is. */
-  _log2APM: (record: Values): void => keepRecord('apmTool._log2APM', record),
-  /** A point with its fields. */
-  _log2APMV2: (point: { point: string } & Values): void => keepRecord('apmTool._log2APMV2', point),
-};
+  _log2APM(record: object): void {
+    guarded('APM log error', () => this.client.log(JSON.stringify(record)));
+  }
+
+  /** A point: each of its fields travels under the point's name and its own. */
+  _log2APMV2(record: { point: string } & Values): void {
+    const { point, ...fields } = { ...this._pointCommonData, ...record };
+    this._log2APM({ point, ...mapKeys(fields, (_value, name) => `${point}_${name}`) });
+  }
+
+  _handleFELog(_type: string, mark: unknown): void {
+    if (isObject(mark) && isObject(mark.data)) this._log2APM(mark.data);
+  }
+}
+
+export const apmTool = APMTool.getInstance();

@@ -1,4 +1,5 @@
 export { apmTool } from './apmTool';
-export { latestRecords, type MonitorRecord } from './records';
+export { ContainerFlagId, FlowHookId, v2MonitorManage } from './monitorManage';
+export { ProcessInfo, SystemPerformanceService } from './processInfo';
 export { Tracing } from './tracing';
 export { UpLoad, type Detection } from './upLoad';

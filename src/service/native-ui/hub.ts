@@ -1,4 +1,4 @@
-import { reports } from '@/common/application/reports';
+import { v2MonitorManage } from '@/common/monitor';
 import type { BrowserViewManager } from '@/common/application/windows/views/BrowserViewManager';
 import type { UITYPE } from '@/enum/clientUI';
 import { CatchStatus, ContainerFlag, RegisterOtherBrowserViewType, SuccessStatus } from '@/enum/container';
@@ -26,7 +26,7 @@ export class UIHub {
     const record = { id, name, bounding: view.bounds(), zIndex: Z_INDEX, url };
     manager.registerOtherBrowserView(RegisterOtherBrowserViewType.ADD, record);
     this.bind(manager);
-    reports.containerUbs({ target: SuccessStatus.INIT, type: ContainerFlag.BV, extcode: '', name, id, url });
+    v2MonitorManage.containerUbs({ target: SuccessStatus.INIT, type: ContainerFlag.BV, extcode: '', name, id, url });
     log.info(`ui create ${name}`);
   }
 
@@ -38,7 +38,13 @@ export class UIHub {
     room?.browserViewManager?.registerOtherBrowserView(RegisterOtherBrowserViewType.DESTORY, { id });
     log.info(`ui destroy ${name}`);
     if (!initError) return;
-    reports.containerError({ extcode: initError.message, catch: CatchStatus.INIT, type: ContainerFlag.BV, id, name });
+    v2MonitorManage.containerError({
+      extcode: initError.message,
+      catch: CatchStatus.INIT,
+      type: ContainerFlag.BV,
+      id,
+      name,
+    });
   }
 
   /** The newest ends on top. */

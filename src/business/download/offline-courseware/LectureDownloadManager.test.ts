@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
-import { latestRecords } from '@/common/monitor';
+import { apmTool } from '@/common/monitor';
 import { pack } from '@/common/system/archive';
 import type { PageBus } from '@/common/system/file-manager';
 import { getOfflineNormalPath, getOfflineVideoPath, offlineRoot } from '@/common/system/file-manager/lessonFolders';
@@ -287,14 +287,14 @@ it.each([
 });
 
 it('measures a lesson whose request names the engine', async () => {
+  const points = vi.spyOn(apmTool, '_log2APMV2');
   Object.assign(host, { processes: async () => [{ workingSet: 800 * 1024 }] });
   await ask('startDownload', { ...lesson('a', { lessonId: 5, fileSize: 3 * 1024 ** 2 }), nativeDownload: true });
   await ask('startDownload', lesson('b'));
   await done('a');
   await vi.advanceTimersByTimeAsync(1000);
   await done('b');
-  const points = JSON.stringify(latestRecords()).match(/{"point":"lecture_download_metrics"[^}]*}/g) ?? [];
-  expect(points.map((point) => JSON.parse(point) as unknown)).toMatchObject([
+  expect(points.mock.calls.flat().filter(({ point }) => point === 'lecture_download_metrics')).toMatchObject([
     { lessonId: 5, downloadType: 1, totalSize: 3, threadNum: 10 },
   ]);
 });

@@ -1,6 +1,6 @@
 import { round } from 'lodash-es';
 import { apmTool } from '@/common/monitor';
-import { systemHelper } from '@/common/system/helper';
+import { systemInfo } from '@/common/system/os';
 import { DownloadEngine } from '@/config/records/offlineLecture';
 import { IAPMToolPointName } from '@/enum/common';
 import { OfflineLog } from '@/logger';
@@ -13,7 +13,7 @@ export async function reportMetric(request: LectureDownloadTask, startTime: numb
   const costTime = round((Date.now() - startTime) / 1000, 2);
   const totalSize = round(bytes / 1024 ** 2, 2);
   try {
-    const [cpu, memory] = await Promise.all([systemHelper.getCpuUsage(), systemHelper.getMemoryAppUsed()]);
+    const [cpu, memory] = await Promise.all([systemInfo.getCpuUsage(), systemInfo.getMemoryAppUsed()]);
     const values = {
       lessonId: request.extInfo?.lessonId,
       name,

@@ -3,6 +3,7 @@ import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { SuperWindow } from '@/common/application/windows/SuperWindow';
 import { SHOW_WITHIN_MS } from '@/common/application/windows/windowDefaults';
+import { setMenu } from '@/common/system/macMenu';
 import { memoryData } from '@/data/memoryData';
 import { ExitRoomType } from '@/enum/common';
 import { MemoryKey } from '@/enum/storeKeys';
@@ -10,6 +11,7 @@ import { host, type HostPage, type HostWindow } from '@/shell';
 import { GoClassRoomLog as log } from '@/logger';
 import { HttpServer } from '@/service/localServer';
 import { errorJson } from '@/utils/errors';
+import { isMac } from '@/utils/platform';
 import { classFlow } from '../baseRoomController/classFlow';
 import { errorBox } from '../baseRoomController/roomWindow';
 import { pageOfRoomV1, type RoomPage } from './roomAddress';
@@ -41,6 +43,7 @@ export function goClassRoomV1(requester: unknown, address: string): boolean {
   }
   noteKind(address);
   void HttpServer.serverRestart();
+  if (isMac) setMenu();
 
   const window = SuperWindow.createBrowserWindow({
     show: false,

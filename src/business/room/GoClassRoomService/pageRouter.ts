@@ -1,7 +1,7 @@
 // The way into a room leads over pages of the school, one for each step. Their order and addresses are told by the first
 // of them; both are kept with the data of the lesson.
 import { join } from 'node:path';
-import { reports } from '@/common/application/reports';
+import { v2MonitorManage } from '@/common/monitor';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { STATIC_PATH } from '@/config/paths';
@@ -91,7 +91,7 @@ export const EV2RoomRouter = {
       ? `开始跳转 从init > 下载  ${url}`
       : `${known ? '' : `｛${roomStep}｝`}开始跳转 从 down >room ${url}`;
     log.info(msg);
-    reports.interRoomUbs({ target: isInit ? 2 : 8, msg });
+    v2MonitorManage.interRoomUbs({ target: isInit ? 2 : 8, msg });
     void mainWindow.loadURL(url);
   },
 };

@@ -4,7 +4,7 @@ import { studentAppConfig } from '@/config/studentAppConfig';
 import { FakeWindow, windowsWith } from '@test/support/fakeWindow';
 import { courseRules } from './courseRules';
 import { RoomController } from './EV2AppInit';
-import { getNewMainWindow } from './roomWindow';
+import { errorBox, getNewMainWindow } from './roomWindow';
 
 vi.mock('./roomWindow');
 // Bootstrap scripts are there once they are built, and no page runs them here.
@@ -40,4 +40,14 @@ test('the next room waits until the pages of the last have had their say, and th
   end();
   expect(await switched).toBe(true);
   expect(controller.enter).toBe('https://school.test/second');
+});
+
+test('a room is loaded anew three times, as the kind that it was', async () => {
+  const controller = new RoomController();
+  vi.spyOn(courseRules, 'fetch').mockResolvedValue(true);
+  const opened = vi.mocked(getNewMainWindow).mockReset();
+  await controller.GoClassRoom({ enter: 'https://school.test/first' }, { sanLive: true });
+  for (let time = 0; time < 4; time++) await controller.reloadRoom();
+  expect(opened.mock.calls).toEqual([false, true, true, true].map((reload) => ['sanLive', reload]));
+  expect(errorBox.broken).toHaveBeenCalledOnce();
 });

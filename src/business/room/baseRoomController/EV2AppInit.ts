@@ -1,8 +1,7 @@
 import { pageApi } from '@/common/application/pageApi';
 import { setupNodePlayerCrashLog } from '@/common/application/playerCrashLog';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
-import { reports } from '@/common/application/reports';
-import { UpLoad } from '@/common/monitor';
+import { UpLoad, v2MonitorManage } from '@/common/monitor';
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { ExitRoomType } from '@/enum/common';
 import { toast } from '@/service/native-ui';
@@ -50,7 +49,7 @@ const SOUND_AFTER_MS = 60_000;
 export class RoomController {
   private static instance: RoomController | undefined;
 
-  /** "setup", "GoClassRoom", "reset", "closeDone". */
+  /** "setup", "GoClassRoom", "reloadRoom", "reset", "closeDone". */
   readonly eventHub = new EventHub();
   readonly reloadMaxTime = 3;
   /** How often in a row the room has been entered again after a crash. */
@@ -60,6 +59,7 @@ export class RoomController {
 
   private room: OpenRoom | undefined;
   private next: Request | undefined;
+  private last: Pick<Request, 'enter' | 'kind'> | undefined;
   private isAtWork = false;
   private readonly presence = new Presence();
   private readonly realTimeClient = new RealTimeClient();
@@ -130,6 +130,7 @@ export class RoomController {
     return new Promise((done) => {
       this.next?.done(false);
       const kind = sanLive ? 'sanLive' : 'mixRoom';
+      this.last = { enter, kind };
       this.next = { enter, kind, reload, needsRules: reload || sanLive, done };
       void this.work();
     });
@@ -142,6 +143,17 @@ export class RoomController {
     }
     void PCStageSwitch(PC_STAGE_ENUM.SWITCH_ROOM);
     return this.GoClassRoom(roomConfig, { reload: true });
+  }
+
+  /** Opens the room that was last asked for anew, a few times in a row at most. A room that is there closes first. */
+  async reloadRoom(): Promise<void> {
+    const { last } = this;
+    if (last && ++this.reloadTime <= this.reloadMaxTime) {
+      await this.GoClassRoom(last, { reload: true, sanLive: last.kind === 'sanLive' });
+    } else {
+      errorBox.broken();
+    }
+    this.eventHub.emit('reloadRoom');
   }
 
   /** The pupil leaves this room. What a room asks for that closes already, or is gone, does not count. */
@@ -231,8 +243,8 @@ export class RoomController {
     pageApi.get().setMainWindow(manager);
     window.page.once('load-finished', () => toast.prepare(window));
     void manager.loadURL(enter);
-    reports.interRoomUbs({ target: 1, msg: `开始进入直播间${enter}` });
-    reports.openListenTask(manager);
+    v2MonitorManage.interRoomUbs({ target: 1, msg: `开始进入直播间${enter}` });
+    v2MonitorManage.openListenTask(manager);
   }
 
   private show(room: OpenRoom): void {

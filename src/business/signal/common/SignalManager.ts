@@ -1,4 +1,4 @@
-import { reports } from '@/common/application/reports';
+import { v2MonitorManage } from '@/common/monitor';
 import type { SOCKET_CHANNEL } from '@/config/businessConfig';
 import { SignLogCode } from '@/enum/log';
 import { SignalManagerLog as log } from '@/logger';
@@ -43,7 +43,7 @@ export abstract class SignalManager {
       .filter((signal) => this.signalNoList.includes(Number(signal.sig_no)))
       .map((signal) => ({ ...signal, sig_no: Number(signal.sig_no) }));
     try {
-      for (const signal of kept) reports.signLogUpload(signal, SignLogCode.CenterSign, channel);
+      for (const signal of kept) v2MonitorManage.signLogUpload(signal, SignLogCode.CenterSign, channel);
     } catch (error) {
       log.error('ro=2 error', errorJson(error));
     }

@@ -1,6 +1,6 @@
 import { type ContainerManager, containerManager } from '@/business/container/ContainerManager';
 import { type ContainerFailure, messageOf, type Params } from '@/business/container/types';
-import { reports } from '@/common/application/reports';
+import { v2MonitorManage } from '@/common/monitor';
 import { Hooks } from '@/enum/baseContainer';
 import { SignLogCode } from '@/enum/log';
 import { ContainerSignalType, ContainerSignalTypeText } from '@/enum/signal';
@@ -232,7 +232,7 @@ export abstract class BaseContainerSignalManager extends SignalManager {
 
 function upload({ signal, signalType }: ConsumeRecord, step: SignLogCode): void {
   try {
-    reports.signLogUpload(signal, step);
+    v2MonitorManage.signLogUpload(signal, step);
   } catch (error) {
     log.error(ContainerSignalTypeText[signalType], errorJson(error));
   }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { latestRecords } from '@/common/monitor';
+import { v2MonitorManage } from '@/common/monitor';
 import { ContainerRoom, packageFolder, settle } from '@test/support/containers';
 import type { SignalRecord } from '../types';
 import { AIContainerSignalManager, type BaseContainerSignalManager, ContainerSignalManager, type SignalHook } from '.';
@@ -40,6 +40,7 @@ function open(packages: Packages = { quiz: everyType }, Manager: Kind = Containe
 
 test('each type of signal is its operation of the container, with its parameters and its steps in the log', async () => {
   const { room, send, rootPath } = open();
+  const steps = vi.spyOn(v2MonitorManage, 'signLogUpload');
   const opening = { sig_no: BOOTSTRAP, trace_id: 't', smt: 1, data: { tid: 5, interactId: 6, other: 1 } };
   const turning = { sig_no: UPDATE, sourceType: 'overlaid', data: { page: 2 } };
   await send({ ...opening, sig_no: `${BOOTSTRAP}` }, 99, { sig_no: CLOSE, excluded: 1 }, NORMAL, turning, RESET, CLOSE);
@@ -60,8 +61,7 @@ test('each type of signal is its operation of the container, with its parameters
   expect(signals).toEqual([{ sig_no: NORMAL }]);
   expect(update).toEqual({ ...turning, ...common, signoData: turning, tracePoint: {}, resourceSplit: 1, isAIClass: 0 });
   expect(await room.views()).toEqual(['room']);
-  const steps = latestRecords().filter(({ call }) => call.endsWith('signLogUpload'));
-  expect(steps.map(({ values }) => values[1]).filter((step) => step !== 2)).toEqual([8, 9, 8, 9, 8, 9, 8, 9, 8, 9]);
+  expect(steps.mock.calls.map(([, step]) => step).filter((step) => step !== 2)).toEqual([8, 9, 8, 9, 8, 9, 8, 9, 8, 9]);
 });
 
 test('a number belongs to the last who claims it, and a broken file costs only its own container', async () => {

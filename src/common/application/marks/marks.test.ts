@@ -1,17 +1,14 @@
 import { expect, test, vi } from 'vitest';
-import { latestRecords } from '@/common/monitor';
+import { apmTool } from '@/common/monitor';
 import { MarkPointManager, perfManager, pointName } from '.';
 
 test('all marks of the start are reported once the home window is in sight', async () => {
+  const points = vi.spyOn(apmTool, '_log2APMV2');
   // In one turn of the event loop: they are delivered together.
   for (const point of [pointName.appSetupStart, pointName.dataBootstrapEnd, pointName.showBeforeClass]) {
     perfManager.mark(point);
   }
-  const report = await vi.waitFor(() => {
-    const record = latestRecords().find(({ call }) => call === 'apmTool._log2APMV2');
-    if (!record) throw new Error('not yet');
-    return record.values[0] as Record<string, unknown>;
-  });
+  const report = await vi.waitUntil(() => points.mock.calls.at(0)?.[0]);
   const time = expect.any(Number) as number;
   expect(report).toEqual({
     point: 'setup_app_perfromance_time',

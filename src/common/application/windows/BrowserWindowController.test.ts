@@ -3,7 +3,7 @@ import { studentAppConfig } from '@/config/studentAppConfig';
 import { Emitter } from '@/shell/events';
 import type { HostWindow, HostWindows, PageEvents, WindowEvents } from '@/shell';
 import { BwLog } from '@/logger';
-import { latestRecords } from '@/common/monitor';
+import { v2MonitorManage } from '@/common/monitor';
 import { BrowserWindowController } from './BrowserWindowController';
 
 class Page extends Emitter<PageEvents> {
@@ -52,12 +52,11 @@ test('a load that fails is said and reported, and nobody has to catch it', async
   const log = vi.spyOn(BwLog, 'error');
   const { id } = bw._create();
   made[0].page.loadFile = () => Promise.reject(new Error('no file'));
+  const errors = vi.spyOn(v2MonitorManage, 'containerError');
   bw._loadURL(id, '/none.html');
   await vi.waitFor(() => expect(log).toHaveBeenCalledOnce());
   expect(log.mock.calls[0][0]).toBe('load file path error, error detail: {"name":"Error","message":"no file"}');
-  expect(latestRecords().at(-1)?.values).toMatchObject([
-    { catch: 2, extcode: 'loadURL:/none.html', name: 'mainWindow' },
-  ]);
+  expect(errors.mock.lastCall).toMatchObject([{ catch: 2, extcode: 'loadURL:/none.html', name: 'mainWindow' }]);
 });
 
 test('operations ask for an id before they touch a window', async () => {

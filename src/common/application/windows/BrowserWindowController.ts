@@ -4,7 +4,7 @@ import { CatchStatus, MainWindowOptions } from '@/enum/container';
 import { host, type HostWindow, type HostWindows, type PageOptions, type WindowOptions } from '@/shell';
 import { BwLog, BwmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
-import { FlowHookId, reports } from '../reports';
+import { FlowHookId, v2MonitorManage } from '@/common/monitor';
 import { listenToWindow } from './listeners';
 import { isWebAddress, open } from './open';
 
@@ -88,7 +88,7 @@ export class BrowserWindowController {
 
   _destroy(id: number): void {
     const window = this.windowOf(id);
-    reports.closeListenTask();
+    v2MonitorManage.closeListenTask();
     BwLog.info(`销毁窗口id是${id}`);
     this.destroy(window);
   }
@@ -181,7 +181,7 @@ export class BrowserWindowController {
     try {
       if (isSuccess) {
         const url = this.windowOf(id).page.url();
-        reports.containerUbs({ ...common, target: period, extcode: text, id, url });
+        v2MonitorManage.containerUbs({ ...common, target: period, extcode: text, id, url });
         return;
       }
     } catch (error) {
@@ -189,14 +189,14 @@ export class BrowserWindowController {
       return;
     }
     try {
-      reports.containerError({ ...common, catch: period, extcode: text });
+      v2MonitorManage.containerError({ ...common, catch: period, extcode: text });
     } catch {
       BwmLog.error(`monitor日志_异常_${text}`);
     }
   }
 
   performanceTrack(hookid: FlowHookId): void {
-    reports.perfomaceForBWBV({ hookid, name: 'BW', type: '' });
+    v2MonitorManage.perfomaceForBWBV({ hookid, name: 'BW', type: '' });
   }
 
   /** Logs and reports what happens to the window; `name` stands for it in the log. */

@@ -2,7 +2,7 @@ import { studentAppConfig } from '@/config/studentAppConfig';
 import { CatchStatus } from '@/enum/container';
 import type { HostWindow } from '@/shell';
 import { BwLog } from '@/logger';
-import { FlowHookId } from '../reports';
+import { FlowHookId } from '@/common/monitor';
 import type { BrowserWindowController } from './BrowserWindowController';
 
 type Reporter = Pick<BrowserWindowController, 'monitorLog' | 'performanceTrack'>;

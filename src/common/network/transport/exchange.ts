@@ -18,6 +18,8 @@ export interface Outgoing {
   timeout?: number;
   /** Ends the exchange at any point. */
   signal?: AbortSignal;
+  /** It may be lost: it takes a kept connection whatever it sends, and is never sent again. */
+  isExpendable?: boolean;
 }
 
 const protocols = {
@@ -36,7 +38,7 @@ function framing(headers: OutgoingHttpHeaders, body: Body): OutgoingHttpHeaders 
   return isWhole ? { 'content-length': Buffer.byteLength(body) } : { 'transfer-encoding': 'chunked' };
 }
 
-function open({ url, method, headers, body, timeout, signal }: Outgoing): ClientRequest {
+function open({ url, method, headers, body, timeout, signal, isExpendable = false }: Outgoing): ClientRequest {
   const { protocol, hostname, port, pathname, search } = url;
   if (!isKnown(protocol)) throw new Error(`Neither http nor https: ${url.href}`);
   const name = hostname.replace(/^\[|\]$/g, '');
@@ -54,7 +56,7 @@ function open({ url, method, headers, body, timeout, signal }: Outgoing): Client
       ...framing(headers, body),
       host: url.host,
     },
-    agent: agentFor(protocol, mayAskTwice),
+    agent: agentFor(protocol, mayAskTwice || isExpendable),
     timeout: timeout || undefined,
     signal,
   });
@@ -82,7 +84,7 @@ export function exchange(outgoing: Outgoing): Promise<IncomingMessage> {
     request.on('error', (error: NodeJS.ErrnoException) => {
       if (response) return;
       const isHangUp = error.code === 'ECONNRESET';
-      if (isHangUp && request.reusedSocket) resolve(exchange(outgoing));
+      if (isHangUp && request.reusedSocket && !outgoing.isExpendable) resolve(exchange(outgoing));
       else if (isHangUp) reject(new Error(`The server aborted the request: ${url.href}`, { cause: error }));
       else reject(error);
     });

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { buffer } from 'node:stream/consumers';
 import { SystemPerformanceLog } from '@/logger';
 import { isWindows } from '@/utils/platform';
 
@@ -33,46 +34,77 @@ function readStatistics(text: string, record: PingRecord): void {
   if (time) record.time = Number(time);
 }
 
+/** How a caller words the course of a ping in the log. */
+export interface PingLines {
+  begun(host: string): string;
+  output(host: string, text: string): string;
+  notStarted(host: string, error: NodeJS.ErrnoException): string;
+  failed(host: string, code: number | null): string;
+  ended?(host: string): string;
+  closed(host: string, code: number | null): string;
+}
+
+const usualLines: PingLines = {
+  begun: (host) => `开始ping 检查, ping host/url为: ${host}`,
+  output: (host, text) => `${host} ping task response data: ${withoutBlanks(text)}`,
+  notStarted: (host, { message }) => `${host} ping task 错误, error code: ${message}`,
+  failed: (host, code) => `${host} ping task 错误, exit code: ${code}`,
+  closed: (host, code) => `${host} ping task 关闭, close code: ${code}`,
+};
+
 /** Ten echo requests. Never fails: the record says how it went. */
-export function ping(host: string): Promise<PingRecord> {
-  log.info(`开始ping 检查, ping host/url为: ${host}`);
+export function ping(host: string, lines = usualLines): Promise<PingRecord> {
+  log.info(lines.begun(host));
   const record: PingRecord = { host, time: 0, lost: 0, success: false };
   const decode = decoder();
   let output = '';
   return new Promise((done) => {
     const task = spawn('ping', [host, isWindows ? '-n' : '-c', '10'], { windowsHide: true });
     task.stdout.on('data', (chunk: Buffer) => {
-      const text = withoutBlanks(decode(chunk));
-      log.info(`${host} ping task response data: ${text}`);
+      const text = decode(chunk);
+      log.info(lines.output(host, text));
       // The statistics may come in several pieces.
-      output += text;
+      output += withoutBlanks(text);
       readStatistics(output, record);
     });
     task.on('error', (error) => {
-      log.error(`${host} ping task 错误, error code: ${error.message}`);
+      log.error(lines.notStarted(host, error));
       done(record);
     });
     // Its output may still be on the way when the program has ended.
     task.on('close', (code) => {
-      log.info(`${host} ping task 关闭, close code: ${code}`);
+      log.info(lines.closed(host, code));
       if (!task.pid) return;
       if (code === 0) {
         record.success = true;
         log.info(`${host}，丢包率：${record.lost}`);
         log.info(`${host}，ping时间平均值：${record.time}`);
       } else {
-        log.error(`${host} ping task 错误, exit code: ${code}`);
+        log.error(lines.failed(host, code));
       }
+      if (lines.ended) log.info(lines.ended(host));
       done(record);
     });
   });
 }
 
+/** Health records wait for the route: a program that never ends would gather them without bound. */
+const ROUTE_WITHIN_MS = 120_000;
+
+function followRoute(host: string) {
+  const signal = AbortSignal.timeout(ROUTE_WITHIN_MS);
+  return spawn(isWindows ? 'tracert' : 'traceroute', ['-d', host], { windowsHide: true, signal });
+}
+
+/** All that the route's program writes until it ends, however it ends. */
+export const wholeRoute = (host: string): Promise<Buffer> =>
+  buffer(followRoute(host).on('error', () => undefined).stdout);
+
 /** The time with which the route's last piece of output begins, "12ms"; null when there is none. */
 export function tracert(host: string): Promise<string | null> {
   log.info(`健康度检查, task: ${host}`);
   return new Promise((done) => {
-    const task = spawn(isWindows ? 'tracert' : 'traceroute', ['-d', host], { windowsHide: true });
+    const task = followRoute(host);
     task.stdout.on('data', (chunk: Buffer) => {
       const text = new TextDecoder('gbk').decode(chunk);
       if (text.indexOf('跟踪完成') > 0) done(/^\d+ms/.exec(withoutBlanks(text))?.[0] ?? null);

@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { SPI } from '../spi';
 import { tryExec, tryExecFile, trySpawn } from './childProcess';
 import { ping, tracert } from './probes';
 
@@ -48,6 +49,7 @@ describe('programs that look at the network', () => {
   ])('ping: %s', async (_, pieces, code, expected) => {
     program('ping', pieces, code);
     expect(await ping('www.school.test')).toMatchObject({ host: 'www.school.test', ...expected });
+    expect(await SPI.pingCheck('www.school.test')).toMatchObject(expected);
   });
 
   test.each<[string, Buffer[], string | null]>([
@@ -57,6 +59,12 @@ describe('programs that look at the network', () => {
   ])('route: %s', async (_, pieces, expected) => {
     program('traceroute', pieces);
     expect(await tracert('www.school.test')).toBe(expected);
+  });
+
+  test('the whole route is what its program has written, also when it fails', async () => {
+    program('traceroute', [bytes('1  9 ms\r\n'), TRACED], 1);
+    expect(await SPI.traceRoutes('www.school.test')).toBe('1  9 ms\r\n跟踪完成');
+    expect(await SPI.traceRoutes('\0')).toBe('tracert出错');
   });
 });
 

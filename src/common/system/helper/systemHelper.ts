@@ -1,4 +1,3 @@
-import { totalmem } from 'node:os';
 import { MAX_RETRY_COUNTER } from '@/config';
 import { ApmSwitchMatch } from '@/common/network';
 import { GRAY_SWITCH_KEYS } from '@/config/businessConfig';
@@ -24,7 +23,7 @@ export type ProcessStatus = ProcessFigures & { customType: 'BrowserWindow' | 'Br
 
 interface SourceTypeEntry {
   soucetype: string | number;
-  interval: number;
+  interval?: number;
 }
 
 /** What the client asks about the machine. Nothing here fails towards the caller. */
@@ -99,12 +98,6 @@ export class SystemHelper {
 
   /** Percent, over one second. */
   getCpuUsage = (): Promise<number> => osUtils.getCPUUsage({ cpuUsageMS: 1000, percentage: true });
-
-  /** The working sets of the client's processes in kilobytes by the machine's memory in megabytes. */
-  async getMemoryAppUsed(): Promise<number> {
-    const used = (await this.machine.processes()).reduce((sum, { workingSet }) => sum + workingSet, 0);
-    return this.retainDecimal(used / (totalmem() / 1024 ** 2));
-  }
 
   _ping = (target: string): Promise<PingRecord> => ping(target);
   _tracert = (target: string): Promise<string | null> => tracert(target);

@@ -1,13 +1,8 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
-import { isMac } from '@/utils/platform';
+import { runCommand } from '@/addons/natives/command';
+import { windowsSound } from '@/addons/natives/windowsSound';
+import { isMac, isWindows } from '@/utils/platform';
 
-const run = promisify(execFile);
-
-async function ask(program: string, ...args: string[]): Promise<string> {
-  const { stdout } = await run(program, args, { env: { ...process.env, LC_ALL: 'C' }, timeout: 5000 });
-  return stdout;
-}
+const ask = (program: string, ...args: string[]): Promise<string> => runCommand(program, args);
 
 /** The system's loudspeaker. Fails on a system without one that can be asked. */
 export interface Volume {
@@ -35,4 +30,4 @@ const mac: Volume = {
   set: async (volume) => void (await ask('osascript', '-e', `set volume output volume ${volume}`)),
 };
 
-export const systemVolume: Volume = isMac ? mac : linux;
+export const systemVolume: Volume = isWindows ? windowsSound : isMac ? mac : linux;

@@ -2,17 +2,37 @@ import os from 'node:os';
 import { runtimeConfig } from '@/config';
 import { host } from '@/shell';
 import { getOSVersion, isMac, macSystemVersion, macVersion } from '@/utils/platform';
-import type { SysInfoRecord } from './record';
+import type { CpuRecord, SysInfoRecord } from './record';
 
 type Part = Partial<SysInfoRecord>;
+
+const shortRelease = (release: string): string => release.slice(0, 2).replace('.', '');
+
+/** "Windows10" */
+export const systemModel = (): string => `${os.type().replace('_NT', '')}${shortRelease(os.release())}`;
+
+export function cpuRecord(systemVersion: string): CpuRecord {
+  const cores = os.cpus();
+  return {
+    'CPU Name': cores[0]?.model ?? '',
+    'CPU Num': cores.length,
+    'Physical Memory': os.totalmem(),
+    'Available Physical Memory': os.freemem(),
+    systemVersion,
+  };
+}
+
+/** The answer of the address look-up, in the words of the school's records. */
+export const addressText = (answer: string): string =>
+  answer.replace('当前', '用户宽带').replace('归属地', '，宽带归属：');
 
 /** What the operating system tells at once. */
 export function osPart(): Part & { systemTypeName: string } {
   const release = isMac ? macVersion() : os.release();
-  const sv = release.slice(0, 2).replace('.', '');
+  const sv = shortRelease(release);
   const mac = isMac ? `macOS${macSystemVersion()}` : '';
-  const systemVersion = mac || `${os.type().replace('_NT', '')}${sv}`;
-  const [totalmem, freemem, cores] = [os.totalmem(), os.freemem(), os.cpus()];
+  const systemVersion = mac || systemModel();
+  const [totalmem, freemem] = [os.totalmem(), os.freemem()];
   return {
     osInfo: {
       platform: isMac ? 'macOS' : os.platform(),
@@ -22,13 +42,7 @@ export function osPart(): Part & { systemTypeName: string } {
       totalmem,
       freemem,
     },
-    SystemInfo: {
-      'CPU Name': cores[0]?.model ?? '',
-      'CPU Num': cores.length,
-      'Physical Memory': totalmem,
-      'Available Physical Memory': freemem,
-      systemVersion,
-    },
+    SystemInfo: cpuRecord(systemVersion),
     sp: isMac ? 'macOS' : 'windows',
     sv,
     systemVersionCode: release,

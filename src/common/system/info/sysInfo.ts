@@ -1,13 +1,14 @@
 import os from 'node:os';
 import { IPTOOL, runtimeConfig } from '@/config';
-import { Tracing } from '@/common/monitor';
+import { Tracing } from '@/common/monitor/tracing';
 import { netRequest } from '@/common/network';
 import { localData, LocalDataKey, memoryData, MemoryKey } from '@/data';
 import { SystemInfoLog as log } from '@/logger';
 import { isWindows } from '@/utils/platform';
 import { NO_GPU, siWrapper } from '../os/siWrapper';
-import { macAddress, missingSystemFolders, osPart, screenPart, versionPart } from './machine';
+import { macAddress, osPart, screenPart, versionPart } from './machine';
 import { type AppInfoRecord, SYS_INFO_DATA, type SysInfoRecord } from './record';
+import { checkSystemPath } from './systemPath';
 
 /** The record of the machine as the last look at it has left it. */
 const STORE_KEY = 'IS_SYS_INFO';
@@ -157,13 +158,7 @@ export class SYSInfo {
     return this.appInfo;
   }
 
-  /** Programs that the client starts are found through these folders. */
-  CHECK_WINDOWS_SYS_PATH(path = process.env.PATH ?? ''): void {
-    const missing = missingSystemFolders(path);
-    Tracing.setTackingData('windowssyspath', missing.length > 0 ? -1 : 1);
-    if (missing.length > 0) log.info(`[环境变量]: windows缺少以下环境变量 ${missing.join(';')}`);
-    else log.info('[环境变量]: windows环境变量正常');
-  }
+  CHECK_WINDOWS_SYS_PATH = (path?: string): void => checkSystemPath('环境变量', path);
 
   private record(): SysInfoRecord {
     return (this.sysInfo ??= SYS_INFO_DATA());

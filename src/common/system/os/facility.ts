@@ -8,7 +8,7 @@ export type CpuSpeedRecord = Systeminformation.CpuCurrentSpeedData;
 export type GraphicsRecord = Pick<Systeminformation.GraphicsData, 'controllers'>;
 export type NetworkRecord = Systeminformation.NetworkInterfacesData;
 
-export type FacilityQuestion = 'system' | 'cpuCurrentSpeed' | 'graphics' | 'networkInterfaces';
+export type FacilityQuestion = 'system' | 'cpuCurrentSpeed' | 'graphics' | 'networkInterfaces' | 'uuid';
 export type FacilityAnswer = { value: unknown } | { error: string };
 
 /** What is known of the machine's hardware, and whether a web site answers. */
@@ -17,6 +17,7 @@ export interface Facility {
   cpuCurrentSpeed(): Promise<CpuSpeedRecord>;
   graphics(): Promise<GraphicsRecord>;
   networkInterfaces(): Promise<NetworkRecord[]>;
+  uuid(): Promise<Partial<Systeminformation.UuidData>>;
   inetChecksite(url: string): Promise<SiteCheck>;
 }
 
@@ -40,5 +41,6 @@ export const facility: Facility = {
   cpuCurrentSpeed: () => ask('cpuCurrentSpeed'),
   graphics: () => ask('graphics'),
   networkInterfaces: () => ask('networkInterfaces'),
+  uuid: () => ask('uuid'),
   inetChecksite: checkSite,
 };

@@ -8,6 +8,7 @@ const questions: Record<FacilityQuestion, () => Promise<unknown>> = {
   cpuCurrentSpeed: () => si.cpuCurrentSpeed(),
   graphics: () => si.graphics(),
   networkInterfaces: () => si.networkInterfaces(),
+  uuid: () => si.uuid(),
 };
 
 parentPort?.once('message', (question: FacilityQuestion) => {

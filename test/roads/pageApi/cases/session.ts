@@ -26,7 +26,7 @@ export const sessionCases: Cases = {
   // The caller's window is one too many.
   GoClassRoom: [{ args: ['https://course.korvani.test/room'], logs: '被拒绝的教室地址' }],
   IsGoClassRoom: [{ logs: 'IsGoClassRoom' }],
-  GetCourseInfo: [{ args: [lesson], logs: 'UpLoad.updateUser' }],
+  GetCourseInfo: [{ args: [lesson], logs: /updateUser.*"ld":"1".*"cd":"2"/ }],
   GetCourseCloudReqCtrl: [
     { args: [lesson], hears: ['RetCourseCloudReqCtrl', { errNo: 0, errMsg: '', name: 'RetCourseCloudReqCtrl' }] },
   ],

@@ -66,7 +66,7 @@ export const systemCases: Cases = {
   ApmSwitchMatch: [
     { hears: ['ReApmSwitchMatch', { name: 'plqApmSwitchEle', match: 1, val: expect.any(Object) as object }] },
   ],
-  upLoadHealthLog: [{ args: [{ cpu: 5 }], logs: 'UpLoad.healthLog' }],
+  upLoadHealthLog: [{ args: [{ cpu: 5, uid: 7 }], shows: ({ school }) => school.waitFor(/logType=plq_detect/) }],
   upLoadPerformanceLog: [{ logs: 'upLoadPerformanceLog' }],
   SetTargetOrigin: [{ logs: /SetTargetOrigin.*https:\/\/course\.korvani\.test\// }],
   getOSVersion: [{ hears: ['RetOSVersion', { name: 'RetOSVersion', versionCode: text, versionName: text }] }],

@@ -71,7 +71,7 @@ export const factRows = {
     },
   },
   EV2UpLoadPerformanceLog: { send: { fps: 60 }, gets: nothing, wrong: 'same', logs: /\[IPC-性能上报\].*fps/ },
-  EV2UpLoadHealthLog: { send: { data: { cpu: 5 } }, gets: nothing, wrong: 'refused', logs: /UpLoad\.healthLog.*cpu/ },
+  EV2UpLoadHealthLog: { send: { data: { cpu: 5 } }, gets: nothing, wrong: 'refused', logs: /\[健康度\],uid为0/ },
   EV2MarkPoint: { send: { type: 'unheard of' }, gets: quiet(), wrong: 'refused' },
   EV2ExecuteMethod: {
     send: { method: 'getDiskSize' },

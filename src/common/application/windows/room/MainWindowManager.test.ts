@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { latestRecords } from '@/common/monitor';
+import { v2MonitorManage } from '@/common/monitor';
 import { doubleCloud } from '@/common/network';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { eventHub } from '@/utils/events';
@@ -31,7 +31,8 @@ function open(given = {}) {
   return { room, window, services };
 }
 
-const lastStep = (): unknown => latestRecords().findLast(({ call }) => call.endsWith('perfomaceForBWBV'))?.values[0];
+const steps = vi.spyOn(v2MonitorManage, 'perfomaceForBWBV');
+const lastStep = (): unknown => steps.mock.lastCall?.[0];
 
 test('a room ends once, in its order, with its window out of sight', async () => {
   const { room, window, services } = open();
@@ -95,11 +96,10 @@ test('messages for the main process need a listener in the room, and pass one th
 
 test('a page that cannot be loaded is reported, and the room goes on', async () => {
   const { room, window } = open();
+  const errors = vi.spyOn(v2MonitorManage, 'containerError');
   window.page.load = () => Promise.reject(new Error('net::ERR_FAILED'));
   expect(await room.loadURL('https://www.korvani.test/')).toBe(true);
-  const { call, values } = latestRecords().at(-1)!;
-  expect([call, values[0]]).toEqual([
-    'v2MonitorManage.containerError',
+  expect(errors.mock.lastCall).toEqual([
     expect.objectContaining({ name: 'mainWindow', extcode: expect.stringContaining('loadURL:') as string }),
   ]);
 });

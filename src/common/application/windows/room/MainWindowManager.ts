@@ -1,3 +1,4 @@
+import { setMenu } from '@/common/system/macMenu';
 import { closeMode, openMode } from '@/common/system/pageTools';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { _isTips_ } from '@/config/testEnvironment';
@@ -5,8 +6,9 @@ import { CatchStatus } from '@/enum/container';
 import type { HostWindow, WindowOptions } from '@/shell';
 import { BwmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
+import { isMac } from '@/utils/platform';
 import { isOn } from '../../flags';
-import { FlowHookId } from '../../reports';
+import { FlowHookId } from '@/common/monitor';
 import { isWebAddress, type LoadOptions, open } from '../open';
 import { pageScripts, type ScriptName } from '../pageScripts';
 import { BrowserViewManager } from '../views/BrowserViewManager';
@@ -25,6 +27,7 @@ export default class MainWindow extends RoomEnd {
     try {
       const window = this.createPureWindow(options, script);
       if (!window) throw new Error('no window');
+      if (isMac) setMenu();
       this.eleWindowList.set(window.id, window);
       this.currentWindow = window;
       this.browserViewManager = new BrowserViewManager(window);

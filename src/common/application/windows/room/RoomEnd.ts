@@ -1,11 +1,10 @@
-import { apmTool } from '@/common/monitor';
+import { apmTool, FlowHookId, v2MonitorManage } from '@/common/monitor';
 import { doubleCloud } from '@/common/network';
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { CatchStatus, ContainerFlag, MainWindowOptions } from '@/enum/container';
 import { host, type HostWindow, type HostWindows } from '@/shell';
 import { BwLog, BwmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
-import { FlowHookId, reports } from '../../reports';
 import type { CrashNotice } from '../views/types';
 import { RoomMessages } from './RoomMessages';
 
@@ -93,7 +92,7 @@ export abstract class RoomEnd extends RoomMessages {
       this.browserViewManager?.destroy();
       await inTime(() => this.services.resetContainers());
       await inTime(() => doubleCloud.removeCourseRules());
-      reports.closeListenTask();
+      v2MonitorManage.closeListenTask();
       this.mainProcessListener = [];
       this.performanceTrack(FlowHookId.DESTORYED);
       this.moveOutOfSight();

@@ -1,6 +1,6 @@
 import { type CatchStatus, ContainerFlag, MainWindowOptions } from '@/enum/container';
 import type { HostWindow } from '@/shell';
-import { type FlowHookId, reports } from '../../reports';
+import { type FlowHookId, v2MonitorManage } from '@/common/monitor';
 
 /** The window of a room and what the school's monitoring hears of it. */
 export abstract class RoomWindow {
@@ -8,12 +8,13 @@ export abstract class RoomWindow {
 
   monitorLog(isSuccess: boolean, period: CatchStatus, text: string, window = this.currentWindow): void {
     const common = { type: ContainerFlag.BW, extcode: text, name: MainWindowOptions.NAME };
-    if (isSuccess && window) reports.containerUbs({ ...common, target: period, id: window.id, url: window.page.url() });
-    else reports.containerError({ ...common, catch: period });
+    if (isSuccess && window)
+      v2MonitorManage.containerUbs({ ...common, target: period, id: window.id, url: window.page.url() });
+    else v2MonitorManage.containerError({ ...common, catch: period });
   }
 
   performanceTrack(hookid: FlowHookId): void {
-    reports.perfomaceForBWBV({ hookid, name: 'BW', type: '' });
+    v2MonitorManage.perfomaceForBWBV({ hookid, name: 'BW', type: '' });
   }
 
   /** Fails while the room has none. */

@@ -4,7 +4,7 @@ import { CR_TYPE } from '@/enum/crash';
 import type { HostWindow } from '@/shell';
 import { BwLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
-import { FlowHookId } from '../../reports';
+import { FlowHookId } from '@/common/monitor';
 import { recordCrash } from '../crashRecord';
 import type MainWindow from './MainWindowManager';
 

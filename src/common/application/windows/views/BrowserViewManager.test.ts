@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { latestRecords } from '@/common/monitor';
+import { v2MonitorManage } from '@/common/monitor';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { asWindow, FakeWindow } from '@test/support/fakeWindow';
 import { BrowserViewManager } from './BrowserViewManager';
@@ -109,12 +109,8 @@ test('the highest of some views is told by its name', () => {
 });
 
 test('the steps of a view reach the monitoring in their order', () => {
-  const before = latestRecords().length;
+  const steps = vi.spyOn(v2MonitorManage, 'perfomaceForBWBV');
   add('room');
   manager.destroyBrowserView({ name: 'room' });
-  const steps = latestRecords()
-    .slice(before)
-    .filter(({ call }) => call.endsWith('perfomaceForBWBV'))
-    .map(({ values }) => (values[0] as { hookid: number }).hookid);
-  expect(steps).toEqual([1, 2, 4, 5, 6]);
+  expect(steps.mock.calls.map(([{ hookid }]) => hookid)).toEqual([1, 2, 4, 5, 6]);
 });

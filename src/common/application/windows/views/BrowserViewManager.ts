@@ -11,7 +11,7 @@ import { CrashedEventName, TargetType } from '@/enum/ipc';
 import type { Rect } from '@/shell';
 import { BvmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
-import { FlowHookId, reports } from '../../reports';
+import { FlowHookId, ProcessInfo, v2MonitorManage } from '@/common/monitor';
 import { isWebAddress, type LoadOptions } from '../open';
 import { pageScripts } from '../pageScripts';
 import { KRVBrowserView } from './KRVBrowserView';
@@ -58,7 +58,7 @@ export class BrowserViewManager extends ViewPages {
   destroyAllBrowserView(): void {
     BvmLog.info(`销毁所有BV_当前BVList:${this.listText()}`);
     for (const id of this.BVIndexManager.getAll()) this.destroyBrowserView({ id });
-    reports.containerUbs({
+    v2MonitorManage.containerUbs({
       target: SuccessStatus.DOING,
       type: ContainerFlag.BV,
       extcode: `[销毁所有BV]_操作结束_销毁成功_当前BVList:${this.listText()}`,
@@ -197,10 +197,10 @@ export class BrowserViewManager extends ViewPages {
     await this.viewInjectJavascript(view, parentBVName, name, sourceType);
     if (view.isDestroyed) return;
     this.track(FlowHookId.LOADED, name, type, loadTime);
-    if (sourceType) {
-      // Only course-ware is watched, and the browser takes its time to name a process.
+    if (sourceType && ProcessInfo.isWatched(sourceType)) {
+      // The browser takes its time to name a process.
       const pid = await view.page.pid().catch(() => 0);
-      reports.getProcessInfo({ pid, sourceType, loadTime });
+      ProcessInfo.getProcessInfo(pid, sourceType, loadTime);
     }
     this.reportSuccess(SuccessStatus.EVENT, `[内容加载BV]_webContents加载成功:${name}:${view.url}`, view);
   }

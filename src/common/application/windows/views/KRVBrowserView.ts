@@ -24,7 +24,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
   name = '';
   zIndex: number | undefined;
   readonly type: string | undefined;
-  private readonly window: HostWindow;
+  private window: HostWindow;
   private readonly view: HostView;
   private __EyeModeOpenStatus__ = false;
 
@@ -66,6 +66,11 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
 
   setName(name: string): void {
     this.name = name;
+  }
+
+  /** Whose view it counts as. Its page lives in the window that made it, and no other can show it. */
+  setWindow(window: HostWindow): void {
+    this.window = window;
   }
 
   /** Lays the view over all others of its window; a hidden one comes into sight. */

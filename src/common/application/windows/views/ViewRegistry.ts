@@ -3,7 +3,7 @@ import type { CatchStatus, SuccessStatus } from '@/enum/container';
 import { ContainerFlag } from '@/enum/container';
 import type { HostPage, HostWindow } from '@/shell';
 import { BvmLog } from '@/logger';
-import { type FlowHookId, reports } from '../../reports';
+import { type FlowHookId, v2MonitorManage } from '@/common/monitor';
 import type { KRVBrowserView } from './KRVBrowserView';
 import type { CrashNotice, ViewInfo, ViewQuery } from './types';
 
@@ -105,14 +105,14 @@ export class ViewRegistry extends EventEmitter<ManagerEvents> {
   }
 
   protected reportSuccess(target: SuccessStatus, extcode: string, { name, id, url }: KRVBrowserView): void {
-    reports.containerUbs({ target, type: ContainerFlag.BV, extcode, name, id, url });
+    v2MonitorManage.containerUbs({ target, type: ContainerFlag.BV, extcode, name, id, url });
   }
 
   protected reportError(period: CatchStatus, extcode: string, name: string, id?: number): void {
-    reports.containerError({ catch: period, type: ContainerFlag.BV, extcode, name, id });
+    v2MonitorManage.containerError({ catch: period, type: ContainerFlag.BV, extcode, name, id });
   }
 
   protected track(hookid: FlowHookId, name: string, type = '', time?: number): void {
-    reports.perfomaceForBWBV({ hookid, name, type, time });
+    v2MonitorManage.perfomaceForBWBV({ hookid, name, type, time });
   }
 }

@@ -2,7 +2,7 @@ import { BrowserViewNameAlias, CatchStatus, ContainerFlag } from '@/enum/contain
 import { CR_TYPE } from '@/enum/crash';
 import { CrashedEventName } from '@/enum/ipc';
 import { BvLog, feLogger } from '@/logger';
-import { FlowHookId, reports } from '../../reports';
+import { FlowHookId, v2MonitorManage } from '@/common/monitor';
 import { recordCrash } from '../crashRecord';
 import type { KRVBrowserView } from './KRVBrowserView';
 import type { CrashNotice } from './types';
@@ -14,7 +14,7 @@ const COURSEWARE_MARK = '【logcat action】';
 export function listenToView(view: KRVBrowserView): void {
   const { page } = view;
   const reportError = (extcode: string): void =>
-    reports.containerError({
+    v2MonitorManage.containerError({
       catch: CatchStatus.EVENT,
       type: ContainerFlag.BV,
       extcode,
@@ -22,7 +22,7 @@ export function listenToView(view: KRVBrowserView): void {
       id: view.id,
     });
   const reportCrash = (): void =>
-    reports.perfomaceForBWBV({ hookid: FlowHookId.CRASHED, name: view.name, type: view.type ?? '' });
+    v2MonitorManage.perfomaceForBWBV({ hookid: FlowHookId.CRASHED, name: view.name, type: view.type ?? '' });
 
   page.on('console', ({ message }) => {
     if (view.name === BrowserViewNameAlias.COURSECONTAINER && !message.startsWith(COURSEWARE_MARK)) return;

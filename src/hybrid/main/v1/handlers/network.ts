@@ -45,7 +45,7 @@ export const networkHandlers = {
     event.reply('ReApmSwitchMatch', ApmSwitchMatch.getConfigFromLocalData(GRAY_SWITCH_KEYS.PLQAPMSWITCHELE));
   },
 
-  upLoadHealthLog: (_event, [, record]) => UpLoad.healthLog(record),
+  upLoadHealthLog: (_event, [, record]) => void UpLoad.healthLog(record),
   upLoadPerformanceLog: () => log('upLoadPerformanceLog'),
   SetTargetOrigin: (_event, [, origin]) => log('SetTargetOrigin', origin),
 } satisfies Partial<HandlersV1>;

@@ -1,0 +1,17 @@
+import { BATCH, secretSetting, trackingUrl } from '@/config';
+import { courier, type Values } from './courier';
+
+const recordKey = secretSetting('logAuthKey', 'mavotre');
+
+const kinds = {
+  health: { address: BATCH, logType: 'plq_detect', authKey: secretSetting('healthAuthKey', 'qrm_pondels') },
+  signal: { address: BATCH, logType: 'plq_sign', authKey: recordKey },
+  performance: { address: BATCH, logType: 'plq_pf', authKey: recordKey },
+  tracing: { address: trackingUrl, logType: 'plq_pctopic', authKey: recordKey },
+} as const;
+
+/** One record for the school's log collection. Fails when it is lost. */
+export function postBatch(kind: keyof typeof kinds, record: Values): Promise<void> {
+  const { address, ...query } = kinds[kind];
+  return courier.post(`${address}?${new URLSearchParams(query)}`, record);
+}

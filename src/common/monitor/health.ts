@@ -1,0 +1,67 @@
+// The health record: what a page has measured, over what the client knows of machine and network.
+import os from 'node:os';
+import { isDev, KRV } from '@/config';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import { isObject } from '@/utils/kinds';
+import { systemHelper } from '../system/helper';
+import { systemInfoService } from '../system/native';
+import type { Values } from './courier';
+import { knownMachine } from './tool';
+
+const parsed = (value: unknown): unknown => (typeof value === 'string' ? JSON.parse(value) : value);
+
+/** Pages give the record or a list that begins with it, each as it is or as JSON text. */
+export function pageRecord(feData: unknown): Values {
+  const given = parsed(feData);
+  const record = Array.isArray(given) ? parsed(given[0]) : given;
+  if (!isObject(record)) throw new Error('no health record');
+  return record;
+}
+
+async function measure(): Promise<Values> {
+  const [cpu, { memoryUsage }, traceRoutes] = await Promise.all([
+    systemHelper.getCpuUsage(),
+    isDev ? systemInfoService._getCurrentAppUsedByPid() : systemInfoService._getCurrentAppUsedByName(),
+    systemHelper._tracert(new URL(KRV).hostname),
+  ]);
+  return {
+    cpu,
+    memorySystemTotal: os.totalmem(),
+    memorySystemAvailable: os.freemem(),
+    memoryAppUsed: memoryUsage,
+    traceRoutes,
+  };
+}
+
+/** Following the route takes a program and long: records that come meanwhile share the one look. */
+let measuring: Promise<Values> | undefined;
+
+const integer = (value: unknown): number => Number.parseInt(String(value));
+
+export async function healthRecord(ofPage: Values): Promise<Values> {
+  const measured = await (measuring ??= measure().finally(() => (measuring = undefined)));
+  const known = knownMachine() ?? {};
+  const record: Values = {
+    ...measured,
+    phoneModel: os.hostname(),
+    phoneResolution: `${known.ResolutionX ?? 0} * ${known.ResolutionY ?? 0}`,
+    systemVersion: known.systemVersion ?? 'Windows10',
+    appVersion: known.versionCode ?? '0',
+    networkType: 'Wlan',
+    networkOperator: known.ip ?? '127.0.0.1',
+    pingCdnPktLoss: memoryData.get(MemoryKey.pingCdnPktLoss),
+    pingCdnAvgTime: memoryData.get(MemoryKey.pingCdnAvgTime),
+    pingHostPktLoss: memoryData.get(MemoryKey.pingHostPktLoss),
+    pingHostAvgTime: memoryData.get(MemoryKey.pingHostAvgTime),
+    t: String(Date.now()).slice(0, 11),
+    ...ofPage,
+  };
+  return {
+    ...record,
+    cpu: Number.parseFloat(String(record.cpu)),
+    memorySystemTotal: integer(record.memorySystemTotal),
+    memorySystemAvailable: integer(record.memorySystemAvailable),
+    memoryAppUsed: integer(record.memoryAppUsed),
+  };
+}

@@ -1,0 +1,44 @@
+import { readFile } from 'node:fs/promises';
+import { runtimeConfig } from '@/config';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import { ContainerLog, flushLogs, UbsLog } from '@/logger';
+import { LOG_PATHS } from '@/logger/paths';
+import { clientProcesses, megabytes } from '../system/os/usage';
+import { courier } from './courier';
+
+export interface ContainerUse {
+  type: 'player' | 'BV' | 'BW';
+  /** Percent of one core. */
+  cpu: number;
+  /** In kB. */
+  memory: number;
+  name: string;
+}
+
+/** The lines of the monitoring. Tools read them, odd spelling included. */
+export const monitor = {
+  log: (tag: string | undefined, msg = '', extendCode = ''): void =>
+    UbsLog.info(`<${tag}>,信息如下: ${msg}, ${extendCode}`),
+
+  containerLog: ({ type, name, cpu, memory }: ContainerUse): void =>
+    ContainerLog.info(`Type:${type}, Nmae: ${name}, CPU: ${cpu}%, Memory: ${megabytes(memory).toFixed(2)}MB`),
+
+  getAppPerformance: (): void => {},
+
+  /** What this run's log says of windows and views. */
+  async getSimpleLog(): Promise<string[]> {
+    await flushLogs();
+    const text = await readFile(LOG_PATHS.SIMPLE_LOG_PATH.location, 'utf8');
+    return text.split('\n').filter((line) => /BWM|BVM/.test(line));
+  },
+
+  /** The figures of all processes, for a school that has a service for them. Ends with its answer or the failure. */
+  async uploadPerformance(): Promise<void> {
+    const uid = memoryData.get(MemoryKey.UID);
+    const { performanceUrl } = runtimeConfig;
+    if (!uid || !performanceUrl) return;
+    const record = { data: JSON.stringify(await clientProcesses()), uid };
+    await courier.post(performanceUrl, record, { 'Content-Type': 'application/json' }).catch(() => undefined);
+  },
+};

@@ -1,0 +1,53 @@
+// The parts of which performance records are made. The short names are the collecting service's.
+import { commonData } from '@/data/commonData';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import type { SysInfoRecord } from '../system/info/record';
+import { systemInfo } from '../system/os';
+
+/** What has been collected of the machine so far. */
+export const knownMachine = (): Partial<SysInfoRecord> | undefined => memoryData.get(MemoryKey.KRV_SYS_INFO);
+
+export const getUserInfo = () => ({
+  uid: memoryData.get(MemoryKey.UID),
+  ld: String(memoryData.get(MemoryKey.lessonId) || -1),
+  crt: memoryData.get(MemoryKey.roomType) || commonData.getRoomType() || 0,
+  cd: String(memoryData.get(MemoryKey.courseId) || 0),
+});
+
+export async function getDeviceInfo() {
+  const known = knownMachine() ?? {};
+  const cpus = systemInfo.getCpus();
+  return {
+    an: known.appName,
+    av: known.versionName,
+    vc: known.versionCode,
+    i: known.uuid,
+    sp: known.sp,
+    sv: known.systemTypeName,
+    n: known.networkType,
+    syscpu: cpus['CPU Name'],
+    syscpunum: cpus['CPU Num'],
+    sysgpu: known.GpuInfo || (await systemInfo.getGraphics()),
+  };
+}
+
+/** What the client uses of the machine at this moment. */
+export async function getHostDevice() {
+  const { cpu, ram } = await systemInfo.getAppUseInfo();
+  const now = String(Date.now());
+  return {
+    st: memoryData.get(MemoryKey.Time_LaunchShow),
+    mh: memoryData.get(MemoryKey.Time_MainShow),
+    crcl: memoryData.get(MemoryKey.crcl),
+    li: now,
+    cp: Math.trunc(cpu),
+    om: Math.trunc(ram) / 10,
+    memt: Math.trunc(Number(await systemInfo.getMenAll())),
+    memc: Math.trunc(ram),
+    t: now,
+    ee: memoryData.get(MemoryKey.apmEe),
+  };
+}
+
+export const getmemoryData = (): Record<string, never> => ({});

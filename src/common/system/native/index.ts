@@ -1,0 +1,1 @@
+export { SystemInfoService, systemInfoService } from './service';

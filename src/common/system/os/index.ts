@@ -1,0 +1,4 @@
+import { SystemInfo } from './systemInfo';
+
+export { SystemInfo };
+export const systemInfo = new SystemInfo();

@@ -1,0 +1,19 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import writeFileAtomic from 'write-file-atomic';
+import { parse, stringify } from 'yaml';
+import { APP_EXE_ROOT_PATH } from '@/config';
+import { isObject } from '@/utils/kinds';
+
+const UPDATE_CONFIG = join(APP_EXE_ROOT_PATH, 'resources', 'app-update.yml');
+
+/** Points the self-update of macOS at another feed. A failure is printed, and leaves the file as it was. */
+export async function modifyUpdateConfig(url: string, file = UPDATE_CONFIG): Promise<void> {
+  try {
+    const config: unknown = parse(await readFile(file, 'utf8'));
+    if (!isObject(config)) throw new Error(`no settings in ${file}`);
+    await writeFileAtomic(file, stringify({ ...config, url }));
+  } catch (error) {
+    console.error(error);
+  }
+}
