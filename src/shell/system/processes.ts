@@ -60,9 +60,13 @@ export class PageProcesses {
     const pid = this.last.then(() => this.trace(page)).catch(() => 0);
     this.last = pid;
     this.known.set(page, { url, pid });
-    const forget = (): void => void this.known.delete(page);
-    page.once('gone', forget);
-    page.once('navigated', forget);
+    const forget = (): void => {
+      if (this.known.get(page)?.pid === pid) this.known.delete(page);
+      for (const end of ends) end();
+    };
+    const ends = [page.once('gone', forget), page.once('navigated', forget)];
+    // A trace may miss the page on a busy machine: the next question tries again.
+    void pid.then((found) => found || forget());
     return pid;
   }
 

@@ -49,7 +49,10 @@ const arrives = (kind: string, record: object): Promise<void> =>
 
 function log(): string {
   const folder = join(localFolder(client), 'log');
-  return readFileSync(join(folder, readdirSync(folder).find((name) => name.endsWith('simple.log')) ?? ''), 'utf8').replaceAll('\\"', '"');
+  return readFileSync(
+    join(folder, readdirSync(folder).find((name) => name.endsWith('simple.log')) ?? ''),
+    'utf8',
+  ).replaceAll('\\"', '"');
 }
 
 /** Empty for a process that has ended. */
