@@ -128,13 +128,15 @@ describe('performance records', () => {
     const view = { type: 'browserView', name: 'room', extcode: 'x' } as const;
     manage.containerError({ ...view, catch: 1 });
     manage.nodePlayerUbs({ target: '2' });
+    manage.nodePlayerError({ catch: 1, extcode: 'no decoder' });
     manage.init();
     manage.containerUbs({ ...view, target: 99 });
     expect(lines.mock.calls.flat()).toEqual([
       '<播放器-初始化成功>,信息如下: , ',
+      '<播放器-初始化失败>,信息如下: no decoder, ',
       `<undefined>,信息如下: , ${JSON.stringify({ ...view, target: 99 })}`,
     ]);
-    expect((await sent('plq_pf')).map(({ hi }) => hi)).toEqual([7, -6]);
+    expect((await sent('plq_pf')).map(({ hi }) => hi)).toEqual([7, -7, -6]);
   });
 });
 

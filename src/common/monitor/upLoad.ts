@@ -102,7 +102,7 @@ export class LogBatch {
   /** The lesson or the course is another one now. */
   updateUser(): void {
     this.user = getUserInfo();
-    log.info('updateUser', JSON.stringify(this.user));
+    log.info('updateUser', this.user);
   }
 
   /** Nothing without a pupil. One who logs in after another does not go by the other's name. */

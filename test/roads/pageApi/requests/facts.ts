@@ -82,9 +82,9 @@ export const factRows = {
     send: { catch: 1, extcode: 'no decoder' },
     gets: ok(),
     wrong: 'refused',
-    logs: /hi\W+7.*<播放器-初始化失败>,信息如下: no decoder/s,
+    logs: /<播放器-初始化失败>,信息如下: no decoder/,
   },
-  EV2NodePlayerUbs: { send: { target: '2' }, gets: ok(), wrong: 'refused', logs: /hi\W+7.*<播放器-初始化成功>/s },
+  EV2NodePlayerUbs: { send: { target: '2' }, gets: ok(), wrong: 'refused', logs: /<播放器-初始化成功>/ },
   EV2GetSimpleLog: {
     gets: ok({ data: among(matching(/BVM.*创建BV/)) }),
     wrong: 'same',
