@@ -1,6 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { hosts, namePatterns, publicHosts } from './names';
+import { publisher } from './services/upgrade';
 
 /** Settings of a client that belongs to this school. */
 export const settings = {
@@ -47,6 +48,7 @@ export async function writeRuntimeFile(
     ...settings,
     resolve: Object.fromEntries(namePatterns.map((name) => [name, `127.0.0.1:${school.port}`])),
     trust: [trusted],
+    installerPublishers: [publisher()],
     ...extra,
   };
   const file = join(folder, 'runtime.json');

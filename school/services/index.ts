@@ -18,6 +18,7 @@ import { study } from './study';
 import { support } from './support';
 import { switches } from './switches';
 import { tracking } from './tracking';
+import { upgrade } from './upgrade';
 import { uploads } from './uploads';
 import { userInfo } from './userInfo';
 
@@ -42,6 +43,7 @@ export const services: readonly Route[] = [
   ...support,
   ...switches,
   ...tracking,
+  ...upgrade,
   ...uploads,
   ...userInfo,
 ];

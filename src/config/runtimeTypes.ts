@@ -124,6 +124,8 @@ export interface RuntimeConfig {
   resolve?: Record<string, string>;
   /** Files with certificates (PEM) that the browser trusts besides the system's. */
   trust?: string[];
+  /** Certificates (PEM) of those whose installers may be opened. Without one, none is. */
+  installerPublishers?: string[];
   /** Path of the browser. */
   browser?: string;
 

@@ -34,6 +34,7 @@ export const MemoryKey = {
   BeforeClassBwUrl: 'BeforeClassBwUrl',
   BeforeClassBwId: 'BeforeClassBwId',
   isOpenAppUpgrade: 'isOpenAppUpgrade',
+  isOpenUpDateWindow: 'isOpenUpDateWindow',
   AppUpgradeJump: 'AppUpgradeJump',
   SwitchLcsProtocol: 'SwitchLcsProtocol',
   isExitClassRoom: 'isExitClassRoom',

@@ -532,6 +532,8 @@ export interface HostDialogs {
 
 /** What the client asked the system for; answered true when the system could do it. Everything asked is recorded. */
 export interface HostSystem {
+  /** For tests: without a display nothing is opened, but it counts as done. */
+  pretendsToOpen: boolean;
   openPath(path: string): Promise<boolean>;
   openAddress(url: string): Promise<boolean>;
   showInFolder(path: string): Promise<boolean>;

@@ -31,7 +31,7 @@ export interface Commands {
   picture: { args: { window: number; rect?: Rect }; answer: string };
   keys: { args: { page: number } & ({ text: string } | { keys: string }); answer: unknown };
   mouse: { args: { window: number; x: number; y: number; type?: string }; answer: unknown };
-  /** An event of the system ("power", "network", "plugin", "app") or of one of the client's own buses ("hub", "bus"). */
+  /** An event of the system ("power", "network", "desktop", "plugin", "app") or of one of the client's own buses ("hub", "bus"). */
   raise: { args: { where: string; event: string; args?: unknown[] }; answer: unknown };
   /** Answers the next dialog. */
   dialog: { args: { answer: unknown }; answer: unknown };

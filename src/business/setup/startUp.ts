@@ -16,7 +16,7 @@ import { time } from '@/service/time';
 import { sleep } from '@/utils/timer';
 import { BeforeClass } from '../BaseLaunchService';
 import { openable } from '../BaseLaunchService/pages';
-import { removeInstaller } from './installer';
+import { removeInstaller } from '../upgrade/installer';
 import { globalBwController } from './windowFactory';
 
 /** The school's services hold the home window back no longer, all of them together; late rules count from then on. */

@@ -14,6 +14,7 @@ const on =
 const places: Record<string, Raise> = {
   power: (event) => void host.power.emit(event as keyof PowerEvents),
   /** "online" and "offline": what the system says of the machine. */
+  desktop: (event) => void (host.system.pretendsToOpen = event === 'opens'),
   network: (event) => host.network.pretend(event === 'online'),
   /** A plug-in that has crashed: the page's number, its own name and version. */
   plugin: (_crashed, [page, name, version]) =>

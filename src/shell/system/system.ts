@@ -18,6 +18,8 @@ export class System implements HostSystem {
 
   constructor(private readonly app: HostApp) {}
 
+  pretendsToOpen = false;
+
   openPath = (path: string): Promise<boolean> => this.ask('path', path, () => this.open(path));
   openAddress = (url: string): Promise<boolean> => this.ask('address', url, () => this.open(url));
 
@@ -53,7 +55,7 @@ export class System implements HostSystem {
 
   private open(target: string): Promise<boolean> {
     // Without a display there is nobody to open it for.
-    if (this.app.settings.headless) return Promise.resolve(false);
+    if (this.app.settings.headless) return Promise.resolve(this.pretendsToOpen);
     if (process.platform === 'win32') return start('explorer.exe', [target]);
     return start(process.platform === 'darwin' ? 'open' : 'xdg-open', [target]);
   }

@@ -1,3 +1,4 @@
+import { AppUpgrade } from '@/business/upgrade/AppUpgrade';
 import { pageApi } from '@/common/application/pageApi';
 import { isWebAddress } from '@/common/application/windows/open';
 import { RoomType } from '@/config/businessConfig';
@@ -8,7 +9,6 @@ import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
 import { GoClassRoomLog as log } from '@/logger';
-import { notThereYet } from '@/logger/notThereYet';
 import { HttpServer } from '@/service/localServer';
 import { host } from '@/shell';
 import { errorJson } from '@/utils/errors';
@@ -83,8 +83,7 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     const address = typeof option === 'string' ? option : option.initUrl || option.enter;
     // A class without any address is told to the pupil by the room.
     if (address && !(await courseRules.fetch(address))) return '双云检测失败';
-    notThereYet('upgrade check');
-    return '';
+    return (await AppUpgrade.init()).IS_UPDATE === 0 ? '更新检测： 需要更新' : '';
   }
 
   private async openRoom({ requester, option, isLocal }: ClassRequest): Promise<boolean> {

@@ -1,4 +1,5 @@
 import { homeStorage } from '@/business/BaseLaunchService/homeStorage';
+import { AppUpgrade } from '@/business/upgrade/AppUpgrade';
 import { apmTool } from '@/common/monitor';
 import { ApmSwitchMatch, doubleCloud } from '@/common/network';
 import { studentAppConfig } from '@/config/studentAppConfig';
@@ -10,7 +11,6 @@ import { createPPAPIJson } from '@/host/helper';
 import { sessionHandle } from '@/host/sessionHandle';
 import type { HostPage } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
-import { notThereYet } from '@/logger/notThereYet';
 
 export interface LoginRequest {
   /** The page in which the pupil has signed in. */
@@ -41,7 +41,7 @@ export async function handleLogin(
 
   await sessionHandle.handleLogined(cookie);
   await doubleCloud.updateBeforeClassRules();
-  notThereYet('upgrade check');
+  await AppUpgrade.init();
   await ApmSwitchMatch.init();
 }
 

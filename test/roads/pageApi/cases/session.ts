@@ -43,7 +43,7 @@ export const sessionCases: Cases = {
   ],
   NeedUpdate: [{ logs: 'NeedUpdate' }],
   startUpdate: [{ hears: ['UpdateDir', { PATH: expect.stringMatching(/\/korvaniUpdate\.exe$/) as string }] }],
-  endUpdate: [{ logs: 'endUpdate: installer check: not there yet' }],
+  endUpdate: [{ logs: 'the installer is not opened' }],
   krvLocalStorage: [
     {
       args: [[{ key: 'name', val: '小明 "</script>' }]],

@@ -1,13 +1,12 @@
 import { AppManager, IEntryEnum } from '@/business/app-manager';
 import { handleLogin, handleLogout } from '@/business/room/app-flow-entry/login';
-import { noteInstaller } from '@/business/setup/installer';
+import { installFetchedByPage, noteInstaller } from '@/business/upgrade/installer';
 import { UpLoad } from '@/common/monitor';
 import { doubleCloud } from '@/common/network';
 import { memoryData } from '@/data/memoryData';
 import { ExitRoomType } from '@/enum/common';
 import { MemoryKey } from '@/enum/storeKeys';
 import { IpcLog } from '@/logger';
-import { notThereYet } from '@/logger/notThereYet';
 import { errorJson } from '@/utils/errors';
 import type { HandlersV1 } from '../types';
 
@@ -55,6 +54,5 @@ export const sessionHandlers = {
 
   NeedUpdate: () => log('NeedUpdate'),
   startUpdate: (event) => event.reply('UpdateDir', { PATH: noteInstaller() }),
-  /** An installer that nobody has checked is not opened. */
-  endUpdate: () => void notThereYet('endUpdate: installer check'),
+  endUpdate: () => installFetchedByPage(),
 } satisfies Partial<HandlersV1>;

@@ -1,0 +1,36 @@
+// Makes the installers that the demo school can offer: node school/installers/make.mjs. Needs openssl and osslsigncode.
+// They are programs in form only. The keys are thrown away: nothing else can ever be signed as this publisher.
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+const here = (name) => join(import.meta.dirname, name);
+const scratch = mkdtempSync(join(tmpdir(), 'installers-'));
+
+const program = Buffer.alloc(1024);
+program.write('MZ');
+program.writeUInt32LE(64, 60);
+program.write('PE', 64);
+program.writeUInt16LE(0x8664, 68);
+program.writeUInt16LE(240, 84);
+program.writeUInt16LE(0x20b, 88);
+program.writeUInt32LE(512, 88 + 60);
+program.writeUInt32LE(16, 88 + 108);
+program.write('The next version of the classroom client.', 512);
+writeFileSync(here('unsigned.bin'), program);
+
+// The stranger bears the publisher's name.
+for (const [name, certificate] of [
+  ['signed', here('publisher.pem')],
+  ['stranger', join(scratch, 'stranger.pem')],
+]) {
+  const key = join(scratch, 'key.pem');
+  const request =
+    'req -x509 -newkey rsa:2048 -nodes -days 36500 -subj /CN=Korvani -addext extendedKeyUsage=codeSigning';
+  execFileSync('openssl', [...request.split(' '), '-keyout', key, '-out', certificate], { stdio: 'ignore' });
+  rmSync(here(`${name}.bin`), { force: true });
+  const files = ['-in', here('unsigned.bin'), '-out', here(`${name}.bin`)];
+  execFileSync('osslsigncode', ['sign', '-h', 'sha256', '-certs', certificate, '-key', key, ...files]);
+}
+rmSync(scratch, { recursive: true });

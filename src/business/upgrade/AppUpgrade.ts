@@ -1,0 +1,154 @@
+// Asks whether there is a newer client, at every login and before every class, and sees the pupil through the upgrade.
+import { unlink } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
+import { download } from '@/business/download/common-down/sessionDownload';
+import { Tracing } from '@/common/monitor';
+import { httpBase } from '@/common/network/simple';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import { host } from '@/shell';
+import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
+import { AppUpgradeLog as log } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { isMac, macSystemVersion } from '@/utils/platform';
+import { sleep } from '@/utils/timer';
+import { checkedInstaller, fetchedByClient, noteInstaller, openInstaller } from './installer';
+import { UpgradeWindow } from './UpgradeWindow';
+
+export interface Offer {
+  /** 1 when there is an upgrade for this client. */
+  match: number;
+  /** `content` holds the release notes, with "-#" between their lines. */
+  updateInfo: { url: string; taskId: unknown; forceUpdate?: number | string; content?: string };
+}
+
+/** 0 when the upgrade window has just been opened, 1 when the caller may go on. */
+export interface Verdict {
+  IS_UPDATE: 0 | 1;
+}
+
+/** How far an upgrade has come, as the school's statistics know it. */
+const Step = { failed: -1, none: 1, offered: 3, begun: 4, loaded: 5, opened: 6, reported: 7 } as const;
+
+const track = (step: keyof typeof Step): void => Tracing.setTackingData('appupgraderesult', Step[step]);
+
+/** A pupil waits for this at the classroom's door. */
+const PATIENCE_MS = 3000;
+
+async function ask<Data>(service: 'update' | 'updateReport', fields: object): Promise<Data> {
+  const common = { appId: runtimeConfig.appId, os: isMac ? 4 : 3, triggerSource: 255 };
+  const late = sleep(PATIENCE_MS).then(() => Promise.reject(new Error('no answer in time')));
+  return Promise.race([httpBase.getHttpData<Data>(service, { ...common, ...fields }), late]);
+}
+
+function question(): object {
+  const machine = memoryData.get(MemoryKey.KRV_SYS_INFO);
+  if (!machine) throw new Error('nothing is known of the machine yet');
+  return {
+    vc: machine.versionCode,
+    timeStamp: Date.now(),
+    osVersion: isMac ? macSystemVersion() : (machine.systemTypeName ?? 'win10'),
+    vcname: machine.VersionName,
+    lessonId: memoryData.get(MemoryKey.lessonId) || 0,
+    courseId: memoryData.get(MemoryKey.courseId) || 0,
+    uid: memoryData.get(MemoryKey.UID) || 0,
+  };
+}
+
+class Upgrade {
+  private check?: Promise<Verdict>;
+  private window?: UpgradeWindow;
+  private isLoading = false;
+
+  /** Never fails: whatever is wrong with the service, the pupil goes on. Checks at the same time are one. */
+  init(): Promise<Verdict> {
+    if (this.window) {
+      log.info('[版本更新]：升级窗口已打开，不在重复打开');
+      return Promise.resolve({ IS_UPDATE: 1 });
+    }
+    return (this.check ??= this.checkUpdate().finally(() => (this.check = undefined)));
+  }
+
+  private async checkUpdate(): Promise<Verdict> {
+    Tracing.time('appupgradetime', 's');
+    try {
+      const fields = question();
+      log.info('[版本更新]：入参', fields);
+      const answer = await ask<{ data: Offer }>('update', fields);
+      log.info('[版本更新]：返回数据', answer);
+      if (answer.data.match === 1) return this.createUpdateView(answer.data);
+      log.info('[版本更新]：不需要更新');
+      track('none');
+      Tracing.time('appupgradetime', 'e');
+    } catch (error) {
+      track('failed');
+      log.error('[版本更新]报错：先跳过更新', errorJson(error));
+    }
+    memoryData.set(MemoryKey.isOpenAppUpgrade, 'no');
+    return { IS_UPDATE: 1 };
+  }
+
+  private createUpdateView(offer: Offer): Verdict {
+    const { url } = offer.updateInfo;
+    // A forced upgrade that can never be loaded would lock the pupil out.
+    if (new URL(url).protocol !== 'https:') throw new Error(`the installer is not offered over https: ${url}`);
+    this.window = new UpgradeWindow(offer, () => void this.upgrade(offer));
+    this.window.open();
+    track('offered');
+    memoryData.set(MemoryKey.isOpenAppUpgrade, 'yes');
+    memoryData.set(MemoryKey.isOpenUpDateWindow, 1);
+    globalEventHub.emit(IAppGlobalEventEnum.APP_UPDATE, { type: 'openUpgradeWindow' });
+    return { IS_UPDATE: 0 };
+  }
+
+  private async upgrade({ updateInfo: { url, taskId } }: Offer): Promise<void> {
+    if (this.isLoading) return;
+    this.isLoading = true;
+    globalEventHub.emit(IAppGlobalEventEnum.APP_UPDATE, { type: 'downloading' });
+    track('begun');
+    try {
+      await this.downurl(isMac ? await (await import('./macFeed')).checkForUpdateMac(url) : url);
+      log.info('[版本更新]：触发更新结束');
+      await openInstaller(await checkedInstaller(fetchedByClient));
+    } catch (error) {
+      log.error('[版本更新]：下载失败', errorJson(error));
+      track('failed');
+      this.isLoading = false;
+      this.window?.tell('UPDATE_ERROR');
+      return;
+    }
+    await this.updateReport(taskId);
+  }
+
+  private async downurl(url: string): Promise<void> {
+    await unlink(fetchedByClient).catch(() => log.info('[版本更新]：没有目录不需要移除'));
+    noteInstaller(fetchedByClient);
+    const directory = dirname(fetchedByClient);
+    log.info(` [版本更新]：-----下载目录：${directory}`);
+    await download(url, {
+      directory,
+      filename: basename(fetchedByClient),
+      onProgress: ({ percent }) => this.window?.tell('UPDATE_PERCENT', percent),
+    });
+    log.info('[版本更新]：下载完成');
+    track('loaded');
+  }
+
+  private async updateReport(id: unknown): Promise<void> {
+    track('opened');
+    log.info('[版本更新]：更新上报打点');
+    try {
+      await ask('updateReport', { id });
+      track('reported');
+      Tracing.time('appupgradetime', 'e');
+      log.info('[版本更新]：更新上报打点成功，开始关闭软件');
+    } catch (error) {
+      log.error('[版本更新]：更新上报打点失败', errorJson(error));
+      return;
+    }
+    host.app.quit();
+  }
+}
+
+export const AppUpgrade = new Upgrade();

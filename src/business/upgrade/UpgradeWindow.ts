@@ -1,0 +1,79 @@
+import { join } from 'node:path';
+import { getMainWindow, showMainWindow } from '@/business/BaseLaunchService/window';
+import { open } from '@/common/application/windows/open';
+import { pageScripts } from '@/common/application/windows/pageScripts';
+import { SuperWindow } from '@/common/application/windows/SuperWindow';
+import { STATIC_PATH } from '@/config/paths';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import { host, type HostWindow } from '@/shell';
+import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
+import { AppUpgradeLog as log } from '@/logger';
+import { errorJson } from '@/utils/errors';
+
+/** Takes the home window's place, until the pupil has upgraded, skipped, or ended the client. */
+export class UpgradeWindow {
+  private window?: HostWindow;
+  private isSkipped = false;
+
+  constructor(
+    private readonly offer: object,
+    private readonly download: () => void,
+  ) {}
+
+  open(): void {
+    const size = { width: 760, height: 560, resizable: false, movable: false };
+    const window = (this.window = SuperWindow.createBrowserWindow({ ...size, page: pageScripts('builtIn') }));
+    getMainWindow()?.hide();
+
+    const heard = {
+      UPDATE_PAGE_FINISH: () => {
+        globalEventHub.emit(IAppGlobalEventEnum.APP_UPDATE, { type: 'FINISH' });
+        this.tell('UPDATE_DATA', this.offer);
+      },
+      UPDATE_DOWNING: this.download,
+      UPDATE_SHOW_MAIN: () => this.skip(),
+      UPDATE_EXIT_APP: () => window.close(),
+    };
+    for (const [channel, act] of Object.entries(heard)) {
+      const end = host.messages.on(channel, ({ page }) => page === window.page && act());
+      window.on('closed', end);
+    }
+    // However it is closed: the home window is hidden, and would keep the client running unseen.
+    window.on('closed', () => this.isSkipped || this.endClient());
+    // Without its page the window offers no way on.
+    window.page.on('gone', () => this.skip());
+
+    open(window.page, join(STATIC_PATH, runtimeConfig.update)).then(
+      () => {
+        window.show();
+        window.focus();
+      },
+      (error: unknown) => {
+        log.error('the upgrade page has not loaded', errorJson(error));
+        this.skip();
+      },
+    );
+  }
+
+  tell(message: 'UPDATE_DATA' | 'UPDATE_PERCENT' | 'UPDATE_ERROR', ...content: unknown[]): void {
+    if (this.window && !this.window.isDestroyed()) this.window.page.send(message, ...content);
+  }
+
+  private skip(): void {
+    if (this.isSkipped || !this.window || this.window.isDestroyed()) return;
+    this.isSkipped = true;
+    globalEventHub.emit(IAppGlobalEventEnum.APP_UPDATE, { type: 'ignore' });
+    memoryData.set(MemoryKey.AppUpgradeJump, 1);
+    memoryData.set(MemoryKey.isOpenAppUpgrade, 'no');
+    log.info('[版本更新]：跳过升级');
+    showMainWindow();
+    this.window.close();
+  }
+
+  private endClient(): void {
+    log.info('[版本更新]：用户关闭了升级窗口');
+    host.app.quit();
+  }
+}

@@ -1,0 +1,78 @@
+import { X509Certificate } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { range } from 'lodash-es';
+import { beforeEach, expect, test } from 'vitest';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { installer, publisher } from '@school/services/upgrade';
+import { checkAuthenticode } from './authenticode';
+import { checkedInstaller, fetchedByClient as file } from './installer';
+
+const signed = installer('signed');
+const PROGRAM = installer('unsigned').length;
+
+function changed(place: number): Buffer {
+  const bytes = Buffer.from(signed);
+  bytes[place] ^= 1;
+  return bytes;
+}
+
+/** With further bytes inside the room that the header gives to the signature. */
+function stuffed(): Buffer {
+  const bytes = Buffer.concat([signed, Buffer.from('do this!')]);
+  bytes.writeUInt32LE(bytes.length - PROGRAM, 88 + 148);
+  return bytes;
+}
+
+beforeEach(async () => {
+  Object.assign(runtimeConfig, { installerPublishers: [publisher()] });
+  await mkdir(dirname(file), { recursive: true });
+});
+
+test('what is opened is what was checked, whatever becomes of the file', async () => {
+  await writeFile(file, signed);
+  const checked = await checkedInstaller(file);
+  await writeFile(file, installer('stranger'));
+  expect(await readFile(checked)).toEqual(signed);
+});
+
+test.for([
+  ['unsigned', installer('unsigned'), 'it is not signed'],
+  ['signed by another under the same name', installer('stranger'), 'not signed by the publisher'],
+  ['changed by one byte', changed(600), 'changed after it was signed'],
+  ['longer than it was', Buffer.concat([signed, Buffer.from('x')]), 'not its end'],
+  ['stuffed behind its signature', stuffed(), 'damaged'],
+  ['cut short', signed.subarray(0, -9), 'not its end'],
+  ['an error page', Buffer.from('<html>'), 'no program'],
+] as const)('an installer that is %s is refused and deleted', async ([, bytes, reason]) => {
+  await writeFile(file, bytes);
+  await expect(checkedInstaller(file)).rejects.toThrow(reason);
+  expect(existsSync(file)).toBe(false);
+});
+
+test('without a publisher nothing passes', async () => {
+  Object.assign(runtimeConfig, { installerPublishers: undefined });
+  await writeFile(file, signed);
+  await expect(checkedInstaller(file)).rejects.toThrow('no publisher');
+});
+
+test('of the program only the header’s checksum can change unnoticed, and nothing of what the publisher states', async () => {
+  const keys = [new X509Certificate(publisher()).publicKey];
+  const passing: number[] = [];
+  // Around what the digest leaves out, the program's ends, and the statement, which begins 70 bytes into the signature.
+  for (const place of [
+    2,
+    ...range(150, 158),
+    ...range(230, 242),
+    PROGRAM - 1,
+    ...range(PROGRAM + 75, PROGRAM + 170, 7),
+  ]) {
+    await writeFile(file, changed(place));
+    await checkAuthenticode(file, keys).then(
+      () => passing.push(place),
+      () => undefined,
+    );
+  }
+  expect(passing).toEqual([152, 153, 154, 155]);
+});

@@ -1,0 +1,106 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { Answer } from '@school/answers';
+import { INSTALLER, installer, offer, REPORTED, UPGRADE } from '@school/services/upgrade';
+import { type Client, startClient } from '@test/support/client';
+import { ask, homeWindow, ownFolder, patience, schoolOfFile } from '@test/support/home';
+import { Person } from '@test/support/person';
+
+vi.setConfig({ testTimeout: 120_000 });
+
+const school = await schoolOfFile();
+const answers = (path: string, answer: Answer): void => onTestFinished(school.answer(path, answer));
+
+const inSight = async (client: Client): Promise<string[]> =>
+  (await client.windows()).filter(({ visible }) => visible).map(({ url }) => new URL(url).pathname);
+
+const opened = async (client: Client): Promise<string[]> =>
+  (await client.asked()).filter(({ what }) => what === 'path').map(({ value }) => value);
+
+async function start() {
+  const client = await startClient({ school });
+  const { pageId } = await homeWindow(client);
+  await client.raise('desktop', 'opens');
+  const call = (...call: string[]) => client.run(pageId, `KCefClient.invokeMethod(...${JSON.stringify(call)})`);
+  const enter = school.url('course', '/classroom/room?lessonId=1&courseId=1');
+  return { client, pageId, call, goToClass: () => call('GoClassRoom', JSON.stringify({ enter })) };
+}
+
+async function upgradePage(client: Client): Promise<Person> {
+  const page = new Person(client, (await homeWindow(client, '/update/')).pageId);
+  await page.sees('立即升级');
+  return page;
+}
+
+test('a forced upgrade opens nothing but the school’s own installer, reports, and ends the client', async () => {
+  answers(UPGRADE, offer({ forceUpdate: '1', content: '更快-#<b>更稳</b>' }));
+  const { client, call } = await start();
+  await Promise.all([call('Login', '13800001234', '1234', ''), call('Login', '13800001234', '1234', '')]);
+  const page = await upgradePage(client);
+  expect(await page.reads()).toMatch(/1\.更快\s+2\.<b>更稳<\/b>\s+立即升级$/);
+  expect(await inSight(client)).toEqual(['/static/update/index.html']);
+  const asked = String((await school.waitFor(UPGRADE)).body);
+  for (const field of ['winkorvani', '1\\.0\\.0', '1234', '255']) expect(asked).toMatch(new RegExp(field));
+
+  const body = installer('signed').fill('X', 600, 601);
+  const undo = school.answer(INSTALLER, { body });
+  await page.clicks('立即升级');
+  await page.sees('下载失败');
+  expect([await opened(client), existsSync(join(ownFolder(client), 'Update1.exe'))]).toEqual([[], false]);
+
+  undo();
+  answers(REPORTED, { body: { errNo: 0 }, delayMs: 1500 });
+  await page.clicks('点击重试');
+  const report = await school.waitFor(REPORTED, patience);
+  const [paths, shown] = await Promise.all([opened(client), page.reads()]);
+  expect([paths, shown]).toEqual([[expect.stringMatching(/Update1\.exe$/)], expect.stringContaining('(100.00%)')]);
+  expect(await readFile(paths[0])).toEqual(installer('signed'));
+  expect(String(report.body)).toContain('31');
+  expect(await client.ended).toMatchObject({ code: 0 });
+});
+
+test('no fault of the service keeps a pupil from class; an upgrade does, until it is skipped', async () => {
+  const { client, call, goToClass } = await start();
+  const faults: Answer[] = [
+    { status: 500 },
+    { body: { errNo: 0, data: { match: 1 } } },
+    offer({ forceUpdate: 1, url: school.url('static', INSTALLER).replace('https', 'http') }),
+  ];
+  for (const [before, fault] of faults.entries()) {
+    answers(UPGRADE, fault);
+    await call('Login', '13800001234', '1234', '');
+    await client.waitFor(() => client.output.split('先跳过更新').length === before + 2);
+  }
+  answers(UPGRADE, { body: '{', endless: true });
+  await goToClass();
+  await client.do('close', { window: (await homeWindow(client, '/classroom/room')).id });
+  await homeWindow(client);
+
+  answers(UPGRADE, offer());
+  await goToClass();
+  const page = await upgradePage(client);
+  await client.waitFor(() => client.output.includes('更新检测： 需要更新'));
+  await page.clicks('跳过更新');
+  await expect.poll(() => inSight(client), { timeout: patience }).toEqual(['/home']);
+  school.requests.length = 0;
+  await goToClass();
+  await homeWindow(client, '/classroom/room');
+  expect(school.requests.filter(({ path }) => [UPGRADE, INSTALLER].includes(path))).toEqual([]);
+});
+
+test('an installer that a page has fetched meets the same check', async () => {
+  const { client, pageId, call } = await start();
+  const { PATH } = (await ask(client, pageId, 'UpdateDir', 'startUpdate')) as { PATH: string };
+  await mkdir(dirname(PATH), { recursive: true });
+  await writeFile(PATH, installer('stranger'));
+  await call('endUpdate');
+  await client.waitFor(() => client.output.includes('it is not signed by the publisher'));
+  expect([await opened(client), existsSync(PATH)]).toEqual([[], false]);
+
+  await writeFile(PATH, installer('signed'));
+  await call('endUpdate');
+  expect(await client.ended).toMatchObject({ code: 0 });
+  expect(client.output.split('the installer is not opened')).toHaveLength(2);
+});
