@@ -47,7 +47,7 @@ test('the pupil’s page storage goes along to the offline page and back', async
   await run(`delete localStorage.win_student_userInfo; localStorage.vod_player_record_list = '{"127":1,"13":1}'`);
   await run('dispatchEvent(new Event("offline"))');
   await expect.poll(greeted, { timeout: patience }).toBe('未登录');
-  await expect.poll(() => run('location.hash')).toBe('#/nologin');
+  await expect.poll(() => run('location.hash'), { timeout: patience }).toBe('#/nologin');
   expect(await run('JSON.parse(localStorage.vod_player_record_list)')).toEqual({ 127: 2, 13: 1 });
   undo();
 });
