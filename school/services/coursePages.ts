@@ -6,6 +6,7 @@ import type { Answer, SchoolRequest } from '../answers';
 import { hosts } from '../names';
 import { type Course, courseById, type Lesson, lessonById, lessonsOf, pupil } from '../world';
 import { articlePage } from './articles';
+import { picture } from './pictures';
 import type { Route } from './route';
 
 const files = ['guide.mp4', 'tutorCode.svg', 'accountCode.svg'] as const;
@@ -29,10 +30,14 @@ function outline({ query }: SchoolRequest): Answer {
 function report({ query }: SchoolRequest): Answer {
   const lesson = lessonById(query.lessonId);
   if (lesson?.state !== 'over') return missing;
-  return articlePage(`${pupil.nickname}的课堂报告`, [
-    `《${lesson.name}》这节课，你听得很认真，每道题都动脑筋想过了。`,
-    `${lesson.course.teacher.name}的建议：把今天学到的讲给家里人听，讲得清楚，就是真的会了。`,
-  ]);
+  return articlePage(
+    `${pupil.nickname}的课堂报告`,
+    [
+      `《${lesson.name}》这节课，你听得很认真，每道题都动脑筋想过了。`,
+      `${lesson.course.teacher.name}的建议：把今天学到的讲给家里人听，讲得清楚，就是真的会了。`,
+    ],
+    picture('covers', 'rainbow'),
+  );
 }
 
 /** A player can only jump about in a video whose server sends parts of it. */

@@ -66,6 +66,18 @@ test('the guide video plays, and the contact cards and a report open and return 
   expect(await app.route()).toBe(COURSE);
 });
 
+test('the list begins at the selected card, and is where it was after a visit outside the study area', async () => {
+  await openCourse();
+  const list = 'document.querySelector(".segment-list")';
+  const top = (element: string) => `${element}.getBoundingClientRect().top`;
+  expect(await app.run(`${top('document.querySelector(".selected")')} - ${top(list)}`)).toBeCloseTo(4, 0);
+  await app.run(`new Promise((done) => (${list}.onscroll = () => done(), ${list}.scrollTop = 120))`);
+  await app.push('/about-us');
+  await app.person.sees('版本号');
+  await press('返回');
+  await app.until(`${list}.scrollTop === 120`);
+});
+
 test('a page of the school asks who the pupil is, takes the back button, and closes itself', async () => {
   const script = `onmessage = ({ data }) => (heard = data.action); parent.postMessage({ action: 'intercept' }, '*')`;
   school.answer('/framed', { body: `<div></div><script src="/bridge.js"></script><script>${script}</script>` });
