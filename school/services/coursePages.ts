@@ -23,7 +23,7 @@ const missing: Answer = { status: 404 };
 
 function outline({ query }: SchoolRequest): Answer {
   const course = courseById(query.courseId);
-  const lines = lessonsOf(course).map(({ index, name }) => `第 ${index} 讲　${name}`);
+  const lines = lessonsOf(course).map(({ index, name }) => `第 ${index} 讲：${name}`);
   return course ? articlePage(course.name, lines) : missing;
 }
 

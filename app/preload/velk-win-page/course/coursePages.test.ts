@@ -201,9 +201,11 @@ describe('the course detail', () => {
       lmBtn: { text: '看' },
     };
     const page = await detail(course([card(1, { lmExpandList: [{ ...action, lmPlaybackList }] })]));
-    // Of the handlers that were added in the very moment of a click, Vue calls only the first.
-    await page.pass(1);
-    for (const name of ['看', '上', '看', '下', '上课时间']) await page.click(name);
+    for (const name of ['看', '上', '看', '下', '上课时间']) {
+      // Of the handlers that were added in the very moment of a click, Vue calls only the first.
+      await page.pass(1);
+      await page.click(name);
+    }
     expect(effects(page.toast())).toEqual({ ...nothing, ...room(1, '3', '4', PLAYBACK) });
     expect([page.text('.pop-panel'), page.track.mock.lastCall]).toEqual(['七点', ['GUG_011']]);
   });

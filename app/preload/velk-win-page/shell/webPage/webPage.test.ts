@@ -30,7 +30,7 @@ test('a page that does not come is given up after 20 s; a script address never g
   expect(afterLeave).toHaveBeenCalledOnce();
 
   $openPage({ loadUrl: 'javascript:alert(1)//https://a.test' });
-  expect([all('iframe'), toasts()]).toEqual([[], [...FAILED, ...FAILED]]);
+  expect([all('body iframe'), toasts()]).toEqual([[], [...FAILED, ...FAILED]]);
 });
 
 test('a page for pupils asks for the login first', () => {
@@ -47,7 +47,7 @@ test('each overlay hears its own frame and the home window, and nobody else', as
   $openPage({ loadUrl: 'https://a.test/', headerLayout: [] });
   $openPage({ loadUrl: 'https://a.test/' });
   await vi.advanceTimersByTimeAsync(0);
-  const [first] = all('iframe') as HTMLIFrameElement[];
+  const [first] = all('body iframe') as HTMLIFrameElement[];
   expect([first.id, first.style.width, all('.win-header').length]).toEqual(['first', '50%', 2]);
   expect(first.src).toBe(`https://a.test/?a=1&__tips__=1&timeStamp=${Date.now()}#top`);
 
