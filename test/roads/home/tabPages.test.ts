@@ -26,11 +26,15 @@ const eventually = <Value>(question: () => Promise<Value> | Value) => expect.pol
 
 test('the first page turns its banners, opens one, and fetches other works', async () => {
   const { person } = app;
+  // Which banner shows depends on the time that has passed; under the pointer only the arrows turn them.
+  const carousel = `${one('.swiper')}.swiper`;
+  await person.clicks('下一张');
+  await app.until(`!${carousel}.animating`);
+  const shown = ((await app.run<number>(`${carousel}.realIndex`)) + 2) % 3;
   await person.clicks('上一张');
-  await app.until(`${one('.scrollbar div')}.style.translate === '200%'`);
-  await app.until(`!${one('.swiper')}.swiper.animating`);
-  await person.clicks('活动 3');
-  await school.waitFor('/article/reading');
+  await app.until(`!${carousel}.animating && parseInt(${one('.scrollbar div')}.style.translate) === ${shown * 100}`);
+  await person.clicks(`活动 ${shown + 1}`);
+  await school.waitFor(`/article/${['fractions', 'space', 'reading'][shown]}`);
   await person.clicks('返回');
   await person.clicks('换一批');
   await person.sees('口算机器人');
@@ -57,8 +61,9 @@ test('the day strip and the timeline follow each other, and are found again as t
     await app.run(`${area}.scrollTo({ top: ${group(days)}.offsetTop - 10, behavior: 'smooth' })`);
     await standsAt(days);
   }
-  await app.person.clicks('我的');
-  await app.person.clicks('学习');
+  await app.person.clicks(lessonById(7002)!.name);
+  await eventually(app.route).toBe('/course-detail?courseId=710&lessonId=7002&routeName=StudyCenter');
+  await app.person.clicks('返回');
   await standsAt(-2);
 });
 
