@@ -99,7 +99,7 @@ const petals = Array.from({ length: 12 }, (_, n) =>
 export const covers = {
   voyage: cover(
     ground(colours.night),
-    at(116, 76, 0.95, rocket, 40) + at(196, 112, 0.8, planet(colours.orange)),
+    at(116, 76, 0.95, rocket, 40) + at(182, 114, 0.75, planet(colours.orange)),
     stars('#fff', [40, 110, 0.6], [200, 30, 0.8], [70, 48, 0.4]),
   ),
   sea: cover(

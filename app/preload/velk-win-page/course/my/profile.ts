@@ -1,20 +1,8 @@
 // The pupil's record as the profile dialog words it.
 import dayjs from 'dayjs';
+import type { UserRecord } from '../../shell/session';
 
-export interface Profile {
-  uname?: string;
-  studentName?: string;
-  studentNameToast?: string;
-  avatar?: string;
-  sex?: number;
-  birthday?: string | number;
-  province?: string;
-  city?: string;
-  grade?: string;
-  schoolName?: string;
-  qq?: string;
-  pphone?: string;
-}
+export type Profile = Partial<UserRecord>;
 
 export const NOT_GIVEN = '暂无';
 
