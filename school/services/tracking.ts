@@ -61,7 +61,7 @@ export const tracking: readonly Route[] = [
   published(rulePath, ruleFile),
   {
     method: 'GET',
-    path: /^\/statlogtj\/\w+$/,
+    path: /^\/statlogtj\/[\w/]+$/,
     answer: () => ({ body: PIXEL, headers: { 'content-type': 'image/gif', 'cache-control': 'no-store' } }),
   },
   {

@@ -1,0 +1,104 @@
+// A room window for unit tests in jsdom: its views and its bus. Each page in it loads the kit's modules anew.
+import { onTestFinished, vi } from 'vitest';
+import type { ViewRequest } from '@/hybrid/sharedIPC/v2/arguments';
+
+// The first page of a file has the modules compiled, within its test.
+vi.setConfig({ testTimeout: 30_000 });
+
+type Listener = (data: unknown, extInfo: object) => void;
+type Query = { id?: number; name?: string };
+
+export interface FakeView extends ViewRequest {
+  id: number;
+  isShrunk?: boolean;
+  /** What was run in it. */
+  scripts: string[];
+}
+
+export class ClassWindow {
+  readonly views = new Map<number, FakeView>();
+  /** All that went over the bus. */
+  readonly sent: { name: string; data: unknown }[] = [];
+  /** What the pages wrote to the console. */
+  readonly lines: string[] = [];
+  private listeners: { page: number; name: string; listener: Listener }[] = [];
+  private lastId = 0;
+
+  readonly invokeMethod = {
+    exitClassRoom: vi.fn(async (): Promise<unknown> => undefined),
+    getContentSize: vi.fn(async (): Promise<unknown> => ({ data: [1280, 720] })),
+    executeMethod: vi.fn(async (): Promise<unknown> => [{ sourceTypeName: 'H5_COMMON_UI_NEW', path: '/local' }]),
+  };
+  readonly clientUI = { toast: vi.fn(), dialog: vi.fn() };
+  readonly bvManager = {
+    createBrowserView: vi.fn(async (request: ViewRequest) =>
+      this.find(request) ? { errNo: 1 } : { errNo: 0, data: this.addView(request) },
+    ),
+    destroyBrowserView: async (query: Query) => this.destroy(this.find(query)?.id),
+    getBrowserViews: async () => ({ data: new Map([...this.views.values()].map(({ id, name }) => [id, name])) }),
+    getBrowserViewInfo: async (query: Query) => ({ errNo: 0, data: this.find(query) }),
+    hasBrowserView: async (query: Query) => Boolean(this.find(query)),
+    executeJavaScript: async (query: Query & { code: string }) => void this.find(query)?.scripts.push(query.code),
+    setMiniSizeBrowserView: async (query: Query) => this.shrink(query, true),
+    setDefaultSizeBrowserView: async (query: Query) => this.shrink(query, false),
+  };
+
+  /** The clock is the test's from here on. */
+  constructor() {
+    vi.useFakeTimers();
+    for (const method of ['log', 'warn', 'error'] as const)
+      vi.spyOn(console, method).mockImplementation((line: string) => void this.lines.push(line));
+    onTestFinished(() => {
+      vi.useRealTimers();
+      vi.restoreAllMocks();
+      localStorage.clear();
+    });
+  }
+
+  /** Modules that `load` imports belong to a new view with this path. `more` is laid over its page API. */
+  async page<Modules extends object>(path: string, load: () => Promise<Modules>, more: object = {}) {
+    const { id } = this.addView({ name: `page_${this.lastId}` });
+    const { invokeMethod, clientUI, bvManager } = this;
+    const invokeEmitOn = {
+      emit: (name: string, data: unknown) => this.emit(name, data, id),
+      on: (name: string, listener: Listener) => this.listeners.push({ page: id, name, listener }),
+    };
+    Object.assign(window, { ZI2Dodeve: { invokeMethod, clientUI, bvManager, invokeEmitOn, __containerId__: id, ...more } });
+    history.replaceState(null, '', path);
+    vi.resetModules();
+    return { id, ...(await load()) };
+  }
+
+  emit(name: string, data?: unknown, sourceID = -1): void {
+    this.sent.push({ name, data });
+    for (const { listener } of this.listeners.filter((one) => one.name === name))
+      queueMicrotask(() => listener(structuredClone(data), { sourceID }));
+  }
+
+  /** The data of each event of this name so far. */
+  heard = (name: string): unknown[] => this.sent.filter((one) => one.name === name).map(({ data }) => data);
+
+  /** Lets all messages arrive, and this much time pass. */
+  pass = (ms = 0): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
+
+  overlays = (): FakeView[] => [...this.views.values()].filter(({ type }) => type === 'UIBV');
+
+  addView(request: ViewRequest): FakeView {
+    const view = { ...request, id: ++this.lastId, scripts: [] };
+    this.views.set(view.id, view);
+    return view;
+  }
+
+  destroy(id = 0): void {
+    this.views.delete(id);
+    this.listeners = this.listeners.filter(({ page }) => page !== id);
+  }
+
+  private find = ({ id, name }: Query): FakeView | undefined =>
+    id ? this.views.get(id) : [...this.views.values()].find((view) => view.name === name);
+
+  private shrink(query: Query, isShrunk: boolean) {
+    Object.assign(this.find(query) ?? {}, { isShrunk });
+    return { errNo: 0 };
+  }
+}
