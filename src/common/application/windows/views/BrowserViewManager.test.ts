@@ -1,7 +1,7 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { v2MonitorManage } from '@/common/monitor';
 import { studentAppConfig } from '@/config/studentAppConfig';
-import { asWindow, FakeWindow } from '@test/support/fakeWindow';
+import { asWindow, type FakePage, FakeWindow } from '@test/support/fakeWindow';
 import { BrowserViewManager } from './BrowserViewManager';
 import type { ViewInfo, ViewOptions, ViewQuery } from './types';
 
@@ -113,4 +113,18 @@ test('the steps of a view reach the monitoring in their order', () => {
   add('room');
   manager.destroyBrowserView({ name: 'room' });
   expect(steps.mock.calls.map(([{ hookid }]) => hookid)).toEqual([1, 2, 4, 5, 6]);
+});
+
+test('an overlay whose page hangs or never loads is taken away, and the pages hear of it', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const url = 'https://course.korvani.test/page';
+  add('room', { url });
+  const [, hangs, well] = ['silent', 'hangs', 'well'].map((name) => add(name, { url, type: 'UIBV' }));
+  const pageOf = ({ id }: ViewInfo) => manager.getBrowserViewWebContent({ id }) as unknown as FakePage;
+  pageOf(well).emit('load-finished');
+  pageOf(hangs).emit('unresponsive');
+  vi.advanceTimersByTime(15_000);
+  expect(manager.getBrowserViews().map(({ name }) => name)).toEqual(['room', 'well']);
+  expect(window.page.sent).toMatchObject(['hangs', 'silent'].map((name) => ['overlayViewLost', { name }, {}]));
 });

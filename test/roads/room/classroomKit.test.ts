@@ -1,0 +1,177 @@
+// The pages of one class in real views: they open overlays, keep in step, and leave together.
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { classPageScript } from '@test/support/classPageScript.mjs';
+import type { ViewInfo } from '@test/support/control';
+import { homeWindow, schoolOfFile } from '@test/support/home';
+import { Person } from '@test/support/person';
+import { expectPageFault } from '@test/support/tracks';
+import { openRoom, type Room } from './openRoom';
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
+const patience = { timeout: 20_000 };
+
+const school = await schoolOfFile();
+school.answer('/kit.js', await classPageScript());
+school.answer(/^\/mix-room-live\//, {
+  body: `<!doctype html><button onclick="clicks++">举手</button><script>clicks = 0</script><script src="/kit.js"></script>`,
+});
+
+let room: Room;
+/** The page that leads the class. It fills the window. */
+let lead: number;
+let whole: { x: number; y: number; width: number; height: number };
+
+const classPage = (name: string, path = name, bounding?: object): Promise<number> =>
+  room.view({ name, url: school.url('course', `/mix-room-live/${path}`), bounding });
+
+beforeAll(async () => {
+  room = await openRoom(school);
+  whole = (await room.run('({ x: 0, y: 0, width: innerWidth, height: innerHeight })')) as typeof whole;
+  lead = await classPage('room', 'room', whole);
+});
+
+const run = (page: number, code: string): Promise<unknown> => room.client.run(page, code);
+const open = (call: string, from = lead): Promise<unknown> => run(from, `kit.facade.${call}.then(() => {})`);
+
+const names = async (): Promise<Record<string, string>> =>
+  (await room.run('ZI2Dodeve.bvManager.getBrowserViews().then(({ data }) => Object.fromEntries(data))')) as Record<string, string>;
+
+/** Those in sight. */
+const overlays = async (): Promise<ViewInfo[]> =>
+  (await room.client.windows()).flatMap(({ views }) => views).filter(({ url }) => url.includes('common-ui'));
+
+async function showing(text: string): Promise<ViewInfo> {
+  const view = await room.client.waitFor(async () => (await overlays())[0]);
+  await new Person(room.client, view.pageId).sees(text);
+  return view;
+}
+
+/** No view but the room's is left, and the mouse reaches it. */
+async function classIsFree(): Promise<void> {
+  await expect.poll(names, patience).toEqual({ [lead]: 'room' });
+  await run(lead, 'clicks = 0');
+  await new Person(room.client, lead).clicks('举手');
+  await expect.poll(() => run(lead, 'clicks'), patience).toBe(1);
+}
+
+async function logOf(ending: string): Promise<string> {
+  const { dataDir } = room.client;
+  const files = (await readdir(dataDir, { recursive: true })).filter((file) => file.endsWith(ending));
+  return (await Promise.all(files.map((file) => readFile(join(dataDir, file), 'utf8')))).join('');
+}
+
+const dialog = (more = ''): string => `dialog({ useZI2Dodeve: false, title: 'T', msg: 'hello', ${more} })`;
+
+test('a dialog lies in a view of its own until its opener is done with it', async () => {
+  await open(dialog(`confirmBtn: { text: '好的', onClick: (done) => (window.done = done) }`));
+  const { pageId, bounds } = await showing('hello');
+  const { data } = (await room.run(`ZI2Dodeve.bvManager.getBrowserViewInfo({ id: ${pageId} })`)) as { data: object };
+  expect(data).toMatchObject({ type: 'UIBV', name: expect.stringMatching(/^dialog_\d+$/) as string });
+  expect(bounds).toEqual(whole);
+  const person = new Person(room.client, pageId);
+  await person.sees('T');
+  await person.clicks('好的');
+  await room.client.waitFor(() => run(lead, 'Boolean(window.done)'));
+  expect(await overlays()).toHaveLength(1);
+  await run(lead, 'done()');
+  await classIsFree();
+
+  const beacon = await room.client.waitFor(() => school.requests.find(({ path }) => path.endsWith('h5_autotrack_zhibo')));
+  expect(beacon.query).toMatchObject({ zpID: 'DAV-IVOR-OZA' });
+});
+
+test('the energy board’s view follows another page’s store, is shrunk and restored, and outlives its opener’s page', async () => {
+  const energy = (groupName: string): string =>
+    JSON.stringify({ data: { isFinish: 0, groupInfo: [{ groupId: 1, groupName, score: 30, totalScore: 100 }] } });
+  const chat = await classPage('chat');
+  await run(lead, `kit.subscribeStoreSync(['setEnergyData'])`);
+  await open(`energyShow(${energy('松鼠队')})`, chat);
+  const { pageId, bounds } = await showing('松鼠队');
+  expect(bounds).toEqual({ x: 0, y: Math.round(whole.height * 0.24), width: 230, height: 300 });
+
+  await run(chat, `kit.syncStoreAction('setEnergyData', ${energy('松鼠队').replace('30', '45')})`);
+  await showing('15');
+  const toggles = () => Promise.all([lead, chat].map((page) => run(page, 'kit.classroomStore.state.energyDataToggle')));
+  await expect.poll(toggles, patience).toEqual([true, false]);
+
+  await run(lead, `ZI2Dodeve.invokeEmitOn.emit('closeEnergyShow')`);
+  await expect.poll(overlays, patience).toEqual([]);
+  expect((await names())[pageId]).toBe('COMMON_UI_RESIDENT_SINGLE_EnergyShow');
+  await open(`energyShow(${energy('海豚队')})`, chat);
+  expect(await showing('海豚队')).toMatchObject({ pageId, bounds });
+
+  await room.run(`ZI2Dodeve.bvManager.destroyBrowserView({ id: ${chat} })`);
+  await open(`energyShow(${energy('熊猫队')})`);
+  expect(await showing('熊猫队')).toMatchObject({ pageId, bounds });
+  await room.run(`ZI2Dodeve.bvManager.destroyBrowserView({ id: ${pageId} })`);
+});
+
+const ownRequest = (kind: string, url = ''): string =>
+  `commonUIHub.open('${kind}', { name: 'odd', params: {}, url: '${url}', bounding: ${JSON.stringify(whole)} })`;
+
+test.each<[string, () => Promise<unknown>]>([
+  ['an unknown kind', () => open(ownRequest('Fireworks'))],
+  ['a page that is not the overlay page', () => open(ownRequest('Dialog', school.url('course', '/room')))],
+  [
+    'a page that does not come',
+    () => {
+      onTestFinished(school.answer('/broken', { drop: true }));
+      return open(ownRequest('Dialog', school.url('course', '/broken')));
+    },
+  ],
+  [
+    'an error in the overlay',
+    async () => {
+      expectPageFault('on purpose');
+      await open('helpCenter()');
+      await run((await showing('遇见问题')).pageId, `void setTimeout(() => { throw new Error('on purpose') })`);
+    },
+  ],
+  [
+    'a crash of its page',
+    async () => {
+      await open(dialog());
+      await room.client.do('crash', { page: (await showing('hello')).pageId });
+    },
+  ],
+  [
+    'a reload of a dialog’s opener',
+    async () => {
+      await open(dialog());
+      await showing('hello');
+      await run(lead, 'void setTimeout(() => location.reload())');
+    },
+  ],
+])('after %s no view stays over the class', async (_, mishap) => {
+  await mishap();
+  await classIsFree();
+});
+
+test('a change of room and leaving wait for the pages that are still there, and nothing secret is logged', async () => {
+  await run(lead, `kit.CommonData.setStreamConf({ token: 'pssst-1234' }); kit.CommonData.getStreamConf()`);
+  await run(lead, `kit.CommonData.setBaseData({ tel: '13800138000' }); kit.CommonData.getBaseData()`);
+  await run(lead, `window.changes = 0; void kit.onEvent('canGoClassRoom', () => changes++)`);
+  const [chat, quiz] = [await classPage('chat', 'side'), await classPage('quiz', 'side')];
+  for (const page of [lead, chat, quiz]) {
+    const task = (name: string) => `kit.classBeforeDestroy.add({ name: '${name}', type: '${name}', fn: () => new Promise((done) => setTimeout(done, 50)) })`;
+    await run(page, `${task('end')}; ${task('plain')}; ZI2Dodeve.invokeMethod.isMax()`);
+  }
+  await run(chat, `ZI2Dodeve.invokeEmitOn.emit('classRoomBeforeDestroy', { autoClose: true, trigger: 'room-change' })`);
+  await expect.poll(() => run(lead, 'changes'), patience).toBe(1);
+
+  await room.run(`ZI2Dodeve.bvManager.destroyBrowserView({ id: ${quiz} })`);
+  await run(chat, `void setTimeout(() => ZI2Dodeve.invokeEmitOn.emit('classRoomBeforeDestroy'))`);
+  await homeWindow(room.client);
+
+  await expect.poll(() => logOf('fe.log'), patience).toContain('触发了exitClassRoom方法');
+  const log = await logOf('fe.log');
+  const steps = [...log.matchAll(/【(\w+)】.*(plain 执行|end 执行|触发了exitClassRoom)/g)];
+  const stepsOf = (view: string) => steps.filter((step) => step[1] === view).map((step) => step[2]);
+  const round = ['plain 执行', 'end 执行'];
+  expect(['room', 'chat', 'quiz'].map(stepsOf)).toEqual([[...round, ...round, '触发了exitClassRoom'], [...round, ...round], round]);
+  expect(steps.at(-1)?.[2]).toBe('触发了exitClassRoom');
+  expect(log).toContain('getBaseData 从端获取的值');
+  expect(await logOf('.log')).not.toMatch(/pssst-1234|13800138000/);
+});

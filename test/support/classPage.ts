@@ -1,0 +1,7 @@
+// The script of a class page that does nothing by itself: roads and measurements call the kit as `window.kit`.
+export { CommonData } from '@kit/classroom/commonData';
+export { onEvent } from '@kit/classroom/pageApi';
+export { classroomStore } from '@kit/classroom/store/classroomStore';
+export { subscribeStoreSync, syncStoreAction } from '@kit/classroom/sync';
+export { classBeforeDestroy } from '@kit/classroom/teardown';
+export { commonUIFacade as facade } from '@kit/overlays/facade';

@@ -1,0 +1,1 @@
+export function classPageScript(): Promise<{ body: string; headers: Record<string, string> }>;
