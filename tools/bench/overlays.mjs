@@ -1,0 +1,54 @@
+// An overlay from the facade's call to its picture, beside a bare new frame with the same page; and what many leave behind.
+import { join } from 'node:path';
+import { classPageScript } from '../../test/support/classPageScript.mjs';
+import { root } from '../setup.mjs';
+import { Bench, memoryOf, pause, until } from './support.mjs';
+import { bareFrame, enterRoom, inTurns, PICTURE } from './support/overRoom.mjs';
+import { openWindow } from './support/window.mjs';
+
+const REST_MS = 300;
+const OVERLAYS = 200;
+const WARM = 40;
+const AT_ONCE = 5;
+const PAGE_FOLDER = join(root, 'dist/client/static/common_resource/common_ui');
+
+async function measure(bench) {
+  const school = await bench.school();
+  school.answer('/kit.js', await classPageScript());
+  const room = await enterRoom(bench, school, '<script src="/kit.js"></script>');
+  await until(() => room.run('Boolean(window.kit)'));
+
+  /** Opens so many at once, waits for their pictures and closes them; answers the time of the first. */
+  const show = async (count, call) => {
+    const start = await room.run(`{ const start = Date.now(); for (let n = 0; n < ${count}; n++) ${call}; start }`);
+    const views = await until(() => room.views().then((all) => all.length === count && all));
+    const [picture] = await Promise.all(views.map(({ pageId }) => room.client.run(pageId, PICTURE)));
+    await room.run('kit.facade.commonUIHub.destroyAllUI()');
+    await until(async () => (await room.views()).length === 0);
+    return picture - start;
+  };
+
+  const window = await openWindow(bench, '');
+  window.host.session.serveFolder(PAGE_FOLDER);
+  const address = window.host.session.localUrl(join(PAGE_FOLDER, 'common-ui.html'));
+  const [width, height] = await room.run('[innerWidth, innerHeight]');
+  const script = `UIInject('help', 'HelpCenter', {})`;
+  const bare = (round) => bareFrame(window, `${address}?${round}`, { width, height, script });
+  const [ours, beside] = await inTurns(() => show(1, 'kit.facade.helpCenter()'), bare, REST_MS);
+
+  const memory = [];
+  for (let shown = AT_ONCE; shown <= OVERLAYS; shown += AT_ONCE) {
+    await show(AT_ONCE, `kit.facade.dialog({ useZI2Dodeve: false, name: 'dialog_' + n, msg: '下课了' })`);
+    if (shown !== WARM && shown !== OVERLAYS) continue;
+    await pause(2000);
+    memory.push(Math.round(await memoryOf(room.client.child.pid)));
+  }
+  const left = await room.run('ZI2Dodeve.bvManager.getBrowserViews().then(({ data }) => data.size)');
+  return [
+    { name: 'the help centre from the call to its picture', ours, beside, unit: 'ms' },
+    { name: `memory after ${OVERLAYS} overlays, beside that after ${WARM}`, ours: memory[1], beside: memory[0], unit: 'MB' },
+    { name: 'left after them', ours: left, unit: 'views' },
+  ];
+}
+
+export const run = () => Bench.quietly(() => Bench.run(measure));
