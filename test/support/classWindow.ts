@@ -63,7 +63,9 @@ export class ClassWindow {
       emit: (name: string, data: unknown) => this.emit(name, data, id),
       on: (name: string, listener: Listener) => this.listeners.push({ page: id, name, listener }),
     };
-    Object.assign(window, { ZI2Dodeve: { invokeMethod, clientUI, bvManager, invokeEmitOn, __containerId__: id, ...more } });
+    Object.assign(window, {
+      ZI2Dodeve: { invokeMethod, clientUI, bvManager, invokeEmitOn, __containerId__: id, ...more },
+    });
     history.replaceState(null, '', path);
     vi.resetModules();
     return { id, ...(await load()) };

@@ -30,7 +30,7 @@ async function measure(bench) {
 
   const window = await openWindow(bench, '');
   window.host.session.serveFolder(PAGE_FOLDER);
-  const address = window.host.session.localUrl(join(PAGE_FOLDER, 'common-ui.html'));
+  const address = window.host.session.fileUrl(join(PAGE_FOLDER, 'common-ui.html'));
   const [width, height] = await room.run('[innerWidth, innerHeight]');
   const script = `UIInject('help', 'HelpCenter', {})`;
   const bare = (round) => bareFrame(window, `${address}?${round}`, { width, height, script });
@@ -46,7 +46,12 @@ async function measure(bench) {
   const left = await room.run('ZI2Dodeve.bvManager.getBrowserViews().then(({ data }) => data.size)');
   return [
     { name: 'the help centre from the call to its picture', ours, beside, unit: 'ms' },
-    { name: `memory after ${OVERLAYS} overlays, beside that after ${WARM}`, ours: memory[1], beside: memory[0], unit: 'MB' },
+    {
+      name: `memory after ${OVERLAYS} overlays, beside that after ${WARM}`,
+      ours: memory[1],
+      beside: memory[0],
+      unit: 'MB',
+    },
     { name: 'left after them', ours: left, unit: 'views' },
   ];
 }

@@ -32,7 +32,9 @@ test('no token, phone number or picture reaches the console, and lines below the
 
 test('the name of the application is asked once and its system each time; a silent client counts as Windows', async () => {
   const getAppInfo = vi.fn(async (): Promise<object> => ({ data: { appName: 'Tamsel', os: 'mac_stu' } }));
-  const { appInfoKernel: info } = await new ClassWindow().page('/', () => import('./appInfo'), { system: { getAppInfo } });
+  const { appInfoKernel: info } = await new ClassWindow().page('/', () => import('./appInfo'), {
+    system: { getAppInfo },
+  });
   expect([await info.isTamsel(), await info.getAppName(), await info.isWinOS()]).toEqual([true, 'Tamsel', false]);
   expect(getAppInfo).toHaveBeenCalledTimes(2);
   getAppInfo.mockResolvedValue({ errMsg: 'unreadable' });
@@ -49,7 +51,10 @@ test('pages dispatch the mirrored actions that they subscribe to, the sender too
   sender.syncStoreAction('SET_CHAT_BOX_CONF', { show: true });
   window.emit('listenToVuexChange');
   await window.pass();
-  const states = [sender, other].map(({ classroomStore: { state } }) => [state.energyData, state.hotChat.CHAT_BOX_CONF]);
+  const states = [sender, other].map(({ classroomStore: { state } }) => [
+    state.energyData,
+    state.hotChat.CHAT_BOX_CONF,
+  ]);
   expect(states).toEqual([
     [{ score: 3 }, { show: false }],
     [{}, { show: true }],

@@ -6,10 +6,18 @@ import type { OverlayParams, OverlayRequest } from './types';
 
 async function classPage(more?: object) {
   const window = new ClassWindow();
-  const load = async () => ({ ...(await import('./facade')), ...(await import('./hub')), ...(await import('./skins')) });
+  const load = async () => ({
+    ...(await import('./facade')),
+    ...(await import('./hub')),
+    ...(await import('./skins')),
+  });
   const page = await window.page('/mix-room-live/room', load, more);
   /** The overlay view that this call leaves, the newest one. */
-  const opened = async (call: Promise<unknown>): Promise<FakeView> => (await call, await window.pass(), window.overlays().at(-1)!);
+  const opened = async (call: Promise<unknown>): Promise<FakeView> => (
+    await call,
+    await window.pass(),
+    window.overlays().at(-1)!
+  );
   const report = (view: FakeView, event: string, data?: object) => (window.emit(event, data, view.id), window.pass());
   return { ...page, window, facade: page.commonUIFacade, opened, report };
 }
@@ -22,7 +30,12 @@ function injected({ scripts }: FakeView): [name: string, kind: string, params: O
 }
 
 const bounding = { x: 0, y: 0, width: 10, height: 10 };
-const request = (name: string, more?: Partial<OverlayRequest>): OverlayRequest => ({ name, params: {}, bounding, ...more });
+const request = (name: string, more?: Partial<OverlayRequest>): OverlayRequest => ({
+  name,
+  params: {},
+  bounding,
+  ...more,
+});
 
 describe('transient overlays', () => {
   test('a report counts for the view that sent it, and a dialog stays until its opener is done', async () => {
@@ -46,20 +59,31 @@ describe('transient overlays', () => {
     localStorage.setItem('mixroomlive_current_live_room_id', '12');
     const resultFeedbackFinish = vi.fn(() => expect.fail());
     const view = await opened(facade.resultFeedback({ resultFeedbackFinish }));
-    expect(injected(view)[2]).toMatchObject({ appConfig: { label: [] }, primarySkinKey: '12', hasThemePath: '', skin: { rightLot: '' } });
+    expect(injected(view)[2]).toMatchObject({
+      appConfig: { label: [] },
+      primarySkinKey: '12',
+      hasThemePath: '',
+      skin: { rightLot: '' },
+    });
     await report(view, 'onCloseClick', { type: 'ResultFeedback' });
     expect([resultFeedbackFinish.mock.calls.length, window.overlays()]).toEqual([1, []]);
   });
 
   test('a photo without a callback goes over the bus; a lost camera view gives the camera back', async () => {
     const { window, facade, opened, report, skinStore } = await classPage({
-      CommonData: new Proxy({ getPreloadingData: { skinsDownloadType: 1 }, getThemePathById: '/theme' }, { get: (all, name) => () => Reflect.get(all, name) as unknown }),
+      CommonData: new Proxy(
+        { getPreloadingData: { skinsDownloadType: 1 }, getThemePathById: '/theme' },
+        { get: (all, name) => () => Reflect.get(all, name) as unknown },
+      ),
     });
     skinStore[11].config = { basePhoto: { cameraImage: 'frame' } };
     const view = await opened(facade.cameraUpload({}));
     expect(injected(view)[2].skin).toEqual({ cameraImage: 'file:///theme/frame.png' });
     await report(view, 'onConfirmClick', { pid: 'p1' });
-    expect([window.heard('OnReturnData'), window.overlays()]).toEqual([[{ data: { pid: 'p1' }, actionName: 'liveCameraUpload' }], []]);
+    expect([window.heard('OnReturnData'), window.overlays()]).toEqual([
+      [{ data: { pid: 'p1' }, actionName: 'liveCameraUpload' }],
+      [],
+    ]);
     window.emit('overlayViewLost', { id: (await opened(facade.cameraUpload({}))).id });
     await window.pass();
     expect(window.heard('listenToVuexChange')).toEqual([{ key: 'setOpenMyCamera', data: false }]);
@@ -80,7 +104,9 @@ describe('transient overlays', () => {
   ])('a request with %s leaves no view', async (_, more) => {
     const { window, facade, opened } = await classPage();
     window.invokeMethod.executeMethod.mockResolvedValue(null);
-    expect(await opened(facade.commonUIHub.open('BigSkill', request('skill', { url: '/page', ...more })))).toBeUndefined();
+    expect(
+      await opened(facade.commonUIHub.open('BigSkill', request('skill', { url: '/page', ...more }))),
+    ).toBeUndefined();
   });
 
   test('the screenshot flies from where the course-ware is now, or from the whole window', async () => {
@@ -100,7 +126,10 @@ describe('resident overlays', () => {
   test('the energy board’s view is shrunk, used again, and made anew when it has vanished', async () => {
     const { window, facade, opened, report } = await classPage();
     const view = await opened(facade.energyShow({}));
-    expect(view).toMatchObject({ name: 'COMMON_UI_RESIDENT_SINGLE_EnergyShow', bounding: { x: 0, y: 173, width: 230, height: 300 } });
+    expect(view).toMatchObject({
+      name: 'COMMON_UI_RESIDENT_SINGLE_EnergyShow',
+      bounding: { x: 0, y: 173, width: 230, height: 300 },
+    });
     await report(view, 'onCloseClick', { type: 'EnergyShow' });
     expect([view.isShrunk, window.heard('commonUIClose')]).toEqual([true, [{ name: view.name, all: true }]]);
     expect(await opened(facade.energyShow({ round: 2 }))).toBe(view);
@@ -110,7 +139,9 @@ describe('resident overlays', () => {
   });
 
   const lists = { ResidentMultiple: ['Dialog', 'Toast'], ResidentSingle: [], TransientSingle: ['Toast'] } as const;
-  const remote = { CommonData: new Proxy({}, { get: () => () => ({ pageConfig: { commonUi: 'https://school/ui' } }) }) };
+  const remote = {
+    CommonData: new Proxy({}, { get: () => () => ({ pageConfig: { commonUi: 'https://school/ui' } }) }),
+  };
 
   test('the shared view comes from the school, and shrinks with its last component', async () => {
     const { window, CommonUIHub, opened, report } = await classPage(remote);

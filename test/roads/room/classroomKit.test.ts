@@ -14,7 +14,7 @@ const patience = { timeout: 20_000 };
 
 const school = await schoolOfFile();
 school.answer('/kit.js', await classPageScript());
-school.answer(/^\/mix-room-live\//, {
+school.answer(/\/mix-room-live\//, {
   body: `<!doctype html><button onclick="clicks++">举手</button><script>clicks = 0</script><script src="/kit.js"></script>`,
 });
 
@@ -36,7 +36,10 @@ const run = (page: number, code: string): Promise<unknown> => room.client.run(pa
 const open = (call: string, from = lead): Promise<unknown> => run(from, `kit.facade.${call}.then(() => {})`);
 
 const names = async (): Promise<Record<string, string>> =>
-  (await room.run('ZI2Dodeve.bvManager.getBrowserViews().then(({ data }) => Object.fromEntries(data))')) as Record<string, string>;
+  (await room.run('ZI2Dodeve.bvManager.getBrowserViews().then(({ data }) => Object.fromEntries(data))')) as Record<
+    string,
+    string
+  >;
 
 /** Those in sight. */
 const overlays = async (): Promise<ViewInfo[]> =>
@@ -78,7 +81,9 @@ test('a dialog lies in a view of its own until its opener is done with it', asyn
   await run(lead, 'done()');
   await classIsFree();
 
-  const beacon = await room.client.waitFor(() => school.requests.find(({ path }) => path.endsWith('h5_autotrack_zhibo')));
+  const beacon = await room.client.waitFor(() =>
+    school.requests.find(({ path }) => path.endsWith('h5_autotrack_zhibo')),
+  );
   expect(beacon.query).toMatchObject({ zpID: 'DAV-IVOR-OZA' });
 });
 
@@ -155,7 +160,8 @@ test('a change of room and leaving wait for the pages that are still there, and 
   await run(lead, `window.changes = 0; void kit.onEvent('canGoClassRoom', () => changes++)`);
   const [chat, quiz] = [await classPage('chat', 'side'), await classPage('quiz', 'side')];
   for (const page of [lead, chat, quiz]) {
-    const task = (name: string) => `kit.classBeforeDestroy.add({ name: '${name}', type: '${name}', fn: () => new Promise((done) => setTimeout(done, 50)) })`;
+    const task = (name: string) =>
+      `kit.classBeforeDestroy.add({ name: '${name}', type: '${name}', fn: () => new Promise((done) => setTimeout(done, 50)) })`;
     await run(page, `${task('end')}; ${task('plain')}; ZI2Dodeve.invokeMethod.isMax()`);
   }
   await run(chat, `ZI2Dodeve.invokeEmitOn.emit('classRoomBeforeDestroy', { autoClose: true, trigger: 'room-change' })`);
@@ -170,7 +176,11 @@ test('a change of room and leaving wait for the pages that are still there, and 
   const steps = [...log.matchAll(/【(\w+)】.*(plain 执行|end 执行|触发了exitClassRoom)/g)];
   const stepsOf = (view: string) => steps.filter((step) => step[1] === view).map((step) => step[2]);
   const round = ['plain 执行', 'end 执行'];
-  expect(['room', 'chat', 'quiz'].map(stepsOf)).toEqual([[...round, ...round, '触发了exitClassRoom'], [...round, ...round], round]);
+  expect(['room', 'chat', 'quiz'].map(stepsOf)).toEqual([
+    [...round, ...round, '触发了exitClassRoom'],
+    [...round, ...round],
+    round,
+  ]);
   expect(steps.at(-1)?.[2]).toBe('触发了exitClassRoom');
   expect(log).toContain('getBaseData 从端获取的值');
   expect(await logOf('.log')).not.toMatch(/pssst-1234|13800138000/);

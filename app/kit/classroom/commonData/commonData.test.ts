@@ -12,7 +12,10 @@ test.each([
   ['/mix-room-live/enter', [0, 5, 6]],
 ])('on %s values that change read as %j', async (path, expected) => {
   const changing = () => vi.fn().mockReturnValueOnce(0).mockReturnValueOnce(5).mockReturnValue(6);
-  const { CommonData } = await pageWith({ getLessonId: changing(), getPolicy: changing(), getLiveRoomId: changing() }, path);
+  const { CommonData } = await pageWith(
+    { getLessonId: changing(), getPolicy: changing(), getLiveRoomId: changing() },
+    path,
+  );
   const thrice = (read: () => unknown) => [read(), read(), read()];
   expect(thrice(() => CommonData.getLessonId())).toEqual(expected);
   expect(thrice(() => CommonData.getPolicy())).toEqual(expected);
@@ -22,7 +25,12 @@ test.each([
 test('a getter runs when it is read, unless it takes arguments; one that fails gives null', async () => {
   const getVideoUrl = vi.fn(() => 'video');
   const fails = () => expect.fail();
-  const { CommonData } = await pageWith({ getVideoUrl, getPolicy: (kind: string) => kind, getAppId: fails, getUid: fails });
+  const { CommonData } = await pageWith({
+    getVideoUrl,
+    getPolicy: (kind: string) => kind,
+    getAppId: fails,
+    getUid: fails,
+  });
   void CommonData.getVideoUrl;
   expect(getVideoUrl).toHaveBeenCalledOnce();
   expect((CommonData.getPolicy as (kind: string) => string)('own')).toBe('own');

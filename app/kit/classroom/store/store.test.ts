@@ -26,7 +26,11 @@ test.each([
   ['/mix-room-live/room', 'no JSON', 'high'],
   ['/mix-room-live/chat', '{"default":"FHD"}', 'high'],
 ])('%s with the definition %s starts at "%s"', async (path, definition, isRtmpQuality) => {
-  const CommonData = { getMixRoomVideoInfo: () => ({ definition }), getCredit: () => 'undefined', getIsPowerMode: () => 1 };
+  const CommonData = {
+    getMixRoomVideoInfo: () => ({ definition }),
+    getCredit: () => 'undefined',
+    getIsPowerMode: () => 1,
+  };
   const { classroomStore } = await new ClassWindow().page(path, load, { CommonData });
   expect(classroomStore.state).toMatchObject({ isRtmpQuality, credit: 0, isPowerMode: false });
 });

@@ -9,16 +9,26 @@ async function overlayPage(name: string) {
   const window = new ClassWindow();
   const { id, CommonUIRoot } = await window.page('/common-ui.html', () => import('./CommonUIRoot'));
   const load = async () => ({ default: {} });
-  const notices = { openCommonUIDialog: vi.fn(), showCommonUIToast: vi.fn(), closeCommonUIDialogs: vi.fn((name?: string) => (name === 'ask' ? name : '')) };
+  const notices = {
+    openCommonUIDialog: vi.fn(),
+    showCommonUIToast: vi.fn(),
+    closeCommonUIDialogs: vi.fn((name?: string) => (name === 'ask' ? name : '')),
+  };
   const root = new CommonUIRoot({ EnergyShow: load, CameraUpload: load }, notices);
   root._start();
-  const inject = (kind: string, componentName: string, more?: object) => (root.UIInject(name, kind, JSON.stringify({ componentName, ...more })), window.pass());
-  const state = (): string => (!window.views.has(id) ? 'gone' : window.views.get(id)!.isShrunk ? 'shrunk' : 'over the class');
+  const inject = (kind: string, componentName: string, more?: object) => (
+    root.UIInject(name, kind, JSON.stringify({ componentName, ...more })),
+    window.pass()
+  );
+  const state = (): string =>
+    !window.views.has(id) ? 'gone' : window.views.get(id)!.isShrunk ? 'shrunk' : 'over the class';
   return { window, root, inject, state };
 }
 
 type Page = Awaited<ReturnType<typeof overlayPage>>;
-const failing = (kind: string) => async ({ inject, root }: Page) => (await inject(kind, 'one'), root.fail(new Error('broken')));
+const failing =
+  (kind: string) =>
+  async ({ inject, root }: Page) => (await inject(kind, 'one'), root.fail(new Error('broken')));
 
 test.each<[string, string, (page: Page) => Promise<unknown>, string[], string]>([
   ['an unknown kind', 'view', ({ inject }) => inject('constructor', 'one'), ['constructor'], 'gone'],
@@ -65,7 +75,12 @@ test('a view that is taken over drops what it showed, and gives the camera back'
 
 test('the shared view drops toasts and dialogs by name, and is reset by the chord and by twelve clicks in the corner', async () => {
   const { window, root, inject } = await overlayPage(SHARED);
-  for (const [kind, name] of [['Toast', 'tell'], ['Dialog', 'ask'], ['CameraUpload', 'photo']]) await inject(kind, name);
+  for (const [kind, name] of [
+    ['Toast', 'tell'],
+    ['Dialog', 'ask'],
+    ['CameraUpload', 'photo'],
+  ])
+    await inject(kind, name);
   window.emit('onCloseClick', { type: 'Toast', componentName: 'tell' });
   for (const componentName of ['ask', 'photo']) window.emit('commonUIClose', { name: SHARED, componentName });
   await window.pass();
