@@ -3,7 +3,7 @@ import { CommonData } from '../classroom/commonData';
 import { CrossPageEvent } from '../classroom/events';
 import { taggedLog } from '../classroom/log';
 import { emitEvent, pageApi } from '../classroom/pageApi';
-import { ActionName, COMMON_UI_RESIDENT_MULTIPLE, CommonUIProp, type CommonUIType, residentSingleName } from './names';
+import { ActionName, COMMON_UI_RESIDENT_MULTIPLE, CommonUIProp, CommonUIType, residentSingleName } from './names';
 import type { Bounding, EventRules, OverlayParams, OverlayRequest } from './types';
 
 export const log = taggedLog('[common-ui-hub]');
@@ -68,7 +68,16 @@ export class CommonUIContainer {
     this.prop = options.prop ?? CommonUIProp.TransientSingle;
     this.name = this.getName(options);
     const type = BrowserViewType.UIBV;
-    const reply = await pageApi.bvManager.createBrowserView({ name: this.name, bounding, url, type, bvType: type });
+    // Only its opener closes a dialog. All other overlays end by themselves.
+    const endsWith = this.type === CommonUIType.Dialog && !this.isResident() ? pageApi.__containerId__ : undefined;
+    const reply = await pageApi.bvManager.createBrowserView({
+      name: this.name,
+      bounding,
+      url,
+      type,
+      bvType: type,
+      endsWith,
+    });
     if (reply.errNo !== 0) {
       log.error(this.name, '创建失败', reply);
       return start(this.handlerCreateError(options));

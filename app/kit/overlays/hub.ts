@@ -43,11 +43,6 @@ export class CommonUIHub {
       }
     }
     onEvent<{ id: number }>(OVERLAY_VIEW_LOST, ({ id }) => this.viewLost(id));
-    // Only its opener closes a dialog. All other overlays end by themselves.
-    addEventListener('pagehide', () => {
-      for (const container of this.openTransients())
-        if (container.type === CommonUIType.Dialog) start(container.destroy());
-    });
     return this;
   }
 

@@ -20,6 +20,8 @@ export interface ViewRequest extends ViewQuery {
   bounding?: Place;
   /** "UIBV" for an overlay. */
   type?: string;
+  /** Id of a page of the window: the overlay goes when that page is reloaded, crashes or ends. */
+  endsWith?: number;
   zIndex?: number;
   /** Makes it a view that belongs to another. */
   parentBVName?: string;

@@ -170,7 +170,10 @@ export class BrowserViewManager extends ViewPages {
       this.reportError(CatchStatus.EVENT, extcode, name, view.id);
     });
     view.on(CrashedEventName.RenderProcessGone, (notice) => this.emit(CrashedEventName.RenderProcessGone, notice));
-    if (type === BrowserViewType.UIBV && url) whenOverlayFails(view, (reason) => this.dropOverlay(view, reason));
+    if (type === BrowserViewType.UIBV && url) {
+      const opener = [this.window, ...this.all()].find(({ page }) => page.id === options.endsWith)?.page;
+      whenOverlayFails(view, opener, (reason) => this.dropOverlay(view, reason));
+    }
     this.showOnTop(view, 'createBrowserView');
 
     const done = `[创建BV]_创建成功:${name}:${view.url}_创建BV执行成功当前BVList:${this.listText()}`;

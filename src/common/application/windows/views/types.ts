@@ -16,6 +16,8 @@ export interface ViewOptions {
   bounding?: Rect;
   /** "UIBV" keeps the view above the ordinary ones. */
   type?: string;
+  /** Id of a page of the window: the overlay goes when that page is reloaded, crashes or ends. */
+  endsWith?: number;
   /** Only reported back; the order in the window does not follow it. */
   zIndex?: number;
   /** Makes the view one that belongs to another. */
