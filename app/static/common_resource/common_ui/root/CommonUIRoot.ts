@@ -118,7 +118,7 @@ export class CommonUIRoot {
     const isMeant = (one: string): boolean => kind === 'all' || kind === one;
     if (kind === 'all') this.commonUIQueue.clear();
     else this.commonUIQueue.removeByType(kind);
-    if (isMeant(CommonUIType.Dialog)) this.notices.closeCommonUIDialogs?.();
+    if (isMeant(CommonUIType.Dialog)) this.notices.closeCommonUIDialogs();
     if (isMeant(CommonUIType.CameraUpload) && this.shown.has('CameraUpload')) syncStoreAction('setOpenMyCamera', false);
     for (const one of renderedKinds.filter(isMeant)) this.shown.delete(one);
     this.leaveIfEmpty();
@@ -141,13 +141,14 @@ export class CommonUIRoot {
 
   /** Answers whether it knows the kind. */
   private show(entry: Entry, params: OverlayParams): boolean {
-    const own: Record<string, ((params: OverlayParams) => unknown) | undefined> = {
-      Preload: () => setTimeout(() => reportClose(entry), PRELOAD_MS),
-      Dialog: this.notices.openCommonUIDialog,
-      Toast: this.notices.showCommonUIToast,
-    };
-    if (Object.hasOwn(own, entry.type) && own[entry.type]) return (own[entry.type]!(params), true);
+    if (entry.type === CommonUIType.Preload) setTimeout(() => reportClose(entry), PRELOAD_MS);
+    else if (entry.type === CommonUIType.Dialog) this.notices.openCommonUIDialog(params);
+    else if (entry.type === CommonUIType.Toast) this.notices.showCommonUIToast(params);
+    else return this.render(entry, params);
+    return true;
+  }
 
+  private render(entry: Entry, params: OverlayParams): boolean {
     const kind = renderedKinds.find((one) => one === entry.type);
     const load = kind && this.components[kind];
     if (!load) return false;
@@ -169,7 +170,7 @@ export class CommonUIRoot {
   /** Only dialogs wait for it. The others close themselves. */
   private closeComponent(name: string): void {
     log.info('删除组件', name);
-    if (this.notices.closeCommonUIDialogs?.(name) !== name) return;
+    if (this.notices.closeCommonUIDialogs(name) !== name) return;
     this.commonUIQueue.removeByName(name);
     this.leaveIfEmpty();
   }

@@ -5,8 +5,8 @@ import type { RenderedKind } from './options';
 export type Components = Partial<Record<RenderedKind, () => Promise<{ default: Component }>>>;
 
 export interface Notices {
-  openCommonUIDialog?: (request: OverlayParams) => unknown;
+  openCommonUIDialog: (request: OverlayParams) => unknown;
   /** All of them without a name. Answers the name when one of that name was open. */
-  closeCommonUIDialogs?: (componentName?: string) => string | undefined;
-  showCommonUIToast?: (request: OverlayParams) => unknown;
+  closeCommonUIDialogs: (componentName?: string) => string | undefined;
+  showCommonUIToast: (request: OverlayParams) => unknown;
 }
