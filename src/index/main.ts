@@ -8,6 +8,7 @@ import { host } from '@/shell';
 async function main(): Promise<void> {
   const { config } = readRuntimeFile();
   const { makeUserAgent } = await import('@/config/helper');
+  const { CORE_DOMAIN } = await import('@/config/coreConfig');
   const isFirst = await host.prepare({
     name: config.appName,
     title: config.appTitle,
@@ -18,6 +19,7 @@ async function main(): Promise<void> {
     browser: process.env.CLIENT_BROWSER ?? config.browser,
     resolve: config.resolve,
     trust: config.trust,
+    ownDomains: CORE_DOMAIN.filter((origin) => URL.canParse(origin)).map((origin) => new URL(origin).hostname),
     userAgent: () => makeUserAgent(config),
     packaged: !isCoreLayout,
   });

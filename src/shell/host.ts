@@ -6,6 +6,7 @@ import { keepIdentity, knownIdentity, readOrigin, updateApp } from './browser/id
 import { launch } from './browser/launch';
 import type { Browser } from './browser/launch';
 import { Pipe } from './browser/pipe';
+import { writePreferences } from './browser/preferences';
 import { lookOf, serveShell } from './browser/shellServer';
 import { removeWindowButtons } from './browser/windowButtons';
 import { Messages } from './messages';
@@ -145,6 +146,7 @@ export class BrowserHost implements Host {
         (error: Error) => console.error(`The windows keep their former name and icon: ${error.message}`),
       );
     }
+    writePreferences(profile, settings.ownDomains);
     this.browser = launch(this.pipe, options, (helper) => this.app.emit('child-gone', helper));
     void this.browser.ended.then(() => this.app.browserLost());
     const ready = Promise.all([

@@ -39,6 +39,8 @@ export interface HostSettings {
   resolve?: Record<string, string>;
   /** Files with certificates (PEM) of servers that are trusted besides the system's. */
   trust?: string[];
+  /** Domains whose pages may get cookies from one another. */
+  ownDomains?: string[];
   /** What all requests say of the client, where the engine's version is wanted in it a function. */
   userAgent?: string | (() => string);
   /** An installed client, as against one that runs from its source tree. */
