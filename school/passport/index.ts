@@ -4,7 +4,7 @@ import type { Answer, SchoolRequest } from '../answers';
 import { hosts } from '../names';
 import { PUZZLE_PATH } from '../pages/captcha/wire';
 import { formFields } from '../services/form';
-import { loginHeader, newLogin, pupilOf, uidOf } from '../services/passport';
+import { loginHeader, loginOf, newLogin, uidOf } from '../services/passport';
 import type { Route } from '../services/route';
 import { type Form, type Passport, Refusal } from './Passport';
 import { Tickets } from './Tickets';
@@ -51,23 +51,23 @@ function operation(path: string, run: (request: SchoolRequest) => Outcome | void
 }
 
 function sessionRoutes(passport: Passport): Route[] {
-  /** Each carries a pupil to another domain. */
-  const tickets = new Tickets<number>();
+  /** Each carries a login to another domain. */
+  const tickets = new Tickets<string>();
 
   const signIn = (check: (form: Form) => void) => (request: SchoolRequest) => {
     const form = formOf(request);
     check(form);
     const login = newLogin(uidOf(form.phone));
-    return { login, data: { ravozo: login, ticket: tickets.issue(uidOf(form.phone)) } };
+    return { login, data: { ravozo: login, ticket: tickets.issue(login) } };
   };
 
   const arrival = (path: string, answer: (query: SchoolRequest['query']) => Answer | false): Route => ({
     method: 'GET',
     path: `/session/pc/${path}`,
     answer(request) {
-      const [uid, then] = [tickets.take(request.query.ticket), answer(request.query)];
-      if (!uid || !then) return { status: 403 };
-      const cookie = loginHeader(request, newLogin(uid), request.query.samesite ? '; SameSite=None' : '');
+      const [login, then] = [tickets.take(request.query.ticket), answer(request.query)];
+      if (!login || !then) return { status: 403 };
+      const cookie = loginHeader(request, login, request.query.samesite ? '; SameSite=None' : '');
       return { ...then, headers: { ...then.headers, ...cookie } };
     },
   });
@@ -92,13 +92,13 @@ function sessionRoutes(passport: Passport): Route[] {
     operation('pc/passwordset', (request) => passport.setPassword(formOf(request), 'reset')),
     operation('pc/logout', () => ({ login: '' })),
     operation('browse/apilogin', (request) => {
-      const uid = pupilOf(request);
-      return { data: uid ? { isLogin: true, ticket: tickets.issue(uid) } : { isLogin: false } };
+      const login = loginOf(request);
+      return { data: login ? { isLogin: true, ticket: tickets.issue(login) } : { isLogin: false } };
     }),
     operation('pc/ssodomains', (request) => {
-      const uid = pupilOf(request);
-      if (!uid) throw new Refusal(3, '未登录');
-      return { data: { list: [`https://${hosts.velkina}/session/pc/sso?ticket=${tickets.issue(uid)}`] } };
+      const login = loginOf(request);
+      if (!login) throw new Refusal(3, '未登录');
+      return { data: { list: [`https://${hosts.velkina}/session/pc/sso?ticket=${tickets.issue(login)}`] } };
     }),
     arrival('sso', ({ callback = '' }) => /^\w+$/.test(callback) && { headers: SCRIPT, body: `${callback}()` }),
     arrival('ssoticket', ({ redirect }) => isOfSchool(redirect) && { status: 302, headers: { location: redirect } }),

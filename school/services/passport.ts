@@ -8,9 +8,12 @@ const MONTH = 30 * 24 * 3600;
 /** The pupil's number stands in front of a random part, and is believed: so a login outlives the demo school's run. */
 export const newLogin = (uid: number): string => `${uid}.${randomBytes(16).toString('hex')}`;
 
+/** Empty for one who is not signed in. */
+export const loginOf = ({ headers }: SchoolRequest): string =>
+  new RegExp(`(?:^|; ?)${LOGIN_COOKIE}=(\\d+\\.[^;]*)`).exec(headers.cookie ?? '')?.[1] ?? '';
+
 /** 0 for one who is not signed in. */
-export const pupilOf = ({ headers }: SchoolRequest): number =>
-  Number(new RegExp(`(?:^|; ?)${LOGIN_COOKIE}=(\\d+)\\.`).exec(headers.cookie ?? '')?.[1] ?? 0);
+export const pupilOf = (request: SchoolRequest): number => Number(loginOf(request).split('.')[0]);
 
 export const uidOf = (phone: string): number => Number(phone.slice(-8)) || 1;
 
