@@ -6,7 +6,7 @@ import { h, render, type VNode } from 'vue';
  */
 export function mountAtEnd(draw: () => VNode, parent: Element = document.body): () => void {
   const holder = parent.appendChild(document.createElement('div'));
-  holder.style.display = 'contents';
+  holder.style.cssText = 'display: contents; border-radius: inherit';
   render(h({ render: draw }), holder);
   return () => {
     render(null, holder);

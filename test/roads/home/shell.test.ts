@@ -1,0 +1,122 @@
+// The frame of the home application in the real window: its start, its header, the way into class, a lost network.
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { startSchool } from '@school/server';
+import { lessonsOf, roomAddress } from '@school/world';
+import { homeWindow, localFolder, patience, schoolOfFile } from '@test/support/home';
+import { expectPageFault } from '@test/support/tracks';
+import { type HomeApp, startHomeApp } from './homeApp';
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
+
+const school = await schoolOfFile(startSchool);
+const LIVE_BADGE = '/study/learn/lmhaslivelesson';
+
+let app: HomeApp;
+beforeAll(async () => {
+  app = await startHomeApp(school);
+});
+
+const button = (name: string) => ({ role: 'button', name }) as const;
+const tab = (name: string) => ({ role: 'tab', name }) as const;
+const ownWindow = async () => (await app.client.windows()).find(({ id }) => id === app.window)!;
+
+test('the page introduces itself to the client, and tells the services what it has learnt at its next load', async () => {
+  await app.until('localStorage.stuwin_cuid');
+  const versionCode = new URL((await ownWindow()).url).searchParams.get('versionCode');
+  expect(await app.storage()).toMatchObject({ versionName: '1.0.0', vsCode: versionCode });
+
+  // The live lesson's badge: the first load has had its answer.
+  await app.until('Boolean(document.querySelector(".left-nav .live"))');
+  school.requests.length = 0;
+  await app.reload('/');
+  expect(await app.route()).toBe('/program');
+  expect(await app.journal('GetAppInfo', 'SetMinSize')).toEqual([
+    ['GetAppInfo'],
+    ['SetMinSize', '{"width":1070,"height":680}'],
+  ]);
+  expect((await school.waitFor(LIVE_BADGE)).query).toEqual({
+    ...{ os: 'stuwin', deviceType: 'pc', appId: 'velkinora', vc: versionCode, vcname: '1.0.0' },
+    isToast: 'false',
+  });
+});
+
+test('the header maximises and restores the window, and drags it only while it can move', async () => {
+  const { bounds } = await ownWindow();
+  const regions = `['.header-bg', '.win-header .left', '.operate-item'].map(
+    (part) => getComputedStyle(document.querySelector(part)).getPropertyValue('app-region')).join()`;
+  await app.until(`${regions} === 'drag,no-drag,no-drag'`);
+
+  await app.person.clicks(button('最大化'));
+  await app.client.waitFor(async () => (await ownWindow()).bounds.width !== bounds.width);
+  await app.until(`${regions} === 'no-drag,no-drag,no-drag'`);
+  await app.until('document.querySelector(".router-view").offsetWidth === innerWidth');
+  await app.person.clicks(button('还原'));
+  await app.client.waitFor(async () => (await ownWindow()).bounds.width === bounds.width);
+  await app.until(`${regions} === 'drag,no-drag,no-drag'`);
+});
+
+/** As the browser tells a page. */
+const setOnline = (isOnline: boolean): Promise<unknown> =>
+  app.run(`Object.defineProperty(navigator, 'onLine', { value: ${isOnline}, configurable: true });
+    dispatchEvent(new Event('${isOnline ? 'online' : 'offline'}'))`);
+
+test('a click on the live lesson opens its room; the page outlasts a lost network meanwhile, and is free afterwards', async () => {
+  const lesson = lessonsOf().find(({ state }) => state === 'live')!;
+  await app.reload();
+  await app.person.clicks(tab('学习'));
+  await app.person.sees('去上课');
+  await app.push(`/course-detail?courseId=${lesson.course.id}&lessonId=${lesson.id}`);
+  await app.person.clicks('进入教室');
+  const room = await homeWindow(app.client, '/classroom/');
+  const [[, course], [, entry]] = (await app.journal('GetCourseInfo', 'GoClassRoom')) as string[][];
+  expect(Object.values(JSON.parse(course) as object).map(Number)).toEqual([lesson.course.id, lesson.id]);
+  expect(JSON.parse(entry)).toEqual({ enter: expect.stringContaining(roomAddress(lesson)!) as string });
+  await school.waitFor(({ url }) => url.includes('GUG_013'));
+  await app.client.waitFor(async () => !(await ownWindow()).visible);
+  await app.until('!document.querySelector(".loading-mask.fullscreen")');
+
+  await setOnline(false);
+  await app.person.sees('诶呀，网络出错了，刷新试一下吧');
+  await setOnline(true);
+  await app.client.do('close', { window: room.id });
+  await app.client.waitFor(
+    async () => (await app.client.windows()).length === 1 && (await ownWindow()).visible,
+    patience,
+  );
+  await app.person.clicks(button('返回'));
+  await app.until('location.hash === "#/study-center/index"');
+});
+
+test('without a network the offline page takes over with the page’s storage, and the pupil comes back signed in', async () => {
+  const { win_student_userInfo, is_login, versionName, stuwin_cuid, vsCode } = await app.storage();
+  await setOnline(false);
+  await homeWindow(app.client, '/new-front-win-client/');
+  const entries = Object.entries({ win_student_userInfo, is_login, versionName, stuwin_cuid, vsCode });
+  expect(JSON.parse(readFileSync(join(localFolder(app.client), 'cache/krvLocalStorage.json'), 'utf8'))).toEqual([
+    expect.arrayContaining(entries.map(([key, val]) => ({ key, val }))),
+  ]);
+
+  await app.until('document.readyState === "complete"', patience);
+  await setOnline(true);
+  await homeWindow(app.client);
+  await app.isUp();
+  await app.person.clicks(tab('学习'));
+  await app.person.sees('去上课');
+});
+
+test('when the first page cannot be fetched the window says so, and its cross still ends the client', async () => {
+  const page = await app.run<string>('fetch("/home").then((answer) => answer.text())');
+  const script = await app.run<string>(
+    `performance.getEntriesByType('resource').find(({ name }) => /Program.*js$/.test(name)).name`,
+  );
+  const lost = `<script type="importmap">${JSON.stringify({ imports: { [script]: '/lost.js' } })}</script>`;
+  expectPageFault('lost.js');
+  school.answer('/home', { body: page.replace('<title>', `${lost}<title>`) });
+  await app.reload();
+  await app.person.sees('哎呀，加载失败了');
+  // The client may be gone before the click is answered.
+  await app.person.clicks(button('退出')).catch(() => undefined);
+  expect(await app.client.ended).toMatchObject({ code: 0 });
+});
