@@ -5,3 +5,4 @@ export { classroomStore } from '@kit/classroom/store/classroomStore';
 export { subscribeStoreSync, syncStoreAction } from '@kit/classroom/sync';
 export { classBeforeDestroy } from '@kit/classroom/teardown';
 export { commonUIFacade as facade } from '@kit/overlays/facade';
+export { skinStore } from '@kit/overlays/skins';

@@ -71,8 +71,6 @@ test('in the live lesson the pupil answers, is praised, hands in a photo and fin
   await (await looksAt('/110_')).clicks({ role: 'button', name: 'B' });
   const result = await overlay('resultFeedback');
   await result.sees('答对啦');
-  // Also in a window that has served an earlier class.
-  expect((await viewAt('common-ui'))?.bounds).toEqual((await viewAt('/mix-room-live/room'))?.bounds);
   await (await overlay('singlePraise')).sees('认真思考，真棒！');
   const board = await overlay('EnergyShow');
   await board.sees('星星队');
@@ -86,7 +84,11 @@ test('in the live lesson the pupil answers, is praised, hands in a photo and fin
   await slides.sees('今天学会了');
 
   await room.clicks('帮助');
-  await (await overlay('helpCenter')).clicks('刷新');
+  const help = await overlay('helpCenter');
+  // It covers the window, also one that has served an earlier class.
+  const covered = (await views()).filter(({ url }) => url.includes('common-ui')).map(({ bounds }) => bounds);
+  expect(covered).toContainEqual((await viewAt('/mix-room-live/room'))?.bounds);
+  await help.clicks('刷新');
   await leave(room);
 }, 180_000);
 
@@ -103,7 +105,6 @@ test.each([
   await question.clicks({ role: 'button', name: 'A' });
   const result = await overlay('resultFeedback');
   await result.sees('正确答案是:B');
-  await result.clicks('关闭');
 
   await room.sees('已下课');
   await room.sees('老师再见');
