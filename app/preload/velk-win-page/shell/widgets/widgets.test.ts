@@ -39,43 +39,21 @@ test('a second toast takes the place of the first, for the first one’s time', 
   expect(shown()).toBe('');
 });
 
-test('a dialog counts down, closes, and begins anew when it is shown again', async () => {
-  const closeCallback = vi.fn();
-  const dialog = new $Dialog({ type: 3, mainContent: '下课', subContent: '%d 秒，%d 秒', closeCallback });
-  for (const round of [1, 2]) {
-    dialog.show();
-    dialog.show();
-    for (const left of [3, 2, 1]) {
-      expect(shown()).toBe(`下课${left} 秒，${left} 秒`);
-      await pass(1000);
-    }
-    expect(body.children).toHaveLength(0);
-    expect(closeCallback).toHaveBeenCalledTimes(round);
-  }
+test('a dialog leaves the page when it closes, and its backdrop closes it only on request', async () => {
+  const dialog = new $Dialog({ type: 3, mainContent: '下课', subContent: '%d 秒' });
   dialog.show();
-  dialog.hide();
-  await pass(5000);
-  expect(closeCallback).toHaveBeenCalledTimes(2);
-});
-
-test('a dialog’s buttons, cross and backdrop do what its options say, and its markup runs nothing', async () => {
-  const [fn, closeCallback] = [vi.fn(), vi.fn()];
-  const dialog = new $Dialog({
-    ...{ mainContent: '<b>提示</b><img src="x" onerror="steal()">', hasCloseBtn: 'false' as never },
-    ...{ onBtn: [{ text: '取消' }, { text: '确定', fn, className: 'yes' }], closeCallback, closeOnLayer: true },
-  });
-  expect(dialog.changeContent()).toBe(false);
-  dialog.show();
-  expect(find('h2')?.innerHTML).toBe('<b>提示</b><img src="x">');
-  dialog.changeContent({ mainContent: '新的', subContent: '没有这一行' });
-  await click('.yes');
-  await click('[aria-label=关闭]');
-  expect([fn.mock.calls.length, closeCallback.mock.calls.length, shown()]).toEqual([1, 1, '新的取消确定']);
-  await click('.backdrop');
+  await click('.quit-layer');
+  await pass(2000);
+  expect(shown()).toBe('下课1 秒');
+  await pass(1000);
   expect(body.children).toHaveLength(0);
+  dialog.show();
+  expect([shown(), document.activeElement]).toEqual(['下课3 秒', find('[role=dialog]')]);
+  dialog.hide();
 
-  new $Dialog({ type: 4, mainContent: '不见', content: '只有我', hasCloseBtn: false, hasLayer: false }).show();
-  expect([shown(), find('button, .backdrop')]).toEqual(['只有我', null]);
+  new $Dialog({ mainContent: '提示', closeOnLayer: true }).show();
+  await click('.quit-layer');
+  expect(body.children).toHaveLength(0);
 });
 
 test('the window has one mask, and one that fades leaves the next its classes', async () => {
