@@ -1,5 +1,7 @@
 // An overlay from the facade's call to its picture, beside a bare new frame with the same page; and what many leave behind.
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { lookup } from 'mime-types';
 import { classPageScript } from '../../test/support/classPageScript.mjs';
 import { root } from '../setup.mjs';
 import { Bench, memoryOf, pause, until } from './support.mjs';
@@ -11,6 +13,13 @@ const OVERLAYS = 200;
 const WARM = 40;
 const AT_ONCE = 5;
 const PAGE_FOLDER = join(root, 'dist/client/static/common_resource/common_ui');
+
+/** A frame that is none of the client's views gets no local page, so the same files come under another name. */
+const pageFile = ({ host, pathname }) =>
+  host === 'bare.test' && {
+    headers: { 'content-type': lookup(pathname) },
+    body: readFileSync(join(PAGE_FOLDER, pathname)),
+  };
 
 async function measure(bench) {
   const school = await bench.school();
@@ -28,12 +37,10 @@ async function measure(bench) {
     return picture - start;
   };
 
-  const window = await openWindow(bench, '');
-  window.host.session.serveFolder(PAGE_FOLDER);
-  const address = window.host.session.fileUrl(join(PAGE_FOLDER, 'common-ui.html'));
+  const window = await openWindow(bench, '', pageFile);
   const [width, height] = await room.run('[innerWidth, innerHeight]');
   const script = `UIInject('help', 'HelpCenter', {})`;
-  const bare = (round) => bareFrame(window, `${address}?${round}`, { width, height, script });
+  const bare = (round) => bareFrame(window, `https://bare.test/common-ui.html?${round}`, { width, height, script });
   const [ours, beside] = await inTurns(() => show(1, 'kit.facade.helpCenter()'), bare, REST_MS);
 
   const memory = [];

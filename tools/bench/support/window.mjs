@@ -26,8 +26,8 @@ async function load(bench, exports) {
   }
 }
 
-/** Answers the parts that `exports` names too. Every address of the web is a page with a few words. */
-export async function openWindow(bench, exports) {
+/** Answers the parts that `exports` names too. An address of the web that `answer` leaves is a page with a few words. */
+export async function openWindow(bench, exports, answer = () => undefined) {
   const parts = await load(bench, exports);
   const { BrowserHost, studentAppConfig } = parts;
   studentAppConfig._bootstrap();
@@ -37,7 +37,9 @@ export async function openWindow(bench, exports) {
   bench.closers.push(() => host.closeBrowser());
   const headers = { 'content-type': 'text/html' };
   host.session.onRequest(({ url }) =>
-    host.session.isLocal(url) ? undefined : { respond: { status: 200, headers, body: '<!doctype html>A view.' } },
+    host.session.isLocal(url)
+      ? undefined
+      : { respond: { status: 200, headers, body: '<!doctype html>A view.', ...answer(new URL(url)) } },
   );
   await host.start();
   const window = host.windows.create();
