@@ -9,13 +9,15 @@ interface Spare {
   letGo(): Promise<void>;
 }
 
+/** Windows mostly come and go in turn, but a room may have its loading page in a second one. */
+const MOST_SPARES = 2;
+
 /**
  * The documents of the windows. The browser never gives back all that an app's window took, and needs its time for a new
- * one: so the document of a closed window stays, minimised, for the next. One is enough: windows mostly come and go in
- * turn.
+ * one: so the document of a closed window stays, minimised, for the next.
  */
 export class ShellDocuments {
-  private spare: Spare | null = null;
+  private readonly spares: Spare[] = [];
 
   constructor(
     private readonly pipe: Pipe,
@@ -23,9 +25,8 @@ export class ShellDocuments {
     private readonly displays: Displays,
   ) {
     const lost = ({ targetId }: { targetId: string }): void => {
-      if (this.spare?.document.targetId !== targetId) return;
-      this.spare.document.close();
-      this.spare = null;
+      const at = this.spares.findIndex(({ document }) => document.targetId === targetId);
+      if (at >= 0) this.spares.splice(at, 1)[0].document.close();
     };
     pipe.on('Target.targetDestroyed', lost);
     pipe.on('Target.targetCrashed', lost);
@@ -33,8 +34,8 @@ export class ShellDocuments {
 
   /** The browser's window is told of while its document still loads: nobody shall see it in a wrong place. */
   async open(placed: (window: BrowserWindow) => void): Promise<ShellDocument> {
-    const { spare, pipe, displays } = this;
-    this.spare = null;
+    const { pipe, displays } = this;
+    const spare = this.spares.shift();
     const attached = (session: string): void => void displays.read(pipe, session).catch(() => {});
     if (!spare || spare.document.isUnwanted) {
       return ShellDocument.open(pipe, await this.origin(), {
@@ -55,7 +56,7 @@ export class ShellDocuments {
       () => true,
       () => false,
     );
-    if (isClear && !this.spare && !document.isUnwanted) this.spare = { document, letGo };
+    if (isClear && this.spares.length < MOST_SPARES && !document.isUnwanted) this.spares.push({ document, letGo });
     else document.close();
   }
 }
