@@ -2,6 +2,9 @@
 // The bar over a player that does what it is told and reports when the test says so.
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createApp, h } from 'vue';
+// Each test loads the page anew. Compiling it takes too long to be part of the first.
+import '../player/PlayerArea.vue';
+import './CourseProgress.vue';
 
 const KEY = '1-2-7';
 const LENGTH = 200;
