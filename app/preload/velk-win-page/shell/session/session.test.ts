@@ -60,7 +60,7 @@ it('tells the client of a login once the pupil is known, and only once', async (
 it('stays signed in while the passport cannot be reached', async () => {
   await signIn();
   passport.answers.logout = () => new Response('', { status: 503 });
-  await logoutSession();
+  expect(await logoutSession()).toBe(false);
   expect([homeAppStore.getters.uid, localStorage.getItem('is_login'), called('LogOut')]).toEqual([7, 'true', []]);
 });
 

@@ -80,12 +80,13 @@ export function applyUserInfo(record: UserRecord): void {
   if (before !== uid) tellClient(record, '');
 }
 
-/** Never fails: when the passport cannot be reached, the pupil stays signed in. */
-export async function logoutSession(): Promise<void> {
+/** Says whether it is done: when the passport cannot be reached, the pupil stays signed in. */
+export async function logoutSession(): Promise<boolean> {
   try {
     await (window.loginSDK ?? new LoginSDK(sdkConfig())).logout({});
   } catch (failure) {
-    return console.warn('退出登录失败', failure);
+    console.warn('退出登录失败', failure);
+    return false;
   }
   turn++;
   untoldCookie = undefined;
@@ -101,4 +102,5 @@ export async function logoutSession(): Promise<void> {
   homeAppStore.dispatch('setIsLogin', false);
   homeAppStore.dispatch('setUserInfo', {});
   $userInfo.value = {};
+  return true;
 }

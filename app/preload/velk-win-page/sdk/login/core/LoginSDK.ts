@@ -2,7 +2,7 @@
 import { settings } from '../settings';
 import { AlphabetCodec } from './AlphabetCodec';
 import { LoginEventEmitter } from './LoginEventEmitter';
-import { jsonpGet, page, passportRequest } from './transport';
+import { jsonpGet, NETWORK_FAULT, page, passportRequest } from './transport';
 import type { Fields, LoginResult, OperationEvent, PassportAnswer, SdkConfig } from './types';
 import { assign, decoded, getQuery, getUA, isOfSchool, parameterOf, plat, ToNumber, trusted, userAgent } from './utils';
 
@@ -90,7 +90,7 @@ export class LoginSDK extends Operations {
     const record =
       status === 'success'
         ? { type: status, ...(result as PassportAnswer) }
-        : { type: status, errNo: (result as number) || -1, errstr: '网络异常' };
+        : { type: status, errNo: (result as number) || -1, errstr: NETWORK_FAULT };
     this.fire(name, record, args);
     return record;
   }

@@ -7,18 +7,22 @@ import { formsParams, trusted } from './utils';
 export const REPEAT_MS = 1000;
 export const TIMEOUT_MS = 10_000;
 const JSONP_MS = 3000;
-const CODE_CHECK = 9999;
+/** The refusal that takes the page to the code check. */
+export const CODE_CHECK = 9999;
+export const NETWORK_FAULT = '网络异常';
 
 const lastSentAt = new Map<string, number>();
 let jsonpCounter = Date.now();
 
 export const page = { go: (address: string): void => location.assign(address) };
 
+/** A clock that was set back must not lock the pupil out until it has caught up. */
+export const isRepeat = (time: number, last = -Infinity): boolean => Math.abs(time - last) < REPEAT_MS;
+
 /** Gives the answer; of a failed exchange its status, or -1 when it has none. */
 export async function passportRequest(address: string, body: Fields): Promise<PassportAnswer | number> {
   if (typeof body._t_ === 'number') {
-    // A clock that was set back must not lock the pupil out until it has caught up.
-    if (Math.abs(body._t_ - (lastSentAt.get(address) ?? -Infinity)) < REPEAT_MS) return -1;
+    if (isRepeat(body._t_, lastSentAt.get(address))) return -1;
     lastSentAt.set(address, body._t_);
   }
   let status = -1;

@@ -75,8 +75,7 @@ export class LoginCaptchas extends LoginViews {
     if (display !== this.display) return;
     if (answer?.errNo === NO_IMAGE_YET && ++this.checkImgNum <= 10) {
       // Any sooner, the core would refuse it as a repeat.
-      setTimeout(() => display === this.display && void this.showImageCode(), REPEAT_MS);
-      return;
+      return this.later(REPEAT_MS, () => void this.showImageCode());
     }
     this.isRequireing = false;
     if (!answer) return this.warningMsg(BUSY_NETWORK);

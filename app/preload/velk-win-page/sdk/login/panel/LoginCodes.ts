@@ -1,5 +1,6 @@
 // The way to a code: account check, captcha if one is asked for, the request, the countdown.
 import { beacons, loginStat } from '../core/LoginStat';
+import { REPEAT_MS } from '../core/transport';
 import type { Fields, LoginResult } from '../core/types';
 import { type CaptchaAnswer, LoginCaptchas } from './LoginCaptchas';
 import { Spam } from './LoginViews';
@@ -132,12 +133,26 @@ export class LoginCodes extends LoginCaptchas {
   }
 
   private codeRefused({ errNo, errstr }: LoginResult, sendType: number): void {
-    const goesOn = !finalRefusals.includes(errNo) && (this.hasCaptcha || this.mayRepeat);
-    const isSilent = goesOn && !this.hasCaptcha && errNo === CHECK_AGAIN;
+    if (finalRefusals.includes(errNo)) return this.warningMsg(errstr);
+    if (this.hasCaptcha) {
+      this.getCheckInfo(sendType);
+    } else if (this.mayRepeat) {
+      this.checkAgain(sendType);
+      if (errNo === CHECK_AGAIN) return;
+    } else {
+      // The passport may want a captcha by now: the next press finds out.
+      this.forgetCaptcha();
+    }
+    this.warningMsg(errstr);
+  }
+
+  private checkAgain(sendType: number): void {
     this.mayRepeat = false;
-    if (goesOn) this.getCheckInfo(sendType);
-    // The passport may want a captcha by now: the next press finds out.
-    else if (!finalRefusals.includes(errNo)) this.forgetCaptcha();
-    if (!isSilent) this.warningMsg(errstr);
+    this.isRequireing = true;
+    // Any sooner, the core would refuse it as a repeat.
+    this.later(REPEAT_MS, () => {
+      this.isRequireing = false;
+      void this.sendCheckCode(sendType);
+    });
   }
 }

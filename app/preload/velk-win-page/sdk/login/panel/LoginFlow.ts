@@ -4,7 +4,7 @@ import { beacons, loginStat } from '../core/LoginStat';
 import type { Fields, LoginResult } from '../core/types';
 import { settings } from '../settings';
 import { LoginCodes } from './LoginCodes';
-import { BUSY, rowOf, Spam } from './LoginViews';
+import { rowOf, Spam } from './LoginViews';
 import { isPasswordLong } from './validation';
 
 export const rememberKeys = { sign: 'qLog__remember-sign', account: 'qLog__remember-acc' };
@@ -26,8 +26,7 @@ export class LoginFlow extends LoginCodes {
       if (display !== this.display) return;
       if (check?.errNo !== 0) {
         this.isRequireing = false;
-        // Not busy any more, but a field has to change before the next try.
-        this.pageChildren.button!.classList.remove(BUSY);
+        this.setButton({ isEnabled: true });
         return this.warningMsg(check?.errstr);
       }
       this.spamType = check.data?.antispam?.spamType ?? Spam.none;
@@ -67,9 +66,8 @@ export class LoginFlow extends LoginCodes {
 
   protected async reset(): Promise<void> {
     if (!(await this.setPassword('resetPassword'))) return;
-    const { display } = this;
     this.successMsg('密码修改成功');
-    setTimeout(() => display === this.display && this.resetDisplay('Login'), 2000);
+    this.later(2000, () => this.resetDisplay('Login'));
   }
 
   protected async logout(): Promise<void> {

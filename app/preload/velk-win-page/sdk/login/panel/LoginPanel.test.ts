@@ -116,14 +116,45 @@ it.each([
   [21024, 1],
   [1, 2],
   [5, 2],
-])('shows the refusal %i of a slow passport as text, after %i requests for the code', async (errNo, count) => {
-  const refusal = () => Response.json({ errNo, errstr: '<b>不行' });
-  passport.answers.sendtoken = () => new Promise((done) => setTimeout(() => done(refusal()), 1000));
+])('shows the refusal %i as text, after %i requests for the code', async (errNo, count) => {
+  passport.answers.sendtoken = { errNo, errstr: '<b>不行' };
   (await open()).on('message', (text, name) => `${name}: ${text}`);
-  await press('msgCode', count * 1000);
+  await press('msgCode', 1000);
   expect([tip(), part('msgCode').disabled]).toEqual(['mLogin: <b>不行', false]);
   await pass(10_000);
   expect(passport.sent('sendtoken')).toHaveLength(count);
+});
+
+const faults = {
+  'no connection': () => Promise.reject(new TypeError('Failed to fetch')),
+  'an error': () => new Response('', { status: 502 }),
+  'broken JSON': () => new Response('{"errNo'),
+  'no fields': {},
+};
+
+it.each([
+  ['checklogin', 'Login', 'button', { password: 'secret1' }],
+  ['login', 'Login', 'button', { password: 'secret1' }],
+  ['checklogin', 'mLogin', 'msgCode', {}],
+  ['sendtoken', 'mLogin', 'msgCode', {}],
+  ['tokenlogin', 'mLogin', 'button', { randToken: '1234' }],
+  ['regist', 'Register', 'button', { randToken: '1234', password: 'abcd1234', repeat: 'abcd1234' }],
+])('says that %s has failed in %s, and lets the pupil try again', async (name, tabName, button, fields) => {
+  await open({ tabName }, { phone: PHONE, ...fields });
+  for (const [kind, fault] of Object.entries(faults)) {
+    passport.answers[name] = fault;
+    await press(button, 1000);
+    expect([kind, tip(), part(button).disabled]).toEqual([kind, '网络异常', false]);
+    await pass(2000);
+  }
+});
+
+it('takes a double click for one guess, and leaves its answer in sight', async () => {
+  passport.answers.login = { errNo: 21001, errstr: '不对', data: {} };
+  await open({ tabName: 'Login' }, { phone: PHONE, password: 'secret1' });
+  await press('button', 200);
+  await press('button');
+  expect([tip(), part('button').disabled, passport.sent('login').length]).toEqual(['不对', false, 1]);
 });
 
 it('asks again for a puzzle script that has not come, and wants a fresh puzzle for each request', async () => {

@@ -65,7 +65,8 @@ export class LoginPanel extends LoginFlow {
       const { phone, password } = this.pageChildren;
       if (event.target === phone && !passesPhoneFilter(event, phone.value)) event.preventDefault();
       const isEnter = event.target === password && event.key === 'Enter' && this.tabName === 'Login';
-      if (isEnter && this.dataCheck()) void this.login();
+      // A key that is held down would guess once a second.
+      if (isEnter && !event.repeat && this.dataCheck()) void this.login();
     });
   }
 

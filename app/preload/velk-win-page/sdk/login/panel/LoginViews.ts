@@ -1,12 +1,13 @@
 // The panel's state, and what it shows: one view at a time, which buttons are enabled, the two tips.
 import { LoginSDK, type Operation } from '../core/LoginSDK';
+import { CODE_CHECK, isRepeat, NETWORK_FAULT } from '../core/transport';
 import type { Fields, LoginResult } from '../core/types';
 import { GET_CODE, LoginRowBuilder } from './LoginRowBuilder';
 import type { Field, Marked, View } from './types';
 import { fieldRules, isPhone } from './validation';
 
-export const ACTIVE = 'qLog__Active';
-export const BUSY = 'disable';
+const ACTIVE = 'qLog__Active';
+const BUSY = 'disable';
 const TIP_MS = 2000;
 
 /** The captcha that the passport asks for. */
@@ -35,15 +36,30 @@ export class LoginViews extends LoginRowBuilder {
   protected timer: ReturnType<typeof setInterval> | undefined;
   protected checkImgNum = 0;
   protected puzzleCaptcha: { show(): void; destroy(): void } | undefined;
+  private readonly askedAt: Partial<Record<Operation, number>> = {};
   private tipTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Gives nothing when the exchange has failed. */
-  protected ask(operation: Operation, args: Fields): Promise<LoginResult | undefined> {
-    return this.jsSDK[operation](args).catch((failure: unknown) => {
+  /** Gives nothing when the exchange has failed, and has told the pupil so. A refusal comes with a text to show. */
+  protected async ask(operation: Operation, args: Fields): Promise<LoginResult | undefined> {
+    // The core refuses a double click as if the network had failed; what the first click is answered must stay in sight.
+    const isDoubleClick = isRepeat(Date.now(), this.askedAt[operation]);
+    if (!isDoubleClick) this.askedAt[operation] = Date.now();
+    try {
+      const answer = await this.jsSDK[operation](args);
+      const lacksText = !answer.errstr && answer.errNo !== 0 && answer.errNo !== CODE_CHECK;
+      return lacksText ? { ...answer, errstr: NETWORK_FAULT } : answer;
+    } catch (failure) {
       // Not a failure record, but the fault of a listener.
       if (failure instanceof Error) throw failure;
+      if (!isDoubleClick) this.warningMsg(NETWORK_FAULT);
       return undefined;
-    });
+    }
+  }
+
+  /** Unless the view has been left by then. */
+  protected later(ms: number, step: () => void): void {
+    const { display } = this;
+    setTimeout(() => display === this.display && step(), ms);
   }
 
   protected log(step: string): void {
