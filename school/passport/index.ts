@@ -13,7 +13,7 @@ const STANDARD = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789
 const ALPHABET = 'QmZ4tA-xKe9RbW1uHn6YfC_jLs3VdP8oGy0TiE5wNa2XkB7rMcUhDvJpFzSgOlIq=';
 const SCRIPT = { 'content-type': 'text/javascript; charset=utf-8' };
 
-const isOfSchool = (address = ''): boolean => /^https:\/\/[\w.-]+\.(korvani|velkina)\.test(\/|$)/.test(address);
+const isOfSchool = (address: string): boolean => /^https:\/\/[\w.-]+\.(korvani|velkina)\.test(\/|$)/.test(address);
 
 function formOf(request: SchoolRequest): Form {
   const fields = formFields(request);
@@ -47,7 +47,7 @@ function operation(path: string, run: (request: SchoolRequest) => Outcome | void
       return { headers, body: { errNo: error.errNo, errstr: error.message, data: {} } };
     }
   }
-  return { method: 'POST', path: `/session/${path}`, answer };
+  return { method: 'POST', path: `/session/pc/${path}`, answer };
 }
 
 function sessionRoutes(passport: Passport): Route[] {
@@ -58,50 +58,43 @@ function sessionRoutes(passport: Passport): Route[] {
     const form = formOf(request);
     check(form);
     const login = newLogin(uidOf(form.phone));
-    return { login, data: { ravozo: login, ticket: tickets.issue(login) } };
+    return { login, data: { ravozo: login } };
   };
 
-  const arrival = (path: string, answer: (query: SchoolRequest['query']) => Answer | false): Route => ({
-    method: 'GET',
-    path: `/session/pc/${path}`,
-    answer(request) {
-      const [login, then] = [tickets.take(request.query.ticket), answer(request.query)];
-      if (!login || !then) return { status: 403 };
-      const cookie = loginHeader(request, login, request.query.samesite ? '; SameSite=None' : '');
-      return { ...then, headers: { ...then.headers, ...cookie } };
-    },
-  });
+  /** The script by which the second domain gets the login. */
+  function signOn(request: SchoolRequest): Answer {
+    const { ticket, callback = '' } = request.query;
+    const login = tickets.take(ticket);
+    if (!login || !/^\w+$/.test(callback)) return { status: 403 };
+    // A browser takes no other cookie from a script of another domain.
+    return { headers: { ...SCRIPT, ...loginHeader(request, login, '; SameSite=None') }, body: `${callback}()` };
+  }
 
   return [
-    operation('pc/checklogin', (request) => ({
+    operation('checklogin', (request) => ({
       data: { antispam: { spamType: passport.spamTypeOf(formOf(request).phone) } },
     })),
-    operation('pc/sendtoken', (request) => passport.sendCode(formOf(request))),
+    operation('sendtoken', (request) => passport.sendCode(formOf(request))),
     operation(
-      'pc/login',
+      'login',
       signIn((form) => passport.loginByPassword(form)),
     ),
     operation(
-      'pc/tokenlogin',
+      'tokenlogin',
       signIn((form) => passport.loginByCode(form)),
     ),
     operation(
-      'pc/regist',
+      'regist',
       signIn((form) => passport.setPassword(form, 'register')),
     ),
-    operation('pc/passwordset', (request) => passport.setPassword(formOf(request), 'reset')),
-    operation('pc/logout', () => ({ login: '' })),
-    operation('browse/apilogin', (request) => {
-      const login = loginOf(request);
-      return { data: login ? { isLogin: true, ticket: tickets.issue(login) } : { isLogin: false } };
-    }),
-    operation('pc/ssodomains', (request) => {
+    operation('passwordset', (request) => passport.setPassword(formOf(request), 'reset')),
+    operation('logout', () => ({ login: '' })),
+    operation('ssodomains', (request) => {
       const login = loginOf(request);
       if (!login) throw new Refusal(3, '未登录');
       return { data: { list: [`https://${hosts.velkina}/session/pc/sso?ticket=${tickets.issue(login)}`] } };
     }),
-    arrival('sso', ({ callback = '' }) => /^\w+$/.test(callback) && { headers: SCRIPT, body: `${callback}()` }),
-    arrival('ssoticket', ({ redirect }) => isOfSchool(redirect) && { status: 302, headers: { location: redirect } }),
+    { method: 'GET', path: '/session/pc/sso', answer: signOn },
   ];
 }
 
