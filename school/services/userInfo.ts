@@ -22,6 +22,8 @@ const known = {
 /** Of anybody else the school knows nothing yet. */
 const recordOf = (uid: number) => ({
   uid,
+  // By this alone the offline page knows the pupil.
+  isLogin: true,
   ...(uid === pupil.uid ? known : { uname: `同学${String(uid).slice(-4)}`, avatar: '' }),
 });
 

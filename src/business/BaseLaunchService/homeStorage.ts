@@ -101,10 +101,10 @@ export class HomeStorage {
     if (host.session.isLocal(url)) this.offline = entries;
   }
 
-  /** Takes entries with one of these texts out of the file. */
+  /** Takes the pupil, and entries with one of these texts, out of the file: the next start may be without network. */
   async forget(texts: readonly string[]): Promise<void> {
     const entries = entriesOf(await this.file.readFile());
-    const left = entries.filter(({ val }) => !texts.some((text) => val.includes(text)));
+    const left = entries.filter(({ key, val }) => key !== PUPIL && !texts.some((text) => val.includes(text)));
     if (left.length < entries.length) this.file.createFile([left]);
   }
 }

@@ -8,8 +8,8 @@ const PATIENCE_MS = 10_000;
 const LOOK_EVERY_MS = 4;
 
 /**
- * Who may read the files of the local origin: its own documents, the entitled ones, and their workers. Only the
- * browser's word counts; a page can make up its referrer.
+ * Who may read local files, and what the school answers the pupil: local documents, the entitled ones, and their
+ * workers. Only the browser's word counts; a page can make up its referrer.
  */
 export class Readers {
   /** Frames on their way to a reader's address. */

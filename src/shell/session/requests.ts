@@ -24,6 +24,9 @@ const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
   WebSocket: 'webSocket',
 };
 
+/** Their answers are shown or dropped. Pages also send them while they are left, when nobody knows whose they are. */
+const unread: Protocol.Network.ResourceType[] = ['Document', 'Image', 'Ping'];
+
 type Paused = Notice<'Fetch.requestPaused'>;
 
 const schemeOf = (url: string): string => url.slice(0, url.indexOf(':'));
@@ -100,9 +103,19 @@ export class Requests {
       const respond = await handler(this.describe(paused, own));
       return respond ? { respond } : { fail: 'nothing there' };
     }
+    if (await this.borrowsLogin(paused)) return { fail: 'not for strangers' };
     const request = this.describe(paused, url);
     const decision = await this.hook?.(request);
     return (await this.scriptInPlace(request, decision)) ?? decision;
+  }
+
+  /**
+   * Every page can read the answers of every host here, and the single sign-on's cookie goes along whoever asks: a
+   * stranger would read as the pupil. The hook cannot take a cookie off a request, so the request fails.
+   */
+  private async borrowsLogin({ request, resourceType, frameId }: Paused): Promise<boolean> {
+    if (!request.headers.Cookie || unread.includes(resourceType) || !this.targets.isEntitled(request.url)) return false;
+    return !(await this.readers.mayRead(frameId));
   }
 
   /**

@@ -1,12 +1,12 @@
 // Signing in and out in the home application, at the school's passport.
-import { readdir, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { beforeAll, beforeEach, expect, it } from 'vitest';
 import { startSchool } from '@school/server';
 import { formFields } from '@school/services/form';
 import { pupil } from '@school/world';
-import { openWindow, schoolOfFile } from '@test/support/home';
+import { localFolder, logsOf, openWindow, schoolOfFile } from '@test/support/home';
 import { type HomeApp, startHomeApp } from './homeApp';
 
 const school = await schoolOfFile(startSchool);
@@ -105,12 +105,40 @@ it('signs in by a code, at both domains; an expired session signs out without a 
   expect(Object.keys(await app.storage()).filter((key) => /^is_login|userInfo/.test(key))).toEqual([]);
   expect(await app.person.reads()).not.toMatch(/重新登录|每天进步/);
 
-  const logs = await readdir(app.client.dataDir, { recursive: true });
-  const texts = await Promise.all(
-    logs.filter((name) => /korvani.*\.log$/.test(name)).map((name) => readFile(join(app.client.dataDir, name), 'utf8')),
+  expect(logsOf(app.client)).toContain('loginSDK updateMessage');
+  expect(logsOf(app.client)).not.toMatch(new RegExp(`${cookie}|${pupil.phone}`));
+});
+
+it('lets no stranger read as the pupil, who is known offline until signing out', async () => {
+  await press('密码登录');
+  await app.person.types('请输入手机号', pupil.phone);
+  await retypePassword(pupil.password);
+  await press('登录');
+  await isSignedIn(pupil.uid);
+
+  const record = school.url('velkina', '/frontcourse/pc/student/userinfodetail');
+  const read = `fetch('${record}', { credentials: 'include' }).then((answer) => answer.text(), () => 'refused')`;
+  school.answer('/stranger', {
+    body: `<script>${read}.then((body) => fetch('/told', { method: 'POST', body }))</script>`,
+  });
+  await app.run(
+    `void document.body.insertAdjacentHTML('beforeend', '<iframe hidden src="${school.url('elsewhere', '/stranger')}">')`,
   );
-  expect(texts.join()).toContain('loginSDK updateMessage');
-  expect(texts.join()).not.toContain(cookie);
+  expect((await school.waitFor('/told')).body.toString()).toBe('refused');
+  expect(await app.run(read)).toContain(pupil.name);
+
+  // What a start without network would give to the offline page.
+  const savedPupil = async (): Promise<unknown> => {
+    const file = await readFile(join(localFolder(app.client), 'cache/krvLocalStorage.json'), 'utf8');
+    const [entries] = JSON.parse(file) as { key: string; val: string }[][];
+    return JSON.parse(entries.find(({ key }) => key === 'win_student_userInfo')?.val ?? 'null');
+  };
+  await expect.poll(savedPupil, { timeout: 15_000 }).toMatchObject({ isLogin: true, uid: pupil.uid });
+  await app.push('/my');
+  await press('退出登录');
+  await breathe();
+  await app.person.clicks('确认');
+  await expect.poll(savedPupil, { timeout: 15_000 }).toBeNull();
 });
 
 it('asks one who has guessed wrong for the puzzle, and at last for the ID card', async () => {
