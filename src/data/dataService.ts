@@ -2,12 +2,11 @@ import { runtimeConfig } from '@/config/runtimeConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
 import { consoleAction, LocalDataLog, MemoryDataLog } from '@/logger';
+import { messageOf } from '@/utils/errors';
 import { appState } from './appState';
 import { localData } from './localData';
 import { memoryData } from './memoryData';
 import { initLocalDataKey } from './startRecord';
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Fills the stores when the main process starts. */
 export class DataService {

@@ -14,3 +14,5 @@ function jsonOf(value: unknown): string | undefined {
     return undefined;
   }
 }
+
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -6,6 +6,7 @@ import { APP_LOCAL_TEMP_PATH } from '@/config';
 import { CloudRulesTmpKey } from '@/enum';
 import { DoubleCloudLog } from '@/logger';
 import { errorJson } from '@/utils';
+import { messageOf } from '@/utils/errors';
 import type { RuleEntry } from './ruleList';
 
 export const DOUBLE_CLOUDE_RETRY_MAX_COUNT = 3;
@@ -20,8 +21,6 @@ const emptyRecord = (): RulesRecord => ({
     { from: CloudRulesTmpKey.Course, group: [] },
   ],
 });
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /**
  * An entry takes in the patterns of a neighbour with the same domain, and the last of such neighbours is left out. The

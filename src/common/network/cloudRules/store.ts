@@ -2,6 +2,7 @@ import { memoryData, MemoryKey } from '@/data';
 import { CloudRulesTmpKey, CourseStatus } from '@/enum';
 import { APPInitLog, DoubleCloudLog } from '@/logger';
 import { isArray, isObject } from '@/utils';
+import { messageOf } from '@/utils/errors';
 import { get } from '../simple/requestFactory';
 import { getLocalRules } from './builtIn';
 import { appInfo, courseIds, type CourseOptions, getRequestURL } from './requests';
@@ -16,8 +17,6 @@ interface RuleAnswer {
   errNo: number;
   data?: unknown;
 }
-
-const messageOf = (error: unknown) => (error as { message?: string }).message;
 
 /**
  * The rules of an answer. An entry without a host is left out, since it would put all rules out of work; one without

@@ -2,6 +2,7 @@ import { WriteStream } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { Readable, type Writable } from 'node:stream';
 import { finished, pipeline } from 'node:stream/promises';
+import { messageOf } from '@/utils/errors';
 import { collect, TooLarge } from '../transport/collect';
 import { BlobImpl } from './blob';
 import { type DigestOptions, DigestTransform } from './digestTransform';
@@ -17,8 +18,6 @@ export interface ResponseConfig {
   /** Most bytes that a reading takes; 0 means no limit. */
   size: number;
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** What a body that is no stream holds. */
 function bytesOf(body: Exclude<ResponseBody, Readable>): Buffer {

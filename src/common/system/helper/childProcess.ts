@@ -1,5 +1,6 @@
 // Programs that pages start. What is started is the page's choice; who may ask is settled where the calls come in.
 import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process';
+import { messageOf } from '@/utils/errors';
 
 export interface ChildAnswer {
   /** 0 when it was started, or ended without an error. */
@@ -8,7 +9,6 @@ export interface ChildAnswer {
 }
 
 const failure = (message: string): ChildAnswer => ({ status: 1, message });
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 /** Nobody reads what the programs write: with a pipe for it they would stand still once it is full. */
 const quiet: SpawnOptions = { stdio: 'ignore' };

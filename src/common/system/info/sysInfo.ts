@@ -5,6 +5,7 @@ import { netRequest } from '@/common/network';
 import { localData, LocalDataKey, memoryData, MemoryKey } from '@/data';
 import { SystemInfoLog as log } from '@/logger';
 import { isWindows } from '@/utils/platform';
+import { messageOf } from '@/utils/errors';
 import { NO_GPU, siWrapper } from '../os/siWrapper';
 import { macAddress, osPart, screenPart, versionPart } from './machine';
 import { type AppInfoRecord, SYS_INFO_DATA, type SysInfoRecord } from './record';
@@ -12,8 +13,6 @@ import { checkSystemPath } from './systemPath';
 
 /** The record of the machine as the last look at it has left it. */
 const STORE_KEY = 'IS_SYS_INFO';
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 /**
  * Looks at the machine, once for each version of the client: later starts take what the store has kept. Slow facts come
