@@ -20,17 +20,24 @@ program.writeUInt32LE(16, 88 + 108);
 program.write('The next version of the classroom client.', 512);
 writeFileSync(here('unsigned.bin'), program);
 
-// The stranger bears the publisher's name.
-for (const [name, certificate] of [
-  ['signed', here('publisher.pem')],
-  ['stranger', join(scratch, 'stranger.pem')],
-]) {
-  const key = join(scratch, 'key.pem');
+const key = join(scratch, 'key.pem');
+
+function makeKey(certificate) {
   const request =
     'req -x509 -newkey rsa:2048 -nodes -days 36500 -subj /CN=Korvani -addext extendedKeyUsage=codeSigning';
   execFileSync('openssl', [...request.split(' '), '-keyout', key, '-out', certificate], { stdio: 'ignore' });
-  rmSync(here(`${name}.bin`), { force: true });
-  const files = ['-in', here('unsigned.bin'), '-out', here(`${name}.bin`)];
-  execFileSync('osslsigncode', ['sign', '-h', 'sha256', '-certs', certificate, '-key', key, ...files]);
+  return (from, to, ...how) => {
+    rmSync(here(`${to}.bin`), { force: true });
+    const files = ['-in', here(`${from}.bin`), '-out', here(`${to}.bin`)];
+    execFileSync('osslsigncode', ['sign', ...how, '-certs', certificate, '-key', key, ...files]);
+  };
 }
+
+const asPublisher = makeKey(here('publisher.pem'));
+asPublisher('unsigned', 'signed', '-h', 'sha256');
+asPublisher('unsigned', 'weak', '-h', 'sha1');
+asPublisher('weak', 'twice', '-h', 'sha256', '-nest');
+
+// The stranger bears the publisher's name.
+makeKey(join(scratch, 'stranger.pem'))('unsigned', 'stranger', '-h', 'sha256');
 rmSync(scratch, { recursive: true });

@@ -4,8 +4,8 @@ import type { Answer } from '../answers';
 import { hosts } from '../names';
 import type { Route } from './route';
 
-/** By the school, by somebody else under its name, and by nobody. */
-export type InstallerName = 'signed' | 'stranger' | 'unsigned';
+/** By the school (soundly, weakly, or both), by somebody else under its name, and by nobody. */
+export type InstallerName = 'signed' | 'weak' | 'twice' | 'stranger' | 'unsigned';
 
 export const installer = (name: InstallerName): Buffer => readFileSync(`school/installers/${name}.bin`);
 

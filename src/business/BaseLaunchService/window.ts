@@ -36,13 +36,18 @@ export function mainWinLoadUrl(url: string, online: boolean): void {
   else void homeStorage.readyForOffline().then(load);
 }
 
+/** A class takes the home window's place on the taskbar, too. */
+export const isInClass = (home: HostWindow): boolean => home.state().skipTaskbar === true;
+
+/** The upgrade window stands in the home window's place. */
+export const waitsForUpgrade = (): boolean => memoryData.get(MemoryKey.isOpenAppUpgrade) === 'yes';
+
 /** Ends the launch window, whether the home window may be shown already or waits for an upgrade. */
 export function showMainWindow(): void {
   const window = getMainWindow();
   if (!window || window.isDestroyed() || window.isVisible()) return;
-  // A class has taken its place on the taskbar, too.
-  if (window.state().skipTaskbar) return;
-  if (memoryData.get(MemoryKey.isOpenAppUpgrade) === 'yes') {
+  if (isInClass(window)) return;
+  if (waitsForUpgrade()) {
     BeforeClassLog.info('[课前页]：版本更新进行中，不显示主窗口');
   } else {
     mark(pointName.showBeforeClass);

@@ -36,10 +36,11 @@ const track = (step: keyof typeof Step): void => Tracing.setTackingData('appupgr
 /** A pupil waits for this at the classroom's door. */
 const PATIENCE_MS = 3000;
 
-async function ask<Data>(service: 'update' | 'updateReport', fields: object): Promise<Data> {
+const tooLate = (): Promise<never> => sleep(PATIENCE_MS).then(() => Promise.reject(new Error('no answer in time')));
+
+function ask<Data>(service: 'update' | 'updateReport', fields: object): Promise<Data> {
   const common = { appId: runtimeConfig.appId, os: isMac ? 4 : 3, triggerSource: 255 };
-  const late = sleep(PATIENCE_MS).then(() => Promise.reject(new Error('no answer in time')));
-  return Promise.race([httpBase.getHttpData<Data>(service, { ...common, ...fields }), late]);
+  return httpBase.getHttpData<Data>(service, { ...common, ...fields });
 }
 
 function question(): object {
@@ -75,7 +76,7 @@ class Upgrade {
     try {
       const fields = question();
       log.info('[版本更新]：入参', fields);
-      const answer = await ask<{ data: Offer }>('update', fields);
+      const answer = await Promise.race([ask<{ data: Offer }>('update', fields), tooLate()]);
       log.info('[版本更新]：返回数据', answer);
       if (answer.data.match === 1) return this.createUpdateView(answer.data);
       log.info('[版本更新]：不需要更新');
@@ -93,24 +94,26 @@ class Upgrade {
     const { url } = offer.updateInfo;
     // A forced upgrade that can never be loaded would lock the pupil out.
     if (new URL(url).protocol !== 'https:') throw new Error(`the installer is not offered over https: ${url}`);
-    this.window = new UpgradeWindow(offer, () => void this.upgrade(offer));
+    this.window = new UpgradeWindow(offer, (closed) => void this.upgrade(offer, closed));
     this.window.open();
     track('offered');
-    memoryData.set(MemoryKey.isOpenAppUpgrade, 'yes');
     memoryData.set(MemoryKey.isOpenUpDateWindow, 1);
     globalEventHub.emit(IAppGlobalEventEnum.APP_UPDATE, { type: 'openUpgradeWindow' });
     return { IS_UPDATE: 0 };
   }
 
-  private async upgrade({ updateInfo: { url, taskId } }: Offer): Promise<void> {
+  /** Ends with the window: after that the pupil may be in a class, which no installer must break off. */
+  private async upgrade({ updateInfo: { url, taskId } }: Offer, closed: AbortSignal): Promise<void> {
     if (this.isLoading) return;
     this.isLoading = true;
     globalEventHub.emit(IAppGlobalEventEnum.APP_UPDATE, { type: 'downloading' });
     track('begun');
     try {
-      await this.downurl(isMac ? await (await import('./macFeed')).checkForUpdateMac(url) : url);
+      await this.downurl(isMac ? await (await import('./macFeed')).checkForUpdateMac(url) : url, closed);
       log.info('[版本更新]：触发更新结束');
-      await openInstaller(await checkedInstaller(fetchedByClient));
+      const installer = await checkedInstaller(fetchedByClient);
+      closed.throwIfAborted();
+      await openInstaller(installer);
     } catch (error) {
       log.error('[版本更新]：下载失败', errorJson(error));
       track('failed');
@@ -121,7 +124,7 @@ class Upgrade {
     await this.updateReport(taskId);
   }
 
-  private async downurl(url: string): Promise<void> {
+  private async downurl(url: string, signal: AbortSignal): Promise<void> {
     await unlink(fetchedByClient).catch(() => log.info('[版本更新]：没有目录不需要移除'));
     noteInstaller(fetchedByClient);
     const directory = dirname(fetchedByClient);
@@ -129,6 +132,8 @@ class Upgrade {
     await download(url, {
       directory,
       filename: basename(fetchedByClient),
+      httpsOnly: true,
+      signal,
       onProgress: ({ percent }) => this.window?.tell('UPDATE_PERCENT', percent),
     });
     log.info('[版本更新]：下载完成');

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { getMainWindow, showMainWindow } from '@/business/BaseLaunchService/window';
+import { getMainWindow, isInClass, showMainWindow } from '@/business/BaseLaunchService/window';
 import { open } from '@/common/application/windows/open';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { SuperWindow } from '@/common/application/windows/SuperWindow';
@@ -16,23 +16,27 @@ import { errorJson } from '@/utils/errors';
 export class UpgradeWindow {
   private window?: HostWindow;
   private isSkipped = false;
+  private readonly closed = new AbortController();
 
   constructor(
     private readonly offer: object,
-    private readonly download: () => void,
+    private readonly download: (closed: AbortSignal) => void,
   ) {}
 
   open(): void {
     const size = { width: 760, height: 560, resizable: false, movable: false };
     const window = (this.window = SuperWindow.createBrowserWindow({ ...size, page: pageScripts('builtIn') }));
+    memoryData.set(MemoryKey.isOpenAppUpgrade, 'yes');
     getMainWindow()?.hide();
+    // Only ends the launch window, now that the home window is withheld.
+    showMainWindow();
 
     const heard = {
       UPDATE_PAGE_FINISH: () => {
         globalEventHub.emit(IAppGlobalEventEnum.APP_UPDATE, { type: 'FINISH' });
         this.tell('UPDATE_DATA', this.offer);
       },
-      UPDATE_DOWNING: this.download,
+      UPDATE_DOWNING: () => this.download(this.closed.signal),
       UPDATE_SHOW_MAIN: () => this.skip(),
       UPDATE_EXIT_APP: () => window.close(),
     };
@@ -40,8 +44,10 @@ export class UpgradeWindow {
       const end = host.messages.on(channel, ({ page }) => page === window.page && act());
       window.on('closed', end);
     }
-    // However it is closed: the home window is hidden, and would keep the client running unseen.
-    window.on('closed', () => this.isSkipped || this.endClient());
+    window.on('closed', () => {
+      this.closed.abort();
+      if (!this.isSkipped) this.endClient();
+    });
     // Without its page the window offers no way on.
     window.page.on('gone', () => this.skip());
 
@@ -72,8 +78,11 @@ export class UpgradeWindow {
     this.window.close();
   }
 
+  /** The hidden home window would keep the client running unseen. A class that is under way goes on to its end. */
   private endClient(): void {
     log.info('[版本更新]：用户关闭了升级窗口');
-    host.app.quit();
+    const home = getMainWindow();
+    if (home && !home.isDestroyed() && isInClass(home)) home.close();
+    else host.app.quit();
   }
 }

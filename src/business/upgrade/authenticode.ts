@@ -4,6 +4,7 @@ import { createHash, type KeyObject, verify } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { type AsnType, Constructed, fromBER, ObjectIdentifier, OctetString } from 'asn1js';
+import { memoize } from 'lodash-es';
 
 /** Older ones can be forged. */
 const digests: Partial<Record<string, string>> = {
@@ -13,6 +14,7 @@ const digests: Partial<Record<string, string>> = {
 };
 const MESSAGE_DIGEST = '1.2.840.113549.1.9.4';
 const CODE_SIGNATURE = '1.3.6.1.4.1.311.2.1.4';
+const FURTHER_SIGNATURE = '1.3.6.1.4.1.311.2.4.1';
 
 const MOST_HEADER = 4096;
 const MOST_SIGNATURE = 2 ** 20;
@@ -62,6 +64,9 @@ function at(node: AsnType, ...places: number[]): AsnType {
 const idOf = (node: AsnType): string => (node instanceof ObjectIdentifier ? node.getValue() : '');
 const bytesOf = (node: AsnType): Buffer => Buffer.from(node instanceof OctetString ? node.valueBlock.valueHexView : []);
 
+const valuesOf = (attributes: AsnType | undefined, id: string): AsnType[] =>
+  membersOf(attributes).flatMap((one) => (idOf(at(one, 0)) === id ? membersOf(at(one, 1)) : []));
+
 function digestName(algorithm: AsnType): string {
   const name = digests[idOf(at(algorithm, 0))];
   must(name, 'its signature is of a weak kind');
@@ -76,13 +81,13 @@ async function digestOf(path: string, ranges: readonly Range[], name: string): P
   return hash.digest();
 }
 
-/** Throws, with the reason, unless one of the keys has signed exactly this program. */
-export async function checkAuthenticode(path: string, keys: readonly KeyObject[]): Promise<void> {
-  const { signature, covered } = await readProgram(path);
-  const { result, offset } = fromBER(signature);
-  const filling = signature.subarray(offset);
-  must(offset > 0 && filling.length < 8 && filling.every((byte) => byte === 0), 'its signature is damaged');
-  const signedData = at(result, 1, 0);
+/** `digestOfProgram` is asked only once the key is known to have signed: it reads the whole file. */
+async function checkOne(
+  signature: AsnType,
+  keys: readonly KeyObject[],
+  digestOfProgram: (name: string) => Promise<Buffer>,
+): Promise<void> {
+  const signedData = at(signature, 1, 0);
   must(idOf(at(signedData, 2, 0)) === CODE_SIGNATURE, 'its signature is not that of a program');
 
   // The key signs the attributes, these hold the digest of the statement, and that holds the program's.
@@ -93,10 +98,25 @@ export async function checkAuthenticode(path: string, keys: readonly KeyObject[]
   const isPublishers = keys.some((key) => verify(name, signed, key, bytesOf(at(signer, 5))));
   must(isPublishers, 'it is not signed by the publisher');
 
-  const attribute = membersOf(attributes).find((one) => idOf(at(one, 0)) === MESSAGE_DIGEST);
+  const [stated] = valuesOf(attributes, MESSAGE_DIGEST);
   const ofStatement = createHash(name).update(statement.valueBlock.valueBeforeDecodeView).digest();
-  must(attribute && bytesOf(at(attribute, 1, 0)).equals(ofStatement), 'its signature was changed');
+  must(stated && bytesOf(stated).equals(ofStatement), 'its signature was changed');
 
-  const ofProgram = await digestOf(path, covered, digestName(at(statement, 1, 0)));
+  const ofProgram = await digestOfProgram(digestName(at(statement, 1, 0)));
   must(bytesOf(at(statement, 1, 1)).equals(ofProgram), 'it was changed after it was signed');
+}
+
+/** Throws, with the reason, unless one of the keys has signed exactly this program. */
+export async function checkAuthenticode(path: string, keys: readonly KeyObject[]): Promise<void> {
+  const { signature, covered } = await readProgram(path);
+  const { result, offset } = fromBER(signature);
+  const filling = signature.subarray(offset);
+  must(offset > 0 && filling.length < 8 && filling.every((byte) => byte === 0), 'its signature is damaged');
+
+  // A program for old systems too is signed twice: weakly for those, and soundly among that signature's attributes.
+  const further = valuesOf(membersOf(at(result, 1, 0, -1, 0)).at(6), FURTHER_SIGNATURE);
+  const digestOfProgram = memoize((name: string) => digestOf(path, covered, name));
+  await Promise.any([result, ...further].map((one) => checkOne(one, keys, digestOfProgram))).catch(
+    ({ errors }: { errors: Error[] }) => must(false, errors.map(({ message }) => message).join('; ')),
+  );
 }

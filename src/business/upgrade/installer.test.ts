@@ -3,17 +3,18 @@ import { existsSync } from 'node:fs';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { range } from 'lodash-es';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { runtimeConfig } from '@/config/runtimeConfig';
+import { host } from '@/shell';
 import { installer, publisher } from '@school/services/upgrade';
 import { checkAuthenticode } from './authenticode';
-import { checkedInstaller, fetchedByClient as file } from './installer';
+import { checkedInstaller, fetchedByClient as file, installFetchedByPage, noteInstaller } from './installer';
 
 const signed = installer('signed');
 const PROGRAM = installer('unsigned').length;
 
-function changed(place: number): Buffer {
-  const bytes = Buffer.from(signed);
+function changed(place: number, original = signed): Buffer {
+  const bytes = Buffer.from(original);
   bytes[place] ^= 1;
   return bytes;
 }
@@ -41,6 +42,8 @@ test.for([
   ['unsigned', installer('unsigned'), 'it is not signed'],
   ['signed by another under the same name', installer('stranger'), 'not signed by the publisher'],
   ['changed by one byte', changed(600), 'changed after it was signed'],
+  ['signed twice and changed', changed(600, installer('twice')), 'changed after it was signed'],
+  ['signed weakly only', installer('weak'), 'of a weak kind'],
   ['longer than it was', Buffer.concat([signed, Buffer.from('x')]), 'not its end'],
   ['stuffed behind its signature', stuffed(), 'damaged'],
   ['cut short', signed.subarray(0, -9), 'not its end'],
@@ -49,6 +52,21 @@ test.for([
   await writeFile(file, bytes);
   await expect(checkedInstaller(file)).rejects.toThrow(reason);
   expect(existsSync(file)).toBe(false);
+});
+
+test('a weak signature for old systems does no harm beside a sound one', async () => {
+  await writeFile(file, installer('twice'));
+  expect(await readFile(await checkedInstaller(file))).toEqual(installer('twice'));
+});
+
+test('a page that asks twice at once starts one installer, and may ask again when none has started', async () => {
+  const [openPath, quit] = [vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true), vi.fn()];
+  Object.assign(host, { system: { openPath }, app: { ...host.app, quit } });
+  await writeFile(noteInstaller(file), signed);
+  await installFetchedByPage();
+  expect(quit).not.toHaveBeenCalled();
+  await Promise.all([installFetchedByPage(), installFetchedByPage()]);
+  expect([openPath.mock.calls.length, quit.mock.calls.length]).toEqual([2, 1]);
 });
 
 test('without a publisher nothing passes', async () => {

@@ -69,14 +69,19 @@ export async function openInstaller(checked: string): Promise<void> {
   if (!(await host.system.openPath(checked))) throw new Error('the system has not opened the installer');
 }
 
+let isInstalling = false;
+
 /** A page has fetched the installer. The client makes way for it once it runs, and not otherwise. */
 export async function installFetchedByPage(): Promise<void> {
+  if (isInstalling) return;
+  isInstalling = true;
   const file = localData.get(INSTALLER_KEY);
   try {
     if (!isInstaller(file)) throw new Error('no update has been started');
     await openInstaller(await checkedInstaller(file));
     host.app.quit();
   } catch (error) {
+    isInstalling = false;
     AppUpgradeLog.error('the installer is not opened', errorJson(error));
   }
 }

@@ -3,6 +3,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Answer } from '@school/answers';
+import { batchRecords } from '@school/services/records';
 import { INSTALLER, installer, offer, REPORTED, UPGRADE } from '@school/services/upgrade';
 import { type Client, startClient } from '@test/support/client';
 import { ask, homeWindow, ownFolder, patience, schoolOfFile } from '@test/support/home';
@@ -11,6 +12,7 @@ import { Person } from '@test/support/person';
 vi.setConfig({ testTimeout: 120_000 });
 
 const school = await schoolOfFile();
+const plainAddress = school.url('static', INSTALLER).replace('https', 'http');
 const answers = (path: string, answer: Answer): void => onTestFinished(school.answer(path, answer));
 
 const inSight = async (client: Client): Promise<string[]> =>
@@ -51,7 +53,14 @@ test('a forced upgrade opens nothing but the school’s own installer, reports, 
   expect([await opened(client), existsSync(join(ownFolder(client), 'Update1.exe'))]).toEqual([[], false]);
 
   undo();
-  answers(REPORTED, { body: { errNo: 0 }, delayMs: 1500 });
+  const moved = school.answer(INSTALLER, { status: 302, headers: { location: plainAddress } });
+  await page.clicks('点击重试');
+  await client.waitFor(() => client.output.includes('Not over https'));
+  await page.sees('下载失败');
+
+  moved();
+  // Longer than a pupil is kept waiting for the offer.
+  answers(REPORTED, { body: { errNo: 0 }, delayMs: 3200 });
   await page.clicks('点击重试');
   const report = await school.waitFor(REPORTED, patience);
   const [paths, shown] = await Promise.all([opened(client), page.reads()]);
@@ -59,6 +68,8 @@ test('a forced upgrade opens nothing but the school’s own installer, reports, 
   expect(await readFile(paths[0])).toEqual(installer('signed'));
   expect(String(report.body)).toContain('31');
   expect(await client.ended).toMatchObject({ code: 0 });
+  const steps = batchRecords(school.requests, 'plq_pctopic').flatMap(({ appupgraderesult }) => appupgraderesult ?? []);
+  expect(steps).toEqual(expect.arrayContaining(['3', '4', '5', '-1', '6', '7']));
 });
 
 test('no fault of the service keeps a pupil from class; an upgrade does, until it is skipped', async () => {
@@ -66,7 +77,7 @@ test('no fault of the service keeps a pupil from class; an upgrade does, until i
   const faults: Answer[] = [
     { status: 500 },
     { body: { errNo: 0, data: { match: 1 } } },
-    offer({ forceUpdate: 1, url: school.url('static', INSTALLER).replace('https', 'http') }),
+    offer({ forceUpdate: 1, url: plainAddress }),
   ];
   for (const [before, fault] of faults.entries()) {
     answers(UPGRADE, fault);
@@ -88,6 +99,40 @@ test('no fault of the service keeps a pupil from class; an upgrade does, until i
   await goToClass();
   await homeWindow(client, '/classroom/room');
   expect(school.requests.filter(({ path }) => [UPGRADE, INSTALLER].includes(path))).toEqual([]);
+});
+
+/** Offered at a login that comes late, when the pupil is in class already. */
+async function offeredInClass() {
+  const { client, call, goToClass } = await start();
+  await goToClass();
+  const room = await homeWindow(client, '/classroom/room');
+  await expect.poll(() => inSight(client), { timeout: patience }).toEqual(['/classroom/room']);
+  answers(UPGRADE, offer({ forceUpdate: 1 }));
+  await call('Login', '13800001234', '1234', '');
+  return { client, room, page: await upgradePage(client) };
+}
+
+test('closing the upgrade window breaks off no class: the client ends after it', async () => {
+  const { client, room, page } = await offeredInClass();
+  await page.clicks({ role: 'button', name: '关闭' });
+  await expect.poll(async () => (await client.windows()).map(({ id }) => id), { timeout: patience }).toEqual([room.id]);
+  await client.do('close', { window: room.id }).catch(() => undefined);
+  expect(await client.ended).toMatchObject({ code: 0 });
+  expect(client.output).not.toMatch(/unhandledRejection|Caught exception/);
+});
+
+test('the home window waits behind the upgrade after a class too; a page that dies takes its download along', async () => {
+  const { client, room, page } = await offeredInClass();
+  await client.do('close', { window: room.id });
+  await client.waitFor(() => client.output.includes('2.0close done'));
+  expect(await inSight(client)).toEqual(['/static/update/index.html']);
+
+  answers(INSTALLER, { body: installer('signed'), endless: true });
+  await page.clicks('立即升级');
+  await school.waitFor(INSTALLER);
+  await client.do('crash', { page: (await homeWindow(client, '/update/')).pageId });
+  await client.waitFor(() => client.output.includes('The download was stopped'));
+  await expect.poll(() => inSight(client), { timeout: patience }).toEqual(['/home']);
 });
 
 test('an installer that a page has fetched meets the same check', async () => {

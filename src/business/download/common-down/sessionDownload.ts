@@ -3,10 +3,10 @@ import { basename, dirname, join } from 'node:path';
 import { APP_DATA_PATH } from '@/config/paths';
 import { CommonDownloadLog } from '@/logger';
 import { isInside } from '@/utils/isInside';
-import { transfer, type TransferError } from '../transfer';
+import { transfer, type TransferError, type TransferOptions } from '../transfer';
 import { type FileProgress, fileProgress, type FileRecord } from './singleFile';
 
-export interface SessionDownloadOptions {
+export interface SessionDownloadOptions extends Pick<TransferOptions, 'httpsOnly' | 'signal'> {
   directory?: string;
   /** May lead into a folder below the directory. */
   filename: string;
@@ -24,7 +24,7 @@ const PROGRESS_EVERY_MS = 500;
 
 /** A download that is interrupted in the middle of the file goes on. The record's `path` is the directory. */
 export async function download(url: string, options: SessionDownloadOptions): Promise<FileRecord> {
-  const { directory = APP_DATA_PATH, filename } = options;
+  const { directory = APP_DATA_PATH, filename, httpsOnly, signal } = options;
   const path = join(directory, filename);
   if (!isInside(directory, dirname(path))) throw new Error(`not a file of ${directory}: ${filename}`);
   let [received, furthest, inVain] = [0, 0, 0];
@@ -35,6 +35,8 @@ export async function download(url: string, options: SessionDownloadOptions): Pr
   const { totalSize } = await transfer(url, dirname(path), {
     fileName: basename(path),
     withLogin: true,
+    httpsOnly,
+    signal,
     timeout: SILENCE_MS,
     progressThrottle: PROGRESS_EVERY_MS,
     onProgress(progress) {

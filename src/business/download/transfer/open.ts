@@ -14,13 +14,14 @@ function isRest(part = '', asked: unknown): boolean {
 /** Follows redirects to the answer that holds the file. Each host on the way is judged anew for the cookie. */
 export async function open(
   address: string,
-  withLogin: boolean,
+  { withLogin, httpsOnly }: { withLogin?: boolean; httpsOnly?: boolean },
   signal: AbortSignal,
   /** Asks for the rest of the file only; the server may send all of it nevertheless. */
   forRest: OutgoingHttpHeaders,
 ): Promise<{ response: IncomingMessage; url: URL }> {
   let url = new URL(address);
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
+    if (httpsOnly && url.protocol !== 'https:') throw new Error(`Not over https: ${url.href}`);
     const cookie = withLogin && loginCookieFor(url);
     const response = await exchange({ url, method: 'GET', headers: { ...forRest, ...(cookie && { cookie }) }, signal });
     const { statusCode = 0, headers } = response;

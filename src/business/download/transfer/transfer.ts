@@ -20,6 +20,8 @@ export interface TransferOptions {
   timeout?: number;
   /** Sends the login cookie, to the school's hosts alone. */
   withLogin?: boolean;
+  /** Fails rather than ask over plain http, also when a redirect leads there. */
+  httpsOnly?: boolean;
   /** Stops the transfer. */
   signal?: AbortSignal;
   /** A body without a byte is a failure. */
@@ -53,13 +55,13 @@ async function fetchInto(
   signal: AbortSignal,
   heard: () => void,
 ): Promise<Transferred> {
-  const { fileName, override = true, withLogin = false, onStart, onProgress, progressThrottle = 0 } = options;
+  const { fileName, override = true, onStart, onProgress, progressThrottle = 0 } = options;
   if (isBlank(folder)) throw new TransferError('file', 'No folder is given');
   if (fileName && !isPlainName(fileName)) throw new TransferError('file', `No plain file name: ${fileName}`);
   signal.throwIfAborted();
   await mkdir(folder, { recursive: true });
   const kept = await partial.kept();
-  const { response, url } = await open(address, withLogin, signal, kept.headers);
+  const { response, url } = await open(address, options, signal, kept.headers);
   heard();
   const { headers, statusCode } = response;
   const body = await decodedBody(response, 'GET');

@@ -1,4 +1,4 @@
-import { getMainWindow } from '@/business/BaseLaunchService/window';
+import { getMainWindow, waitsForUpgrade } from '@/business/BaseLaunchService/window';
 import { containerManager } from '@/business/container/ContainerManager';
 import MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { SanLiveWindowOptions, WindowOptions } from '@/config/windowConfig';
@@ -58,9 +58,10 @@ export function layOut(window: HostWindow): void {
 export function showHome(): void {
   const home = getMainWindow();
   if (!home || home.isDestroyed()) return;
+  home.setSkipTaskbar(false);
+  if (waitsForUpgrade()) return;
   if (home.isMinimized()) home.restore();
   if (!home.isVisible()) home.show();
-  home.setSkipTaskbar(false);
 }
 
 export function hideHome(): void {
