@@ -15,7 +15,7 @@ beforeAll(() => {
   studentAppConfig._bootstrap();
 });
 
-test('the next room waits until the pages of the last have had their say, and their exit does not take it back', async () => {
+function withRooms() {
   const controller = new RoomController();
   const windows: FakeWindow[] = [];
   vi.spyOn(courseRules, 'fetch').mockResolvedValue(true);
@@ -28,6 +28,19 @@ test('the next room waits until the pages of the last have had their say, and th
     manager.createBrowserWindow();
     return manager;
   });
+  return { controller, windows };
+}
+
+test('a room that is closed with `reload` is there again, in a new window', async () => {
+  const { controller, windows } = withRooms();
+  await controller.GoClassRoom({ enter: 'https://school.test/first' });
+  await controller.doClose(controller.mainWindow, false, true);
+  expect(windows.map((window) => window.isDestroyed())).toEqual([true, false]);
+  expect(controller.enter).toBe('https://school.test/first');
+});
+
+test('the next room waits until the pages of the last have had their say, and their exit does not take it back', async () => {
+  const { controller, windows } = withRooms();
   await controller.GoClassRoom({ enter: 'https://school.test/first' });
   let end!: () => void;
   const closed = new Promise<void>((done) => (end = done));

@@ -167,14 +167,18 @@ export class RoomController {
     this.next = undefined;
   }
 
-  /** Closes a room; the home window comes back unless another room follows. Ends when the window is gone. */
-  async doClose(window = this.mainWindow, originClose = false): Promise<void> {
+  /**
+   * Closes a room; the home window comes back unless another room follows. Ends when the window is gone, or with
+   * `reload` when the room has been opened anew.
+   */
+  async doClose(window = this.mainWindow, originClose = false, reload = false): Promise<void> {
     const { room } = this;
     if (room?.window !== window || !room) return;
     room.end ??= this.end(room, originClose).catch((error: unknown) =>
       log.error('2.0 close error : ', errorJson(error)),
     );
     await room.end;
+    if (reload) await this.reloadRoom();
   }
 
   // --- one thing after the other -----------------------------------------------------------------------------------------
