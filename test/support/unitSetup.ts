@@ -2,8 +2,11 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll } from 'vitest';
+import { afterAll, vi } from 'vitest';
 import { host, type FolderName, type HostApp } from '@/shell';
+
+// What the code under test tells the school goes nowhere, and no request for it outlives the test.
+vi.mock('@/common/monitor/courier', () => ({ courier: { post: () => Promise.resolve() } }));
 
 const data = mkdtempSync(join(tmpdir(), 'client-unit-'));
 afterAll(() => rmSync(data, { recursive: true, force: true, maxRetries: 3 }));

@@ -6,6 +6,8 @@ import { secrets, secretsInRequest } from '@test/support/secrets';
 import { enrol } from '@test/support/units';
 import { Courier, MOST_UNDER_WAY, MOST_WAITING } from './courier';
 
+vi.unmock('./courier');
+
 const school = await enrol(await startSchool());
 afterEach(() => void vi.useRealTimers());
 
