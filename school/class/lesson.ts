@@ -89,5 +89,5 @@ export const liveOnly: number[] = [Signals.praise, Signals.energy, Signals.photo
 
 export const script: readonly Signal[] = steps.map(([seconds, sig_no, data], n) => ({
   sig_no,
-  data: { interactId: n + 1, at: seconds * 1000, ...data },
+  data: { interactId: n + 1, traceId: `step-${n + 1}`, at: seconds * 1000, ...data },
 }));

@@ -18,6 +18,8 @@ export interface Signal {
   sig_no: number;
   data: {
     interactId: number;
+    /** With it the client tells the school how far the signal has come. */
+    traceId?: string;
     /** Milliseconds into the lesson. */
     at: number;
     /** The resource package that it needs. */

@@ -3,6 +3,7 @@ import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { coursewareOf } from '@school/class/courseware';
 import { lessons } from '@school/class/lesson';
 import { type PackageRecord, packagePath } from '@school/services/packages';
+import { batchRecords } from '@school/services/records';
 import { schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
 import { patience, Pupil, type RoomQuery } from '../room/classes';
@@ -82,6 +83,9 @@ test('in the live lesson the pupil answers, is praised, hands in a photo and fin
   await board.sees('本轮结果');
   await room.sees('已下课');
   await slides.sees('今天学会了');
+  // The school hears of the signals' way: in from the connection, past the router, into a container.
+  const told = batchRecords(school.requests, 'plq_sign').filter(({ ld }) => ld === String(lessons.live));
+  expect(told.map(({ ro }) => ro)).toEqual(expect.arrayContaining(['7', '2', '8', '9']));
 
   await room.clicks('帮助');
   const help = await overlay('helpCenter');
