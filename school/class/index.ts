@@ -9,7 +9,7 @@ import { pupilOf } from '../services/passport';
 import type { Route } from '../services/route';
 import { lessonById, pupil } from '../world';
 import { CLASS_PAGES, coursewareOf } from './courseware';
-import { groups, script, title } from './lesson';
+import { groups, script } from './lesson';
 import { Teacher } from './Teacher';
 
 /** Whoever is not signed in may listen in. */
@@ -44,7 +44,8 @@ export function demoClass(live: LiveService): Route[] {
     const pace = Math.max(1, Number(request.query.pace) || 1);
     const liveRoomId = kind === 'live' ? liveRoomFor(uid, pace) : lessonId;
     const data: Entry = {
-      ...{ kind, title, teacher: course.teacher.name, uid, courseId: course.id, lessonId, liveRoomId, pace },
+      title: `${course.name} · ${lesson.name}`,
+      ...{ kind, teacher: course.teacher.name, uid, courseId: course.id, lessonId, liveRoomId, pace },
       pupil: uid === GUEST ? '同学' : pupil.nickname,
       groupId: groups[0].groupId,
       lengthMs: script.at(-1)!.data.at,

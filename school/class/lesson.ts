@@ -1,8 +1,6 @@
 // The one lesson that the demo school gives: its slides, its question, and what happens when.
 import { type ClassKind, type Question, type Signal, Signals, type Slide } from '../pages/class/wire';
 
-export const title = '三年级数学 · 认识分数';
-
 export const lessons: Record<ClassKind, number> = { live: 7001, recorded: 7002, ai: 7003 };
 
 /** Numbers of the resource packages. */
