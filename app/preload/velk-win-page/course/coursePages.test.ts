@@ -126,6 +126,23 @@ describe('the course detail', () => {
     expect(page.text('.selected b, .process-content h2')).toBe('课3|课3');
   });
 
+  test('the mask of a slow load leaves with the page and is back with it', async () => {
+    const page = await detail(late(5000, course([a])));
+    await page.go('/about-us');
+    await page.go('/course-detail?courseId=1');
+    expect(window._loading).toBe(true);
+    await page.go('/study-center/calendar');
+    expect(window._loading).toBe(false);
+  });
+
+  test('a double click on the way to a dialog is one step back', async () => {
+    const lmExpandList = [{ lmBtn: { text: '去', url: '/course-detail/add-wx' } }];
+    const page = await detail(course([card(1, { lmExpandList })]));
+    await Promise.all([page.click('去'), page.click('去')]);
+    await page.click('关闭', '[role=dialog]');
+    expect(router.currentRoute.value.name).toBe('CourseDetail');
+  });
+
   test('signed out, the login prompt stands in its place', async () => {
     homeAppStore.dispatch('setIsLogin', false);
     window._loading = true;

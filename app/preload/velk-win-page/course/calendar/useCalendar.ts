@@ -4,8 +4,10 @@ import { $api } from '../../shell/api';
 import { loadEndedFiles } from '../../shell/enterClassroom';
 import { onPageActive } from '../../shell/pageHooks';
 import { answerOf, listOf, type LoadStatus, LoadType } from '../answers';
-import { cardOf, type LessonCard, type TimeTableData } from '../studyCenter/timetable/lessonCard';
-import { dayOfSeconds, type MonthRange } from './month';
+import { dayOfSeconds } from '../lessons/dates';
+import { cardOf, type LessonCard, type TimeTableData } from '../lessons/lessonCard';
+import { usePageMask } from '../pageMask';
+import type { MonthRange } from './month';
 
 export function useCalendar() {
   const loadStatus = ref<LoadStatus>('loading');
@@ -13,6 +15,7 @@ export function useCalendar() {
   const selectedDay = ref('');
   const serverToday = ref('');
   const curDayCourseList = ref<LessonCard[]>([]);
+  const setLoading = usePageMask();
   let dateRange: MonthRange;
   // The days for which the latest requests were made. A late answer to an earlier one is dropped; its failure is not.
   let requestCalendarFlag = '';
@@ -23,7 +26,7 @@ export function useCalendar() {
     requestCourseFlag = day;
     const answer = await answerOf<TimeTableData>($api.getTimeTable({ timePeriod: `${day},${day}` }));
     if (answer && requestCourseFlag !== day) return;
-    window._loading = false;
+    setLoading(false);
     loadStatus.value = answer?.lmDateLessonList ? 'success' : 'fail';
     if (!answer?.lmDateLessonList) return;
     const { exactDate, lmLessonList } = listOf(answer.lmDateLessonList).at(0) ?? {};
@@ -38,7 +41,7 @@ export function useCalendar() {
     requestCalendarFlag = day;
     const answer = await answerOf<{ classDateList?: string[] }>($api.getCalendarlist({ monthTime: range[2] }));
     if (answer && requestCalendarFlag !== day) return;
-    window._loading = false;
+    setLoading(false);
     if (!answer?.classDateList) {
       if (kind !== LoadType.SILEN_LOAD) loadStatus.value = 'fail';
       return;

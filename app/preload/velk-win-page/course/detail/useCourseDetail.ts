@@ -8,6 +8,7 @@ import { onPageActive, onPageOffline } from '../../shell/pageHooks';
 import { pageStorage } from '../../shell/storage';
 import { homeAppStore } from '../../shell/store';
 import { answerOf, listOf } from '../answers';
+import { usePageMask } from '../pageMask';
 import { type Action, type CourseDetailData, courseDetailOf, type CoursePreview, type LessonCard } from './records';
 
 const DATA = 'courseDetailData' as unknown as InjectionKey<CourseDetailData>;
@@ -38,6 +39,7 @@ export function useCourseDetail() {
   provide(DATA, courseDetailData);
   const activeCardData = ref(activeCardOf());
   const isLoadSuccess = ref(true);
+  const setLoading = usePageMask();
   /** The course that the data is of; none before the first answer. */
   const shownCourse = ref<string>();
   /** This page's own: the current route is another page's while this one is kept out of sight. */
@@ -60,8 +62,9 @@ export function useCourseDetail() {
     const courseId = courseIdIn(query);
     const deviceChecked = Number(getDeviceTested());
     const answer = await answerOf<CoursePreview>($api.getcoursedetail({ courseId, deviceChecked }));
-    if (courseId === courseIdIn(query)) take(answer, courseId, force);
-    window._loading = false;
+    if (courseId !== courseIdIn(query)) return;
+    take(answer, courseId, force);
+    setLoading(false);
   }
 
   async function refreshData(force = false): Promise<void> {
@@ -74,8 +77,12 @@ export function useCourseDetail() {
   }
 
   onPageOffline((isOnline) => {
-    if (!isOnline) isLoadSuccess.value = window._loading = false;
-    else if (!isLoadSuccess.value) void initData(true);
+    if (!isOnline) {
+      isLoadSuccess.value = false;
+      setLoading(false);
+    } else if (!isLoadSuccess.value) {
+      void initData(true);
+    }
   });
   onPageActive(() => initData());
   onBus('checkDeviceFinish', () => refreshData());
@@ -84,7 +91,7 @@ export function useCourseDetail() {
     query = route.query;
     void initData();
   });
-  window._loading = true;
+  setLoading(true);
   void refreshData(true);
 
   return { activeCardData, isLoadSuccess, shownCourse, refreshData, setActiveCardData };

@@ -1,5 +1,5 @@
 // What the programme page offers, and what a press on it does.
-import { tracking } from '../../sdk/tracking';
+import { $vd } from '../../shell/monitoring/tracking';
 import { $openPage } from '../../shell/webPage';
 import { $toast } from '../../shell/widgets/toast';
 
@@ -34,10 +34,10 @@ export interface Product {
 export const Subject = { scratch: 40, python: 41 } as const;
 
 const reports = {
-  banner: (id?: number) => tracking.track('GTS_003', { bannerid: id }),
-  creation: (id?: number) => tracking.track('GTS_004', { subject_button: String(id ?? '') }),
-  exam: () => tracking.track('GTS_005'),
-  finger: () => tracking.track('GTS_006'),
+  banner: (id?: number) => $vd.track('GTS_003', { bannerid: id }),
+  creation: (id?: number) => $vd.track('GTS_004', { subject_button: String(id ?? '') }),
+  exam: () => $vd.track('GTS_005'),
+  finger: () => $vd.track('GTS_006'),
 };
 
 export function openEntry(entry: Entry | undefined, kind: keyof typeof reports, id?: number): void {
@@ -50,6 +50,6 @@ export function openEntry(entry: Entry | undefined, kind: keyof typeof reports, 
 
 export function openWork({ work }: Product): void {
   if (!work?.jumpUrl) return;
-  tracking.track('GTS_007', { worksid: work.practiceId, workssubject: work.subjectId });
+  $vd.track('GTS_007', { worksid: work.practiceId, workssubject: work.subjectId });
   $openPage({ loadUrl: work.jumpUrl, isCheckLogin: false, type: 1 });
 }

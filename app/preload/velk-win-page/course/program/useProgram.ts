@@ -4,6 +4,7 @@ import { $api } from '../../shell/api';
 import { onPageOffline } from '../../shell/pageHooks';
 import { $toast } from '../../shell/widgets/toast';
 import { answerOf, listOf, type LoadStatus } from '../answers';
+import { usePageMask } from '../pageMask';
 import type { Banner, Entrances, Product } from './entries';
 
 interface EntranceAnswer {
@@ -28,6 +29,7 @@ export function useProgram() {
   const expandEntrance = shallowRef<Entrances>({});
   const productList = shallowRef<Product[]>([]);
   const productLoad = reactive<Record<WorksFetch, LoadStatus>>({ change: 'success', refresh: 'success' });
+  const setLoading = usePageMask();
   let practiceIds = '';
   let spin: number | undefined;
 
@@ -61,16 +63,16 @@ export function useProgram() {
   }
 
   async function pageInit(): Promise<void> {
-    window._loading = true;
+    setLoading(true);
     await Promise.all([getBannerEntrance(), getProductData()]);
-    window._loading = false;
+    setLoading(false);
   }
 
   onPageOffline((online) => {
     isOnline.value = online;
     if (online) return void pageInit();
     loadSuccess.value = 'fail';
-    window._loading = false;
+    setLoading(false);
   });
   onScopeDispose(() => clearTimeout(spin));
 

@@ -4,6 +4,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { faults, late, mountPage, type Reply } from '@test/support/homePages';
 import { conf } from '../../shell/conf';
 import { eventBus } from '../../shell/eventBus';
+import { homeAppStore } from '../../shell/store';
 import StudyCenter from './StudyCenter.vue';
 
 const FAILED = '哎呀，加载失败了，刷新试一下吧';
@@ -69,6 +70,13 @@ describe.each(faults)('with %s', (_, fault) => {
     await page.pass();
     expect([page.asked('lmclasstimetable').length, page.text('.lesson-card h4')]).toEqual([3, '分月饼']);
   });
+});
+
+test('the greeting has the name of a pupil whose record comes after the page', async () => {
+  const page = await open();
+  homeAppStore.dispatch('setUserInfo', { uname: '一二三四五六七' });
+  await page.pass();
+  expect(page.text('h1')).toBe('Hi，一二三四五六...同学，开始今天的学习吧');
 });
 
 test('without network the page asks nothing, and loads when it is back', async () => {

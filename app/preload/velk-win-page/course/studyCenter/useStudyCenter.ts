@@ -3,8 +3,9 @@ import { computed, ref, shallowRef } from 'vue';
 import { $api } from '../../shell/api';
 import { onPageActive, onPageOffline } from '../../shell/pageHooks';
 import { answerOf, type LoadStatus, LoadType } from '../answers';
+import { usePageMask } from '../pageMask';
 import { useCourseList } from './courses/useCourseList';
-import type { TimeTableData } from './timetable/lessonCard';
+import type { TimeTableData } from '../lessons/lessonCard';
 
 export function useStudyCenter() {
   const pageLoadStatus = ref<LoadStatus>('success');
@@ -12,6 +13,7 @@ export function useStudyCenter() {
   const timeTableLoad = ref<LoadStatus>('success');
   const timeTableData = shallowRef<TimeTableData>({});
   const courses = useCourseList();
+  const setLoading = usePageMask();
   let starts = 0;
 
   const cacheBtnVisible = computed(() => courses.configFilterData.value.lmJumpInfo?.lmLocalVideo?.isHide !== 1);
@@ -30,21 +32,21 @@ export function useStudyCenter() {
 
   async function pageInit(): Promise<void> {
     const start = ++starts;
-    window._loading = true;
+    setLoading(true);
     pageLoadStatus.value = 'loading';
     courses.startOver();
     await Promise.all([getTimeTableData(LoadType.INIT_LOAD), courses.getFilterConfig(LoadType.INIT_LOAD)]);
     if (start !== starts) return;
     const haveCoursesFailed = [courses.configFilterLoad.value, courses.myCourseLoad.value].includes('fail');
     pageLoadStatus.value = timeTableLoad.value === 'fail' && haveCoursesFailed ? 'fail' : 'success';
-    window._loading = false;
+    setLoading(false);
   }
 
   onPageOffline((online) => {
     isOnline.value = online;
     if (online) return void pageInit();
     pageLoadStatus.value = 'fail';
-    window._loading = false;
+    setLoading(false);
   });
   onPageActive(() => void getTimeTableData(LoadType.SILEN_LOAD));
 

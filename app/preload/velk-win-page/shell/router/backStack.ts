@@ -16,13 +16,20 @@ export function withBackStack(router: Router): HomeRouter {
   const inPlace = router.replace.bind(router);
   const reopenTopRoute = () => inPlace(routeHistory.at(-1) ?? '/').catch((failure: unknown) => failure);
 
+  /** The page that is being fetched: the second click of a double click must not make it two steps back. */
+  let underWay = '';
+
   const visit = (dropped: number) => async (location: RouteLocationRaw) => {
-    if (router.resolve(location).meta.notThereYet) return notThereYet();
+    const { meta, fullPath } = router.resolve(location);
+    if (meta.notThereYet) return notThereYet();
+    if (fullPath === underWay) return;
     routeHistory.splice(routeHistory.length - dropped, dropped, location);
-    return reopenTopRoute();
+    underWay = fullPath;
+    return reopenTopRoute().finally(() => underWay === fullPath && (underWay = ''));
   };
 
   function go(steps: number): void {
+    underWay = '';
     if (steps < 0) routeHistory.splice(steps);
     void reopenTopRoute();
   }

@@ -1,6 +1,6 @@
 // What the pupil has chosen among the selectors and tabs that the server offers.
 import { computed, reactive, ref, shallowRef, watch } from 'vue';
-import { tracking } from '../../../sdk/tracking';
+import { $vd } from '../../../shell/monitoring/tracking';
 import { listOf } from '../../answers';
 import type { Filter, FilterValue, Option, StudyConfig } from './records';
 
@@ -63,13 +63,13 @@ export function useCourseFilter(config: () => StudyConfig, changed: (filter: Fil
   function changeSelector(selector: Selector, optionid: FilterValue): void {
     const { showName: filtername, selectName: filterid } = selector;
     activeSelectFilter[filterid] = optionid;
-    tracking.track('GTV_006', { filtername, filterid, optionname: chosenOf(selector)?.label, optionid });
+    $vd.track('GTV_006', { filtername, filterid, optionname: chosenOf(selector)?.label, optionid });
     tell();
   }
 
   function changeTab(tab: FilterValue): void {
     resetSelectors();
-    tracking.track('GTV_005', { name_tab: activeTabKey.value, subject_tab: tab });
+    $vd.track('GTV_005', { name_tab: activeTabKey.value, subject_tab: tab });
     activeSelectFilter[activeTabKey.value] = tab;
     tell();
   }

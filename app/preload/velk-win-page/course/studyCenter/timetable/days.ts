@@ -1,7 +1,8 @@
 // The fifteen days around today, with their lessons.
 import dayjs, { type Dayjs } from 'dayjs';
 import { listOf } from '../../answers';
-import { cardOf, type LessonCard, type TimeTableData } from './lessonCard';
+import { dayId, dayOfSeconds, WEEKDAYS } from '../../lessons/dates';
+import { cardOf, type LessonCard, type TimeTableData } from '../../lessons/lessonCard';
 
 export interface CalendarDay {
   /** "YYYY-MM-DD" */
@@ -18,13 +19,11 @@ export type DayMap = Map<string, LessonCard[]>;
 
 const DAYS_AROUND = 7;
 
-export const dayId = (day: Dayjs): string => day.format('YYYY-MM-DD');
-
 export const todayOf = ({ todayDate }: TimeTableData): Dayjs => (Number(todayDate) ? dayjs.unix(todayDate!) : dayjs());
 
 export function dayMapOf({ lmDateLessonList }: TimeTableData): DayMap {
   const dated = listOf(lmDateLessonList).filter(({ exactDate }) => Number(exactDate));
-  return new Map(dated.map((day) => [dayId(dayjs.unix(day.exactDate!)), listOf(day.lmLessonList).map(cardOf)]));
+  return new Map(dated.map((day) => [dayOfSeconds(day.exactDate!), listOf(day.lmLessonList).map(cardOf)]));
 }
 
 /** Asked of the day before, in weeks that begin on Sunday: so a Sunday is named with the week that it ends. */
@@ -37,7 +36,7 @@ function weekPrefix(day: Dayjs, today: Dayjs): string {
 export function calendarDaysOf(today: Dayjs, dayMap: DayMap): CalendarDay[] {
   return Array.from({ length: 2 * DAYS_AROUND + 1 }, (_, n) => {
     const day = today.add(n - DAYS_AROUND, 'day');
-    const [id, week] = [dayId(day), '日一二三四五六'[day.day()]];
+    const [id, week] = [dayId(day), WEEKDAYS[day.day()]];
     const [isToday, isThisYear] = [n === DAYS_AROUND, day.year() === today.year()];
     return {
       ...{ id, week, isToday },

@@ -1,8 +1,8 @@
 // A lesson of the timetable service, and what its card says and does.
-import { enterClassroom } from '../../../shell/enterClassroom';
-import { $toast } from '../../../shell/widgets/toast';
-import { listOf } from '../../answers';
-import { entryTypeOf, isWaiting } from '../../states/lesson';
+import { enterClassroom } from '../../shell/enterClassroom';
+import { $toast } from '../../shell/widgets/toast';
+import { listOf } from '../answers';
+import { entryTypeOf, isWaiting } from '../states/lesson';
 
 export interface LessonCard {
   courseId?: number;
