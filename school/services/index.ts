@@ -4,6 +4,7 @@ import { classroom } from './classroom';
 import { cloudRules } from './cloudRules';
 import { coursePages } from './coursePages';
 import { coursePreview } from './coursePreview';
+import { crashes } from './crashes';
 import { elsewhere } from './elsewhere';
 import { home } from './home';
 import { objectConfig } from './objectConfig';
@@ -32,6 +33,7 @@ export const services: readonly Route[] = [
   ...cloudRules,
   ...coursePages,
   ...coursePreview,
+  ...crashes,
   ...objectConfig,
   ...packages,
   ...pictures,

@@ -4,7 +4,6 @@ import type { Route } from './route';
 
 const paths = [
   '/uploader/v1/upload',
-  '/uploader/v1/crash',
   '/dusk-lantern/v2/scs',
   '/icourse/openoraltest/uploadfile',
   '/stuinclass/na/interact/uploadpic',

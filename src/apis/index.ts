@@ -5,6 +5,7 @@ import type { PublicHosts, ServiceHosts } from '@/config/runtimeTypes';
 
 export const serviceHosts: Readonly<ServiceHosts> = {
   upload: 'upload.korvani.test',
+  crash: 'crash.korvani.test',
   notice: 'notice.korvani.test',
   apm: 'apm.korvani.test',
   statistics: 'stat.korvani.test',
@@ -37,6 +38,7 @@ const publicHosts: Readonly<PublicHosts> = {
 
 export const UPLOAD = `https://${serviceHosts.upload}/uploader/v1/upload`;
 export const CRASH = `https://${serviceHosts.upload}/uploader/v1/crash`;
+export const CRASH_COLLECTION = `https://${serviceHosts.crash}`;
 export const BATCH = `https://${serviceHosts.notice}/api/frontend/log/batch`;
 export const trackingUrl = BATCH;
 /** Without a path: the APM client's setting names it. */

@@ -18,9 +18,12 @@ export interface RuntimeFile {
 
 /** Reads the runtime file. The client cannot start without it, so the one error tells all that the user needs. */
 export function readRuntimeFile(path = RUNTIME_FILE): RuntimeFile {
-  const { secrets = {}, ...config } = parse(path, read(path));
+  const { secrets = {}, ...config } = readRuntimeRecord(path);
   return { config: { appHost: DEFAULT_APP_HOST, ...config } as RuntimeConfig, secrets: secrets as Secrets };
 }
+
+/** All that the file holds, in its order. */
+export const readRuntimeRecord = (path: string): Record<string, unknown> => parse(path, read(path));
 
 function read(path: string): string {
   try {

@@ -6,6 +6,8 @@ export type Flag = number | boolean;
 /** Hosts of the school's services, each with its port when it has one of its own. */
 export interface ServiceHosts {
   upload: string;
+  /** Analysis of crashes; their records name it. */
+  crash: string;
   notice: string;
   /** Measuring points. */
   apm: string;

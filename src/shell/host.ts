@@ -7,6 +7,7 @@ import { launch } from './browser/launch';
 import type { Browser } from './browser/launch';
 import { Pipe } from './browser/pipe';
 import { writePreferences } from './browser/preferences';
+import { profileIn } from './browser/profile';
 import { lookOf, serveShell } from './browser/shellServer';
 import { removeWindowButtons } from './browser/windowButtons';
 import { Messages } from './messages';
@@ -24,6 +25,7 @@ import { Power } from './system/power';
 import { PageProcesses, Processes } from './system/processes';
 import { Shortcuts } from './system/shortcuts';
 import { System } from './system/system';
+import { Traces } from './system/traces';
 import { Targets } from './targets';
 import type { Host, HostSettings, ProcessFigures } from './types';
 import { ShellDocuments } from './windows/shellDocuments';
@@ -38,7 +40,8 @@ const PERMISSIONS = ['windowManagement', 'audioCapture', 'videoCapture', 'notifi
 export class BrowserHost implements Host {
   private readonly pipe = new Pipe();
   private readonly targets = new Targets(this.pipe);
-  private readonly pageProcesses = new PageProcesses(this.pipe);
+  private readonly traces = new Traces(this.pipe);
+  private readonly pageProcesses = new PageProcesses(this.pipe, this.traces);
   private readonly allProcesses = new Processes(this.pipe);
   private browser: Browser | null = null;
   private userAgent = '';
@@ -87,6 +90,7 @@ export class BrowserHost implements Host {
   readonly network = new Network();
 
   processes = (): Promise<ProcessFigures[]> => this.allProcesses.figures();
+  trace = (ms: number): Promise<string> => this.traces.record(ms, this.app.path('temp'));
 
   /**
    * Takes the data folder and starts the browser, without waiting for it. False when another client holds the folder;
@@ -123,7 +127,7 @@ export class BrowserHost implements Host {
   }
 
   private async raise(path: string): Promise<string> {
-    const profile = join(this.app.path('userData'), 'browser');
+    const profile = profileIn(this.app.path('userData'));
     const { settings } = this.app;
     const known = knownIdentity(profile);
     const look = lookOf(settings);

@@ -637,4 +637,6 @@ export interface Host {
   readonly network: HostNetwork;
   readonly plugins: HostPlugins;
   processes(): Promise<ProcessFigures[]>;
+  /** Records all that the engine does for so long, and answers the file. One at a time; `pid` of a page waits too. */
+  trace(ms: number): Promise<string>;
 }

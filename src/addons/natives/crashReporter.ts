@@ -1,49 +1,76 @@
-import { appendFileSync, mkdirSync } from 'node:fs';
+import { randomBytes } from 'node:crypto';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { redact } from '@/logger/redact';
 
 /** What a record tells besides the error. */
 export interface CrashParams extends Record<string, unknown> {
-  /** Name of the file with this run's records. */
+  /** The names of the records' files begin with it. */
   logId: string;
   /** Folder of the files. */
   rootPath: string;
 }
 
-const STARTED = 0;
+export const CRASH_START_SUCCESS = 0;
 const FAILED = 1;
-const RUNS_ALREADY = 2;
+export const CRASH_EXITS = 2;
 
-/** Writes a record of each error that nothing in the process has caught. What happens to the process stays the same. */
+/** The name of a record ends so until the school has it. */
+export const UNSENT = '.unsent.log';
+
+/** An error in a timer comes for ever. */
+const MOST_RECORDS = 20;
+
+/** Tells the crashes of one process, until its answer is called. */
+export type Watch = (crashed: (error: unknown, origin: string) => void) => () => void;
+
+/** Errors that nothing has caught, and an end with a failure. What happens to the process stays the same. */
+const ownProcess: Watch = (crashed) => {
+  // Higher codes stand for signals: somebody has ended it.
+  const ended = (exitCode: number): void => void (exitCode > 0 && exitCode < 128 && crashed({ exitCode }, 'exit'));
+  process.on('uncaughtExceptionMonitor', crashed).on('exit', ended);
+  return () => process.off('uncaughtExceptionMonitor', crashed).off('exit', ended);
+};
+
+/** Writes a file for each crash of the process that it watches. */
 export class CrashReporter {
+  /** Told of each new record. */
+  onRecord?: () => void;
   private stop?: () => void;
+
+  constructor(private readonly watch = ownProcess) {}
 
   /** 0 when it has started, 2 when it runs already, 1 when its folder cannot be made. */
   InitCrashRpt = (params: CrashParams): number => {
-    if (this.stop) return RUNS_ALREADY;
-    const { rootPath, logId } = params;
+    if (this.stop) return CRASH_EXITS;
     try {
-      mkdirSync(rootPath, { recursive: true });
+      mkdirSync(params.rootPath, { recursive: true });
     } catch {
       return FAILED;
     }
-    const file = join(rootPath, `${basename(logId)}.log`);
-    const write = (error: unknown, origin: string): void => {
-      const record = { ...params, time: new Date().toISOString(), pid: process.pid, origin, error };
-      try {
-        appendFileSync(file, `${JSON.stringify(redact(record))}\n`);
-      } catch (reason) {
-        // An error thrown here would take the place of the one to be reported.
-        console.error('crash record', reason);
-      }
-    };
-    process.on('uncaughtExceptionMonitor', write);
-    this.stop = () => process.off('uncaughtExceptionMonitor', write);
-    return STARTED;
+    let count = 0;
+    this.stop = this.watch((error, origin) => {
+      if (++count <= MOST_RECORDS) this.write(params, { error, origin });
+    });
+    return CRASH_START_SUCCESS;
   };
 
   UnInitCrashRpt = (): void => {
     this.stop?.();
     this.stop = undefined;
   };
+
+  private write(params: CrashParams, crash: object): void {
+    const name = `${basename(params.logId).replace(/[^\w{}.-]/g, '-')}-${randomBytes(4).toString('hex')}`;
+    const file = join(params.rootPath, name + (params.isUpLoad && params.uploadCrash ? UNSENT : '.log'));
+    try {
+      // Only the crash is masked: a user's id may look like a phone number.
+      const record = { ...params, time: new Date().toISOString(), ...(redact(crash) as object) };
+      writeFileSync(file, `${JSON.stringify(record)}\n`);
+      this.onRecord?.();
+    } catch (reason) {
+      // An error thrown here would take the place of the one to be reported.
+      console.error('crash record', reason);
+    }
+  }
 }

@@ -37,8 +37,9 @@ test('an error that nobody catches leaves a record without secrets', () => {
   fail('no lesson, token=abcdefgh');
   reporter.UnInitCrashRpt();
   fail('later');
-  expect(readdirSync(rootPath, { recursive: true })).toEqual(['log', 'log/korvani_1.log']);
-  const lines = readFileSync(join(params.rootPath, 'korvani_1.log'), 'utf8').trim().split('\n');
+  const [, ...files] = readdirSync(rootPath, { recursive: true, encoding: 'utf8' });
+  expect(files).toEqual([expect.stringMatching(/^log\/korvani_1-\w+\.log$/)]);
+  const lines = files.map((file) => readFileSync(join(rootPath, file), 'utf8'));
   expect(lines.map((line) => JSON.parse(line) as unknown)).toMatchObject([
     { uid: '7', error: { message: 'no lesson, token=***' } },
   ]);

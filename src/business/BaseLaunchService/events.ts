@@ -3,12 +3,12 @@ import { studentAppConfig } from '@/config/studentAppConfig';
 import { Tracing, UpLoad, v2MonitorManage } from '@/common/monitor';
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
+import { debugInit } from '@/debug';
 import { CR_TYPE, CRASH_TYPE } from '@/enum/crash';
 import { MemoryKey } from '@/enum/storeKeys';
 import type { HostWindow } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { BeforeClassLog } from '@/logger';
-import { notThereYet } from '@/logger/notThereYet';
 import { errorJson } from '@/utils/errors';
 import { EventName, EventRegister } from '@/utils/events';
 import { isMac } from '@/utils/platform';
@@ -103,7 +103,7 @@ function once(flag: string, done: string, work: () => void): void {
 
 /** The home page's document is there: what classes need gets ready. */
 export function BeforeClassReady(_isLogin?: boolean): void {
-  notThereYet('developer tool');
+  void debugInit();
   void PCStageSwitch(PC_STAGE_ENUM.LAUNCH_PAGE);
   EV2AppInit.setup();
   v2MonitorManage.init();

@@ -1,10 +1,10 @@
+import { childProcess } from '@/common/application/child-process';
 import { LocalLoadManager } from '@/common/localLoadManager';
 import { ApmSwitchMatch } from '@/common/network';
 import { systemInfoV2 } from '@/common/system/info';
 import { host } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
 import { APPInitLog } from '@/logger';
-import { notThereYet } from '@/logger/notThereYet';
 import { customProtocol } from '@/service/localServer';
 import { BeforeClass, getMainWindow } from '../BaseLaunchService';
 import { startUp } from './startUp';
@@ -21,8 +21,8 @@ export default async function initBiz(): Promise<void> {
   });
   globalEventHub.on(Event.APP_WILL_QUIT, () => {
     APPInitLog.info('应用进程关闭');
-    notThereYet('cache cleaner');
-    notThereYet('end of the client’s own processes');
+    childProcess.clearCache();
+    childProcess.exit();
   });
   globalEventHub.on(Event.APP_READY, () => void startUp());
   globalEventHub.on(Event.APP_INDEXED_LAUNCHED, () => void homePageLoaded());

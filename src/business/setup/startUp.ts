@@ -1,17 +1,20 @@
+import crashReport from '@/common/application/crash-report';
 import { mark, pointName, timePhase } from '@/common/application/marks';
 import { apmTool, ProcessInfo, UpLoad } from '@/common/monitor';
 import { doubleCloud } from '@/common/network';
 import sessionBase from '@/common/network/intercept';
+import { CrashQueryService } from '@/common/system/crash';
+import { switchTest } from '@/common/system/help';
 import { systemHelper } from '@/common/system/helper';
 import { systemInfoV2 } from '@/common/system/info';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
+import { CrashType } from '@/enum/crash';
 import { MemoryKey } from '@/enum/storeKeys';
 import hostCore from '@/host';
 import { sessionHandle } from '@/host/sessionHandle';
 import { APPInitLog } from '@/logger';
-import { notThereYet } from '@/logger/notThereYet';
 import { time } from '@/service/time';
 import { sleep } from '@/utils/timer';
 import { BeforeClass } from '../BaseLaunchService';
@@ -43,13 +46,13 @@ export async function startUp(): Promise<void> {
   mark(pointName.timeBootstrap);
   await systemInfoV2.init();
   mark(pointName.sysv2Init);
-  notThereYet('crash reporter');
+  crashReport._report(CrashType.MainProcess);
   const networkChecked = timePhase('网络检测');
   const online = await checkNetwork();
   networkChecked();
   mark(pointName.baseCheckWork);
   hostCore._initHostBiz();
-  notThereYet('viewer of crash logs');
+  new CrashQueryService(globalBwController).init();
   const rulesLoaded = timePhase('双云规则');
   await Promise.race([doubleCloud.initLocalRules(), patience]);
   rulesLoaded();
@@ -63,7 +66,7 @@ export async function startUp(): Promise<void> {
   mark(pointName.beforeClassCreated);
   localData.set('pluginCrashNmu', 0);
   const toolReady = timePhase('配置工具');
-  notThereYet('configuration tool');
+  switchTest.init();
   toolReady();
   if (!hostCore._getLockStatus()) return hostCore._exit();
 

@@ -65,15 +65,18 @@ export class globalBwController {
 
   /** Its page speaks to the main process directly. */
   static createCrashDataBw(): HostWindow {
-    const window = this.bw._create({
-      width: 760,
-      height: 560,
-      show: true,
-      resizable: true,
-      movable: true,
-      title: 'PC学生端crash日志查看',
-      icon,
-    });
+    const window = this.bw._create(
+      {
+        width: 760,
+        height: 560,
+        show: true,
+        resizable: true,
+        movable: true,
+        title: 'PC学生端crash日志查看',
+        icon,
+      },
+      pageScripts('builtIn'),
+    );
     this.crashDataBw = window;
     window.page.loadFile(join(STATIC_PATH, studentAppConfig._get('crashData'))).catch(() => undefined);
     window.setIcon(icon);

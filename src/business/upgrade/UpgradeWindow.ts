@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { getMainWindow, isInClass, showMainWindow } from '@/business/BaseLaunchService/window';
 import { open } from '@/common/application/windows/open';
+import { hearOwnPage } from '@/common/application/windows/ownPage';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { SuperWindow } from '@/common/application/windows/SuperWindow';
 import { STATIC_PATH } from '@/config/paths';
@@ -31,7 +32,7 @@ export class UpgradeWindow {
     // Only ends the launch window, now that the home window is withheld.
     showMainWindow();
 
-    const heard = {
+    hearOwnPage(window, {
       UPDATE_PAGE_FINISH: () => {
         globalEventHub.emit(IAppGlobalEventEnum.APP_UPDATE, { type: 'FINISH' });
         this.tell('UPDATE_DATA', this.offer);
@@ -39,11 +40,7 @@ export class UpgradeWindow {
       UPDATE_DOWNING: () => this.download(this.closed.signal),
       UPDATE_SHOW_MAIN: () => this.skip(),
       UPDATE_EXIT_APP: () => window.close(),
-    };
-    for (const [channel, act] of Object.entries(heard)) {
-      const end = host.messages.on(channel, ({ page }) => page === window.page && act());
-      window.on('closed', end);
-    }
+    });
     window.on('closed', () => {
       this.closed.abort();
       if (!this.isSkipped) this.endClient();

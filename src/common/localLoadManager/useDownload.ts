@@ -1,5 +1,6 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { join } from 'node:path';
+import { childProcess } from '@/common/application/child-process';
 import { commandLine } from '@/config/commandLine';
 import { CODE_SRC_PATH } from '@/config/layout';
 import { studentAppConfig } from '@/config/studentAppConfig';
@@ -19,6 +20,7 @@ function start(): ChildProcess {
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   });
   child.on('error', (error) => TalvikLog.error('子进程错误', error));
+  childProcess.endAtExit(child);
   child.unref();
   child.channel?.unref();
   return child;

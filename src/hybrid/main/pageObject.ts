@@ -1,5 +1,5 @@
+import { reportPage } from '@/common/application/crash-report';
 import { host, type HostPage, type HostWindow } from '@/shell';
-import { notThereYet } from '@/logger/notThereYet';
 import { PageObjectChannel, type WindowEvent, type WindowOperation } from '../sharedIPC/pageObject';
 import { addFrame, tellWholePage } from './frames';
 import { serveMedia } from './media';
@@ -35,6 +35,6 @@ export function servePageObjects(): void {
     if (Object.hasOwn(operations, String(name))) operations[name as WindowOperation](window, Boolean(on));
   });
   messages.on(PageObjectChannel.WATCH_WINDOW, watchWindow);
-  messages.on(PageObjectChannel.CRASH_REPORT, (_, kind, url) => void notThereYet(`crash report ${kind} ${url}`));
+  messages.on(PageObjectChannel.CRASH_REPORT, reportPage);
   serveMedia();
 }

@@ -1,4 +1,4 @@
-import { readlinkSync } from 'node:fs';
+import { existsSync, readlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
@@ -21,6 +21,12 @@ function holderOf(profile: string): number {
   } catch {
     return 0;
   }
+}
+
+/** Whether a browser works in the profile. On Windows its lock is a file that goes with it. */
+export function isInUse(profile: string): boolean {
+  const pid = holderOf(profile);
+  return pid ? isAlive(pid) : existsSync(join(profile, 'lockfile'));
 }
 
 /**

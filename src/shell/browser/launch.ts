@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { X509Certificate, createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Readable, Writable } from 'node:stream';
 import type { HostSettings } from '../types';
@@ -88,7 +89,8 @@ export interface Browser {
 export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper: LostHelper) => void): Browser {
   const child = spawn(options.path, switches(options), {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-    env: { ...process.env, ...options.env },
+    // Its crash dumps would lie among those of the person's own browser.
+    env: { ...process.env, BREAKPAD_DUMP_LOCATION: join(options.profile, 'Crash Reports'), ...options.env },
     // Ctrl-C is for the client, whose pages still have their say. Without a guard the browser has to get it too.
     detached: process.platform !== 'win32',
   });

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Pipe } from '../browser/pipe';
 import type { Page } from '../pages/page';
 import type { ProcessFigures } from '../types';
+import type { Traces } from './traces';
 
 const kinds: Record<string, ProcessFigures['type']> = { browser: 'browser', renderer: 'page', GPU: 'gpu' };
 
@@ -48,17 +49,18 @@ export class Processes {
  * for each document.
  */
 export class PageProcesses {
-  private last: Promise<unknown> = Promise.resolve();
   private readonly known = new WeakMap<Page, { url: string; pid: Promise<number> }>();
 
-  constructor(private readonly pipe: Pipe) {}
+  constructor(
+    private readonly pipe: Pipe,
+    private readonly traces: Traces,
+  ) {}
 
   pidOf(page: Page): Promise<number> {
     const url = page.url();
     const present = this.known.get(page);
     if (present?.url === url) return present.pid;
-    const pid = this.last.then(() => this.trace(page)).catch(() => 0);
-    this.last = pid;
+    const pid = this.traces.inTurn(() => this.trace(page)).catch(() => 0);
     this.known.set(page, { url, pid });
     const forget = (): void => {
       if (this.known.get(page)?.pid === pid) this.known.delete(page);

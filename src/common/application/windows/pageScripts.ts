@@ -28,6 +28,8 @@ const scripts = {
   bv: { folder: V2_PRELOAD_PATH, subFrames: false, inFrames: 'viewFrame', values: roomValues },
   uibv: { folder: V2_PRELOAD_PATH, subFrames: false, values: roomValues },
   parentbv: { folder: V2_PRELOAD_PATH, subFrames: false, inFrames: 'viewFrame', values: roomValues },
+  /** The developer tool. */
+  debugPreload: { folder: V2_PRELOAD_PATH, subFrames: true, values: {} },
   /** Toasts and dialogs. */
   clientui: { folder: V2_PRELOAD_PATH, subFrames: false, values: {} },
 } as const;
@@ -36,6 +38,8 @@ export type ScriptName = keyof typeof scripts;
 
 /** Built-in pages, whatever school the client belongs to. */
 const LOCAL_HOST = 'client.invalid';
+
+const forOwnPages: readonly ScriptName[] = ['builtIn', 'clientui', 'debugPreload'];
 
 /**
  * What the pages of a window or view get of the client: the bootstrap script of that name, in built-in pages and pages
@@ -49,6 +53,6 @@ export function pageScripts(name: ScriptName): PageOptions {
     subFrames,
   });
   const ofFrames = 'inFrames' in kind ? [script(kind.inFrames, true)] : [];
-  const hosts = name === 'builtIn' || name === 'clientui' ? [LOCAL_HOST] : [LOCAL_HOST, ...schoolHosts];
+  const hosts = forOwnPages.includes(name) ? [LOCAL_HOST] : [LOCAL_HOST, ...schoolHosts];
   return { hosts, scripts: [script(name, kind.subFrames), ...ofFrames], values: kind.values };
 }

@@ -20,10 +20,10 @@ export function writeWhole(path: string, content: string): Promise<void> {
   });
 }
 
-export function writeWholeSync(path: string, content: string): void {
+export function writeWholeSync(path: string, content: string, mode?: number): void {
   const fresh = freshName(path);
   try {
-    writeFileSync(fresh, content);
+    writeFileSync(fresh, content, { mode });
     renameSync(fresh, path);
   } catch (error) {
     rmSync(fresh, { force: true });

@@ -1,5 +1,6 @@
 // Runs before the scripts of the client's own pages that speak to the main process directly, and of no others.
 import type { PageMessenger } from '../../sharedIPC/messenger';
+import { PageObjectChannel } from '../../sharedIPC/pageObject';
 
 declare const client: PageMessenger;
 
@@ -7,4 +8,5 @@ const clientMessages: Pick<PageMessenger, 'send' | 'on'> = {
   send: (channel, ...args) => client.send(channel, ...args),
   on: (channel, listener) => client.on(channel, listener),
 };
-Object.assign(window, { ZI2Dodeve: { appConfig: client.values.appConfig }, clientMessages });
+const close = (): void => client.send(PageObjectChannel.WINDOW, 'close');
+Object.assign(window, { ZI2Dodeve: { appConfig: client.values.appConfig }, clientMessages, close });

@@ -1,0 +1,12 @@
+import { onScopeDispose } from 'vue';
+import type { PageMessenger } from '@/hybrid/sharedIPC/messenger';
+
+const messenger = () => Reflect.get(window, 'clientMessages') as Pick<PageMessenger, 'send' | 'on'>;
+
+/** For the client's own pages that speak to the main process directly. */
+export const send = (channel: string, content: unknown): void => messenger().send(channel, content);
+
+/** Ends with the scope. */
+export function useMessage<Content>(channel: string, listener: (content: Content) => void): void {
+  onScopeDispose(messenger().on(channel, (content) => listener(content as Content)));
+}

@@ -1,0 +1,28 @@
+import { existsSync, renameSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { unlessKept } from '@/common/system/file/guard';
+import { CODE_SRC_PATH } from '@/config/layout';
+import { isInUse } from '@/shell/browser/earlier';
+import { cacheHolders, profileIn } from '@/shell/browser/profile';
+
+/** Deletes the browser's caches, unless the client has started again. What cannot be deleted is left. */
+export function clearCaches(userData: string): void {
+  const profile = profileIn(userData);
+  const kept = { places: [profile], code: CODE_SRC_PATH };
+  const folders = [userData, ...cacheHolders(profile)].flatMap((holder) =>
+    ['Cache', 'Code Cache'].map((name) => join(holder, name)),
+  );
+  for (const folder of folders) {
+    if (isInUse(profile)) return;
+    try {
+      // Moved aside in one step: a browser that starts during the deletion finds no half of a cache.
+      const aside = unlessKept(`${folder}.old`, kept);
+      rmSync(aside, { recursive: true, force: true });
+      if (!existsSync(folder)) continue;
+      renameSync(unlessKept(folder, kept), aside);
+      rmSync(aside, { recursive: true, force: true });
+    } catch (error) {
+      console.error(folder, error);
+    }
+  }
+}

@@ -1,0 +1,34 @@
+import { readdir, readFile, rename } from 'node:fs/promises';
+import { join } from 'node:path';
+import { json } from 'node:stream/consumers';
+import FormData from 'form-data';
+import { UNSENT } from '@/addons/natives/crashReporter';
+import { CRASH } from '@/apis';
+import { exchange } from '@/common/network/transport/exchange';
+import { multipart } from '@/common/network/transport/multipart';
+import { inTurn } from '@/common/system/file/inTurn';
+import { CrashNodeLog as log } from '@/logger';
+import { errorJson } from '@/utils/errors';
+
+const FIELDS = ['type', 'source', 'version', 'logId', 'uid', 'time'];
+
+async function send(folder: string, name: string): Promise<void> {
+  const filename = name.replace(UNSENT, '.log');
+  const content = await readFile(join(folder, name));
+  const record = JSON.parse(content.toString()) as Record<string, unknown>;
+  const form = new FormData();
+  form.append('upload', content, { filename });
+  for (const field of FIELDS) form.append(field, String(record[field]));
+  const answer = await exchange({ url: new URL(CRASH), method: 'POST', timeout: 20_000, ...(await multipart(form)) });
+  const { errNo } = (await json(answer)) as { errNo?: number };
+  if (errNo !== 0) throw new Error(`refused with ${errNo}`);
+  await rename(join(folder, name), join(folder, filename));
+}
+
+const failed = (error: unknown): void => log.error('[crash监控] 上传失败', errorJson(error));
+
+/** Uploads the records that the school has not got yet. One that fails waits for the next crash or start. */
+export const sendCrashes = (folder: string): Promise<void> =>
+  inTurn(folder, async () => {
+    for (const name of await readdir(folder)) if (name.endsWith(UNSENT)) await send(folder, name).catch(failed);
+  }).catch(failed);

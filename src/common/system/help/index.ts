@@ -1,0 +1,2 @@
+export { ContentTracing } from './contentTracing';
+export { SwitchTest, switchTest } from './switchTest';

@@ -1,0 +1,92 @@
+import { statSync } from 'node:fs';
+import { KRV } from '@/apis';
+import { open } from '@/common/application/windows/open';
+import { hearOwnPage } from '@/common/application/windows/ownPage';
+import { pageScripts } from '@/common/application/windows/pageScripts';
+import { SuperWindow } from '@/common/application/windows/SuperWindow';
+import { APP_CONFIG } from '@/config/businessConfig';
+import { isDev } from '@/config/devMode';
+import { readRuntimeFile, readRuntimeRecord, RUNTIME_FILE } from '@/config/runtimeFile';
+import { SwitchTestLog as log } from '@/logger';
+import { host } from '@/shell';
+import { errorJson } from '@/utils/errors';
+import { isMac } from '@/utils/platform';
+import { writeWholeSync } from '../file/writeWhole';
+
+type Values = Record<string, unknown>;
+
+const text = (value: unknown): string => (typeof value === 'string' ? value : '');
+const address = (value: unknown): string => text(value) || KRV;
+const flag = (value: unknown): number => (value === 1 ? 1 : 0);
+
+/** The keys that the tool may change, and what each makes of the page's value. */
+const editable = {
+  appHost: address,
+  appMainHome: address,
+  tips: flag,
+  opendev: flag,
+  openBVDevTool: flag,
+  crashView: flag,
+  streamDomain: text,
+  ImgFilePath: text,
+  logOpenAll: flag,
+};
+
+/** The configuration tool: a tester changes a few keys of the runtime file, which count from the next start. */
+export class SwitchTest {
+  private isOpen = false;
+
+  constructor(private readonly path = RUNTIME_FILE) {}
+
+  init(): void {
+    if (isDev) return log.info('[环境切换] - 开发环境不启用配置工具');
+    log.info('[环境切换] -注册切换环境快捷键 Ctrl+J+K+L | Command+J+K+L');
+    host.shortcuts.register(`${isMac ? 'Meta' : 'Ctrl'}+J+K+L`, () => this.openWindow());
+  }
+
+  openWindow(): void {
+    if (this.isOpen) return log.info('[环境切换] - 窗口已打开，不在重复打开');
+    const look = { width: 500, height: 640, show: true, backgroundColor: 'transparent', title: '配置工具' };
+    const window = SuperWindow.createBrowserWindow({ ...look, page: pageScripts('builtIn') });
+    const { page } = window;
+    this.isOpen = true;
+    window.on('closed', () => (this.isOpen = false));
+    hearOwnPage(window, {
+      SET_CONFIG: (values) => page.send('SET_CONFIG_RESULT', this.saveAppConfig(values as Values)),
+    });
+    page.on('load-finished', () => page.send('INIT_DATA', this.shownRecord()));
+    open(page, APP_CONFIG.switchTest).catch((error: unknown) => {
+      log.error('[环境切换] - 页面加载失败', errorJson(error));
+      window.close();
+    });
+  }
+
+  /** Answers whether they are saved. Otherwise the file is as it was. */
+  saveAppConfig(values: Values): boolean {
+    log.info(`[环境切换] - 保存配置数据到${this.path}`);
+    try {
+      const record = readRuntimeRecord(this.path);
+      for (const [key, valueOf] of Object.entries(editable)) if (key in values) record[key] = valueOf(values[key]);
+      // The logs know this switch under another name.
+      if ('logOpenAll' in values) record.logLevelOpenAll = record.logOpenAll;
+      writeWholeSync(this.path, JSON.stringify(record, null, 2), statSync(this.path).mode);
+      return true;
+    } catch (error) {
+      log.error(`[环境切换] - 保存配置数据异常 - ${String(error)}`);
+      return false;
+    }
+  }
+
+  /** Without the secrets, which no page gets. */
+  private shownRecord(): Values | undefined {
+    try {
+      const { config } = readRuntimeFile(this.path);
+      return { logOpenAll: config.logLevelOpenAll, ...config };
+    } catch (error) {
+      log.error(`[环境切换] - ${String(error)}`);
+      return undefined;
+    }
+  }
+}
+
+export const switchTest = new SwitchTest();

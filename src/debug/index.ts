@@ -1,0 +1,69 @@
+// The developer tool: a small window that inspects another one. It is part of every build.
+import { join } from 'node:path';
+import { open } from '@/common/application/windows/open';
+import { pageScripts } from '@/common/application/windows/pageScripts';
+import { STATIC_PATH } from '@/config/paths';
+import { IpcMainHandleChannel } from '@/enum/ipc';
+import { BwLog } from '@/logger';
+import { host, type HostPage, type HostWindow, type Unsubscribe } from '@/shell';
+import { errorJson } from '@/utils/errors';
+import { isMac } from '@/utils/platform';
+import { print } from '@/utils/print';
+import { requestsAbout } from './requests';
+
+const SIZE = { width: 300, height: 600 };
+
+const toolPages = new WeakSet<HostPage>();
+/** The tool made last. All that are open get their answers about its target. */
+let current: { tool: HostWindow; handlers: Unsubscribe[] } | undefined;
+
+function dropCurrent(): void {
+  for (const end of current?.handlers ?? []) end();
+  current = undefined;
+}
+
+function findTarget(id: unknown): HostWindow | undefined {
+  if (id) return host.windows.byId(Number(id));
+  const all = host.windows.all();
+  return host.windows.focused() ?? (all.length === 1 ? all[0] : undefined);
+}
+
+function openTool(id?: unknown): void {
+  const target = findTarget(id);
+  if (!target || target.isDestroyed()) return print('))))DEBUG TOOL  打开失败((((');
+  dropCurrent();
+  const { x, y, width } = target.bounds();
+  const place = { x: x + width - SIZE.width, y, ...SIZE };
+  const tool = host.windows.create({
+    ...place,
+    title: 'Debug Tools',
+    resizable: true,
+    page: pageScripts('debugPreload'),
+  });
+  toolPages.add(tool.page);
+  const handlers = Object.entries(requestsAbout(target)).map(([name, answer]) =>
+    host.messages.handle(`debugTool/${name}`, ({ page }, argument) => {
+      if (!toolPages.has(page)) throw new Error('only the developer tool may ask');
+      return answer(argument);
+    }),
+  );
+  current = { tool, handlers };
+
+  const leaveTarget = target.once('closed', () => tool.close());
+  tool.once('closed', () => {
+    leaveTarget();
+    // An earlier tool takes nothing from the one that has followed it.
+    if (current?.tool === tool) dropCurrent();
+  });
+  open(tool.page, join(STATIC_PATH, 'debugTools/index.html')).catch((error: unknown) => {
+    BwLog.error('the developer tool has not loaded', errorJson(error));
+    tool.close();
+  });
+}
+
+/** Once for each process. */
+export async function debugInit(): Promise<void> {
+  await host.app.whenReady();
+  host.shortcuts.register(isMac ? 'Meta+Alt+Z' : 'Ctrl+Shift+Z', () => openTool());
+  host.messages.on(IpcMainHandleChannel.EV2OpenDevTool, (_, id) => openTool(id));
+}

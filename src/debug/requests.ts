@@ -1,0 +1,42 @@
+import { BrowserViewManager } from '@/common/application/windows/views/BrowserViewManager';
+import { APP_EXE_PATH, APP_LOG_PATH } from '@/config/paths';
+import { RUNTIME_FILE } from '@/config/runtimeFile';
+import { host, type HostPage, type HostWindow } from '@/shell';
+
+const TRACE_MS = 6000;
+
+const describe = async (page: HostPage) => ({ id: page.id, pid: await page.pid(), url: page.url() });
+
+const describeView = async (page: HostPage) => ({
+  ...(await describe(page)),
+  name: BrowserViewManager.getBrowserViewAliasById(page.id) ?? '',
+});
+
+function toggleTools(page?: HostPage): true {
+  if (page?.toolsOpen()) page.closeTools();
+  else page?.openTools({ detached: true });
+  return true;
+}
+
+function openPath(flag: unknown): true {
+  if (flag === 'log') void host.system.showInFolder(APP_LOG_PATH);
+  if (flag === 'config') void host.system.showInFolder(APP_EXE_PATH);
+  if (flag === 'runtime') void host.system.openPath(RUNTIME_FILE);
+  return true;
+}
+
+/** What the tool's page may ask, each on the channel "debugTool/" and its name. */
+export function requestsAbout(target: HostWindow): Record<string, (argument: unknown) => unknown> {
+  const views = (): HostPage[] => target.views().map(({ page }) => page);
+  return {
+    getNowBV: () => Promise.all(views().map(describeView)).catch(() => []),
+    getNowBW: async () => ({ ...(await describe(target.page)), title: target.page.title() }),
+    ToggleNowWin: () => toggleTools(target.page),
+    ToggleBV: (id) => toggleTools(views().find((page) => page.id === id)),
+    // The client has no such windows.
+    openDemoCaseWindow: () => undefined,
+    openSignalWindow: () => undefined,
+    startTrace: () => host.trace(TRACE_MS),
+    openPath,
+  };
+}

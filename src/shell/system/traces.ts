@@ -1,0 +1,48 @@
+import { appendFile, mkdir, mkdtemp } from 'node:fs/promises';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Pipe } from '../browser/pipe';
+
+/** The browser knows one trace at a time. */
+export class Traces {
+  private last: Promise<unknown> = Promise.resolve();
+
+  constructor(private readonly pipe: Pipe) {}
+
+  inTurn<Result>(trace: () => Promise<Result>): Promise<Result> {
+    const result = this.last.then(trace);
+    // Its failure is its caller's.
+    this.last = result.catch(() => {});
+    return result;
+  }
+
+  /** A trace names the addresses of all pages: it gets a folder that no other account can enter. */
+  async record(ms: number, temp: string): Promise<string> {
+    const handle = await this.inTurn(() => this.everything(ms));
+    try {
+      await mkdir(temp, { recursive: true });
+      const file = join(await mkdtemp(join(temp, 'trace-')), 'trace.json');
+      for (;;) {
+        const { data, base64Encoded, eof } = await this.pipe.send('IO.read', { handle, size: 2 ** 20 });
+        await appendFile(file, data, base64Encoded ? 'base64' : 'utf8');
+        if (eof) return file;
+      }
+    } finally {
+      this.pipe.tell('IO.close', { handle });
+    }
+  }
+
+  private async everything(ms: number): Promise<string> {
+    const traceConfig = { includedCategories: ['*'] };
+    await this.pipe.send('Tracing.start', { transferMode: 'ReturnAsStream', traceConfig });
+    await pause(ms);
+    const complete = new Promise<string>((done) => {
+      const off = this.pipe.on('Tracing.tracingComplete', ({ stream = '' }) => {
+        off();
+        done(stream);
+      });
+    });
+    await this.pipe.send('Tracing.end');
+    return complete;
+  }
+}
