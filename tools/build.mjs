@@ -69,8 +69,8 @@ function kinds(src, app, school) {
       ...node,
     },
     {
-      // Worker threads and child processes: each a bundle of its own, at its source's place below dist/client/src.
-      entryPoints: src.filter((file) => /\.(worker|child)\.ts$/.test(file)),
+      // Worker threads, child processes and the entry with hooks: each a bundle of its own, at its source's place below dist/client/src.
+      entryPoints: src.filter((file) => /\.(worker|child)\.ts$/.test(file) || file === 'src/app/index.ts'),
       outbase: 'src',
       outdir: 'dist/client/src',
       ...node,

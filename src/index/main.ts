@@ -1,44 +1,4 @@
-// The process entry. What the client needs before anything else, then the client itself.
-import { join } from 'node:path';
-import { commandLine } from '@/config/commandLine';
-import { isCoreLayout, programFolderOf, PROJECT_PATH } from '@/config/layout';
-import { readRuntimeFile } from '@/config/runtimeFile';
-import { host } from '@/shell';
+// The process entry.
+import { boot } from './boot';
 
-async function main(): Promise<void> {
-  const { config } = readRuntimeFile();
-  const { makeUserAgent } = await import('@/config/helper');
-  const { CORE_DOMAIN } = await import('@/config/coreConfig');
-  const isFirst = await host.prepare({
-    name: config.appName,
-    title: config.appTitle,
-    icon: config.icon && join(PROJECT_PATH, 'static', config.icon),
-    dataDir: commandLine.data,
-    programFolder: programFolderOf(PROJECT_PATH, isCoreLayout),
-    headless: commandLine.headless,
-    browser: process.env.CLIENT_BROWSER ?? config.browser,
-    resolve: config.resolve,
-    trust: config.trust,
-    ownDomains: CORE_DOMAIN.filter((origin) => URL.canParse(origin)).map((origin) => new URL(origin).hostname),
-    userAgent: () => makeUserAgent(config),
-    packaged: !isCoreLayout,
-  });
-  // The running client has heard of this start; it owns the store and the logs.
-  if (!isFirst) process.exit(0);
-  host.app.quitOnSignals();
-  // Modules of the client may read the configuration as soon as they are loaded.
-  (await import('@/config/studentAppConfig')).studentAppConfig._bootstrap();
-  if (commandLine.control) (await import('./control/channel')).openControl();
-  const { APPSetup } = await import('./index');
-  (await import('./ports')).fillPorts();
-  await APPSetup().catch((error: Error) => process.stdout.write(`setup - error: ${error.message}\n`));
-  await host.start();
-}
-
-// Whoever read the output may have gone; there is nobody to tell, and the client lives on.
-for (const output of [process.stdout, process.stderr]) output.on('error', () => undefined);
-
-main().catch((error: Error) => {
-  console.error(error.message);
-  process.exit(1);
-});
+boot((setUp) => setUp());
