@@ -19,6 +19,8 @@ describe('redact', () => {
     ['phone', '号码13812345678,+86 139-1234-5678', '号码***,***'],
     ['phone on a new line of JSON', '"x\\n13812345678"', '"x\\n***"'],
     ['picture', `data:image/png;base64,${'QUJD'.repeat(50)}`, 'data:image/png;base64,<200 characters>'],
+    ['bare PNG', `show("iVBORw0KGgo${'A'.repeat(189)}")`, 'show("<200 characters>")'],
+    ['bare JPEG', `/9j/${'A'.repeat(196)}`, '<200 characters>'],
   ])('masks a secret in text: %s', (_name, text, expected) => {
     expect(redact(text)).toBe(expected);
   });

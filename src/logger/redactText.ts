@@ -6,7 +6,7 @@ export const MASK = '***';
 
 /** Most lines hold nothing of the kind and cost this one test. */
 const suspicious =
-  /cookie|ravozo|token|passw|pwd|secret|sig|authori|credential|key|phone|mobile|tel|cardid|ticket|code|bearer|base64|value|:\/\/[^/\s]*@|1[3-9]\d-?\d{4}/i;
+  /cookie|ravozo|token|passw|pwd|secret|sig|authori|credential|key|phone|mobile|tel|cardid|ticket|code|bearer|base64|iVBOR|\/9j\/|value|:\/\/[^/\s]*@|1[3-9]\d-?\d{4}/i;
 
 // A quotation mark may be escaped, five times over at most, or percent-encoded.
 const quote = String.raw`(?:\\{0,31}["']|%22)`;
@@ -24,7 +24,8 @@ const member = new RegExp(String.raw`${quote}(\w+)${quote}\s*:\s*(${quote})(.*?)
 
 const bearer = /\b(Bearer)\s+[\w.~+/=-]{8,}/gi;
 const userInAddress = /(:\/\/[^\s/:@"']*):[^\s/@"']+@/g;
-const content = /(;base64,)([\w+/=%]{100,})/g;
+/** Screenshots travel without the head of an address: they are known by the first bytes of a PNG or a JPEG. */
+const content = /(;base64,|(?=iVBORw0KGgo|\/9j\/))([\w+/=%]{100,})/g;
 // Numbers of JSON are sizes and times: a phone number among them is found by its name.
 const phone =
   /(?:(?<=\\[nrt])|(?<![0-9A-Za-z]|\d\.|["']\s{0,2}:\s{0,2}))(?:(?:\+|00)?86[- ]?)?1[3-9]\d-?\d{4}-?\d{4}(?![0-9A-Za-z])/g;

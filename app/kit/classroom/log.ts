@@ -41,13 +41,9 @@ declare global {
   }
 }
 
-/** A picture travels as text, and not always with the head by which the masking knows it. */
-const CONTENT = /[\w+/=]{200,}/g;
-
 function textOf(value: unknown): string {
   const masked = redact(value);
-  const text = typeof masked === 'string' ? masked : String(JSON.stringify(masked));
-  return text.replace(CONTENT, ({ length }) => `<${length} characters>`);
+  return typeof masked === 'string' ? masked : String(JSON.stringify(masked));
 }
 
 const writer =

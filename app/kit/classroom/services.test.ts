@@ -24,7 +24,7 @@ test('no token, phone number or picture reaches the console, and lines below the
   const { installLogger, logDebug, logInfo } = await window.page('/', () => import('./log'));
   installLogger({ repository: 'mix', modules: ['pages'], level: 2, timeShow: false });
   logDebug('pages', 'quiet');
-  logInfo('pages', 'told', { uid: 7, tel: '13800138000', conf: { token: 'abcdef' }, base64: 'Qk'.repeat(500) });
+  logInfo('pages', 'told', { uid: 7, tel: '13800138000', conf: { token: 'abcdef' }, base64: '/9j/'.repeat(250) });
   expect(window.lines).toEqual([
     '[mix][pages][info] told {"uid":7,"tel":"***","conf":{"token":"***"},"base64":"<1000 characters>"}',
   ]);
@@ -67,4 +67,12 @@ test('pages dispatch the mirrored actions that they subscribe to, the sender too
   sender.classroomBus.$emit('LOADING', 1);
   await window.pass();
   expect(heard.mock.calls).toEqual([[0], [0]]);
+});
+
+test('a secret in the page storage stays out of the log', async () => {
+  const window = new ClassWindow();
+  const { CommonDataStorage } = await window.page('/', () => import('./commonData/storage'));
+  CommonDataStorage.setItem('userToken', 'abcdef');
+  expect(CommonDataStorage.getItem('userToken')).toBe('abcdef');
+  expect(window.lines).toEqual(['[localStorage]写入{userToken}：***', '[localStorage]获取{userToken}:***']);
 });

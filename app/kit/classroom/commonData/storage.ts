@@ -1,3 +1,4 @@
+import { redact } from '@/logger/redact';
 import { write, writeError } from '../log';
 
 /** Where the school's pages leave the ids of the lesson for pages that cannot ask the client. */
@@ -17,16 +18,19 @@ function textOf(value: unknown): string {
   }
 }
 
+/** In the form of these lines the masking would not see which name a value has. */
+const masked = (key: string, text: string | null): unknown => (redact({ [key]: text }) as Record<string, unknown>)[key];
+
 export const CommonDataStorage = {
   setItem(key: string, value: unknown): void {
     const text = textOf(value);
-    write(`[localStorage]写入{${key}}：${text}`);
+    write(`[localStorage]写入{${key}}：${String(masked(key, text))}`);
     localStorage.setItem(key, text);
   },
 
   getItem(key: string): string | null {
     const text = localStorage.getItem(key);
-    write(`[localStorage]获取{${key}}:${text}`);
+    write(`[localStorage]获取{${key}}:${String(masked(key, text))}`);
     return text;
   },
 
