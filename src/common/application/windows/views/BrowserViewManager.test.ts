@@ -115,16 +115,16 @@ test('the steps of a view reach the monitoring in their order', () => {
   expect(steps.mock.calls.map(([{ hookid }]) => hookid)).toEqual([1, 2, 4, 5, 6]);
 });
 
-test('an overlay whose page hangs or never loads is taken away, and the pages hear of it', () => {
+test('an overlay whose page hangs or never loads is taken away, and the pages hear of it', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const url = 'https://course.korvani.test/page';
   add('room', { url });
-  const [, hangs, well] = ['silent', 'hangs', 'well'].map((name) => add(name, { url, type: 'UIBV' }));
+  const [silent, hangs] = ['silent', 'hangs', 'well'].map((name) => add(name, { url, type: 'UIBV' }));
   const pageOf = ({ id }: ViewInfo) => manager.getBrowserViewWebContent({ id }) as unknown as FakePage;
-  pageOf(well).emit('load-finished');
-  pageOf(hangs).emit('unresponsive');
-  vi.advanceTimersByTime(15_000);
+  for (const view of [silent, hangs]) pageOf(view).run = () => new Promise(() => {});
+  pageOf(hangs).emit('load-finished');
+  await vi.advanceTimersByTimeAsync(60_000);
   expect(manager.getBrowserViews().map(({ name }) => name)).toEqual(['room', 'well']);
   expect(window.page.sent).toMatchObject(['hangs', 'silent'].map((name) => ['overlayViewLost', { name }, {}]));
 });

@@ -15,7 +15,7 @@ import { FlowHookId, ProcessInfo, v2MonitorManage } from '@/common/monitor';
 import { isWebAddress, type LoadOptions } from '../open';
 import { pageScripts } from '../pageScripts';
 import { KRVBrowserView } from './KRVBrowserView';
-import { whenOverlayFails } from './listeners';
+import { whenOverlayFails } from './overlayWatch';
 import type { CrashNotice, MessageInfo, MessageTarget, ViewInfo, ViewOptions, ViewQuery } from './types';
 import { ViewPages } from './ViewPages';
 
@@ -172,7 +172,7 @@ export class BrowserViewManager extends ViewPages {
     view.on(CrashedEventName.RenderProcessGone, (notice) => this.emit(CrashedEventName.RenderProcessGone, notice));
     if (type === BrowserViewType.UIBV && url) {
       const opener = [this.window, ...this.all()].find(({ page }) => page.id === options.endsWith)?.page;
-      whenOverlayFails(view, opener, (reason) => this.dropOverlay(view, reason));
+      whenOverlayFails(view.page, opener, (reason) => this.dropOverlay(view, reason));
     }
     this.showOnTop(view, 'createBrowserView');
 

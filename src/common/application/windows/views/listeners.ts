@@ -1,7 +1,6 @@
 import { BrowserViewNameAlias, CatchStatus, ContainerFlag } from '@/enum/container';
 import { CR_TYPE } from '@/enum/crash';
 import { CrashedEventName } from '@/enum/ipc';
-import type { HostPage } from '@/shell';
 import { BvLog, feLogger } from '@/logger';
 import { FlowHookId, v2MonitorManage } from '@/common/monitor';
 import { recordCrash } from '../crashRecord';
@@ -55,27 +54,4 @@ export function listenToView(view: KRVBrowserView): void {
     recordCrash({ cr: CR_TYPE.BV, elename: view.name, elereason: details.reason });
     view.emit(CrashedEventName.RenderProcessGone, notice);
   });
-}
-
-/** An overlay's page that takes longer has missed its moment. */
-const OVERLAY_LOAD_MS = 15_000;
-
-/** Tells of an overlay view whose page has crashed, hangs, does not load, or has lost the opener that it needs. */
-export function whenOverlayFails(
-  { page }: KRVBrowserView,
-  opener: HostPage | undefined,
-  failed: (reason: string) => void,
-): void {
-  const timer = setTimeout(() => failed('load-timeout'), OVERLAY_LOAD_MS).unref();
-  page.on('load-finished', () => clearTimeout(timer));
-  page.on('load-failed', ({ isMainFrame }) => isMainFrame && failed('load-failed'));
-  page.on('unresponsive', () => failed('unresponsive'));
-  page.on('gone', () => failed('gone'));
-  for (const event of ['new-document', 'gone', 'destroyed'] as const) {
-    if (opener)
-      page.once(
-        'destroyed',
-        opener.on(event, () => failed(`opener ${event}`)),
-      );
-  }
 }
