@@ -5,4 +5,5 @@ export { classroomStore } from '@kit/classroom/store/classroomStore';
 export { subscribeStoreSync, syncStoreAction } from '@kit/classroom/sync';
 export { classBeforeDestroy } from '@kit/classroom/teardown';
 export { commonUIFacade as facade } from '@kit/overlays/facade';
+export { $toast } from '@kit/overlays/plugin';
 export { skinStore } from '@kit/overlays/skins';

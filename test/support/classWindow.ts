@@ -99,8 +99,8 @@ export class ClassWindow {
   private find = ({ id, name }: Query): FakeView | undefined =>
     id ? this.views.get(id) : [...this.views.values()].find((view) => view.name === name);
 
-  private shrink(query: Query, isShrunk: boolean) {
-    Object.assign(this.find(query) ?? {}, { isShrunk });
+  private shrink({ bounding, ...query }: Query & Pick<ViewRequest, 'bounding'>, isShrunk: boolean) {
+    Object.assign(this.find(query) ?? {}, { isShrunk }, bounding && { bounding });
     return { errNo: 0 };
   }
 }

@@ -23,6 +23,7 @@ export const CrossPageEvent = mirrored(
   'commonUIGlobalErrorReset',
   'classRoomBeforeDestroy',
   'classRoomRegisterName',
+  'classRoomRollCall',
   'classRoomDestroyed',
   'canGoClassRoom',
 );

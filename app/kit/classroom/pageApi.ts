@@ -7,8 +7,19 @@ export type PageApi = Required<NonNullable<typeof window.ZI2Dodeve>>;
 /** Outside the client a page may still listen. Whatever else it calls fails at the call. */
 const stub = { invokeEmitOn: { on: () => {} }, bvManager: {} } as unknown as PageApi;
 
+export const isInFrame = window.top !== window;
+
+/** The client gives frames no API. One of its page's own origin shares the page's; the browser refuses all others. */
+function apiOfTop(): typeof window.ZI2Dodeve {
+  try {
+    return window.top?.ZI2Dodeve;
+  } catch {
+    return undefined;
+  }
+}
+
 /** Overlay views have no `CommonData`; the offline room has neither that nor bus, views or native dialogs. */
-export const pageApi = (window.ZI2Dodeve ??= stub) as PageApi;
+export const pageApi = (window.ZI2Dodeve ??= apiOfTop() ?? stub) as PageApi;
 
 const bus: Partial<PageApi['invokeEmitOn']> | undefined = pageApi.invokeEmitOn;
 

@@ -76,3 +76,16 @@ test('a class without any task can be left', async () => {
   await tearDown();
   expect(exits()).toBe(1);
 });
+
+test('the room waits for a page that has loaded before it, and leaves though a hook of the exit fails', async () => {
+  const window = new ClassWindow();
+  const load = async () => ({ ...(await import('./teardown')), ...(await import('./kcef')) });
+  (await window.page('/chat', load)).classBeforeDestroy.add(taking(100));
+  (await window.page('/mix-room-live/room', load)).addBeforeHook('exitClassRoom', () => expect.fail());
+  await window.pass();
+  window.emit('classRoomBeforeDestroy');
+  await window.pass(99);
+  expect(window.invokeMethod.exitClassRoom).not.toHaveBeenCalled();
+  await window.pass(1);
+  expect(window.invokeMethod.exitClassRoom).toHaveBeenCalledOnce();
+});

@@ -3,7 +3,7 @@ import { isPage } from './environment';
 import { CrossPageEvent } from './events';
 import { _kcef } from './kcef';
 import { write, writeError } from './log';
-import { emitEvent, onEvent, pageApi } from './pageApi';
+import { emitEvent, isInFrame, onEvent, pageApi } from './pageApi';
 
 const TAG = '[BeforeDestroy]';
 
@@ -31,26 +31,44 @@ const teardownOf = (data?: Partial<Teardown> | null): Teardown => ({
 });
 
 interface Round extends Teardown {
-  /** Ids of the pages that have answered. */
-  answered: Set<number>;
+  /** The pages that have answered. */
+  answered: Set<string>;
   timers: ReturnType<typeof setTimeout>[];
 }
 
-/** The room page's side. It knows pages by their ids: two of them may have one path. */
+function leave(): void {
+  try {
+    _kcef.invokeMethod('exitClassRoom');
+  } catch (error) {
+    // A hook that fails keeps nobody in the class.
+    writeError(TAG, error);
+    void pageApi.invokeMethod.exitClassRoom().catch(writeError);
+  }
+}
+
+/** Two views may have one path, and a view has one id with its frames. */
+const pageKey = (viewId: number, path = ''): string => `${viewId} ${path}`;
+
+/** The room page's side. */
 class RollCall {
-  private readonly registered = new Map<number, string>();
+  /** The view of each page that has tasks. */
+  private readonly registered = new Map<string, number>();
   private round?: Round;
 
   listen(): void {
     write(TAG, 'registerEventsOnlyRoom');
-    onEvent<string>(CrossPageEvent.classRoomRegisterName, (path, { sourceID }) => this.registered.set(sourceID, path));
+    onEvent<string>(CrossPageEvent.classRoomRegisterName, (path, { sourceID }) =>
+      this.registered.set(pageKey(sourceID, path), sourceID),
+    );
     onEvent<Teardown & { currentPathName?: string }>(CrossPageEvent.classRoomDestroyed, (answer, { sourceID }) => {
       const round = this.roundOf(teardownOf(answer));
       if (!round) return;
-      round.answered.add(sourceID);
-      write(TAG, 'pageNameQueue', answer?.currentPathName, [...round.answered], [...this.registered]);
+      round.answered.add(pageKey(sourceID, answer?.currentPathName));
+      write(TAG, 'pageNameQueue', answer?.currentPathName, [...round.answered], [...this.registered.keys()]);
       this.finishWhenComplete(round);
     });
+    // Other pages may have loaded sooner, or have outlived a reload of this one.
+    emitEvent(CrossPageEvent.classRoomRollCall);
   }
 
   /** Asked for twice, a teardown still ends once; one of another kind takes its place. */
@@ -69,14 +87,15 @@ class RollCall {
   }
 
   private async dropGoneViews(round: Round): Promise<void> {
-    const known = [...this.registered.keys()].filter((id) => id !== pageApi.__containerId__);
+    const known = [...this.registered].filter(([, id]) => id !== pageApi.__containerId__);
     const { data: views } = await pageApi.bvManager.getBrowserViews();
-    for (const id of known) if (views && !views.has(id)) this.registered.delete(id);
+    for (const [page, id] of known) if (views && !views.has(id)) this.registered.delete(page);
     this.finishWhenComplete(round);
   }
 
   private finishWhenComplete(round: Round): void {
-    if (round === this.round && [...this.registered.keys()].every((id) => round.answered.has(id))) this.finish(round);
+    if (round === this.round && [...this.registered.keys()].every((page) => round.answered.has(page)))
+      this.finish(round);
   }
 
   private finish({ trigger, autoClose }: Round): void {
@@ -86,7 +105,7 @@ class RollCall {
       emitEvent(CrossPageEvent.canGoClassRoom);
     } else if (autoClose) {
       write(TAG, 'trigger all ExitClassRoom');
-      _kcef.invokeMethod('exitClassRoom');
+      leave();
     }
   }
 
@@ -109,7 +128,8 @@ export class BeforeDestroy {
       this.log('trigger classRoomBeforeDestroy autoClose', teardown.autoClose);
       void this.execute(teardown);
     });
-    if (this.isRoom()) (this.rollCall = new RollCall()).listen();
+    onEvent(CrossPageEvent.classRoomRollCall, () => this.queue.length > 0 && this.register());
+    if (this.isRoom() && !isInFrame) (this.rollCall = new RollCall()).listen();
     return this;
   }
 
@@ -118,7 +138,7 @@ export class BeforeDestroy {
 
   /** Answers the task's id. With its first task the page becomes one that the room waits for. */
   add(task: Task): number {
-    if (this.queue.length === 0) emitEvent(CrossPageEvent.classRoomRegisterName, this.currentPathName);
+    if (this.queue.length === 0) this.register();
     return this.queue.push(task);
   }
 
@@ -142,6 +162,10 @@ export class BeforeDestroy {
 
   triggerClassRoomDestroyed(teardown: Teardown): void {
     emitEvent(CrossPageEvent.classRoomDestroyed, { currentPathName: this.currentPathName, ...teardown });
+  }
+
+  private register(): void {
+    emitEvent(CrossPageEvent.classRoomRegisterName, this.currentPathName);
   }
 }
 

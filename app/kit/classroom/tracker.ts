@@ -41,10 +41,16 @@ export class PageTracker {
     await tracking.global({ uid, os, appName, version, versionCode, pageType: 'mix-room-live', ...more });
   }
 
-  send({ name, params = {} }: TrackedEvent): void {
-    write('[track] 埋点 name', name);
-    tracking.track(name, params);
-    this.markPoint(name, params).catch(failed);
+  send(event: TrackedEvent): void {
+    try {
+      const { name } = event;
+      const params = event.params ?? {};
+      write('[track] 埋点 name', name);
+      tracking.track(name, params);
+      this.markPoint(name, params).catch(failed);
+    } catch (error) {
+      failed(error);
+    }
   }
 
   trackAppView = (action: string, event: TrackedEvent): void =>

@@ -47,6 +47,8 @@ export class CommonUIContainer {
   prop: CommonUIProp = CommonUIProp.TransientSingle;
   options?: OverlayRequest;
   private retry = 5;
+  /** Ends when it has its view, or has given up. */
+  private creation?: Promise<void>;
 
   constructor(readonly type: CommonUIType) {}
 
@@ -59,7 +61,11 @@ export class CommonUIContainer {
   checkBounding = (bounding?: Bounding): boolean => Object.values(bounding ?? {}).every(Number.isInteger);
   canSetInvisible = (): boolean => [...this.component.values()].every(({ isDestoryed }) => isDestoryed);
 
-  async create(options: OverlayRequest): Promise<void> {
+  create(options: OverlayRequest): Promise<void> {
+    return (this.creation = this.attempt(options).catch(log.error));
+  }
+
+  private async attempt(options: OverlayRequest): Promise<void> {
     const { bounding, url, params } = options;
     if (!this.checkBounding(bounding)) return log.info('UIBV_创建参数Bounding有小数');
     // It would be an empty view that nothing ever closes.
@@ -80,7 +86,7 @@ export class CommonUIContainer {
     });
     if (reply.errNo !== 0) {
       log.error(this.name, '创建失败', reply);
-      return start(this.handlerCreateError(options));
+      return this.handlerCreateError(options);
     }
     this.id = reply.data?.id ?? 0;
     this.url = reply.data?.url ?? url;
@@ -109,23 +115,26 @@ export class CommonUIContainer {
     log.info('executeCode inject', { ...reply, arg: { name, id } });
   }
 
-  /** Takes the view of this name for its own, if there is one. */
+  /** Takes the overlay view of this name for its own, if there is one. The class's own views are never taken. */
   async hasBV({ name }: { name: string }): Promise<boolean> {
     const { errNo, data } = await pageApi.bvManager.getBrowserViewInfo({ name });
-    if (errNo !== 0 || !data) return false;
+    if (errNo !== 0 || data?.type !== BrowserViewType.UIBV) return false;
     Object.assign(this, { id: data.id, url: data.url, name, bounding: this.options?.bounding });
     return true;
   }
 
-  getStatus = (): Promise<boolean> => pageApi.bvManager.hasBrowserView({ name: this.name });
+  async getStatus(): Promise<boolean> {
+    await this.creation;
+    return this.id !== 0 && pageApi.bvManager.hasBrowserView({ name: this.name });
+  }
 
   /** A resident view is only taken out of sight, the shared one when its last component has gone. */
   async destroy(componentName?: string): Promise<void> {
+    // By its name alone, a view may be somebody else's.
+    if (!this.id) await this.creation;
     const { id, name, prop } = this;
     if (!this.isResident()) {
-      // At once, so that an attempt that is still under way makes no further one.
-      this.retry = 0;
-      await pageApi.bvManager.destroyBrowserView({ name, id });
+      if (id) await pageApi.bvManager.destroyBrowserView({ name, id });
       log.info('暂驻容器销毁 UIBV_Destory', id, name);
       this.isDestoryed = true;
       return;
@@ -170,17 +179,17 @@ export class CommonUIContainer {
   private async handlerCreateError(options: OverlayRequest): Promise<void> {
     if (!this.isResident() && this.retry > 0) {
       log.warn('UIBV创建失败, 重试', --this.retry);
-      return this.create(options);
+      return this.attempt(options);
     }
     const isThere = await this.hasBV({ name: this.name });
     log.info(this.name, '当前是否已经存在?', isThere);
     if (isThere) {
       this.setVisible();
-      return this.executeCode({ params: { ...options.params, __reset: true }, bounding: this.bounding });
+      return start(this.executeCode({ params: { ...options.params, __reset: true }, bounding: this.bounding }));
     }
     if (this.retry > 0) {
       this.retry--;
-      return this.create(options);
+      return this.attempt(options);
     }
     log.error(`${this.name} 创建失败, 重试 ${this.retry}次还是失败，退出教室重进吧`);
     if (this.prop === CommonUIProp.ResidentMultiple) emitEvent(CrossPageEvent.classRoomBeforeDestroy);

@@ -31,7 +31,7 @@ export interface DialogOptions extends DialogRequest {
 }
 
 /** An opener's answer to an event; `done` takes the overlay away. */
-type Rules = Partial<Record<CommonUIEvent, (done: () => void, data?: OverlayReport) => void>>;
+type Rules = Partial<Record<CommonUIEvent, (done: () => void, data?: OverlayReport) => unknown>>;
 
 type Kind = keyof Awaited<ReturnType<typeof UIDefaultBounding>>;
 
@@ -100,7 +100,7 @@ export class CommonUIFacade {
   }
 
   toast(options: ToastOptions): void {
-    const isProxy = typeof options === 'object' && options.isProxy;
+    const isProxy = typeof options === 'object' && options?.isProxy;
     if (isProxy) emitEvent(CommonUIEvent.createCommonUiBv, { type: CommonUIType.Toast, param: options });
     else this.genToast(options);
   }
@@ -114,10 +114,9 @@ export class CommonUIFacade {
     }
   }
 
-  async dialog({
-    useZI2Dodeve = this.useClientUI,
-    ...options
-  }: DialogOptions): Promise<{ close(): void } | CommonUIContainer> {
+  async dialog({ useZI2Dodeve = this.useClientUI, ...options }: DialogOptions = {}): Promise<
+    { close(): void } | CommonUIContainer
+  > {
     if (useZI2Dodeve) {
       try {
         return pageApi.clientUI.dialog({ title: '提示', ...options });
@@ -127,9 +126,8 @@ export class CommonUIFacade {
     }
     const name = options.name || nameOf(CommonUIType.Dialog, 10_000);
     const ruleOf = (event: CommonUIEvent, button?: Button | null) => (done: () => void) => {
-      if (button?.onClick) button.onClick(done);
-      else done();
       log.info(name, `${event}-dialog`);
+      return typeof button?.onClick === 'function' ? button.onClick(done) : done();
     };
     const rules = {
       onConfirmClick: ruleOf('onConfirmClick', options.confirmBtn),
@@ -153,7 +151,7 @@ export class CommonUIFacade {
     start(this.commonUIHub.open(kind, { name: nameOf(kind), bounding, params }));
   }
 
-  async resultFeedback(data: OverlayParams & { resultFeedbackFinish?: () => void }): Promise<void> {
+  async resultFeedback(data: OverlayParams & { resultFeedbackFinish?: () => void } = {}): Promise<void> {
     Object.assign(data, {
       appConfig: { label: getByPath(this.getInitData(), 'appConfig.label') ?? [] },
       scoreStatus: this.getScoreStatus(),
@@ -180,7 +178,7 @@ export class CommonUIFacade {
     await this.open('HelpCenter', { skin: getDialogSkin() });
   }
 
-  async energyShow(data: OverlayParams): Promise<void> {
+  async energyShow(data: OverlayParams = {}): Promise<void> {
     log.info('[energyShow]:', Object.assign(data, { groupId: this.getGroupId() }));
     await this.open('EnergyShow', data);
   }
@@ -220,15 +218,12 @@ export class CommonUIFacade {
     const done = (): void => start(container.destroy(name));
     const eventRules: EventRules = {};
     for (const event of Object.keys(rules) as CommonUIEvent[]) {
-      eventRules[event] = (data) => {
-        try {
-          rules[event]?.(done, data);
-        } catch (error) {
-          // The opener's fault must not leave the view over the class.
+      // The opener's fault, at once or later, must not leave the view over the class.
+      eventRules[event] = (data) =>
+        void (async () => rules[event]?.(done, data))().catch((error: unknown) => {
           log.error(error);
           done();
-        }
-      };
+        });
     }
     const bounding = (await UIDefaultBounding())[kind];
     const container = await this.commonUIHub.open(kind, { name, params, bounding, eventRules });

@@ -70,6 +70,7 @@ export class CommonUIHub {
 
   /** Resident views are left alone. */
   destroyAllUI(): void {
+    this.openTransients().forEach(giveCameraBack);
     for (const container of this.singleTransientInstance) start(container.destroy());
   }
 
@@ -124,12 +125,13 @@ export class CommonUIHub {
 
     const created = container.create(request);
     if (kind === CommonUIType.HelpCenter) await created;
-    else start(created);
     return container;
   }
 
   private reuse(container: CommonUIContainer, type: CommonUIType, request: OverlayRequest): CommonUIContainer {
     if (request.prop === CommonUIProp.ResidentMultiple) enter(container, request);
+    // The window may have another size by now.
+    container.bounding = request.bounding ?? container.bounding;
     start(container.executeCode({ ...request, type }));
     container.setVisible();
     return container;
@@ -150,8 +152,10 @@ export class CommonUIHub {
         data,
         extInfo,
       );
-      for (const container of this.openTransients())
-        if (container.id === extInfo.sourceID) hand(container, container.options?.eventRules);
+      const ofView = this.openTransients().filter(({ id }) => id === extInfo.sourceID);
+      // A dialog whose view was taken over is no longer shown: the answer is not meant for it.
+      const meant = ofView.filter((one) => one.type !== CommonUIType.Dialog || one === ofView.at(-1));
+      for (const container of meant) hand(container, container.options?.eventRules);
       return;
     }
 
@@ -173,7 +177,7 @@ export class CommonUIHub {
   private viewLost(id: number): void {
     for (const container of this.openTransients().filter((one) => one.id === id)) {
       const { type, name: componentName } = container;
-      if (type === CommonUIType.CameraUpload) syncStoreAction('setOpenMyCamera', false);
+      giveCameraBack(container);
       // For a dialog it would be an answer that the pupil has not given.
       if (type !== CommonUIType.Dialog)
         this.route(
@@ -184,6 +188,11 @@ export class CommonUIHub {
       container.isDestoryed = true;
     }
   }
+}
+
+/** For an overlay that goes before it can do so itself. */
+function giveCameraBack({ type }: CommonUIContainer): void {
+  if (type === CommonUIType.CameraUpload) syncStoreAction('setOpenMyCamera', false);
 }
 
 /** Notes a component of the shared view, and forgets the closed ones. */

@@ -97,6 +97,31 @@ describe('transient overlays', () => {
     expect(injected(old)[2]).toMatchObject({ __reset: true, componentName: 'leave' });
   });
 
+  test('a view of the class is neither taken over nor destroyed for its name', async () => {
+    const { window, facade, opened } = await classPage();
+    const chat = window.addView({ name: 'chat' });
+    await opened(facade.dialog({ useZI2Dodeve: false, name: 'chat' }));
+    facade.commonUIHub.destroyAllUI();
+    await window.pass();
+    expect([window.views.has(chat.id), chat.scripts]).toEqual([true, []]);
+  });
+
+  test('of two dialogs of one name the shown one gets the answer, and goes when its opener fails later', async () => {
+    const { window, facade, opened, report } = await classPage();
+    const clicks = [vi.fn(), vi.fn(async () => expect.fail())];
+    for (const onClick of clicks)
+      await opened(facade.dialog({ useZI2Dodeve: false, name: 'leave', confirmBtn: { onClick } }));
+    await report(window.overlays()[0], 'onConfirmClick');
+    expect([clicks.map(({ mock }) => mock.calls.length), window.overlays()]).toEqual([[0, 1], []]);
+  });
+
+  test('closing all overlays gives the camera back', async () => {
+    const { window, facade, opened } = await classPage();
+    await opened(facade.cameraUpload({}));
+    facade.commonUIHub.destroyAllUI();
+    expect(window.heard('listenToVuexChange')).toEqual([{ key: 'setOpenMyCamera', data: false }]);
+  });
+
   test.each<[string, Partial<OverlayRequest>]>([
     ['a fraction in its place', { bounding: { ...bounding, width: 10.5 } }],
     ['no page to load', { url: '' }],
@@ -136,6 +161,15 @@ describe('resident overlays', () => {
     expect([view.isShrunk, injected(view)[2].round]).toEqual([false, 2]);
     window.destroy(view.id);
     expect((await opened(facade.energyShow({}))).id).toBeGreaterThan(view.id);
+  });
+
+  test('a board that has outlived its opener shows the last of two requests, at its place in the window as it is now', async () => {
+    const { window, facade, opened } = await classPage();
+    const view = window.addView({ name: 'COMMON_UI_RESIDENT_SINGLE_EnergyShow', type: 'UIBV' });
+    await opened(Promise.all([1, 2].map((round) => facade.energyShow({ round }))));
+    expect(injected(view)[2].round).toBe(2);
+    window.invokeMethod.getContentSize.mockResolvedValue({ data: [1920, 1000] });
+    expect((await opened(facade.energyShow({}))).bounding?.y).toBe(240);
   });
 
   const lists = { ResidentMultiple: ['Dialog', 'Toast'], ResidentSingle: [], TransientSingle: ['Toast'] } as const;

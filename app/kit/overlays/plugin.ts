@@ -4,11 +4,10 @@ import { isLocalHost } from '../classroom/environment';
 import { handleHistory } from '../classroom/historyLock';
 import { _kcef, installKcef } from '../classroom/kcef';
 import { logProperties, write, writeError } from '../classroom/log';
+import { isInFrame } from '../classroom/pageApi';
 import { classBeforeDestroy } from '../classroom/teardown';
 import { commonUIFacade, type DialogOptions, type ToastOptions } from './facade';
 import { getDialogSkin } from './skins';
-
-const isInFrame = window.top !== window;
 
 installKcef();
 

@@ -113,6 +113,17 @@ test('the energy board’s view follows another page’s store, is shrunk and re
   await room.run(`ZI2Dodeve.bvManager.destroyBrowserView({ id: ${pageId} })`);
 });
 
+test('a frame has the page that owns the overlays show its toast', async () => {
+  await run(
+    lead,
+    `kit.facade.createCommonUiBv(); document.body.append(Object.assign(document.createElement('iframe'), { src: 'frame' }))`,
+  );
+  await room.client.waitFor(() => run(lead, 'Boolean(frames[0].kit)'));
+  await run(lead, `frames[0].kit.$toast('框里的话')`);
+  await expect.poll(() => logOf('fe.log'), patience).toMatch(/\[toast\].*框里的话/);
+  await run(lead, `document.querySelector('iframe').remove()`);
+});
+
 const ownRequest = (kind: string, url = ''): string =>
   `commonUIHub.open('${kind}', { name: 'odd', params: {}, url: '${url}', bounding: ${JSON.stringify(whole)} })`;
 

@@ -30,6 +30,8 @@ const PRELOAD_MS = 100;
 /** An empty view is its opener's to take away. After so long the opener counts as gone, and the view goes by itself. */
 const EMPTY_FOR_MS = 1000;
 const FIRST_REQUEST_WITHIN_MS = 10_000;
+/** The school's copy of this page fetches each overlay's code over the network. */
+const CODE_WITHIN_MS = 10_000;
 
 /** Their reports are all that tells of their end. */
 const autoCloseType: unknown[] = [CommonUIType.Toast, CommonUIType.Preload];
@@ -156,7 +158,8 @@ export class CommonUIRoot {
       ...propertiesOf[kind](params, this.currentCommonUIName),
       handlerClose: () => this.handlerClose(kind),
     };
-    this.shown.set(kind, { key: ++this.lastKey, component: defineAsyncComponent(load), properties });
+    const component = defineAsyncComponent({ loader: load, timeout: CODE_WITHIN_MS });
+    this.shown.set(kind, { key: ++this.lastKey, component, properties });
     return true;
   }
 
