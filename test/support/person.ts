@@ -34,6 +34,8 @@ export class Person {
   constructor(
     private readonly client: Client,
     private readonly page: number,
+    /** Milliseconds for each step, where the usual time is too short. */
+    private readonly patience?: number,
   ) {}
 
   /** All that the page shows. */
@@ -44,7 +46,7 @@ export class Person {
       const shown = await this.reads();
       if (!shown.includes(text)) throw new Error(`"${text}" is not in: ${shown}`);
       return true;
-    });
+    }, this.patience);
   }
 
   async clicks(target: Target): Promise<void> {
@@ -59,7 +61,7 @@ export class Person {
       await this.client.do('mouse', { ...place, type: 'move' });
       const isUnderMouse = `document.elementFromPoint(${middle.x}, ${middle.y}).matches(':hover')`;
       return (await this.client.run(this.page, isUnderMouse)) ? place : null;
-    });
+    }, this.patience);
     await this.client.do('mouse', place);
   }
 

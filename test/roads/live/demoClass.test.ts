@@ -1,5 +1,5 @@
 // The demo school's lesson in its three kinds, attended as a pupil would, only faster.
-import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { coursewareOf } from '@school/class/courseware';
 import { lessons } from '@school/class/lesson';
 import { type PackageRecord, packagePath } from '@school/services/packages';
@@ -7,12 +7,21 @@ import { batchRecords } from '@school/services/records';
 import { schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
 import { patience, Pupil, type RoomQuery } from '../room/classes';
+import { HeldOverlay, holdOverlays } from '../room/heldOverlays';
+
+vi.setConfig({ testTimeout: 180_000 });
 
 const school = await schoolOfFile();
 let pupil: Pupil;
 
 beforeAll(async () => {
   pupil = await Pupil.start(school);
+});
+
+// A test that fails in a class does not take the next one with it.
+afterEach(async () => {
+  for (const room of await pupil.rooms()) await pupil.leave(room);
+  await pupil.atHome();
 });
 
 const views = async () => (await pupil.rooms())[0].views;
@@ -22,13 +31,15 @@ const viewAt = (part: string) => views().then((all) => all.find(({ url }) => url
 async function looksAt(part: string): Promise<Person> {
   const placed = () => viewAt(part).then((view) => view && view.bounds.width > 1 && view);
   const { pageId } = (await pupil.client.waitFor(placed, patience)) as { pageId: number };
-  return new Person(pupil.client, pageId);
+  return new Person(pupil.client, pageId, patience);
 }
 
 async function enter(query: RoomQuery): Promise<Person> {
-  await pupil.enter({ enter: pupil.roomUrl({ pace: 25, ...query }, '/classroom/class/') });
+  await pupil.enter({ enter: pupil.roomUrl({ pace: 100, ...query }, '/classroom/class/') });
   await pupil.inRoom(query.lessonId);
-  return looksAt('/mix-room-live/room');
+  const room = await looksAt('/mix-room-live/room');
+  await holdOverlays(pupil.client, (await viewAt('/mix-room-live/room'))!.pageId);
+  return room;
 }
 
 async function leave(room: Person): Promise<void> {
@@ -40,7 +51,7 @@ async function leave(room: Person): Promise<void> {
 test('a question whose package is broken is told of and passed over', async () => {
   const broken = (await coursewareOf('ai')).resourcePackageList[1] as PackageRecord;
   onTestFinished(school.answer(packagePath(broken), { body: 'no zip' }));
-  const room = await enter({ lessonId: lessons.ai, ai: 1, isTeacher: 1, pace: 100 });
+  const room = await enter({ lessonId: lessons.ai, ai: 1, isTeacher: 1 });
   await looksAt('/85_');
   await room.sees('有一部分课件没有打开');
   await room.sees('已下课');
@@ -48,14 +59,20 @@ test('a question whose package is broken is told of and passed over', async () =
 });
 
 /** The overlay whose view has such a name. */
-async function overlay(name: string): Promise<Person> {
+async function overlay(name: string): Promise<HeldOverlay> {
   const shown = async () => {
     for (const { pageId, url } of await views()) {
       const asked = url.includes('common-ui') && (await pupil.client.run(pageId, 'ZI2Dodeve.__browserViewName__'));
       if (String(asked).includes(name)) return pageId;
     }
   };
-  return new Person(pupil.client, await pupil.client.waitFor(shown, patience));
+  return HeldOverlay.at(pupil.client, await pupil.client.waitFor(shown, patience));
+}
+
+async function readsResult(words: string): Promise<void> {
+  const result = await overlay('resultFeedback');
+  await result.sees(words);
+  await result.clicks('关闭');
 }
 
 test('in the live lesson the pupil answers, is praised, hands in a photo and finds help', async () => {
@@ -70,13 +87,16 @@ test('in the live lesson the pupil answers, is praised, hands in a photo and fin
   await slides.sees('分子和分母');
 
   await (await looksAt('/110_')).clicks({ role: 'button', name: 'B' });
-  const result = await overlay('resultFeedback');
-  await result.sees('答对啦');
-  await (await overlay('singlePraise')).sees('认真思考，真棒！');
+  await readsResult('答对啦');
+  const praise = await overlay('singlePraise');
+  await praise.sees('认真思考，真棒！');
+  // The hurried teacher has asked for the photo by now, and a new overlay lies below those that are open.
+  await praise.ring(6000);
   const board = await overlay('EnergyShow');
   await board.sees('星星队');
 
   const camera = await overlay('cameraUpload');
+  await camera.ring(1000);
   await camera.clicks('拍照');
   await camera.clicks('提交');
   await school.waitFor('/api/class/photo', patience);
@@ -94,12 +114,12 @@ test('in the live lesson the pupil answers, is praised, hands in a photo and fin
   expect(covered).toContainEqual((await viewAt('/mix-room-live/room'))?.bounds);
   await help.clicks('刷新');
   await leave(room);
-}, 180_000);
+});
 
 test.each([
-  ['recorded', '/81_', {}],
-  ['ai', '/85_', { ai: 1, isTeacher: 1 }],
-] as const)('the %s lesson turns its pages, asks its question and ends', async (kind, slidePlayer, more) => {
+  ['recorded', '/81_', {}, '再想一想，答案是 B'],
+  ['ai', '/85_', { ai: 1, isTeacher: 1 }, '正确答案是:B'],
+] as const)('the %s lesson turns its pages, asks its question and ends', async (kind, slidePlayer, more, result) => {
   const room = await enter({ lessonId: lessons[kind], ...more });
   await (await looksAt('/110_')).sees('四分之三');
   await room.sees('先读分母，再读分子');
@@ -107,8 +127,7 @@ test.each([
   await slides.sees('分子和分母');
   const question = await looksAt('/110_');
   await question.clicks({ role: 'button', name: 'A' });
-  const result = await overlay('resultFeedback');
-  await result.sees('正确答案是:B');
+  await readsResult(result);
 
   await room.sees('已下课');
   await room.sees('老师再见');

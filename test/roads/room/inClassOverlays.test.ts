@@ -6,10 +6,10 @@ import { publish } from '@school/services/packages';
 import { classPageScript } from '@test/support/classPageScript.mjs';
 import type { ViewInfo } from '@test/support/control';
 import { schoolOfFile } from '@test/support/home';
-import { Person } from '@test/support/person';
 import { pixel } from '@test/support/pictures';
 import { animation, box } from '../../../app/static/common_resource/common_ui/art/draw';
 import { colours } from '../../../app/static/common_resource/common_ui/art/figures';
+import { HeldOverlay, holdOverlays } from './heldOverlays';
 import { openRoom, type Room } from './openRoom';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
@@ -19,23 +19,6 @@ const SKIN = '#ff00ff';
 /** The display of a client without one. */
 const [WIDTH, HEIGHT] = [1920, 1080];
 const json = JSON.stringify;
-
-/**
- * Runs in each overlay's view before its request: a picture can take longer than an overlay lives. Waits of a second or
- * more end when the test rings them, and animations hurry as far as it lets them.
- */
-const heldClock = `if (!window.ring) {
-  const [set, clear, frame, held] = [setTimeout, clearTimeout, requestAnimationFrame, new Map()];
-  window.setTimeout = (run, ms) => {
-    const id = set(ms >= 1000 ? () => {} : run, ms);
-    if (ms >= 1000) held.set(id, { run, ms });
-    return id;
-  };
-  window.clearTimeout = (id) => (held.delete(id), clear(id));
-  window.ring = (ms) => [...held].filter(([id, timer]) => timer.ms === ms && held.delete(id)).map(([, { run }]) => run()).length;
-  Object.assign(window, { playedMs: 0, playUntilMs: 0 });
-  window.requestAnimationFrame = (run) => frame(() => run((playedMs = Math.min(playUntilMs, playedMs + 400))));
-}`;
 
 const school = await schoolOfFile();
 school.answer('/kit.js', await classPageScript());
@@ -58,15 +41,14 @@ beforeAll(async () => {
   const resourceList = [await publish(11, { 'skin/oops.json': loop, 'skin/hooray.json': loop })];
   await room.client.waitFor(() => run('Boolean(window.kit)'));
   await run(`{
-    const { CommonData, invokeMethod, bvManager } = ZI2Dodeve;
+    const { CommonData, invokeMethod } = ZI2Dodeve;
     invokeMethod.DownloadTheme(${json(resourceList)}, 5);
     CommonData.setLiveRoomId(5), CommonData.setGroupId(2), CommonData.setPreloadingData({ skinsDownloadType: 1 });
     kit.skinStore[11].config = { resultView: { wrongBackLot: 'oops.json', rightBackLot: 'hooray.json' } };
     kit.onEvent('toast', ({ msg }) => heard.push(msg));
-    const { executeJavaScript } = bvManager;
-    bvManager.executeJavaScript = (script) => executeJavaScript({ ...script, code: ${json(heldClock)} + script.code });
     null;
   }`);
+  await holdOverlays(room.client, lead);
   await room.client.waitFor(() => room.client.do('store', { get: 'PC_THEME_CONFIG.5.11' }));
 });
 
@@ -81,15 +63,13 @@ afterEach(async () => {
   await isClear();
 });
 
-async function open(call: string) {
+async function open(call: string): Promise<HeldOverlay> {
   await run(`heard = [], kit.facade.${call}.then(() => {})`);
-  const { pageId } = await room.client.waitFor(async () => (await overlays()).at(-1));
-  await room.client.waitFor(() => run('Boolean(window.ring)', pageId), patience.timeout);
-  const inside = (code: string) => run(code, pageId);
-  const ring = (ms: number) => room.client.waitFor(() => inside(`ring(${ms})`));
-  return Object.assign(new Person(room.client, pageId), { pageId, inside, ring });
+  const { pageId } = await room.client.waitFor(async () => (await overlays()).at(-1), patience.timeout);
+  return HeldOverlay.at(room.client, pageId);
 }
 
+/** From the whole window: a picture of one point often comes without the views. */
 const colourAt = (x: number, y: number) =>
   expect.poll(async () => pixel(await room.client.picture(room.window), x, y), patience);
 
@@ -208,11 +188,14 @@ test('a screenshot shrinks over the place where it was taken', async () => {
   expect(await run('heard')).toEqual(['截图已保存']);
 });
 
-test('the help centre ends a stuck question, and spares the class’s own views', async () => {
+test('the help centre ends a stuck question, spares the class’s own views, and the class has its camera back', async () => {
   for (const name of ['courseContainer', 'stuck'])
-    await room.view({ name, bounding: { x: 0, y: 0, width: 9, height: 9 } });
+    await run(`ZI2Dodeve.bvManager.createBrowserView({ name: '${name}' }).then(() => {})`);
   const help = await open('helpCenter()');
   await help.sees('遇见问题怎么办？');
+  await run(`kit.subscribeStoreSync('setOpenMyCamera'), void kit.facade.cameraUpload({})`);
+  const isCameraLent = () => expect.poll(() => run('kit.classroomStore.state.isOpenMyCamera'), patience);
+  await isCameraLent().toBe(true);
   await help.clicks('强制结束');
   await isClear();
   const names = () => run('ZI2Dodeve.bvManager.getBrowserViews().then(({ data }) => [...data.values()])');
@@ -221,19 +204,17 @@ test('the help centre ends a stuck question, and spares the class’s own views'
     'courseContainer',
   ]);
   expect(await run('heard')).toEqual(['已尝试结束']);
+  await isCameraLent().toBe(false);
 });
 
-test('the cross of a dialog with a picture frees the class', async () => {
-  const request = {
-    useZI2Dodeve: false,
-    type: 2,
-    msg: '要<b>举手</b>吗？',
-    rightCloseBtn: {},
-    confirmBtn: { text: '举手' },
-    closeBtn: { text: '再想想' },
-  };
-  const dialog = await open(`dialog(${json(request)})`);
+test('the cross of a dialog with a picture frees the class, even when its opener does not', async () => {
+  const request = { useZI2Dodeve: false, type: 2, msg: '要<b>举手</b>吗？', rightCloseBtn: {} };
+  const dialog = await open(
+    `dialog({ ...${json(request)}, closeBtn: { text: '不', onClick: () => heard.push('no') } })`,
+  );
   await dialog.sees('要举手吗？');
   await dialog.clicks('关闭');
+  await dialog.ring(1000);
   await isClear();
+  expect(await run('heard')).toEqual(['no']);
 });

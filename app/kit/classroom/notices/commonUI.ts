@@ -3,8 +3,9 @@ import { remove } from 'lodash-es';
 import { h } from 'vue';
 import { showMarkup } from '../../markup';
 import { CommonUIEvent, CommonUIType } from '../../overlays/names';
+import { CrossPageEvent } from '../events';
 import { pageLog } from '../log';
-import { emitEvent } from '../pageApi';
+import { emitEvent, pageApi } from '../pageApi';
 import DialogBox from './DialogBox.vue';
 import { mountNotice } from './mount';
 import { pressButton, showRoomToast } from './room';
@@ -17,16 +18,18 @@ export function openCommonUIDialog(request: DialogRequest): Notice {
   const isImage = request.type === DialogType.ImgDialog;
   const report = { componentName, type: CommonUIType.Dialog };
 
-  function closeInPage(): void {
+  function closeInPage(event: CommonUIEvent): void {
     dialog.close();
-    // Or the empty view would stay over the class.
-    emitEvent(CommonUIEvent.onCloseClick, report);
+    emitEvent(event, report);
+    // The opener may mean to keep the dialog, and would keep an empty view over the class: the page's root must know.
+    emitEvent(CrossPageEvent.commonUIClose, { name: pageApi.__browserViewName__, componentName });
   }
 
   function onPress(name: ButtonName): void {
-    if (isImage && (request.isInCommonuiBv || name === 'rightCloseBtn')) return pressButton(request[name], closeInPage);
     const event = name === 'confirmBtn' ? CommonUIEvent.onConfirmClick : CommonUIEvent.onCloseClick;
-    emitEvent(event, isImage ? undefined : report);
+    const actsInPage = isImage && (request.isInCommonuiBv || name === 'rightCloseBtn');
+    if (actsInPage) pressButton(request[name], () => closeInPage(event));
+    else emitEvent(event, isImage ? undefined : report);
   }
 
   const dialog = mountNotice(document.body, () => h(DialogBox, { request, isImage, showMessage: showMarkup, onPress }));

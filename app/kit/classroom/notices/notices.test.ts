@@ -31,6 +31,19 @@ test('an overlay’s dialog shows cleaned markup, reports its buttons and stays 
   expect(shown()).toBe('');
 });
 
+test.each([
+  ['好', 'onConfirmClick'],
+  ['不', 'onCloseClick'],
+])(
+  'a dialog with a picture that closes in the page on "%s" reports that answer, and frees its view',
+  async (text, event) => {
+    const { window, openCommonUIDialog } = await page();
+    openCommonUIDialog({ ...buttons, componentName: 'a', type: 2, isInCommonuiBv: true });
+    press(text);
+    expect([shown(), window.sent.map(({ name }) => name)]).toEqual(['', [event, 'commonUIClose']]);
+  },
+);
+
 test('a room’s dialog shows plain text and closes itself, unless its button’s owner does', async () => {
   const { window, openRoomDialog } = await page();
   const onClick = vi.fn();

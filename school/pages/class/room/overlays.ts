@@ -40,8 +40,9 @@ export function hostOverlays(entry: Readonly<Ref<Entry | undefined>>, goOn: () =
     const result =
       answer.selfAnswer === answer.rightAnswer
         ? { type: RIGHT, tipsContent: '答对啦，真厉害！', creditClerk: '+5', energyClerk: '+10' }
-        : { type: WRONG, energyClerk: '+2' };
-    void overlays.resultFeedback({ ...answer, ...result, resultFeedbackFinish: goOn });
+        : { type: WRONG, tipsContent: `再想一想，答案是 ${answer.rightAnswer}`, energyClerk: '+2' };
+    const isPlayBack = entry.value?.kind === 'recorded';
+    void overlays.resultFeedback({ ...answer, ...result, isPlayBack, resultFeedbackFinish: goOn });
   });
   onEvent<OverlayReport | undefined>('onCloseClick', (report) => {
     if (report?.type === 'CameraUpload') goOn();

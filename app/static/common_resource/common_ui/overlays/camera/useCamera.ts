@@ -63,5 +63,9 @@ export function useCamera(overlay: Overlay, video: Readonly<Ref<HTMLVideoElement
     void claim(false);
   }
 
+  // A view that is destroyed from outside, as by the help centre, closes nothing: the class would miss its camera.
+  addEventListener('pagehide', handBack);
+  onScopeDispose(() => removeEventListener('pagehide', handBack));
+
   return { isCameraStreamComing, open, handBack };
 }
