@@ -48,6 +48,7 @@ export const dataCases: Cases = {
     { name: 'read', args: record('readfile', 'notes'), hears: ['PC_ReadFileCB', { notes: [1] }] },
     { name: 'delete', args: record('deletefile', 'notes'), hears: ['PC_DeleteFileCB', { callbackString: 'success' }] },
     { name: 'read in vain', args: record('readfile', 'notes'), shows: hearsNothing },
+    { name: 'a record of the client’s', args: record('deletefile', 'GRAY_CONFIG'), shows: hearsNothing },
     { name: 'a name that means an object’s kind', args: record('writefile', '__proto__'), shows: hearsNothing },
   ],
   CacheSharedData: [
@@ -65,6 +66,7 @@ export const dataCases: Cases = {
       hears: ['ReCacheSharedData', true],
       shows: stored('SHARED_DATA_CACHE', { b: 2 }),
     },
+    { name: 'nothing to keep', args: [null], hears: ['ReCacheSharedData', false] },
   ],
   QuerySharedData: [{ given: withShared({ c: 3 }), hears: ['ReQuerySharedData', { c: 3 }] }],
   ScreenShot: [

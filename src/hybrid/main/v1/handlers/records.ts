@@ -1,4 +1,5 @@
 import { localData } from '@/data/localData';
+import { FILE_DIR } from '@/enum/file';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { IpcLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -15,13 +16,21 @@ function kept(isKept: boolean, name: string): void {
   if (!isKept) throw new Error(`the store does not take "${name}"`);
 }
 
+const clientsNames: readonly string[] = [...Object.values(LocalDataKey), ...Object.values(FILE_DIR)];
+
+/** Pages and the client share one store: what is in it is a page's only when a page has written it. */
+function isClients(name: string): boolean {
+  const stored = localData.get<RecordRequest>(name) ?? undefined;
+  return clientsNames.includes(name.split('.')[0]) || (stored !== undefined && stored.type !== 'writefile');
+}
+
 /** Data of pages in the client's store. */
 export const recordHandlers = {
-  /** Pages share their names with each other and with the client. */
   FeStorageLocalData(event, [, [text]]) {
     const request = JSON.parse(text) as RecordRequest;
     const { type, name } = request;
     if (typeof name !== 'string') throw new Error('a record without a name');
+    if (isClients(name)) throw new Error(`"${name}" is no record of a page`);
     if (type === 'writefile') {
       kept(localData.set(name, request), name);
       event.reply('PC_WriteFileCB', { callbackString: 'success' });
@@ -35,15 +44,16 @@ export const recordHandlers = {
   },
 
   CacheSharedData(event, [, payload]) {
+    let isKept = false;
     try {
       const { data, config } = payload as { data: object; config?: { cover?: boolean } };
       const present = localData.get<object>(LocalDataKey.SHARED_DATA);
       const isMerged = config?.cover !== true && isObject(present);
-      localData.set(LocalDataKey.SHARED_DATA, isMerged ? { ...present, ...data } : data);
+      isKept = localData.set(LocalDataKey.SHARED_DATA, isMerged ? { ...present, ...data } : data);
     } catch (error) {
       IpcLog.error('CacheSharedData', errorJson(error));
     }
-    event.reply('ReCacheSharedData', true);
+    event.reply('ReCacheSharedData', isKept);
   },
   QuerySharedData: (event) => event.reply('ReQuerySharedData', localData.get(LocalDataKey.SHARED_DATA)),
 } satisfies Partial<HandlersV1>;
