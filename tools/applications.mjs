@@ -50,6 +50,21 @@ const packageLayout = {
   assetFileNames: ({ names }) => `${names[0]?.endsWith('.css') ? 'css' : 'img'}/[name]-[hash][extname]`,
 };
 
+/** A script of this length holds a player or the like, which few pupils need. */
+const HEAVY = 500_000;
+
+/** Hints by which the browser fetches the lazy pages when it has nothing else to do. */
+const prefetchHints = {
+  name: 'prefetch-hints',
+  transformIndexHtml(html, { bundle, chunk: entry }) {
+    const pages = entry.dynamicImports.map((name) => bundle[name]).filter((page) => page?.code.length < HEAVY);
+    const files = pages.flatMap((page) => [page.fileName, ...page.imports, ...page.viteMetadata.importedCss]);
+    return [...new Set(files)]
+      .filter((file) => !html.includes(file))
+      .map((file) => ({ tag: 'link', attrs: { rel: 'prefetch', href: home.base + file }, injectTo: 'head' }));
+  },
+};
+
 /** Vite goes by it. In any other mode than "production" Vue warns of what is amiss, at a cost in size and time. */
 export const pageMode = () => process.env.NODE_ENV || 'production';
 
@@ -58,8 +73,10 @@ export async function buildApplication(folder, files) {
   const { build } = await import('vite');
   const pages = files.filter((file) => dirname(file) === folder && file.endsWith('.html'));
   if (pages.length === 0) throw new Error(`${folder} has a main.ts, but no HTML file beside it.`);
+  const { plugins, resolve } = await viteSettings();
   const { output } = await build({
-    ...(await viteSettings()),
+    plugins: folder === home.folder ? [...plugins, prefetchHints] : plugins,
+    resolve,
     configFile: false,
     root: join(root, folder),
     base: folder === home.folder ? home.base : './',

@@ -132,10 +132,12 @@ export class Requests {
 
   private outline({ request, resourceType, frameId, networkId, requestId }: Paused): RequestNotice {
     const isTop = resourceType === 'Document' && this.targets.pageOfFrame(frameId)?.targetId === frameId;
+    // A file that a page's hint fetches ahead is announced as a script's request.
+    const type = request.headers['Sec-Purpose']?.startsWith('prefetch') ? undefined : types[resourceType];
     return {
       id: networkId ?? requestId,
       url: request.url + (request.urlFragment ?? ''),
-      type: resourceType === 'Document' ? (isTop ? 'mainFrame' : 'subFrame') : (types[resourceType] ?? 'other'),
+      type: resourceType === 'Document' ? (isTop ? 'mainFrame' : 'subFrame') : (type ?? 'other'),
       referrer: request.headers.Referer ?? '',
     };
   }
