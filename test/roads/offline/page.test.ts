@@ -90,6 +90,11 @@ test('the cache shows what is on disk, whatever is damaged beside it', async () 
   const shown = await pupil.reads();
   expect(shown).toMatch(/<b>童话<\/b>.*过期的课.*回放已失效.*认识分数.*共1分钟.*已观看25%.*比较分数的大小.*尚未观看/s);
   expect(shown).not.toMatch(/下了一半|还在排队|undefined|NaN/);
+
+  await pupil.clicks('收起');
+  await expect.poll(pupil.reads).not.toContain('过期的课');
+  await pupil.clicks('展开');
+  await pupil.sees('过期的课');
 });
 
 test('a lesson of the mixed room plays, and shows its share afterwards', async () => {

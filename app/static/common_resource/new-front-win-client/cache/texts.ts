@@ -24,7 +24,7 @@ export function courseLine({ mainTeacherName, courseStartTime, courseStopTime }:
   return joined([mainTeacherName, joined(term, ' - ')], ' · ');
 }
 
-export function courseAmount({ lessons, courseSize = lessons.length }: CachedCourse): string {
+export function courseAmount({ lessons, courseSize }: CachedCourse): string {
   const totalSize = sumBy(lessons, ({ VideoSize }) => Number(VideoSize) || 0);
-  return `已缓存${lessons.length}/${courseSize}章 共${totalSize}MB`;
+  return `已缓存${lessons.length}/${courseSize ?? lessons.length}章 共${totalSize}MB`;
 }
