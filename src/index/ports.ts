@@ -8,6 +8,7 @@ import { serveHomePage } from '@/hybrid/main/v1/homePageServices';
 import { appLoadFail, ipcInit } from '@/hybrid/main/v1/ipcindex';
 import { ActionManager } from '@/hybrid/main/v2/ActionManager';
 import { IpcManager } from '@/hybrid/main/v2/IpcManager';
+import { tellShown } from '@/hybrid/main/pageObject';
 import { checkPorts } from '@/utils/port';
 
 /** Closes the circles between the client's modules. Fails when one stays open. */
@@ -17,6 +18,7 @@ export function fillPorts(): void {
     ipcInit,
     serveHomePage,
     loadFailed: appLoadFail,
+    tellShown,
     registerActions: () => ActionManager.init(),
     setMainWindow(room) {
       bus ??= new IpcManager();

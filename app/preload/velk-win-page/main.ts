@@ -17,5 +17,4 @@ trackingPlugin(router, { useRouterPlugin: true });
 // For pages in frames and for the client's scripts. The application itself imports them.
 Object.assign(window, { eventBus, conf, winStorage, h5PluginAction, _h5PluginAction: h5PluginAction });
 router.afterEach((to) => setApmPage(to));
-initApp();
-createApp(AppRoot).use(router).mount('#app');
+initApp(() => createApp(AppRoot).use(router).mount('#app'));

@@ -14,7 +14,7 @@ import { EventName, EventRegister } from '@/utils/events';
 import { isMac } from '@/utils/platform';
 import { EV2AppInit } from '../room/baseRoomController/EV2AppInit';
 import { PCStageSwitch } from '../room/stage';
-import { handleScript, networkScript } from './inPage';
+import { handleScript, networkScript, notMovable } from './inPage';
 import { showMainWindow } from './window';
 
 /** What happens in the home window and its page. */
@@ -60,6 +60,7 @@ export function mainWindowEvents(window: HostWindow): void {
   page.on('load-finished', () => {
     once('IS_BeforeClassFinishLoad', 'yes', () => firstLoaded(window));
     setTitle();
+    if (window.isMaximized()) tellOfMaximum(window);
     runInPage(window, networkScript, '[课前页]：网络监听注入失败');
   });
   page.on('gone', (details) => {
@@ -83,6 +84,12 @@ export function mainWindowEvents(window: HostWindow): void {
     log('窗口从最小化恢复')();
     resetSize();
   });
+}
+
+/** A page begins as if its window were small, and hears otherwise only in answer to its own button. */
+function tellOfMaximum({ page, id }: HostWindow): void {
+  page.send('RetMax', { errNo: 0, errMsg: '', isFullScreen: true, fromid: id });
+  void page.insertStyle(notMovable).catch(() => undefined);
 }
 
 const reportCrash = (fields: Record<string, unknown>): void =>

@@ -6,6 +6,12 @@ export const dragStyle = `
 header .left, .header .left, .win-header .left, .win-header .operate-item { app-region: no-drag; }
 `;
 
+/** A maximised window stays where it is. */
+export const notMovable = `
+.win-header, .header-bg, header .left, .win-header .operate-item, .win-header .left, #playerToolTopbar .lesson-name {
+  app-region: no-drag;
+}`;
+
 /** Tells the client when the page's network goes and comes. */
 export const networkScript = `
 for (const name of ['online', 'offline']) {

@@ -10,6 +10,8 @@ interface PageApi {
   serveHomePage(window: HostWindow): void;
   /** A page that could not be loaded has no page API and cannot tell it itself. */
   loadFailed(window: HostWindow): void;
+  /** Tells the window's page that it is shown, though it has not been hidden. */
+  tellShown(window: HostWindow): void;
   /** Opens the requests of the second generation; once, before the first room window. */
   registerActions(): void;
   /** From now on the requests and events of pages are served with this room. */

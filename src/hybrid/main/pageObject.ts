@@ -23,6 +23,8 @@ function watchWindow({ page, window }: { page: HostPage; window: HostWindow }): 
   }
 }
 
+export const tellShown = ({ page }: HostWindow): void => tellWholePage(page, PageObjectChannel.WINDOW_EVENT, 'show');
+
 /** What page objects of both generations need besides requests and events. Once for each process. */
 export function servePageObjects(): void {
   const { messages } = host;

@@ -52,6 +52,8 @@ test('the header maximises and restores the window, and drags it only while it c
   await app.client.waitFor(async () => (await ownWindow()).bounds.width !== bounds.width);
   await app.until(`${regions} === 'no-drag,no-drag,no-drag'`);
   await app.until('document.querySelector(".router-view").offsetWidth === innerWidth');
+  await app.reload();
+  await app.until(`${regions} === 'no-drag,no-drag,no-drag'`);
   await app.person.clicks(button('还原'));
   await app.client.waitFor(async () => (await ownWindow()).bounds.width === bounds.width);
   await app.until(`${regions} === 'drag,no-drag,no-drag'`);
@@ -89,6 +91,22 @@ test('a click on the live lesson opens its room; the page outlasts a lost networ
   await app.until('location.hash === "#/study-center/index"');
 });
 
+test('a room that ends before it is seen leaves no mask on the page', async () => {
+  const lesson = lessonsOf().find(({ state }) => state === 'live')!;
+  const answerAgain = school.answer(
+    ({ path }) => path.startsWith('/classroom/'),
+    () => new Promise<never>(() => undefined),
+  );
+  await app.reload(`/course-detail?courseId=${lesson.course.id}&lessonId=${lesson.id}`);
+  await app.person.clicks('进入教室');
+  const room = await app.client.waitFor(async () => (await app.client.windows()).find(({ id }) => id !== app.window));
+  await app.client.do('close', { window: room.id });
+  await app.until('!document.querySelector(".loading-mask.fullscreen")');
+  await app.client.waitFor(async () => (await app.client.windows()).length === 1 && (await ownWindow()).visible);
+  answerAgain();
+  await app.reload();
+});
+
 test('without a network the offline page takes over with the page’s storage, and the pupil comes back signed in', async () => {
   const { win_student_userInfo, is_login, versionName, stuwin_cuid, vsCode } = await app.storage();
   await setOnline(false);
@@ -98,6 +116,8 @@ test('without a network the offline page takes over with the page’s storage, a
     expect.arrayContaining(entries.map(([key, val]) => ({ key, val }))),
   ]);
 
+  await app.person.clicks('回放缓存');
+  await app.person.sees('暂无离线课程');
   await app.until('document.readyState === "complete"', patience);
   await setOnline(true);
   await homeWindow(app.client);
@@ -106,7 +126,7 @@ test('without a network the offline page takes over with the page’s storage, a
   await app.person.sees('去上课');
 });
 
-test('when the first page cannot be fetched the window says so, and its cross still ends the client', async () => {
+test('a page that cannot be fetched is asked for again at a refresh; when it is the first, the cross still ends the client', async () => {
   const page = await app.run<string>('fetch("/home").then((answer) => answer.text())');
   const script = await app.run<string>(
     `performance.getEntriesByType('resource').find(({ name }) => /Program.*js$/.test(name)).name`,
@@ -114,6 +134,13 @@ test('when the first page cannot be fetched the window says so, and its cross st
   const lost = `<script type="importmap">${JSON.stringify({ imports: { [script]: '/lost.js' } })}</script>`;
   expectPageFault('lost.js');
   school.answer('/home', { body: page.replace('<title>', `${lost}<title>`) });
+  await app.reload('/my');
+  await app.person.clicks(tab('首页'));
+  await app.person.sees('哎呀，加载失败了');
+  await app.run('window.isOld = true');
+  await app.person.clicks(button('刷新页面'));
+  await app.until('!window.isOld && document.readyState === "complete"');
+
   await app.reload();
   await app.person.sees('哎呀，加载失败了');
   // The client may be gone before the click is answered.

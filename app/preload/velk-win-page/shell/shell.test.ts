@@ -24,7 +24,7 @@ const { default: AppLayout } = await import('./layout/AppLayout.vue');
 const { trackingPlugin } = await import('./monitoring/tracking');
 const { downloadManager } = await import('./notThereYet');
 const { onPageActive, onPageOffline } = await import('./pageHooks');
-const { withBackStack } = await import('./router/backStack');
+const { hasLostPage, withBackStack } = await import('./router/backStack');
 const { homeAppStore } = await import('./store');
 const { winStorage } = await import('./winStorage');
 
@@ -97,6 +97,16 @@ test('tabs replace each other on the back stack, other pages lie on top of them'
     expect(shown('article')).toBe(next);
   }
   expect(shown('[aria-selected=true]')).toBe('首页');
+});
+
+test('a page that cannot be fetched says so, and the present one stays', async () => {
+  const router = await start();
+  onTestFinished(() => void (hasLostPage.value = false));
+  router.addRoute({ path: '/lost', component: () => Promise.reject(new Error('no such module')) });
+  window._loading = true;
+  await router.push('/lost');
+  expect([shown('.toast'), shown('article')]).toEqual(['哎呀，加载失败了，刷新试一下吧～', '/program']);
+  expect([window._loading, hasLostPage.value]).toEqual([false, true]);
 });
 
 test('a page that is loaded in the middle of the application is on the back stack', async () => {

@@ -3,7 +3,7 @@ import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { host } from '@/shell';
 import { PCStageSwitch } from '../stage';
-import { hideHome, showHome } from './roomWindow';
+import { backToHome, hideHome, showHome } from './roomWindow';
 
 /** So long the pupil looks at nothing, or at a room without a picture, before the home window comes back. */
 const PATIENCE_MS = 8000;
@@ -47,7 +47,7 @@ export class Presence {
     clearTimeout(this.waiting);
     if (!this.isInClass) return;
     this.isInClass = false;
-    showHome();
+    backToHome();
     letSleep();
     void PCStageSwitch(PC_STAGE_ENUM.BEFORE_CLASS);
   }

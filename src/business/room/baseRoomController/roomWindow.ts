@@ -1,5 +1,6 @@
 import { getMainWindow, waitsForUpgrade } from '@/business/BaseLaunchService/window';
 import { containerManager } from '@/business/container/ContainerManager';
+import { pageApi } from '@/common/application/pageApi';
 import MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { SanLiveWindowOptions, WindowOptions } from '@/config/windowConfig';
 import { localData } from '@/data/localData';
@@ -62,6 +63,13 @@ export function showHome(): void {
   if (waitsForUpgrade()) return;
   if (home.isMinimized()) home.restore();
   if (!home.isVisible()) home.show();
+}
+
+/** The home page waits behind a mask until its window is hidden or shown: also for a room that has ended unseen. */
+export function backToHome(): void {
+  const home = getMainWindow();
+  if (home && !home.isDestroyed() && home.isVisible()) pageApi.get().tellShown(home);
+  showHome();
 }
 
 export function hideHome(): void {

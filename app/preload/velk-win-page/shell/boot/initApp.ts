@@ -6,7 +6,7 @@ import { homeAppStore } from '../store';
 import { getQuery } from '../utils';
 
 /** What is to be known before the first component exists. The request layer has fixed its parameters by now. */
-export function initApp(): void {
+export function initApp(callback: () => void): void {
   const isLogin = pageStorage.get('is_login');
   homeAppStore.dispatch('setIsLogin', isLogin);
 
@@ -23,4 +23,5 @@ export function initApp(): void {
   });
 
   if (isLogin) void fetchUserInfo();
+  callback();
 }

@@ -1,5 +1,10 @@
+import { ref } from 'vue';
 import { type RouteLocationRaw, type Router, START_LOCATION } from 'vue-router';
 import { notThereYet } from '../notThereYet';
+import { $toast } from '../widgets/toast';
+
+/** A browser does not ask for a module a second time, and the school may have a new version: only a new load helps. */
+export const hasLostPage = ref(false);
 
 export type HomeRouter = Router & {
   /** The locations as the pages gave them. */
@@ -40,8 +45,10 @@ export function withBackStack(router: Router): HomeRouter {
   });
 
   // A page that cannot be fetched does not come to end the wait for it.
-  router.onError((error) => {
+  router.onError((error, _to, from) => {
     window._loading = false;
+    hasLostPage.value = true;
+    if (from !== START_LOCATION) $toast({ msg: '哎呀，加载失败了，刷新试一下吧～' });
     console.error('navigation failed', error);
   });
 

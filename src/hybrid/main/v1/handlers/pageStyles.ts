@@ -1,13 +1,7 @@
 // What the client lays into pages of the first generation. Values go into scripts as JSON alone.
 
 /** The page's header moves the window, but not the header's buttons. */
-export { dragStyle as movable } from '@/business/BaseLaunchService/inPage';
-
-/** A maximised window stays where it is. */
-export const notMovable = `
-.win-header, .header-bg, header .left, .win-header .operate-item, .win-header .left, #playerToolTopbar .lesson-name {
-  app-region: no-drag;
-}`;
+export { dragStyle as movable, notMovable } from '@/business/BaseLaunchService/inPage';
 
 const eyeStyle = (colour: string): string => `
 .EyeproModeDom { position: fixed; top: 0; left: 0; width: 100%; height: 100%; background: rgb(${colour});
