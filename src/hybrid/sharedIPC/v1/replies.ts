@@ -51,7 +51,7 @@ export interface RepliesV1 {
   RePCTrySpawn: true;
   RePCTryExec: true;
   RePCTryExecFile: true;
-  ReCacheSharedData: true;
+  ReCacheSharedData: boolean;
   ReQuerySharedData: unknown;
 }
 
