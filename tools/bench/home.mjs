@@ -92,7 +92,7 @@ export const run = () =>
     const code = await browser.run(scripts);
     const heavy = /videojs|pdfjs|bodymovin|getUserMedia/i.exec(code);
     if (heavy) throw new Error(`the first screen has loaded code with "${heavy[0]}"`);
-    const before = await memoryAfter(browser, ROUTES.length * 3);
+    const before = await memoryAfter(browser, ROUTES.length * 10);
     const after = await memoryAfter(browser, Math.ceil(CHANGES / ROUTES.length) * ROUTES.length);
     const level = (key, unit) => ({
       name: `${key} after ${CHANGES} changes of route, and before`,
