@@ -11,7 +11,7 @@ import { openWindow } from './support/window.mjs';
 const REST_MS = 300;
 const OVERLAYS = 200;
 const WARM = 40;
-const AT_ONCE = 5;
+const AT_ONCE = 10;
 const PAGE_FOLDER = join(root, 'dist/client/static/common_resource/common_ui');
 
 /** A frame that is none of the client's views gets no local page, so the same files come under another name. */
