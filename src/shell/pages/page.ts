@@ -13,6 +13,7 @@ import { consoleLine, exceptionLine } from './console';
 import type { Farewells } from './farewells';
 import { Loads } from './loads';
 import { Styles } from './styles';
+import { PageTools } from './tools';
 
 export interface PageServices {
   pipe: Pipe;
@@ -53,8 +54,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   private dead = false;
   private agent: string;
   private zoomFactor = 1;
-  private tools = false;
-  private toolsTarget: Promise<string> | undefined;
+  private readonly tools: PageTools;
   private readonly styles: Styles;
   private ready: Promise<void>;
   private markReady!: () => void;
@@ -77,6 +77,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.loads = new Loads(this, options.showWithinMs);
     this.agent = options.userAgent ?? services.userAgent();
     this.ready = new Promise((done) => (this.markReady = done));
+    this.tools = new PageTools(services.pipe);
     this.styles = new Styles((expression, args) => this.callInPage(expression, args));
   }
 
@@ -99,7 +100,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   isAloneInSight = (): boolean => this.window.isInSight() && this.window.views().length === 0;
   userAgent = (): string => this.agent;
   zoom = (): number => this.zoomFactor;
-  toolsOpen = (): boolean => this.tools;
+  toolsOpen = (): boolean => this.tools.isOpen();
   pid = (): Promise<number> => (this.gone ? Promise.resolve(0) : this.services.pidOf(this));
 
   async load(url: string, { headers }: { headers?: Record<string, string> } = {}): Promise<void> {
@@ -209,22 +210,8 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.whenReady(() => this.window.keyboard.give(this));
   }
 
-  openTools(): void {
-    if (this.tools) return;
-    this.tools = true;
-    this.whenReady(() => {
-      this.toolsTarget = this.services.pipe
-        .send('Target.openDevTools', { targetId: this.targetId })
-        .then(({ targetId }) => targetId);
-      // Without a display the browser has none to show.
-      this.toolsTarget.catch(() => {});
-    });
-  }
-
-  closeTools(): void {
-    this.tools = false;
-    this.toolsTarget?.then((targetId) => this.services.pipe.tell('Target.closeTarget', { targetId })).catch(() => {});
-  }
+  openTools = (): void => this.tools.open(this.ready.then(() => this.targetId));
+  closeTools = (): void => this.tools.close();
 
   send(channel: string, ...args: unknown[]): void {
     const { documents } = this.services.targets;

@@ -63,4 +63,11 @@ test('shortcuts are heard from every page of the client, in whatever order their
   await host.remote.press(page, 'Ctrl+J+K+L');
   await host.remote.press(page, 'Ctrl+Shift+I');
   await expect.poll(() => pressed).toEqual(['tools', 'settings', 'tools']);
+
+  // Left to the browser, Ctrl+J opens its downloads. Copying stays.
+  await window.page.run(
+    `kept = []; addEventListener('keydown', (event) => event.defaultPrevented && kept.push(event.key))`,
+  );
+  await host.remote.press(page, 'Ctrl+C+J');
+  expect(await window.page.run('kept')).toEqual(['J']);
 });

@@ -1,0 +1,34 @@
+import type { Pipe } from '../browser/pipe';
+
+/** The browser's developer tools for one page. */
+export class PageTools {
+  /** Their target; nothing when the browser could not show them. */
+  private opened: Promise<string | undefined> | undefined;
+
+  constructor(private readonly pipe: Pipe) {}
+
+  isOpen = (): boolean => this.opened !== undefined;
+
+  open(inspected: Promise<string>): void {
+    if (this.opened) return;
+    const opened = inspected
+      .then((targetId) => this.pipe.send('Target.openDevTools', { targetId }))
+      .then(({ targetId }) => {
+        // A person closes their window, too.
+        const off = this.pipe.on('Target.targetDestroyed', (gone) => {
+          if (gone.targetId !== targetId) return;
+          off();
+          if (this.opened === opened) this.opened = undefined;
+        });
+        return targetId;
+      })
+      // Without a display the browser has none to show.
+      .catch(() => undefined);
+    this.opened = opened;
+  }
+
+  close(): void {
+    void this.opened?.then((targetId) => targetId && this.pipe.tell('Target.closeTarget', { targetId }));
+    this.opened = undefined;
+  }
+}
