@@ -1,6 +1,7 @@
 import type { Stats } from 'node:fs';
 import { lstat, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { UNSENT } from '@/addons/natives/crashReporter';
 import { remove } from '@/common/system/file/remove';
 
 /** Other processes and the media players come and go in these folders. */
@@ -32,12 +33,15 @@ export async function removeUnchanged(folder: string, since: number): Promise<vo
   }
 }
 
-/** Removes a file, or the files of a folder, that are older than the given time. Whoever writes there now goes on. */
+/**
+ * Removes a file, or the files of a folder, that are older than the given time. Whoever writes there now goes on, and
+ * the record of a crash waits until the school has it.
+ */
 export async function removeOlder(path: string, time: number): Promise<void> {
   const stats = await statOf(path);
   if (stats?.isDirectory()) {
     await Promise.all((await namesIn(path)).map((name) => removeOlder(join(path, name), time)));
-  } else if (stats && stats.mtimeMs < time) {
+  } else if (stats && stats.mtimeMs < time && !path.endsWith(UNSENT)) {
     await rm(path, { force: true });
   }
 }
