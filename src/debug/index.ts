@@ -1,12 +1,10 @@
 // The developer tool: a small window that inspects another one. It is part of every build.
 import { join } from 'node:path';
-import { open } from '@/common/application/windows/open';
+import { showOwnPage } from '@/common/application/windows/ownPage';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { STATIC_PATH } from '@/config/paths';
 import { IpcMainHandleChannel } from '@/enum/ipc';
-import { BwLog } from '@/logger';
 import { host, type HostPage, type HostWindow, type Unsubscribe } from '@/shell';
-import { errorJson } from '@/utils/errors';
 import { isMac } from '@/utils/platform';
 import { print } from '@/utils/print';
 import { requestsAbout } from './requests';
@@ -55,10 +53,7 @@ function openTool(id?: unknown): void {
     // An earlier tool takes nothing from the one that has followed it.
     if (current?.tool === tool) dropCurrent();
   });
-  open(tool.page, join(STATIC_PATH, 'debugTools/index.html')).catch((error: unknown) => {
-    BwLog.error('the developer tool has not loaded', errorJson(error));
-    tool.close();
-  });
+  showOwnPage(tool, join(STATIC_PATH, 'debugTools/index.html'));
 }
 
 /** Once for each process. */

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { timePhase } from '@/common/application/marks';
 import { BrowserWindowController } from '@/common/application/windows/BrowserWindowController';
+import { showOwnPage } from '@/common/application/windows/ownPage';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { Tracing } from '@/common/monitor';
 import { APP_CONFIG } from '@/config/businessConfig';
@@ -65,6 +66,8 @@ export class globalBwController {
 
   /** Its page speaks to the main process directly. */
   static createCrashDataBw(): HostWindow {
+    // First of all: a runtime file that names no page must not leave an empty window.
+    const page = join(STATIC_PATH, studentAppConfig._get('crashData'));
     const window = this.bw._create(
       {
         width: 760,
@@ -78,7 +81,7 @@ export class globalBwController {
       pageScripts('builtIn'),
     );
     this.crashDataBw = window;
-    window.page.loadFile(join(STATIC_PATH, studentAppConfig._get('crashData'))).catch(() => undefined);
+    showOwnPage(window, page);
     window.setIcon(icon);
     this.bw._max(window.id);
     this.bw._listener(window.id, 'crashData');

@@ -44,6 +44,10 @@ test('a tester turns the crash viewer on, finds the last run’s crash in it, an
   expect(record()).toMatchObject({ ...before, crashView: 1, opendev: 0 });
   expect(Object.keys(record()).join()).toContain(Object.keys(before).join());
 
+  // Without its page the window has no cross.
+  await first.do('crash', { page: tool.pageId });
+  await expect.poll(() => windowsOf(first, 'switchTest'), { timeout: patience }).toEqual([]);
+
   await first.do('crash', { page: pageId });
   expect(String((await school.waitFor(CRASH_PATH, patience)).body)).toMatch(/_BeforeClass\r\n/);
   await first.waitFor(() => !readdirSync(ownFolder(first), { recursive: true }).join().includes('unsent'));
@@ -94,7 +98,20 @@ test('in a client started through the hooks, the developer tool inspects a room,
   const url = school.url('course', '/classroom/view?name=chat&colour=teal');
   const view = { name: 'chat', url, bounding: { x: 0, y: 0, width: 200, height: 200 } };
   await client.run(room.pageId, `ZI2Dodeve.bvManager.createBrowserView(${JSON.stringify(view)})`);
-  await client.run(room.pageId, `ZI2Dodeve.invokeMethod.openDevTool('${room.id}')`);
+  const chat = await client.waitFor(async () =>
+    (await client.windows()).flatMap(({ views }) => views).find(({ url }) => url.includes('name=chat')),
+  );
+  await client.waitFor(async () => {
+    await client.click(room.id, 100, 100);
+    return client.run(chat.pageId, 'document.onkeydown !== null && document.hasFocus()');
+  });
+  // Capital letters are no developer keys.
+  for (const field of ['<input>', '<textarea></textarea>', '<p contenteditable>字</p>']) {
+    await client.run(chat.pageId, `document.body.innerHTML = '${field}'; document.body.firstChild.focus()`);
+    await client.press(chat.pageId, 'Shift+Z+B');
+  }
+  await client.run(chat.pageId, 'document.body.replaceChildren()');
+  await client.press(chat.pageId, 'Shift+B');
   const tool = await client.waitFor(async () => (await windowsOf(client, 'debugTools'))[1]);
   await client.run(earlier.pageId, 'close()');
   await expect.poll(() => windowsOf(client, 'debugTools'), { timeout: patience }).toHaveLength(1);

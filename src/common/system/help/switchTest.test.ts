@@ -19,3 +19,8 @@ test('a file that cannot be read stays as it is', () => {
   writeFileSync(file, '{"appName":');
   expect([tool.saveAppConfig({ tips: 1 }), readFileSync(file, 'utf8')]).toEqual([false, '{"appName":']);
 });
+
+test.each(['www.korvani.test', 'https://'])('"%s" is not saved as the host', (appHost) => {
+  writeFileSync(file, '{"appName":"a"}');
+  expect([tool.saveAppConfig({ tips: 1, appHost }), readFileSync(file, 'utf8')]).toEqual([false, '{"appName":"a"}']);
+});

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { KRV } from '@/apis';
-import { open } from '@/common/application/windows/open';
-import { hearOwnPage } from '@/common/application/windows/ownPage';
+import { isWebAddress } from '@/common/application/windows/open';
+import { hearOwnPage, showOwnPage } from '@/common/application/windows/ownPage';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { SuperWindow } from '@/common/application/windows/SuperWindow';
 import { APP_CONFIG } from '@/config/businessConfig';
@@ -9,7 +9,6 @@ import { isDev } from '@/config/devMode';
 import { readRuntimeFile, readRuntimeRecord, RUNTIME_FILE } from '@/config/runtimeFile';
 import { SwitchTestLog as log } from '@/logger';
 import { host } from '@/shell';
-import { errorJson } from '@/utils/errors';
 import { isMac } from '@/utils/platform';
 import { writeWholeSync } from '../file/writeWhole';
 
@@ -19,9 +18,16 @@ const text = (value: unknown): string => (typeof value === 'string' ? value : ''
 const address = (value: unknown): string => text(value) || KRV;
 const flag = (value: unknown): number => (value === 1 ? 1 : 0);
 
+/** With any other host the next start shows no page, and so hears no keys that would bring this tool back. */
+function schoolAddress(value: unknown): string {
+  const url = address(value);
+  if (!isWebAddress(url) || !URL.canParse(url)) throw new Error(`appHost is no web address: ${url}`);
+  return url;
+}
+
 /** The keys that the tool may change, and what each makes of the page's value. */
 const editable = {
-  appHost: address,
+  appHost: schoolAddress,
   appMainHome: address,
   tips: flag,
   opendev: flag,
@@ -55,10 +61,7 @@ export class SwitchTest {
       SET_CONFIG: (values) => page.send('SET_CONFIG_RESULT', this.saveAppConfig(values as Values)),
     });
     page.on('load-finished', () => page.send('INIT_DATA', this.shownRecord()));
-    open(page, APP_CONFIG.switchTest).catch((error: unknown) => {
-      log.error('[环境切换] - 页面加载失败', errorJson(error));
-      window.close();
-    });
+    showOwnPage(window, APP_CONFIG.switchTest);
   }
 
   /** Answers whether they are saved. Otherwise the file is as it was. */

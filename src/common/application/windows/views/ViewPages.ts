@@ -94,9 +94,15 @@ export class ViewPages extends ViewStack {
   }
 }
 
-/** Shift with Z or B opens the developer tool of the window. */
+/**
+ * Shift with Z or B opens the developer tool of the window, but not where they write a capital letter. With Ctrl the
+ * window's own shortcut opens one, and a key that is held would open dozens.
+ */
 const developerKeys = (windowId: number): string => `document.onkeydown = (event) => {
-  if (event.shiftKey && (event.keyCode === 90 || event.keyCode === 66)) {
+  if (!event.shiftKey || event.ctrlKey || event.metaKey || event.repeat) return;
+  const [target] = event.composedPath();
+  if (target.isContentEditable || target.matches?.('input, textarea, select')) return;
+  if (event.keyCode === 90 || event.keyCode === 66) {
     ZI2Dodeve.invokeMethod.openDevTool(${JSON.stringify(String(windowId))});
   }
 };`;
