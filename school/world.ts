@@ -146,3 +146,35 @@ export function roomAddress({ id, course, room }: Lesson): string | undefined {
   const marks = room === 'ai' ? '&ai=1&isTeacher=1' : '';
   return room && `https://${hosts.course}/classroom/class/?lessonId=${id}&courseId=${course.id}${marks}`;
 }
+
+export interface Material {
+  id: number;
+  title: string;
+  /** A file of the school, or what lies in the folder. */
+  content: 'handout.pdf' | 'poster.png' | 'sound.mp3' | 'guide.mp4' | Material[];
+}
+
+const material = (id: number, title: string, content: Material['content']): Material => ({ id, title, content });
+
+/** Those of the course on fractions. */
+export const materials = {
+  before: [
+    material(1, '【预习】分数讲义', 'handout.pdf'),
+    material(2, '分数小海报', 'poster.png'),
+    material(3, '上课前听一听', 'sound.mp3'),
+    material(4, '导学视频「折一折」', 'guide.mp4'),
+  ],
+  after: [
+    material(5, '课后拓展', [
+      material(6, '一样大的分数', 'poster.png'),
+      material(7, '复习资料（选做）', [material(8, '单元复习《分数》', 'handout.pdf')]),
+    ]),
+  ],
+  ofLesson: ({ id, name, state }: Lesson): Material[] =>
+    state === 'coming'
+      ? []
+      : [material(id * 10, `《${name}》讲义`, 'handout.pdf'), material(id * 10 + 1, '板书', 'poster.png')],
+};
+
+export const materialsOf = (course: Course): typeof materials =>
+  course === courses.fractions ? materials : { before: [], after: [], ofLesson: () => [] };

@@ -9,6 +9,7 @@ const outlines = {
   talk: 'M6 4h12a3 3 0 0 1 3 3v7a3 3 0 0 1-3 3h-6l-5 4v-4H6a3 3 0 0 1-3-3V7a3 3 0 0 1 3-3M8.5 10.5q3.5 3 7 0',
   bell: 'M4 17h16q-2-2-2-7a6 6 0 0 0-12 0q0 5-2 7M10 20.5h4',
   list: 'M7 3h10a2 2 0 0 1 2 2v14a2 2 0 0 1-2 2H7a2 2 0 0 1-2-2V5a2 2 0 0 1 2-2M9 8h6M9 12h6M9 16h3',
+  folder: 'M5 5h4l2.5 3H19a2 2 0 0 1 2 2v7a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2V7a2 2 0 0 1 2-2',
   headset: 'M4 13a8 8 0 0 1 16 0v4q0 4-7 4M4 12v5h3v-5zM20 12v5h-3v-5z',
 };
 
@@ -24,5 +25,6 @@ export const actions = {
   tutor: plain(outlines.talk),
   account: plain(outlines.bell),
   outline: plain(outlines.list),
+  materials: plain(outlines.folder),
   service: plain(outlines.headset),
 };

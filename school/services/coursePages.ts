@@ -1,6 +1,6 @@
-// What the actions of a course open: its outline, a lesson's report, the guide video and the codes to scan.
+// What the actions of a course open: its outline, a lesson's report, the guide video, the codes to scan and the materials.
 import { readFile } from 'node:fs/promises';
-import { resolve } from 'node:path';
+import { extname } from 'node:path';
 import { contentType } from 'mime-types';
 import type { Answer, SchoolRequest } from '../answers';
 import { hosts } from '../names';
@@ -9,9 +9,16 @@ import { articlePage } from './articles';
 import { picture } from './pictures';
 import type { Route } from './route';
 
-const files = ['guide.mp4', 'tutorCode.svg', 'accountCode.svg'] as const;
+export const mediaFiles = {
+  'guide.mp4': 'school/media/guide.mp4',
+  'tutorCode.svg': 'school/media/tutorCode.svg',
+  'accountCode.svg': 'school/media/accountCode.svg',
+  'handout.pdf': 'school/media/handout.pdf',
+  'poster.png': 'school/media/poster.png',
+  'sound.mp3': 'app/static/assets/test.mp3',
+};
 
-export const mediaAddress = (name: (typeof files)[number]): string => `https://${hosts.static}/media/${name}`;
+export const mediaAddress = (name: keyof typeof mediaFiles): string => `https://${hosts.static}/media/${name}`;
 
 export const outlineAddress = ({ id }: Course): string => `https://${hosts.www}/course/outline?courseId=${id}`;
 
@@ -41,9 +48,9 @@ function report({ query }: SchoolRequest): Answer {
 }
 
 /** A player can only jump about in a video whose server sends parts of it. */
-async function media(name: string, range = ''): Promise<Answer> {
-  const whole = await readFile(resolve('school/media', name));
-  const headers = { 'content-type': contentType(name) || '', 'accept-ranges': 'bytes' };
+async function media(file: string, range = ''): Promise<Answer> {
+  const whole = await readFile(file);
+  const headers = { 'content-type': contentType(extname(file)) || '', 'accept-ranges': 'bytes' };
   const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(range) ?? [];
   if (!from) return { headers, body: whole };
   const body = whole.subarray(Number(from), to ? Number(to) + 1 : undefined);
@@ -55,10 +62,10 @@ async function media(name: string, range = ''): Promise<Answer> {
 export const coursePages: readonly Route[] = [
   { host: hosts.www, method: 'GET', path: '/course/outline', answer: outline },
   { host: hosts.www, method: 'GET', path: '/course/report', answer: report },
-  ...files.map((name): Route => ({
+  ...Object.entries(mediaFiles).map(([name, file]): Route => ({
     host: hosts.static,
     method: 'GET',
     path: `/media/${name}`,
-    answer: ({ headers }) => media(name, headers.range),
+    answer: ({ headers }) => media(file, headers.range),
   })),
 ];

@@ -1,7 +1,17 @@
 // One course with its lessons, and all that the pupil can do in each. The page draws what stands here.
 import { groupBy } from 'lodash-es';
 import type { Answer, SchoolRequest } from '../answers';
-import { type Course, courseById, courses, type Lesson, lessonsOf, roomAddress, type Teacher, termOf } from '../world';
+import {
+  type Course,
+  courseById,
+  courses,
+  type Lesson,
+  lessonsOf,
+  roomAddress,
+  subjects,
+  type Teacher,
+  termOf,
+} from '../world';
 import { articleAddress } from './articles';
 import { mediaAddress, outlineAddress, reportAddress } from './coursePages';
 import { forPupil, given, refused } from './envelope';
@@ -101,6 +111,7 @@ function previewOf(course: Course): object {
     lmCourseInfo: { courseName: course.name, formatTime, startTime: start, stopTime: stop },
     lmFuncBtnInfo: [
       headerAction('课程大纲', 'outline', outlineAddress(course)),
+      headerAction('课程资料', 'materials', `/course-detail/course-materials?subjectId=${subjects[course.subject]}`),
       headerAction('添加老师', 'tutor', '/course-detail/add-wx'),
       headerAction('关注公众号', 'account', '/course-detail/add-gongzh', true),
     ],

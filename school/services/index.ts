@@ -7,6 +7,7 @@ import { coursePreview } from './coursePreview';
 import { crashes } from './crashes';
 import { elsewhere } from './elsewhere';
 import { home } from './home';
+import { courseMaterials } from './materials';
 import { objectConfig } from './objectConfig';
 import { packages } from './packages';
 import { pictures } from './pictures';
@@ -31,6 +32,7 @@ export const services: readonly Route[] = [
   ...elsewhere,
   ...agreements,
   ...cloudRules,
+  ...courseMaterials,
   ...coursePages,
   ...coursePreview,
   ...crashes,
