@@ -58,6 +58,8 @@ export async function justDownloadNotes(
   const fileName = asFileName(String(name ?? ''));
   const instance = new SimpleNodeDownload({ url, targetPath, fileName, timeout: NOTES_SILENCE_MS }, (...event) => {
     if (event[0] !== 'start' && event[0] !== 'progress') isNotesRunning = false;
+    // No page hears of it, and the pupil would take the file for saved.
+    if (event[0] === 'error') void host.dialogs.error('课件下载', '下载异常，请稍后尝试！');
     callback(...event);
   });
   instance.start();
