@@ -1,5 +1,5 @@
 // The page applications: Vue, built by Vite. A folder below app or school/pages is one when it holds a `main.ts`.
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
@@ -43,11 +43,13 @@ export const home = { folder: 'app/preload/velk-win-page', base: '/static/hy/vel
 
 export const offlinePage = 'app/static/common_resource/new-front-win-client';
 
+const assetFolders = { '.css': 'css', '.mjs': 'js', '.wasm': 'js', '.bcmap': 'js', '.pfb': 'js' };
+
 const packageLayout = {
   hashCharacters: 'hex',
   entryFileNames: 'js/[name]-[hash].js',
   chunkFileNames: 'js/[name]-[hash].js',
-  assetFileNames: ({ names }) => `${names[0]?.endsWith('.css') ? 'css' : 'img'}/[name]-[hash][extname]`,
+  assetFileNames: ({ names }) => `${assetFolders[extname(names[0] ?? '')] ?? 'img'}/[name]-[hash][extname]`,
 };
 
 /** A script of this length holds a player or the like, which few pupils need. */

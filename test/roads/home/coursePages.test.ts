@@ -1,7 +1,10 @@
 // From the calendar to a course and into its class, and the pages that open over the home window.
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startSchool } from '@school/server';
 import { lessonById, pupil, roomAddress } from '@school/world';
+import { testFolder } from '@test/support/tracks';
 import { logsOf, patience, schoolOfFile } from '@test/support/home';
 import { sdkScript } from '@test/support/sdks';
 import { type HomeApp, startHomeApp } from './homeApp';
@@ -64,6 +67,66 @@ test('the guide video plays, and the contact cards and a report open and return 
   await press('返回');
   await isGone('.web-page-overlay');
   expect(await app.route()).toBe(COURSE);
+});
+
+test('each kind of material opens from its course, and one in a nested folder is saved where the pupil says', async () => {
+  await openCourse();
+  await press('课程资料');
+  await press('【预习】分数讲义');
+  const inked = `(canvas) => canvas.getContext('2d').getImageData(0, 0, 500, 150).data.some((value) => value < 99)`;
+  await app.until(`[...document.querySelectorAll('canvas')].filter(${inked}).length === 3`);
+  await isGone('.loading-mask:not(.gone)');
+  await press('关闭');
+
+  await press('分数小海报');
+  await app.until('document.querySelector(".image-preview img[src$=png]").naturalWidth');
+  await press('关闭');
+
+  await press('上课前听一听');
+  await app.until('document.querySelector("audio").duration');
+  await app.person.clicks('进度');
+  const share = await app.until('((audio) => audio.currentTime / audio.duration)(document.querySelector("audio"))');
+  expect(share).toBeCloseTo(0.5, 1);
+  await press('播放');
+  await app.until('document.querySelector("audio").ended');
+  await press('关闭');
+
+  await press('导学视频「折一折」');
+  await press('播放视频');
+  await app.until('document.querySelector("video").currentTime > 0');
+  await press('关闭');
+  await isGone('video');
+
+  await press('第1节 认识分数');
+  await app.person.sees('板书');
+  await press('返回');
+  await press('课后拓展');
+  await press('复习资料（选做）');
+  await app.person.sees('单元复习');
+  const folder = await testFolder();
+  await app.client.do('dialog', { answer: folder });
+  await press('下载');
+  const saved = () => readFile(join(folder, '单元复习《分数》.pdf'), 'base64');
+  await expect.poll(saved, soon).toBe(await readFile('school/media/handout.pdf', 'base64'));
+});
+
+test('a material that is damaged or missing says so, and leaves no mask', async () => {
+  onTestFinished(school.answer(/media\/(poster|sound|guide)/, { status: 404 }));
+  onTestFinished(school.answer('/media/handout.pdf', { body: Buffer.from('%PDF-1.4 and nothing more') }));
+  await openCourse();
+  await press('课程资料');
+  for (const [name, news] of [
+    ['【预习】分数讲义', '文件打不开'],
+    ['分数小海报', '图片加载失败'],
+    ['上课前听一听', '文件打不开'],
+    ['导学视频「折一折」', '无法'],
+  ]) {
+    await press(name);
+    await app.person.sees(news);
+    await isGone('.loading-mask:not(.gone)');
+    await press('关闭');
+    await isGone('.preview-panel, .image-preview');
+  }
 });
 
 test('the list begins at the selected card, and is where it was after a visit outside the study area', async () => {

@@ -26,7 +26,11 @@ const ofCourseDetail: RouteRecordRaw[] = [
   { path: 'daoxue-video', name: 'daoxueVideo', component: () => import('../../course/teacher/GuideVideo.vue') },
   { path: 'device', name: 'CheckDevice', ...toCome() },
   { path: 'download-course', name: 'DownloadCourse', ...toCome() },
-  { path: 'course-materials', name: 'CourseMaterials', ...toCome() },
+  {
+    path: 'course-materials',
+    name: 'CourseMaterials',
+    component: () => import('../../course/materials/CourseMaterials.vue'),
+  },
 ];
 
 const studyArea: RouteRecordRaw[] = [
@@ -66,7 +70,11 @@ const pages: RouteRecordRaw[] = [
     component: () => import('../../course/StudyArea.vue'),
     children: studyArea,
   },
-  { path: '/sub-folder/:id/:courseType/:title', name: 'SubFolder', ...toCome() },
+  {
+    path: '/sub-folder/:id/:courseType/:title',
+    name: 'SubFolder',
+    component: () => import('../../course/materials/SubFolder.vue'),
+  },
   { path: '/cache', name: 'Cache', ...toCome() },
   { path: '/my', name: 'My', component: () => import('../../course/my/MyPage.vue'), meta: tab('/my') },
   { path: '/device-testing', name: 'device-testing', ...toCome(ofMy) },

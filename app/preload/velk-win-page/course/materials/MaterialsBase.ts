@@ -1,0 +1,94 @@
+// What both pages of the materials do: load their list, and open or download a row of it.
+import { once } from 'lodash-es';
+import { computed, onDeactivated, reactive, ref, shallowRef, watch } from 'vue';
+import { type RouteLocationNormalizedLoaded as Route, useRouter } from 'vue-router';
+import { conf } from '../../shell/conf';
+import { $vd } from '../../shell/monitoring/tracking';
+import { onPageActive, onPageOffline } from '../../shell/pageHooks';
+import { $imgPreview } from '../../shell/widgets/imgPreview';
+import { answerOf, type LoadStatus } from '../answers';
+import { usePageMask } from '../pageMask';
+import { hasPreview, type OpenPreview } from './previews/kinds';
+import { fileNameOf, FileType, type MaterialsAnswer, type Row } from './records';
+
+/** One for all downloads: each instance listens to the client for the rest of the page's life. */
+const downloader = once(() => new conf.KCefClient.LectureDownloadManager());
+
+/** The client asks where to save it, and says so when it cannot. */
+function download({ item }: Row): void {
+  const request = { url: item.fileUrl, name: fileNameOf(item) };
+  void downloader().downloadNotes(request, ({ type }) => console.log('downloadNotes', type));
+}
+
+export function MaterialsBase(routeName: string, request: (route: Route) => Promise<MaterialsAnswer>) {
+  const router = useRouter();
+  /** This page's own: the current route is another page's while this one is kept out of sight. */
+  const route = computed((last?: Route) =>
+    last && router.currentRoute.value.name !== routeName ? last : router.currentRoute.value,
+  );
+  const answer = shallowRef<MaterialsAnswer>({});
+  const pageLoadStatus = ref<LoadStatus>('loading');
+  const isOnline = ref(navigator.onLine);
+  const preview = shallowRef<OpenPreview>();
+  const setLoading = usePageMask();
+  let loads = 0;
+
+  async function load(): Promise<void> {
+    const turn = ++loads;
+    pageLoadStatus.value = 'loading';
+    setLoading(true);
+    const given = await answerOf(request(route.value));
+    if (turn !== loads) return;
+    if (given) answer.value = given;
+    pageLoadStatus.value = given ? 'success' : 'fail';
+    setLoading(false);
+  }
+
+  function openFolder({ item, name, isLesson }: Row): void {
+    const { courseId, subjectId, courseStatus } = route.value.query;
+    void router.push({
+      name: 'SubFolder',
+      params: {
+        id: String(isLesson ? item.lessonId : item.pid),
+        courseType: isLesson ? 'lesson' : 'other',
+        // No step of a path can be empty.
+        title: name || '课程资料',
+      },
+      query: { courseId, courseStatus: String(answer.value.courseStatus ?? courseStatus ?? 0), subjectId },
+    });
+  }
+
+  function open(row: Row): void {
+    const { fileType = 0, fileUrl, title } = row.item;
+    const url = fileUrl ?? '';
+    if (row.isFolder) openFolder(row);
+    else if (fileType === FileType.PICTURE) $imgPreview({ imgList: [url] });
+    else if (hasPreview(fileType)) preview.value = { fileType, previewData: { url, name: title ?? '' } };
+  }
+
+  function toCache(): void {
+    void router.push('/cache');
+    $vd.track('GTV_007');
+  }
+
+  const closePreview = (): void => (preview.value = undefined);
+
+  watch(
+    () => route.value.fullPath,
+    () => {
+      // What another folder holds must not stand under this one's name.
+      answer.value = {};
+      closePreview();
+      void load();
+    },
+    { immediate: true },
+  );
+  onPageActive(() => pageLoadStatus.value !== 'loading' && load());
+  onPageOffline((isNowOnline) => {
+    if (isNowOnline && !isOnline.value) void load();
+    isOnline.value = isNowOnline;
+  });
+  onDeactivated(closePreview);
+
+  return reactive({ route, answer, pageLoadStatus, isOnline, preview, load, open, download, toCache, closePreview });
+}
