@@ -59,7 +59,10 @@ const HEAVY = 500_000;
 const prefetchHints = {
   name: 'prefetch-hints',
   transformIndexHtml(html, { bundle, chunk: entry }) {
-    const pages = entry.dynamicImports.map((name) => bundle[name]).filter((page) => page?.code.length < HEAVY);
+    const isLight = (file) => html.includes(file) || bundle[file].code.length < HEAVY;
+    const pages = entry.dynamicImports
+      .map((name) => bundle[name])
+      .filter((page) => page && [page.fileName, ...page.imports].every(isLight));
     const files = pages.flatMap((page) => [page.fileName, ...page.imports, ...page.viteMetadata.importedCss]);
     return [...new Set(files)]
       .filter((file) => !html.includes(file))
