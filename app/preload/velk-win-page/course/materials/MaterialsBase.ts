@@ -1,5 +1,5 @@
 // What both pages of the materials do: load their list, and open or download a row of it.
-import { once } from 'lodash-es';
+import { noop, once } from 'lodash-es';
 import { computed, onDeactivated, reactive, ref, shallowRef, watch } from 'vue';
 import { type RouteLocationNormalizedLoaded as Route, useRouter } from 'vue-router';
 import { conf } from '../../shell/conf';
@@ -17,7 +17,7 @@ const downloader = once(() => new conf.KCefClient.LectureDownloadManager());
 /** The client asks where to save it, and says so when it cannot. */
 function download({ item }: Row): void {
   const request = { url: item.fileUrl, name: fileNameOf(item) };
-  void downloader().downloadNotes(request, ({ type }) => console.log('downloadNotes', type));
+  void downloader().downloadNotes(request, noop);
 }
 
 export function MaterialsBase(routeName: string, request: (route: Route) => Promise<MaterialsAnswer>) {

@@ -150,16 +150,16 @@ describe('the audio player', () => {
   });
 
   test('the volume moves in tenths, and the icon never shows sound where there is none', async () => {
-    const { audio, send, drawn, click, all } = await mountPlayer();
+    const { audio, send, drawn, all, ...page } = await mountPlayer();
     const state = () => [audio.volume, audio.muted, drawn()[1], all('.icon-button')[0].getAttribute('aria-label')];
     await send('mousedown', 34, '[aria-label=音量]');
-    await click('静音');
+    await page.click('静音');
     await send('mousedown', 0, '[aria-label=进度] .thumb');
     await send('mouseup');
     expect(state()).toEqual([0.3, true, '0%', '取消静音']);
-    await click('取消静音');
+    await page.click('取消静音');
     expect(state()).toEqual([0.3, false, '100%', '静音']);
-    await click('静音');
+    await page.click('静音');
     await send('mousedown', 0, '[aria-label=音量] .thumb');
     await send('mousemove', 16);
     expect(state().slice(0, 3)).toEqual([0.5, false, '50%']);
