@@ -19,7 +19,7 @@ export class Messages implements HostMessages {
   private readonly handlers = new Map<string, Handler>();
   private readonly syncHandlers = new Map<string, Handler>();
   /** Answers that a standing page picks up, by the number it made up for them. */
-  private readonly answers = new Map<string, { frameId: string; text: Promise<string> }>();
+  private readonly answers = new Map<string, { frameId: string; text: Promise<string>; limit: NodeJS.Timeout }>();
   private readonly comers = new Map<string, () => void>();
   private readonly watched = new WeakMap<PageDocument, Promise<void>[]>();
 
@@ -71,6 +71,7 @@ export class Messages implements HostMessages {
     const answer = this.answers.get(id);
     if (!answer || answer.frameId !== frameId) return null;
     this.answers.delete(id);
+    clearTimeout(answer.limit);
     return answer.text;
   }
 
@@ -104,8 +105,8 @@ export class Messages implements HostMessages {
         const text = this.call(this.syncHandlers, channel, sender, args)
           .then(pack)
           .catch((error: Error) => pack([false, error]));
-        this.answers.set(id, { frameId: document.frameId, text });
-        setTimeout(() => this.answers.delete(id), SYNC_LIMIT_MS).unref();
+        const limit = setTimeout(() => this.answers.delete(id), SYNC_LIMIT_MS).unref();
+        this.answers.set(id, { frameId: document.frameId, text, limit });
         this.comers.get(id)?.();
         return;
       }

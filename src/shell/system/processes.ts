@@ -78,16 +78,21 @@ export class PageProcesses {
       for (const { args } of value as TraceEvent[])
         for (const frame of args?.data?.frames ?? []) if (frame.frame === page.targetId) pid = frame.processId ?? pid;
     });
-    let offComplete = (): void => {};
-    const complete = new Promise<void>((done) => (offComplete = this.pipe.on('Tracing.tracingComplete', () => done())));
+    const listeners = [offCollected];
+    // The trace of a page that ends meanwhile is never completed, and all later ones would wait for it.
+    const complete = new Promise<unknown>((done) => {
+      listeners.push(
+        this.pipe.on('Tracing.tracingComplete', done),
+        page.once('destroyed', () => done(null)),
+      );
+    });
     try {
       const traceConfig = { includedCategories: ['disabled-by-default-devtools.timeline'] };
       await this.pipe.send('Tracing.start', { transferMode: 'ReportEvents', traceConfig }, page.session);
       await this.pipe.send('Tracing.end', undefined, page.session);
       await complete;
     } finally {
-      offCollected();
-      offComplete();
+      for (const off of listeners) off();
     }
     return pid;
   }

@@ -97,7 +97,6 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
       .catch((error: Error) => this.complain(name, error));
   }
 
-  /** The loss of the browser is told once, not by each call that it has cut off. */
   /** The document of an earlier window may be maximised already, and then tells of no new size. */
   private measure(): void {
     this.openDocument()
@@ -106,6 +105,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
       .catch((error: Error) => this.complain('size', error));
   }
 
+  /** The loss of the browser is told once, not by each call that it has cut off. */
   private complain(call: string, error: Error): void {
     if (!this.gone && !this.services.pipe.closed) console.error(`window ${this.id}, ${call}: ${error.message}`);
   }
