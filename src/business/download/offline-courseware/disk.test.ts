@@ -45,11 +45,12 @@ it('names each segment by its path, and no two alike', () => {
   }
 });
 
-it('writes a playable playlist, and answers nothing for what is none', async () => {
+it('writes a playable playlist, and answers nothing for what is none or lies outside the lessons', async () => {
   const folder = join(video, '100% a.m3u8');
   const path = write(join(folder, 'a.m3u8'), encodeM3u8({ content: '#EXTM3U\n0.ts\n', filename: 'a.m3u8' }));
   expect(readFileSync(await createTempM3U8File(path), 'utf8')).toBe(`#EXTM3U\n${folder}/0.ts\n`);
-  for (const other of [write(join(video, 'b.m3u8')), join(video, 'none.m3u8'), write(join(video, 'c.txt'))]) {
+  const outside = write(`${video}/../a.m3u8`, readFileSync(path, 'utf8'));
+  for (const other of [outside, write(join(video, 'b.m3u8')), join(video, 'none.m3u8'), write(join(video, 'c.txt'))]) {
     expect(await createTempM3U8File(other)).toBe('');
   }
 });

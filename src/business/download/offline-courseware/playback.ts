@@ -9,6 +9,7 @@ import { APP_TEMP_PATH, APP_USER_LOCAL_TEMP_PATH } from '@/config/paths';
 import { replaceFile } from '@/data/replaceFile';
 import { OfflineLog } from '@/logger';
 import { host } from '@/shell';
+import { isInside } from '@/utils/isInside';
 import { decodeM3u8, isTsLine, replaceTSList } from './playlist';
 
 /** The system's temporary folder may be everybody's: what another account has put there under our name is not used. */
@@ -19,10 +20,16 @@ function offlinePlayM3U8FilePath(): string {
   return isOurs ? folder : join(APP_USER_LOCAL_TEMP_PATH, runtimeConfig.appName);
 }
 
+const lessonFolders = (): string[] => [
+  getOfflineVideoPath(),
+  ...allLessons().flatMap((lesson) => recordedFolder(lesson) ?? []),
+];
+
 /** Writes a lesson's playlist decoded, with the paths of its segments. An empty text when that fails. */
 export async function createTempM3U8File(path: string): Promise<string> {
   try {
     if (!path.includes('.m3u8')) return '';
+    if (!lessonFolders().some((folder) => isInside(folder, path))) throw new Error(`not of a lesson: ${path}`);
     const text = decodeM3u8({ content: await readFile(path, 'utf8'), filename: basename(path) });
     if (!text) return '';
     const withPath = (line: string) => (isTsLine(line) ? join(dirname(path), line).replaceAll('\\', '/') : line);
@@ -38,6 +45,5 @@ export async function createTempM3U8File(path: string): Promise<string> {
 
 /** Lets entitled pages load the lessons and the temporary playlist. */
 export function serveOfflineLessons(): void {
-  const lessonFolders = () => allLessons().flatMap((lesson) => recordedFolder(lesson) ?? []);
-  host.session.serveData(() => [offlinePlayM3U8FilePath(), getOfflineVideoPath(), ...lessonFolders()]);
+  host.session.serveData(() => [offlinePlayM3U8FilePath(), ...lessonFolders()]);
 }
