@@ -1,4 +1,4 @@
-// From the call that opens a downloaded mixed-room lesson to its first picture, beside a bare new window with a video
+// From the click on a downloaded mixed-room lesson to its first picture, beside a bare new window with a video
 // element on the same segments. And what twenty lessons leave behind in the client's memory.
 import { Bench, median, memoryOf, pause, until } from './support.mjs';
 
@@ -37,9 +37,15 @@ export const run = () =>
     );
 
     const option = { offline: true, url: 'file:///common_resource/mix-room-local/room.html', uid: UID, id: task.id };
-    const call = `KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(JSON.stringify(option))})`;
+    // What a click in the list of kept lessons does: it asks about the network, and opens the lesson on the answer.
+    await client.run(
+      home.pageId,
+      `KCefClient.addEventListener('RetIsNetWorkAlive', () =>
+        KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(JSON.stringify(option))}))`,
+    );
+    const click = `(() => { const now = Date.now(); KCefClient.invokeMethod('IsNetWorkAlive'); return now; })()`;
     const watch = async (isTimed) => {
-      const start = await client.run(home.pageId, `(() => { ${call}; return Date.now(); })()`);
+      const start = await client.run(home.pageId, click);
       const room = await find(({ url }) => url.includes('/mix-room-local/'));
       const picture = (await until(() => client.run(room.pageId, `location.search && ${FIRST_PICTURE}`))) - start;
       if (isTimed) await until(async () => (await windows()).length === 2);
@@ -75,7 +81,7 @@ export const run = () =>
     }
     const middle = (name) => Math.round(median(times.map((one) => one[name])));
     return [
-      { name: 'from the call to the first picture', ours: middle('picture'), beside: middle('bare'), unit: 'ms' },
+      { name: 'from the click to the first picture', ours: middle('picture'), beside: middle('bare'), unit: 'ms' },
       { name: 'until the loading page no longer covers it', ours: middle('uncovered'), unit: 'ms' },
       { name: `memory after ${LESSONS} lessons, beside that before`, ours: memory[1], beside: memory[0], unit: 'MB' },
     ];

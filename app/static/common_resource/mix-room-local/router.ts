@@ -1,10 +1,11 @@
 import { createRouter, createWebHashHistory } from 'vue-router';
+import RoomView from './layout/RoomView.vue';
 import { getSkinConfig } from './lesson/skin';
 
 export const router = createRouter({
   history: createWebHashHistory(),
   routes: [
-    { path: '/', name: 'index', component: () => import('./layout/RoomView.vue') },
+    { path: '/', name: 'index', component: RoomView },
     { path: '/:other(.*)', redirect: '/' },
   ],
 });

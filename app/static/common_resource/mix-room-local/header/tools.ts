@@ -8,6 +8,8 @@ import { pageApi } from '../page';
 import { throttle } from '../utils';
 
 const PAUSE_MS = 2000;
+/** A folder's name has 255 bytes at most, and a letter takes up to four. */
+const LONGEST_NAME = 60;
 const VEIL_COLOUR = [255, 200, 150].join(',');
 
 const log = taggedLog('[header]');
@@ -23,7 +25,7 @@ function sparingly(what: string, work: () => Promise<void>): () => void {
 
 /** Ends with a separator, as the client wants it. The name comes from the school, and must not lead elsewhere. */
 export function screenshotFolder(root: string, lessonName: string): string {
-  const name = lessonName.replace(/[\\/]/g, '').replace(/^\.+/, '');
+  const name = [...lessonName.replace(/[\\/]/g, '').replace(/^\.+/, '')].slice(0, LONGEST_NAME).join('');
   return `${root.replace(/[\\/]$/, '')}/${name && `${name}\\`}`;
 }
 

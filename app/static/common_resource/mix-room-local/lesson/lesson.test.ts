@@ -82,6 +82,7 @@ test.for([
   ['/my-notes', '分数', '/my-notes/分数\\'],
   ['C:\\notes\\', '1/2', 'C:\\notes/12\\'],
   ['/notes/', '../..', '/notes/'],
+  ['/notes', '课'.repeat(90), `/notes/${'课'.repeat(60)}\\`],
 ])('below %s the screenshots of %s go to %s', ([root, name, folder]) => {
   expect(screenshotFolder(root, name)).toBe(folder);
 });

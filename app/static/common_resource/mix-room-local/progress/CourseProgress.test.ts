@@ -8,6 +8,7 @@ import './CourseProgress.vue';
 
 const KEY = '1-2-7';
 const LENGTH = 200;
+const COMPLETED = 5;
 
 class Player {
   static all: Player[] = [];
@@ -232,6 +233,14 @@ test('a refresh hides no failure, and a reload keeps place, speed and volume', a
   await firstPicture();
   expect(Player.all[0].isReleased).toBe(true);
   expect(Player.all[1]).toMatchObject({ seeks: [150], speed: 1.25, volume: 30 });
+});
+
+test('a refresh in the last moment of the lesson is no failure', async () => {
+  const room = await enter();
+  room.roomBus.emit('KEJIAN_REFRESH');
+  player().resume = () => Object.assign(player(), { status: COMPLETED, position: LENGTH }).status;
+  await wait(3000);
+  expect(find('.cover')).toBeNull();
 });
 
 test('the volume is muted and given back, and a drag tells the player at its end', async () => {

@@ -23,7 +23,7 @@ export function useRefresh(playback: Playback): Readonly<Ref<boolean>> {
       courseLoading.value = false;
       playback.play();
       // A player that had failed is trying again by now, and says so itself when it succeeds.
-      roomBus.emit('CHANGE_PLAY_STATUS', playback.isPlaying() ? PlayStatus.living : PlayStatus.loadFail);
+      roomBus.emit('CHANGE_PLAY_STATUS', playback.hasPicture() ? PlayStatus.living : PlayStatus.loadFail);
     }, REFRESH_MS);
   });
 

@@ -144,7 +144,7 @@ export function usePlayback(player: RoomPlayer) {
 
   onScopeDispose(() => release(true));
 
-  return { state, start, release, play, pause, seek, setVolume, setSpeed, isPlaying: () => player.isPlaying };
+  return { state, start, release, play, pause, seek, setVolume, setSpeed, hasPicture: () => hasPicture };
 }
 
 export type Playback = ReturnType<typeof usePlayback>;
