@@ -8,7 +8,7 @@ import { checkSite } from '../os/checkSite';
 import { osUtils } from '../os/osUtils';
 import { ping, tracert, type PingRecord } from './probes';
 import { probeSites } from './probeSites';
-import { systemVolume } from './volume';
+import { audibleVolume, systemVolume } from './volume';
 
 /** What one process of the client uses, as a measuring point. The second name is written so. */
 export interface ProcessSample {
@@ -50,11 +50,7 @@ export class SystemHelper {
 
   /** 0 when the machine is muted or has no sound. */
   async getAudioVolume(): Promise<number> {
-    try {
-      return (await this.volume.isMuted()) ? 0 : await this.volume.get();
-    } catch {
-      return 0;
-    }
+    return audibleVolume(this.volume).catch(() => 0);
   }
 
   async setAudioVolume(volume: number): Promise<void> {

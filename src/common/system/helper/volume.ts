@@ -31,3 +31,6 @@ const mac: Volume = {
 };
 
 export const systemVolume: Volume = isWindows ? windowsSound : isMac ? mac : linux;
+
+/** 0 while it is muted. Fails where the system does not tell. */
+export const audibleVolume = async (of = systemVolume): Promise<number> => ((await of.isMuted()) ? 0 : of.get());

@@ -1,5 +1,6 @@
 import { ApmSwitchMatch } from '@/common/network';
 import { systemHelper } from '@/common/system/helper';
+import { audibleVolume } from '@/common/system/helper/volume';
 import type { AppInfoRecord, SysInfoRecord } from '@/common/system/info';
 import { facility } from '@/common/system/os/facility';
 import { Schedule } from '@/common/system/schedule';
@@ -33,7 +34,8 @@ export const machineHandlers = {
     /** No machine is turned away. */
     EV2TestAiSdk: () => ({ data: 0 }),
     EV2PingCheck: async () => ({ krvPing: await pingSchool() }),
-    EV2GetVolume: async () => ({ data: await systemHelper.getAudioVolume() }),
+    /** A volume that cannot be read is an error: pages would warn the pupil of a 0. */
+    EV2GetVolume: async () => ({ data: await audibleVolume() }),
     async EV2GetNetwork() {
       const networks = await facility.networkInterfaces();
       IpcLog.info('EV2GetNetwork', networks);
