@@ -79,8 +79,9 @@ test('pages of the internet get course-ware from this machine, whatever it is ca
   await page.load('img', picture);
   const answer = await page.run(`fetch('${picture}', { headers: { 'x-lesson': '1' } }).then((one) =>
     [new URL(one.url).port, one.headers.get('content-type')])`);
-  // Its first port belonged to somebody else.
-  expect(answer).toEqual([expect.stringMatching(/^8(?!889)\d+$/), 'image/svg+xml']);
+  // Its first port belongs to somebody else, unless that was another road's client, which may have ended since.
+  const ports = stranger.listening ? /^8(?!889)\d+$/ : /^8\d+$/;
+  expect(answer).toEqual([expect.stringMatching(ports), 'image/svg+xml']);
   await expect(page.load('script', inCourseware('none.js'))).rejects.toThrow('not loaded');
   expect(school.requests.filter(({ url }) => url.includes('_local_'))).toEqual([]);
 });
