@@ -87,7 +87,8 @@ export class PageProcesses {
       );
     });
     try {
-      const traceConfig = { includedCategories: ['disabled-by-default-devtools.timeline'] };
+      // Unless they are excluded, every process records all its ordinary categories too, just as a player starts.
+      const traceConfig = { includedCategories: ['disabled-by-default-devtools.timeline'], excludedCategories: ['*'] };
       await this.pipe.send('Tracing.start', { transferMode: 'ReportEvents', traceConfig }, page.session);
       await this.pipe.send('Tracing.end', undefined, page.session);
       await complete;
