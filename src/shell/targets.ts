@@ -1,6 +1,6 @@
 import type { Notice, Pipe } from './browser/pipe';
 import { Documents } from './documents';
-import { BINDING, isEntitled } from './inBrowser/protocol';
+import { BINDING, isEntitled, nameOfBlank } from './inBrowser/protocol';
 import type { Page } from './pages/page';
 
 /**
@@ -20,7 +20,7 @@ export class Targets {
     const { documents } = this;
     const found = ({ targetInfo }: Notice<'Target.targetCreated'>): void => {
       const { targetId, type, url } = targetInfo;
-      const name = /^about:blank#(.+)$/.exec(url)?.[1];
+      const name = nameOfBlank(url);
       const waiting = name === undefined ? undefined : this.awaited.get(name);
       if (!waiting) return;
       // A frame is announced under other types first, and can be used once it has its own. With many frames at once the

@@ -124,6 +124,8 @@ export interface PageOptions {
    * shown nothing by then, even if it was told as finished.
    */
   showWithinMs?: number;
+  /** Its first address will be a local one: it then starts one process instead of two. */
+  beginsLocal?: boolean;
 }
 
 /** The client's end inside a page, visible to the bootstrap scripts only. */

@@ -63,3 +63,12 @@ export function isEntitled(origin: string, hosts: readonly string[]): boolean {
     hosts.some((entry) => (entry.startsWith('*.') ? host.endsWith(entry.slice(1)) : host === entry.toLowerCase()))
   );
 }
+
+/** An empty page on the origin of the local ones. A frame that begins there keeps its process for a local page. */
+export const LOCAL_BLANK = `https://${LOCAL_HOST}/blank`;
+
+/** The name of the frame that begins on this address; nothing for any other address. */
+export function nameOfBlank(url: string): string | undefined {
+  const [address, name] = url.split('#');
+  return (address === 'about:blank' || address === LOCAL_BLANK) && name?.startsWith('page-') ? name : undefined;
+}

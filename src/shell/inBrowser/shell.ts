@@ -121,7 +121,7 @@ function watch(name: string, frame: ControlledFrame, hosts: string[]): void {
 
 const shell = {
   /** A new frame, above all others, on a blank page that bears its name. */
-  add(name: string, partition: string, at: Place | null, visible: boolean, hosts: string[]): void {
+  add(name: string, partition: string, at: Place | null, visible: boolean, hosts: string[], blank: string): void {
     const box = document.createElement('div');
     const frame = document.createElement('controlledframe') as ControlledFrame;
     Object.assign(box.style, { position: 'absolute', visibility: visible ? 'visible' : 'hidden' });
@@ -131,7 +131,7 @@ const shell = {
     frame.partition = partition;
     frame.setAttribute('allowtransparency', '');
     watch(name, frame, hosts);
-    frame.src = `about:blank#${name}`;
+    frame.src = `${blank}#${name}`;
     const made = new Promise<void>((done) => frame.addEventListener('loadstop', () => done()));
     unmade.add(made);
     void made.then(() => unmade.delete(made));
@@ -140,6 +140,8 @@ const shell = {
     document.body.append(box);
     focusPage();
   },
+  /** Ends when the frame's blank page has loaded. */
+  made: (name: string) => entries.get(name)?.made,
   /** The frame's page is about to end; one that waits for the answer to a question goes on. */
   leave(name: string): void {
     const leaving = entries.get(name);

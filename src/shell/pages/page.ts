@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url';
 import type { Protocol } from 'devtools-protocol';
 import type { Notice, Pipe } from '../browser/pipe';
 import { Emitter } from '../events';
-import type { DragRegion } from '../inBrowser/protocol';
+import { type DragRegion, LOCAL_BLANK, nameOfBlank } from '../inBrowser/protocol';
 import { NOTHING_KEPT } from '../session/notices';
 import type { Targets } from '../targets';
 import type { CaptureOptions, ConsoleLine, HostPage, PageEvents, PageOptions, ProcessGone } from '../types';
@@ -35,7 +35,7 @@ export interface PageServices {
 let lastId = 0;
 
 /** The page on which every frame begins. */
-const isBlank = (url: string): boolean => url.startsWith('about:blank#page-');
+const isBlank = (url: string): boolean => nameOfBlank(url) !== undefined;
 
 export class Page extends Emitter<PageEvents> implements HostPage {
   readonly id = ++lastId;
@@ -43,6 +43,8 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   readonly hosts: string[];
   readonly bootstrap: string;
   readonly loads: Loads;
+  /** Where its frame begins. */
+  readonly blank: string;
   targetId = '';
   session = '';
   dragRegions: DragRegion[] = [];
@@ -74,6 +76,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
       drag: isGround,
       buttonsWidth: isGround ? services.buttonsWidth() : null,
     });
+    this.blank = options.beginsLocal ? LOCAL_BLANK : 'about:blank';
     this.loads = new Loads(this, options.showWithinMs);
     this.agent = options.userAgent ?? services.userAgent();
     this.ready = new Promise((done) => (this.markReady = done));

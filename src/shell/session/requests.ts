@@ -1,7 +1,7 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Notice, Pipe } from '../browser/pipe';
 import type { Messages } from '../messages';
-import { ANSWERS } from '../inBrowser/protocol';
+import { ANSWERS, LOCAL_BLANK } from '../inBrowser/protocol';
 import type { Targets } from '../targets';
 import type { PageRequest, PageResponse, RequestDecision, RequestNotice, ResourceType, SchemeHandler } from '../types';
 import { pageAddress, schemeAddress } from './addresses';
@@ -78,6 +78,7 @@ export class Requests {
 
   private async decide(paused: Paused): Promise<RequestDecision> {
     const { url } = paused.request;
+    if (url === LOCAL_BLANK) return { respond: { status: 200, headers: { 'content-type': 'text/html' } } };
     if (url.startsWith(ANSWERS)) {
       const text = await this.messages.pickUp(url.slice(ANSWERS.length), paused.frameId);
       return { respond: text === null ? { status: 403 } : { status: 200, body: text } };

@@ -1,5 +1,5 @@
 import { Emitter } from '../events';
-import type { DragRegion } from '../inBrowser/protocol';
+import { type DragRegion, LOCAL_BLANK } from '../inBrowser/protocol';
 import type { Shell } from '../inBrowser/shell';
 import { Page } from '../pages/page';
 import type { PageServices } from '../pages/page';
@@ -85,8 +85,10 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   private async begin(document: ShellDocument, page: Page, bounds: Rect | null): Promise<void> {
     const target = this.services.targets.find(page.name);
-    await document.call('add', page.name, PARTITION, bounds, bounds === null, page.hosts);
+    await document.call('add', page.name, PARTITION, bounds, bounds === null, page.hosts, page.blank);
     const targetId = await target;
+    // It may still be on its way, and its end must not be taken for that of the first load.
+    if (page.blank === LOCAL_BLANK) await document.call('made', page.name);
     if (!page.isDestroyed()) await page.begin(targetId);
   }
 

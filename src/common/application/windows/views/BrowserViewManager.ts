@@ -133,10 +133,13 @@ export class BrowserViewManager extends ViewPages {
   }
 
   private add(options: ViewOptions): KRVBrowserView {
-    const { zIndex, type } = options;
+    const { zIndex, type, url } = options;
     if (this.window.isDestroyed()) throw new Error('the window has closed');
     BvmLog.info(`创建BV:${JSON.stringify(options)},当前BVList:${this.listText()}`);
-    const view = new KRVBrowserView({ window: this.window, page: pageScripts(scriptOf(options)), zIndex, type });
+    // The class waits for an overlay.
+    const beginsLocal = type === BrowserViewType.UIBV && !!url && !isWebAddress(url);
+    const page = { ...pageScripts(scriptOf(options)), beginsLocal };
+    const view = new KRVBrowserView({ window: this.window, page, zIndex, type });
     try {
       this.setUp(view, options);
     } catch (error) {
