@@ -27,3 +27,10 @@ test('a page that ends in the middle of its trace holds up no other', async () =
   tell('Tracing.tracingComplete', {});
   expect(await pids).toEqual([0, 42]);
 });
+
+test('a page that is still being made starts no trace', async () => {
+  const pipe = new Pipe();
+  const send = vi.spyOn(pipe, 'send').mockRejectedValue(new Error('no browser'));
+  expect(await new PageProcesses(pipe, new Traces(pipe)).pidOf(pageNamed(''))).toBe(0);
+  expect(send).not.toHaveBeenCalled();
+});

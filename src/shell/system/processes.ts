@@ -73,6 +73,8 @@ export class PageProcesses {
   }
 
   private async trace(page: Page): Promise<number> {
+    // A page that is still being made has no session. The trace would be the browser's own, and nobody would end it.
+    if (!page.session) return 0;
     let pid = 0;
     const offCollected = this.pipe.on('Tracing.dataCollected', ({ value }) => {
       for (const { args } of value as TraceEvent[])
