@@ -23,8 +23,11 @@ let room: Room;
 let lead: number;
 let whole: { x: number; y: number; width: number; height: number };
 
-const classPage = (name: string, path = name, bounding?: object): Promise<number> =>
-  room.view({ name, url: school.url('course', `/mix-room-live/${path}`), bounding });
+async function classPage(name: string, path = name, bounding?: object): Promise<number> {
+  const page = await room.view({ name, url: school.url('course', `/mix-room-live/${path}`), bounding });
+  await room.client.waitFor(() => room.client.run(page, 'Boolean(window.kit)'), patience.timeout);
+  return page;
+}
 
 beforeAll(async () => {
   room = await openRoom(school);
