@@ -5,7 +5,7 @@ import dayjs from 'dayjs';
 import { ref } from 'vue';
 import { $toast } from '../notices';
 import { pageApi } from '../page';
-import { throttle } from '../utils';
+import { throttle } from '@kit/throttle';
 
 const PAUSE_MS = 2000;
 /** A folder's name has 255 bytes at most, and a letter takes up to four. */

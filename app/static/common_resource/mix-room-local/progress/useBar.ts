@@ -1,7 +1,7 @@
 // When the bar is in sight.
 import { ref } from 'vue';
 import { useTimer } from '../scope';
-import { throttle } from '../utils';
+import { throttle } from '@kit/throttle';
 import { log } from './log';
 
 const AUTO_HIDE_MS = 3000;

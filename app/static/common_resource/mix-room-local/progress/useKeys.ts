@@ -1,5 +1,5 @@
 import { useListener } from '../scope';
-import { throttle } from '../utils';
+import { throttle } from '@kit/throttle';
 import { log } from './log';
 import type { Direction, Seeking } from './useSeeking';
 
