@@ -1,4 +1,4 @@
-import { getUrlParam } from './globals';
+import { getUrlParam } from '@kit/query';
 
 type Client = NonNullable<Window['KCefClient']>;
 

@@ -1,7 +1,6 @@
 import mitt from 'mitt';
 import { storedRecord } from '@kit/playback/storage';
-
-export const getUrlParam = (name: string): string | null => new URLSearchParams(location.search).get(name);
+import { getUrlParam } from '@kit/query';
 
 export const GLOBAL_VUE = mitt<{
   /** Asks the client whether the network is up. */

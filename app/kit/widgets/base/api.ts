@@ -1,0 +1,72 @@
+// Requests to the school that has served the page. In a page from disk nobody answers them.
+import { getUrlParam } from '@kit/query';
+
+/** All but an absent or null value travels in the query, also of a POST. */
+export type Fields = Record<string, string | number | boolean | null | undefined>;
+
+export interface RequestOptions<Key extends string> {
+  method: 'get' | 'post';
+  url: Key;
+  params?: Fields;
+  data?: BodyInit;
+}
+
+/** As all services answer; `errNo` is 0 on success. */
+export interface ServiceAnswer<Data> {
+  errNo?: number | string;
+  errstr?: string;
+  data?: Data;
+}
+
+/** Fields that tell who asks. One of the caller's own takes its place. */
+export const clientFields = (): Fields => ({
+  os: 'stuwin',
+  vc: localStorage.getItem('vsCode'),
+  vcname: localStorage.getItem('versionName'),
+  __tips__: getUrlParam('__tips__') === null ? undefined : 1,
+});
+
+/**
+ * A request function over a table of paths, to the page's own host. Its promise fails with the network, the status or
+ * the time-out; an `errNo` is the caller's matter.
+ */
+export function requester<Key extends string>(
+  paths: Readonly<Record<Key, string>>,
+  defaults: () => Fields,
+  timeoutMs?: number,
+) {
+  return async <Data = unknown>(options: RequestOptions<Key>): Promise<{ data: ServiceAnswer<Data> }> => {
+    const { method, url, params, data } = options;
+    const fields = Object.entries({ ...defaults(), ...params }).filter(([, value]) => value != null);
+    const query = new URLSearchParams(fields.map(([name, value]) => [name, String(value)]));
+    const response = await fetch(`//${location.host}${paths[url]}?${query}`, {
+      method: method.toUpperCase(),
+      body: data,
+      credentials: 'include',
+      signal: timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs),
+    });
+    if (!response.ok) throw new Error(`${paths[url]} answered ${response.status}`);
+    return { data: (await response.json()) as ServiceAnswer<Data> };
+  };
+}
+
+const atLoad = clientFields();
+
+/** For all widgets. It tells the client as it was when the page was loaded. */
+export const api = requester(
+  {
+    videoPlayTime: '/course/student/videoplayrecord',
+    msgList: '/chat/ajax/videomessage',
+    exerciseList: '/course/lesson/videomap',
+    videoSignLesson: '/course/lesson/videosignlesson',
+    deleteVideoSign: '/course/lesson/deletevideosign',
+    addVideoSign: '/course/lesson/addvideosign',
+    videoSignStatus: '/elearning/lesson/videosignstatus',
+    restartList: '/course/api/getplaybackinfo',
+    getCurrentTimestamp: '/elearning/ajax/getcurrenttimestamp',
+    addcollect: '/elearning/student/addcollect',
+    updateUrl: '/noctil/publish/checkappupdate',
+    updateReport: '/noctil/publish/updatereport',
+  },
+  () => atLoad,
+);

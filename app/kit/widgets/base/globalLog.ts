@@ -1,0 +1,30 @@
+// Records of learning, kept by the client's logger plug-in.
+import { random } from 'lodash-es';
+import { createNaClModule, type PluginElement } from './embeds';
+import { pupilId } from './log';
+
+export interface LearningRecord {
+  /** The product's area. */
+  pid?: string;
+  event?: string;
+  data?: Record<string, unknown>;
+}
+
+/** One element of the logger's; it is made with its first record. */
+export class LearningLog {
+  private element?: PluginElement;
+
+  send({ pid = '', event = '', data = {} }: LearningRecord = {}, t = Date.now()): void {
+    if (!this.element) {
+      this.element = createNaClModule({ type: 'log' });
+      this.post('setUid', { uid: pupilId() });
+    }
+    this.post('log', { logId: `${t}${random(1, 100)}`, pid, event, t, data });
+  }
+
+  private post(method: string, parameters: object): void {
+    this.element?.postMessage?.(JSON.stringify({ method, parameters }));
+  }
+}
+
+export const globalLog = new LearningLog();

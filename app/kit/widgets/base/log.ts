@@ -1,0 +1,38 @@
+// Tells the school's statistics what the pupil does: a picture is asked for, and its address carries the event.
+import { isPlainObject } from 'lodash-es';
+import { storedRecord } from '@kit/playback/storage';
+import { settings } from '../settings';
+
+/** The pupil, for records. Pages that nobody has told a number take it from the signed-in account. */
+export function pupilId(): string | null {
+  const known = localStorage.getItem('krv_uid');
+  if (known !== null) return known;
+  const { uid } = storedRecord('win_student_userInfo');
+  return typeof uid === 'string' || typeof uid === 'number' ? String(uid) : null;
+}
+
+const environment = /^(qa)?test/.test(location.host) ? 'TEST_ENV' : 'PROD_ENV';
+const address = `//${settings.logHost}/napi/stat/addnoticev1?envCaller=${environment}`;
+
+function encoded(value: unknown): string | undefined {
+  if (value instanceof Date) return String(value.getTime());
+  const isPlain = ['string', 'number', 'boolean'].includes(typeof value);
+  return isPlain ? encodeURIComponent(value as string | number | boolean) : undefined;
+}
+
+/** The event's own fields take the place of common ones of their name. */
+export function send(event: { name: string } & Record<string, unknown>): void {
+  if (!isPlainObject(event)) return;
+  const fields = {
+    type: 'custom',
+    source: 'stuwin',
+    uid: pupilId() ?? '',
+    cuid: localStorage.getItem('stuwin_cuid'),
+    vc: localStorage.getItem('vsCode'),
+    vcname: localStorage.getItem('versionName'),
+    ...event,
+  };
+  const pairs = Object.entries(fields).map(([name, value]) => [name, encoded(value)] as const);
+  const query = pairs.filter(([, value]) => value !== undefined).map((pair) => `&${pair.join('=')}`);
+  new Image().src = address + query.join('');
+}
