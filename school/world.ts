@@ -64,18 +64,21 @@ export interface Lesson {
   start: number;
   stop: number;
   state: 'coming' | 'live' | 'over';
-  /** How the demo class gives it. A lesson without one cannot be entered: it is still to come, or has no play-back. */
-  room?: ClassKind;
+  /**
+   * How the demo class gives it; "video" plays in the playback player. A lesson without one cannot be entered: it is
+   * still to come, or has no play-back.
+   */
+  room?: ClassKind | 'video';
 }
 
 /** Days from today and the hour on the local clock, or going on at this moment. */
 type When = [days: number, hour: number] | 'now';
-type Plan = [id: number, name: string, when: When, room?: ClassKind];
+type Plan = [id: number, name: string, when: When, room?: Lesson['room']];
 
 const plans: Record<keyof typeof courses, Plan[]> = {
   fractions: [
-    [7101, '认识分数', [-21, 19], 'recorded'],
-    [7102, '比较分数的大小', [-14, 19], 'recorded'],
+    [7101, '认识分数', [-21, 19], 'video'],
+    [7102, '比较分数的大小', [-14, 19], 'video'],
     [7103, '同分母分数的加法', [-7, 19], 'recorded'],
     [7002, '分数练习课', [-2, 19], 'recorded'],
     [7001, '再识分数：分月饼', 'now', 'live'],
@@ -143,6 +146,7 @@ export function termOf(course: Course): { start: number; stop: number; isOver: b
 
 /** The address by which a client enters the lesson; none for one without a room. */
 export function roomAddress({ id, course, room }: Lesson): string | undefined {
+  if (room === 'video') return `https://${hosts.www}/elearning/course/playback?lessonId=${id}&courseId=${course.id}`;
   const marks = room === 'ai' ? '&ai=1&isTeacher=1' : '';
   return room && `https://${hosts.course}/classroom/class/?lessonId=${id}&courseId=${course.id}${marks}`;
 }

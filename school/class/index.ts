@@ -38,7 +38,7 @@ export function demoClass(live: LiveService): Route[] {
 
   async function enter(request: SchoolRequest): Promise<Answer> {
     const lesson = lessonById(request.query.lessonId);
-    if (!lesson?.room) return refusal('没有这节课。');
+    if (!lesson?.room || lesson.room === 'video') return refusal('没有这节课。');
     const { id: lessonId, room: kind, course } = lesson;
     const uid = pupilOf(request) || GUEST;
     const pace = Math.max(1, Number(request.query.pace) || 1);

@@ -43,7 +43,8 @@ function roomAction(lesson: Lesson): object {
       { desc: `${start} 上课`, current: lesson.state === 'live' },
       { desc: `${stop} 下课`, current: false },
     ],
-    lmPlaybackList: lesson.room === 'recorded' ? [{ title: '完整回放', url: roomAddress(lesson) }] : [],
+    lmPlaybackList:
+      lesson.room === 'recorded' || lesson.room === 'video' ? [{ title: '完整回放', url: roomAddress(lesson) }] : [],
     lmBtn: roomButton(lesson),
   };
 }

@@ -11,6 +11,7 @@ import { courseMaterials } from './materials';
 import { objectConfig } from './objectConfig';
 import { packages } from './packages';
 import { pictures } from './pictures';
+import { player } from './player';
 import { program } from './program';
 import { publicSites } from './publicSites';
 import { recordings } from './recordings';
@@ -39,6 +40,7 @@ export const services: readonly Route[] = [
   ...objectConfig,
   ...packages,
   ...pictures,
+  ...player,
   ...program,
   ...publicSites,
   ...recordings,

@@ -1,0 +1,73 @@
+// The player of recorded lessons. The school serves the pages that clients also have on disk, and a door that leads there.
+import type { Answer, SchoolRequest } from '../answers';
+import { videos } from '../media/videos';
+import { hosts } from '../names';
+import { type RecordedRoom, type Recording, recordings, streamUrl } from '../recordings';
+import { lessonById } from '../world';
+import { application } from './application';
+import type { Route } from './route';
+
+const BASE = '/elearning/course/';
+
+const recordingOf = (lessonId: unknown): Recording | undefined =>
+  Object.values(recordings).find((recording) => recording.lessonId === Number(lessonId));
+
+/** In place of a stream, the class itself plays from the pupil's disk where it is kept there. */
+function roomEntry({ video, liveStage, ...room }: RecordedRoom, kept?: string): object {
+  const isKept = kept && liveStage === 1;
+  // Groups of addresses; those within a group lead to the same video.
+  const source = isKept ? { path: kept } : { url: [[streamUrl(video)]] };
+  return { ...room, liveStage, liveRoomName: videos[video].title, ...source };
+}
+
+/** A value in a script of a page: no text in it may end that script. */
+const inScript = (value: unknown): string => JSON.stringify(value).replaceAll('<', '\\u003c');
+
+const unknownLesson: Answer = { status: 404, headers: { 'content-type': 'text/plain' }, body: 'No such recording' };
+
+/** A room window opens here. It is told what to play and led on to the player, which needs a window of another kind. */
+function door({ query }: SchoolRequest): Answer {
+  const recording = recordingOf(query.lessonId);
+  if (!recording) return unknownLesson;
+  const { lessonId, isThree, rooms } = recording;
+  const { name, course } = lessonById(lessonId)!;
+  const kept = query.lessonVideo;
+  const lesson = { lessonId, title: name, isThree, files: rooms.map((room) => roomEntry(room, kept)) };
+  const address = new URLSearchParams({
+    os: 'stuwin',
+    lessonId: String(lessonId),
+    lessonName: name,
+    courseId: String(course.id),
+    lessonVideo: kept || streamUrl(rooms[0].video),
+  });
+  const body = `<!doctype html><html lang="zh-CN"><title>回放</title><link rel="icon" href="data:,">
+<style>html { background: #16302a }</style>
+<script type="module">
+  const { invokeMethod } = window.ZI2Dodeve;
+  localStorage.setItem('current_playback_cache', ${inScript(JSON.stringify(lesson))});
+  const player = new URL(${inScript(`${BASE}videoplayer?${address}`)}, location);
+  player.searchParams.set('versionCode', localStorage.getItem('vsCode') ?? '');
+  await invokeMethod.registerEnterRoomFlowConfig(['init', 'player']);
+  await invokeMethod.registerEnterRoomPageConfig({ player: player.href });
+  await invokeMethod.pageSwitch('init', '', { isSanLive: true });
+</script></html>`;
+  return { body, headers: { 'content-type': 'text/html; charset=utf-8' } };
+}
+
+const [plain, threeSplit, ...scripts] = application({
+  folder: 'dist/client/static/common_resource/win-client-player',
+  host: hosts.www,
+  base: BASE,
+  pages: { videoplayer: 'videoplayer.html', videoplayer_tss: 'videoplayer_tss.html' },
+});
+
+export const player: readonly Route[] = [
+  { host: hosts.www, method: 'GET', path: `${BASE}playback`, answer: door },
+  // Clients know one address for both pages.
+  {
+    ...plain,
+    answer: (request) => (recordingOf(request.query.lessonId)?.isThree ? threeSplit : plain).answer(request),
+  },
+  threeSplit,
+  ...scripts,
+];
