@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { PlayerDialog } from '@kit/widgets/dialog';
 import { Dialogv2 } from './Dialogv2';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -58,4 +59,13 @@ test('an owner who hears the close mark decides whether it closes', () => {
     'subMsg',
     'btn-content',
   ]);
+});
+
+test('in a player it lies over its container, and its owner does not hear the countdown end', () => {
+  document.body.innerHTML = '<div class="video-area"></div>';
+  const closeCallback = vi.fn();
+  new PlayerDialog({ container: '.video-area', type: 3, duration: 1, subContent: '%d', closeCallback }).show();
+  expect(document.querySelector('.video-area > .in-place.show i.second-color')?.textContent).toBe('1');
+  vi.advanceTimersByTime(1000);
+  expect([isShown(), closeCallback.mock.calls.length]).toEqual([false, 0]);
 });

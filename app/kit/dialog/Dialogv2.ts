@@ -27,7 +27,7 @@ export interface DialogOptions {
   autoTime?: boolean;
   hasCloseBtn?: boolean;
   hasLayer?: boolean;
-  /** Takes the place of the close mark's own action, and is called when the countdown ends. */
+  /** Takes the place of the close mark's own action, and hears of the end of a countdown. */
   closeCallback?: (event?: MouseEvent) => void;
   zIndex?: number;
 }
@@ -50,6 +50,8 @@ function asButton(element: HTMLElement, act: (event: MouseEvent) => void): HTMLE
 export class Dialogv2 {
   /** From the first `show` on. */
   dialogWrap?: HTMLElement;
+  /** The element that a second of the countdown stands in. */
+  protected readonly secondTag: 'span' | 'i' = 'span';
   private readonly duration: number;
   private timer?: number;
 
@@ -75,6 +77,11 @@ export class Dialogv2 {
     if (!texts || !this.dialogWrap) return false;
     if (texts.subContent && this.param.subContent) showMarkup(this.part('subMsg'), texts.subContent);
     if (texts.mainContent && this.param.mainContent) showMarkup(this.part('mainMsg'), texts.mainContent);
+  }
+
+  protected countedDown(): void {
+    this.param.closeCallback?.call(undefined);
+    this.hide();
   }
 
   protected part(className: string): HTMLElement {
@@ -119,9 +126,10 @@ export class Dialogv2 {
 
   private replaceSecond(seconds: number): void {
     const message = this.part('subMsg');
+    const marker = `<${this.secondTag} role="timer">${seconds}</${this.secondTag}>`;
     // The cleaning leaves no classes: the markers get theirs afterwards.
-    showMarkup(message, (this.param.subContent ?? '').replaceAll('%d', `<span role="timer">${seconds}</span>`));
-    for (const marker of message.querySelectorAll('[role=timer]')) marker.className = 'second-color';
+    showMarkup(message, (this.param.subContent ?? '').replaceAll('%d', marker));
+    for (const shown of message.querySelectorAll('[role=timer]')) shown.className = 'second-color';
   }
 
   private interval(): void {
@@ -131,8 +139,7 @@ export class Dialogv2 {
     this.timer = window.setInterval(() => {
       if (count > 0) this.replaceSecond(--count);
       if (count !== 0) return;
-      this.param.closeCallback?.call(undefined);
-      this.hide();
+      this.countedDown();
     }, 1000);
   }
 }

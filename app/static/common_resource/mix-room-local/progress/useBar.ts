@@ -1,6 +1,6 @@
 // When the bar is in sight.
 import { ref } from 'vue';
-import { useTimer } from '../scope';
+import { useTimer } from '@kit/scope';
 import { throttle } from '@kit/throttle';
 import { log } from './log';
 

@@ -2,7 +2,7 @@
 import { type Ref, onScopeDispose, readonly, ref } from 'vue';
 import { beforeExit, pageApi } from '../page';
 import { onRoomEvent, PlayStatus, roomBus } from '../roomBus';
-import { useTimer } from '../scope';
+import { useTimer } from '@kit/scope';
 import { log } from './log';
 import { savePosition, saveShare } from './savedProgress';
 import type { Playback } from './usePlayback';

@@ -1,4 +1,4 @@
-import { useListener } from '../scope';
+import { useListener } from '@kit/scope';
 import { throttle } from '@kit/throttle';
 import { log } from './log';
 import type { Direction, Seeking } from './useSeeking';

@@ -3,7 +3,7 @@ import { onScopeDispose, reactive } from 'vue';
 import { lessonSource } from '../player/lessonSource';
 import type { PlayerEvent, PlayerListener, RoomPlayer } from '../player/RoomPlayer';
 import { PlayStatus, roomBus } from '../roomBus';
-import { useTimer } from '../scope';
+import { useTimer } from '@kit/scope';
 import { log } from './log';
 import { reportMilestone, reportPlayerError } from './monitor';
 import { savedPosition } from './savedProgress';

@@ -1,9 +1,9 @@
 // The three ways to another position: a click on the bar, a drag of its thumb, and the arrow keys.
 import { clamp, debounce } from 'lodash-es';
 import { onScopeDispose, ref } from 'vue';
-import { useTimer } from '../scope';
+import { useTimer } from '@kit/scope';
 import type { Bar } from './useBar';
-import type { Dragging } from './useDrag';
+import type { Dragging } from '@kit/useDrag';
 import type { Playback } from './usePlayback';
 
 const TAP_SECONDS = 10;

@@ -1,5 +1,5 @@
 import { computed, shallowRef } from 'vue';
-import { useListener } from '../scope';
+import { useListener } from './scope';
 
 interface Drag {
   /** Pixels to the right of and above the place where it began. */
