@@ -25,8 +25,9 @@ const exceptions = [
   ['src/hybrid/preloadEntry', 'src/hybrid/testPreolad'],
   // Probes write to the console as the page objects do.
   ['src/hybrid/dev', 'src/hybrid/render/pageConsole'],
-  // One masking stands in front of every log line, those of classroom pages too.
+  // One masking stands in front of every log line, those of pages too.
   ['app/kit/classroom', 'src/logger/redact'],
+  ['app/kit/widgets/base', 'src/logger/redactText'],
   // The views of a lesson's common data are the same in pages; a test bundles them for browsers.
   ['src/hybrid/render', 'src/data/commonData/localCommonData'],
 ];

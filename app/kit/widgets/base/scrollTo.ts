@@ -1,0 +1,43 @@
+import { define } from './registry';
+
+/** The browser's own curve "ease" at a share of the time, 0 to 1. */
+function ease(progress: number): number {
+  const effect = new KeyframeEffect(null, null, { duration: 1, easing: 'ease', fill: 'both' });
+  new Animation(effect).currentTime = progress;
+  return effect.getComputedTiming().progress ?? progress;
+}
+
+function whole(value: unknown, otherwise: number): number {
+  const number = parseInt(String(value), 10);
+  return Number.isNaN(number) ? otherwise : number;
+}
+
+/**
+ * Scrolls the host, or the page where there is none. A target below 0 is the end. Callers may pass a function to call
+ * back; it never is.
+ */
+export function scrollTo(
+  target: unknown,
+  duration?: unknown,
+  _done?: unknown,
+  host?: Element | string | null,
+  direction?: string,
+): void {
+  const found = typeof host === 'string' ? document.querySelector(host) : host;
+  const element = found ?? document.scrollingElement ?? document.body;
+  const offset = direction?.toLowerCase() === 'hor' ? 'scrollLeft' : 'scrollTop';
+  const milliseconds = Math.abs(whole(duration, 400));
+  const from = element[offset];
+  const place = whole(target, 0);
+  const to = place < 0 ? element.scrollHeight - element.clientHeight : place;
+
+  const start = performance.now();
+  function step(): void {
+    const progress = milliseconds > 0 ? (performance.now() - start) / milliseconds : 2;
+    element[offset] = progress > 1 ? to : from + (to - from) * ease(progress);
+    if (progress <= 1) requestAnimationFrame(step);
+  }
+  step();
+}
+
+define('win-common:widget/common/scroll-to/scroll-to', () => scrollTo);
