@@ -1,10 +1,14 @@
 // What both lists of the cache page have alike: reading the cache, the selection, and deleting what is selected.
 import { computed, onMounted, onUnmounted, reactive, watchEffect } from 'vue';
-import { Dialogv2 } from '@kit/dialog/Dialogv2';
-import { store } from '../store';
-import { cacheManager } from './CacheManager';
+import { Dialogv2 } from '../../dialog/Dialogv2';
+import type { LessonCache } from './lessonCache';
 
 export type Ticked = 'all' | 'some' | 'none';
+
+export interface ListProperties {
+  cache: LessonCache;
+  manageStatus: boolean;
+}
 
 export interface ListEvents {
   setManageShow: [hasRows: boolean];
@@ -14,15 +18,11 @@ export interface ListEvents {
 
 type Emit = <Name extends keyof ListEvents>(name: Name, ...payload: ListEvents[Name]) => void;
 
-export function getCacheList(): void {
-  if (store.isLogin) cacheManager.getCacheFiles();
-}
-
-export function useCacheList(kind: 'unend' | 'end', allIds: () => string[], emit: Emit) {
+export function useCacheList(cache: LessonCache, kind: 'unend' | 'end', allIds: () => string[], emit: Emit) {
   const selected = reactive(new Set<string>());
   const ids = computed(allIds);
-  const hasFiles = computed(() => store.isLogin && ids.value.length > 0);
-  const isEmpty = computed(() => !hasFiles.value && (cacheManager.lists.isRead || !store.isLogin));
+  const hasFiles = computed(() => cache.isLogin() && ids.value.length > 0);
+  const isEmpty = computed(() => !hasFiles.value && (cache.isRead() || !cache.isLogin()));
 
   function ticked(some: readonly string[]): Ticked {
     const count = some.filter((id) => selected.has(id)).length;
@@ -37,10 +37,10 @@ export function useCacheList(kind: 'unend' | 'end', allIds: () => string[], emit
 
   function remove(some: readonly string[]): void {
     for (const id of some) selected.delete(id);
-    if (some.length > 0) cacheManager.deleteFiles(some, kind);
+    if (some.length > 0) cache.deleteFiles(some, kind);
   }
 
-  const chosen = (): string[] => [...selected].filter((id) => ids.value.includes(id));
+  const chosen = (): string[] => ids.value.filter((id) => selected.has(id));
 
   function deleteAllFiles(): void {
     remove(chosen());
@@ -57,6 +57,10 @@ export function useCacheList(kind: 'unend' | 'end', allIds: () => string[], emit
     ],
   });
 
+  function getCacheList(): void {
+    if (cache.isLogin()) cache.getCacheFiles();
+  }
+
   onMounted(getCacheList);
   onUnmounted(() => deleteDialog.dialogWrap?.remove());
   watchEffect(() => emit('setManageShow', hasFiles.value));
@@ -67,5 +71,5 @@ export function useCacheList(kind: 'unend' | 'end', allIds: () => string[], emit
       if (chosen().length > 0) deleteDialog.show();
     },
   };
-  return { ids, hasFiles, isEmpty, ticked, toggle, remove, forPage };
+  return { ids, hasFiles, isEmpty, ticked, toggle, remove, getCacheList, forPage };
 }

@@ -1,7 +1,7 @@
 import dayjs from 'dayjs';
 import 'dayjs/locale/zh-cn';
 import { sumBy } from 'lodash-es';
-import { type CachedCourse, type CachedLesson, megabytesOf } from '@kit/playback/lessons';
+import { type CachedCourse, type CachedLesson, megabytesOf } from '../lessons';
 
 const formatDate = (seconds: number, form: string): string => dayjs.unix(seconds).locale('zh-cn').format(form);
 
@@ -11,9 +11,9 @@ const joined = (parts: unknown[], between: string): string => parts.filter(Boole
 
 export const titleOf = ({ lessonTitle, title }: CachedLesson): string => lessonTitle || title || '';
 
-export function lessonLine(lesson: CachedLesson): string {
+export function lessonLine(lesson: CachedLesson, weekday = 'dddd'): string {
   const { mainTeacherName, startTime, videoTimeLength } = lesson;
-  const date = startTime && formatDate(startTime, 'MM月DD日 dddd');
+  const date = startTime && formatDate(startTime, `MM月DD日 ${weekday}`);
   const length = videoTimeLength && `共${getVideoTime(videoTimeLength)}分钟`;
   return joined([mainTeacherName, date, length, `${megabytesOf(lesson)}MB`], ' · ');
 }

@@ -1,0 +1,46 @@
+// How a kept lesson is handed to its player. The client and the players read it.
+import type { CachedLesson } from './lessons';
+import { StorageKey, store } from './storage';
+
+/** What the pages that open lessons have in their settings. */
+interface Settings {
+  KCefClient: Pick<NonNullable<Window['KCefClient']>, 'invokeMethod'>;
+  OFFLINE_MIX_URL: string;
+  GO_CLASSROOM_TYPE: { commonPlayback: number; mvpPlayBack: number };
+}
+
+interface Viewer {
+  uid: number | string;
+  versionCode: number | string | null;
+  isOnline: boolean;
+}
+
+/** To be put behind an address that has a query. The keys keep their order. */
+export function lessonQuery(lesson: CachedLesson, { uid, versionCode, isOnline }: Viewer): string {
+  const { path, lessonId, title, courseId, isThree = 0 } = lesson;
+  const pairs = {
+    lessonVideo: path,
+    lessonId,
+    lessonName: title,
+    courseId,
+    versionCode,
+    ...(!isOnline && { isThree }),
+    uid,
+  };
+  return Object.entries(pairs)
+    .map(([key, value]) => `&${key}=${encodeURIComponent(value ?? '')}`)
+    .join('');
+}
+
+/** A lesson of the mixed room has a player of its own; all others need the address of theirs. */
+export function goClassRoom(lesson: CachedLesson, settings: Settings, playerAddress: string): void {
+  const { KCefClient, OFFLINE_MIX_URL, GO_CLASSROOM_TYPE } = settings;
+  store(StorageKey.opening, lesson);
+  const { integrateRoomCheck, isMvpCourse, uid, id, bizLine } = lesson;
+  if (integrateRoomCheck === 1) {
+    const request = { offline: true, url: OFFLINE_MIX_URL, uid, id, bizLine };
+    return KCefClient.invokeMethod('GoClassRoom', JSON.stringify(request));
+  }
+  const { mvpPlayBack, commonPlayback } = GO_CLASSROOM_TYPE;
+  KCefClient.invokeMethod('GoClassRoom', playerAddress, isMvpCourse === 1 ? mvpPlayBack : commonPlayback);
+}
