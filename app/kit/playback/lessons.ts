@@ -4,8 +4,8 @@ import { isRecord } from './storage';
 
 export const CacheStatus = { downloading: 1, paused: 2, finished: 3, failed: 4, waiting: 5, diskFull: 6 } as const;
 
-/** The client's own `status` of a lesson that it has loaded whole. */
-const HOST_FINISHED = 6;
+/** The client's own `status` of a lesson. */
+export const HostStatus = { running: 1, finished: 6 } as const;
 
 export interface CourseFields {
   courseName?: string;
@@ -20,21 +20,24 @@ export interface CourseFields {
 /** A record of the client's, with whatever else the page that asked for the download has put into it. */
 export interface CachedLesson extends CourseFields {
   id: string;
-  uid?: number;
+  uid?: number | string;
   courseId?: number;
   lessonId?: number;
   title?: string;
   lessonTitle?: string;
+  valueDate?: number;
   /** Seconds since 1970. */
   startTime?: number;
   /** Seconds. */
   videoTimeLength?: number;
   liveRoomId?: number | null;
-  files?: { liveRoomId: number }[];
+  files?: { liveRoomId: number; url?: string; path?: string }[];
   integrateRoomCheck?: number;
   isThree?: number;
   isMvpCourse?: number;
   bizLine?: string;
+  /** The address of the playlist that the client fetches. */
+  url?: string;
   /** Bytes as the client has them; megabytes once an unfinished lesson is listed. */
   current?: number | string;
   total?: number;
@@ -46,6 +49,8 @@ export interface CachedLesson extends CourseFields {
   progress?: string | number;
   speed?: string;
   path?: string;
+  /** What the client keeps with the lesson, on a task that a page has built. */
+  extInfo?: object;
   /** The watched share, 0 to 100. */
   playProgress?: number;
 }
@@ -57,18 +62,25 @@ export interface CachedCourse extends CourseFields {
 /** By course id; a record keeps whole numbers in rising order. */
 export type Courses = Record<string, CachedCourse>;
 
+export const courseFields = [
+  'courseName',
+  'courseSize',
+  'mainTeacherName',
+  'courseStartTime',
+  'courseStopTime',
+] as const satisfies (keyof CourseFields)[];
+
 export function byCourse(lessons: readonly CachedLesson[]): Courses {
   const courses = Object.create(null) as Courses;
   for (const lesson of lessons) {
-    const fields = pick(lesson, 'courseName', 'courseSize', 'mainTeacherName', 'courseStartTime', 'courseStopTime');
-    (courses[String(lesson.courseId)] ??= { ...fields, lessons: [] }).lessons.push(lesson);
+    (courses[String(lesson.courseId)] ??= { ...pick(lesson, courseFields), lessons: [] }).lessons.push(lesson);
   }
   return courses;
 }
 
 /** A lesson that is only queued is stored with 0 of 0 bytes. */
 const isUnfinished = ({ current, total, status }: CachedLesson): boolean =>
-  Number(current) < Number(total) || (Number(current) === 0 && Number(total) === 0 && status !== HOST_FINISHED);
+  Number(current) < Number(total) || (Number(current) === 0 && Number(total) === 0 && status !== HostStatus.finished);
 
 /** The size of the whole lesson, as its page has named it or else as the client has counted it. */
 export const megabytesOf = ({ VideoSize, total }: CachedLesson): number =>

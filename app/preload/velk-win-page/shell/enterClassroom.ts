@@ -1,9 +1,10 @@
 // The one way from a page into a live class or a play-back.
 import { isEmpty } from 'lodash-es';
+import type { Courses } from '@kit/playback/lessons';
 import { conf } from './conf';
 import { eventBus } from './eventBus';
 import { $vd } from './monitoring/tracking';
-import { type EndedFiles, homeAppStore } from './store';
+import { homeAppStore } from './store';
 import { appendQuery, isSchoolAddress } from './utils';
 import { $toast } from './widgets/toast';
 
@@ -17,10 +18,10 @@ export interface ClassEntry {
   lessonId?: string | number;
 }
 
-let endedFiles: EndedFiles = {};
+let endedFiles: Courses = {};
 
 /** The lessons on disk. Asked for until there are any, and kept from then on. */
-export async function loadEndedFiles(): Promise<EndedFiles> {
+export async function loadEndedFiles(): Promise<Courses> {
   if (isEmpty(endedFiles)) {
     endedFiles = await new Promise((done) => eventBus.$emit('getCacheList', (files) => done(files.endedFiles ?? {})));
   }
@@ -32,7 +33,7 @@ async function localVideo({ courseId = '', lessonId }: ClassEntry): Promise<Reco
   const lessons = (await loadEndedFiles())[courseId]?.lessons ?? [];
   // Ids are texts where they come from a route, and numbers where they come from a service.
   const lesson = lessons.find((one) => String(one.lessonId) === String(lessonId));
-  return lesson ? { lessonVideo: lesson.path } : {};
+  return lesson?.path ? { lessonVideo: lesson.path } : {};
 }
 
 async function enter(roomUrl: string, entry: ClassEntry): Promise<void> {

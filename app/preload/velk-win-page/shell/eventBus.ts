@@ -1,6 +1,6 @@
 // Notices between components that do not know each other. Handlers run at once, in the order of their subscription.
 import { onScopeDispose } from 'vue';
-import type { EndedFiles } from './store';
+import type { Courses } from '@kit/playback/lessons';
 
 export const EVENTS = {
   SHOW_LOGIN: 'showLogin',
@@ -34,7 +34,7 @@ export const EVENTS = {
 /** Of the events that carry something. */
 interface Payloads {
   reloginSuccess: [loginResult: unknown];
-  getCacheList: [callback: (files: { endedFiles?: EndedFiles }) => void];
+  getCacheList: [callback: (files: { endedFiles?: Courses }) => void];
   checkUpdate: [boolean, boolean];
   showLivingLoading: [isShown: boolean];
 }

@@ -1,6 +1,4 @@
 // What stands in the place of the parts that are still to come. Each entry goes when its part is built.
-import { reactive } from 'vue';
-import type { EndedFiles } from './store';
 import { $toast } from './widgets/toast';
 
 /** For a way that leads to one of them. */
@@ -9,9 +7,3 @@ export function notThereYet(): void {
   window._loading = false;
   $toast({ msg: '这个功能还在准备中，敬请期待～' });
 }
-
-/** Without the download manager no lesson is known to be on disk. */
-export const downloadManager = {
-  endedFiles: reactive<EndedFiles>({}),
-  getCacheFiles: async (): Promise<{ endedFiles: EndedFiles }> => ({ endedFiles: downloadManager.endedFiles }),
-};

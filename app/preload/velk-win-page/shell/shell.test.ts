@@ -8,7 +8,12 @@ import { createMemoryHistory, createRouter, RouterView } from 'vue-router';
 const host = new EventEmitter();
 const invokeMethod = vi.fn<(...call: unknown[]) => void>();
 const [addEventListener, removeEventListener] = [host.on.bind(host), host.off.bind(host)];
-vi.stubGlobal('KCefClient', { invokeMethod, addEventListener, removeEventListener, currentWindow: host });
+const kept = { id: '1', courseId: 1, lessonId: 22, path: '/kept/22.m3u8', current: 1, total: 1 };
+class FileManager {
+  getLectureTotalCache = (_: object, answer: (list: object) => void) =>
+    answer({ code: 200, data: { fileList: [kept] } });
+}
+vi.stubGlobal('KCefClient', { invokeMethod, addEventListener, removeEventListener, currentWindow: host, FileManager });
 
 const { $vd, fetchUserInfo } = vi.hoisted(() => ({
   $vd: { track: vi.fn(), pageShow: vi.fn(), pageHide: vi.fn(), config: vi.fn(), init: vi.fn() },
@@ -22,7 +27,6 @@ const { enterClassroom } = await import('./enterClassroom');
 const { eventBus } = await import('./eventBus');
 const { default: AppLayout } = await import('./layout/AppLayout.vue');
 const { trackingPlugin } = await import('./monitoring/tracking');
-const { downloadManager } = await import('./notThereYet');
 const { onPageActive, onPageOffline } = await import('./pageHooks');
 const { hasLostPage, withBackStack } = await import('./router/backStack');
 const { homeAppStore } = await import('./store');
@@ -206,7 +210,6 @@ test.each([
   [{ type: 1, lessonId: '' }, [go()]],
 ])('a class is entered with %j, and the mask goes with the window', async (entry, asked) => {
   await start();
-  downloadManager.endedFiles[1] = { lessons: [{ lessonId: 22, path: '/kept/22.m3u8' }] };
   enterClassroom({ ...lesson, ...entry });
   await pass();
   expect([shown('.loading-mask'), calls()]).toEqual(['正在加载中...', asked]);

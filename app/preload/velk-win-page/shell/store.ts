@@ -1,10 +1,8 @@
 // What the pages share for as long as the page lives. Read it by `getters`, change it by `dispatch`.
 import { type ActionTree, createStore, type Module, type MutationTree } from 'vuex';
+import type { Courses } from '@kit/playback/lessons';
 import { setApmUser } from './monitoring/apm';
 import { getQuery } from './utils';
-
-/** The lessons on disk, by the id of their course. */
-export type EndedFiles = Record<string, { lessons?: { lessonId: string | number; path: string }[] }>;
 
 interface Hardware {
   /** The client's runtime configuration. */
@@ -19,7 +17,8 @@ interface User {
   isLogin: boolean | string | null;
   uid: string | number;
   userInfo: { uname?: string; studentName?: string; avatar?: string };
-  cacheList: EndedFiles;
+  /** The lessons on disk. */
+  cacheList: Courses;
 }
 
 /** "setUid" takes a `uid`, and so on. */

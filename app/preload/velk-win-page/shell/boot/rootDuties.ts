@@ -1,9 +1,9 @@
 // What the root component does for the whole window.
 import { isEmpty } from 'lodash-es';
 import { type CSSProperties, onScopeDispose, type Ref, ref, watch } from 'vue';
+import { lessonDownloadManager } from '../../cache/downloadManager';
 import { conf, onHost } from '../conf';
 import { onBus } from '../eventBus';
-import { downloadManager } from '../notThereYet';
 import { onEvent } from '../pageHooks';
 import { DEFAULT_APP_ID, homeAppStore } from '../store';
 import { debounce } from '../utils';
@@ -56,9 +56,11 @@ export function useEntryMask(): void {
 
 /** Tells the store and whoever asks which lessons are on disk. */
 export function useCacheList(): void {
-  const copy = (): void => homeAppStore.dispatch('setCacheList', { ...downloadManager.endedFiles });
-  watch(() => downloadManager.endedFiles, copy, { deep: true });
-  onBus('getCacheList', (callback) => downloadManager.getCacheFiles().then(callback));
+  watch(
+    () => lessonDownloadManager.endedFiles,
+    (files) => homeAppStore.dispatch('setCacheList', files),
+  );
+  onBus('getCacheList', (callback) => lessonDownloadManager.getCacheFiles().then(callback));
 }
 
 /** A style that holds the element at its size while the client maximises or restores the window in several steps. */

@@ -1,5 +1,5 @@
-import { omit } from 'lodash-es';
 import { reactive } from 'vue';
+import { withoutLessons } from '@kit/playback/changes';
 import {
   byCourse,
   type CachedLesson,
@@ -9,7 +9,8 @@ import {
   type RequestedLesson,
   split,
 } from '@kit/playback/lessons';
-import { isRecord, StorageKey, store as keep, storedRecord } from '@kit/playback/storage';
+import { dropPending, pendingOf, savePending } from '@kit/playback/pending';
+import { StorageKey, storedRecord } from '@kit/playback/storage';
 import { store } from '../store';
 
 type Client = NonNullable<Window['KCefClient']>;
@@ -43,7 +44,7 @@ export class CacheManager {
       this.lists.isRead = true;
       if (code !== 200) return;
       const courses = data.courseList ?? byCourse(data.fileList ?? []);
-      Object.assign(this.lists, split(courses, this.pending(), storedRecord(StorageKey.watched)));
+      Object.assign(this.lists, split(courses, pendingOf(this.uid()), storedRecord(StorageKey.watched)));
     });
   }
 
@@ -53,7 +54,7 @@ export class CacheManager {
     if (this.lists.unEndFiles.some((one) => one.id === id)) return;
     const item = pendingItem({ ...lesson, id });
     this.lists.unEndFiles.push(item);
-    this.keepPending([...this.pending(), item]);
+    savePending(this.uid(), item);
   }
 
   /** The client answers only for a lesson that it is loading. */
@@ -67,8 +68,8 @@ export class CacheManager {
 
   deleteFiles(ids: readonly string[], kind: 'unend' | 'end', callback?: () => void): void {
     if (kind === 'unend') this.dropUnfinished(ids);
-    else this.dropFinished(ids);
-    this.keepPending(this.pending().filter(({ id }) => !ids.includes(id)));
+    else this.lists.endedFiles = withoutLessons(this.lists.endedFiles, ids);
+    dropPending(this.uid(), ids);
     this.fileManager()?.removeLecture({ fileList: [...ids], uid: this.uid() }, (answer) => {
       const { code, data = [] } = answer as Answer<unknown[]>;
       // What could not be deleted is still there, and shows again.
@@ -83,29 +84,9 @@ export class CacheManager {
     this.lists.unEndFiles = this.lists.unEndFiles.filter(({ id }) => !ids.includes(id));
   }
 
-  private dropFinished(ids: readonly string[]): void {
-    for (const [courseId, course] of Object.entries(this.lists.endedFiles)) {
-      for (const { id, lessonId, liveRoomId, integrateRoomCheck } of course.lessons) {
-        if (!ids.includes(id) || integrateRoomCheck) continue;
-        keep(StorageKey.watched, omit(storedRecord(StorageKey.watched), `${lessonId}`, `${lessonId}${liveRoomId}`));
-      }
-      course.lessons = course.lessons.filter(({ id }) => !ids.includes(id));
-      if (course.lessons.length === 0) delete this.lists.endedFiles[courseId];
-    }
-  }
-
   private fileManager() {
     if (this.client) this.files ??= new this.client.FileManager();
     return this.files;
-  }
-
-  private pending(): CachedLesson[] {
-    const items = storedRecord(StorageKey.pending)[this.uid()];
-    return Array.isArray(items) ? (items as CachedLesson[]).filter(isRecord) : [];
-  }
-
-  private keepPending(items: CachedLesson[]): void {
-    keep(StorageKey.pending, { ...storedRecord(StorageKey.pending), [this.uid()]: items });
   }
 }
 

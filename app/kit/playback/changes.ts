@@ -1,0 +1,62 @@
+// How a manager's lists change while lessons are loaded, finished and deleted.
+import { omit, pick, sortBy } from 'lodash-es';
+import { type CachedLesson, CacheStatus, courseFields, type Courses, HostStatus, megabytesOf } from './lessons';
+import { StorageKey, store, storedRecord } from './storage';
+
+/** Bytes, and kilobytes per second. */
+export interface Progress {
+  current: number;
+  total: number;
+  speed?: number;
+}
+
+export const speedText = (speed = 0): string =>
+  speed > 1024 ? `${(speed / 1024).toFixed(1)}M` : `${Math.round(speed)}K`;
+
+export function progressed(lesson: CachedLesson, { current, total, speed }: Progress): CachedLesson {
+  const size = megabytesOf(lesson);
+  const share = total > 0 ? Math.min(current / total, 1) : 0;
+  return {
+    ...lesson,
+    total: size,
+    current: (share * size).toFixed(1),
+    progress: `${Math.floor(share * 100)}%`,
+    speed: speedText(speed),
+    cacheStatus: CacheStatus.downloading,
+  };
+}
+
+/** A lesson that the pupil has paused comes before those that have never run. */
+export const nextInLine = (lessons: readonly CachedLesson[]): CachedLesson | undefined =>
+  [CacheStatus.paused, CacheStatus.waiting]
+    .map((status) => lessons.find(({ cacheStatus }) => cacheStatus === status))
+    .find(Boolean);
+
+/** `path` is its local playlist. Players look for that of a room in the room's own entry. */
+export const finishedLesson = (lesson: CachedLesson, path: string | undefined): CachedLesson => ({
+  ...lesson,
+  path,
+  files: lesson.files?.map((file) => (file.url === lesson.url ? { ...file, path } : file)),
+  cacheStatus: CacheStatus.finished,
+  status: HostStatus.finished,
+});
+
+export function withFinished(courses: Courses, lesson: CachedLesson): Courses {
+  const id = String(lesson.courseId);
+  const course = courses[id] ?? { ...pick(lesson, courseFields), lessons: [] };
+  const others = course.lessons.filter((one) => one.id !== lesson.id);
+  const lessons = sortBy([...others, lesson], ({ lessonId }) => Number(lessonId));
+  return { ...courses, [id]: { ...course, lessons } };
+}
+
+/** Forgets how far each of them was watched, too. */
+export function withoutLessons(courses: Courses, ids: readonly string[]): Courses {
+  const kept = Object.entries(courses).map(([courseId, course]) => {
+    for (const { id, lessonId, liveRoomId, integrateRoomCheck } of course.lessons) {
+      if (!ids.includes(id) || integrateRoomCheck) continue;
+      store(StorageKey.watched, omit(storedRecord(StorageKey.watched), `${lessonId}`, `${lessonId}${liveRoomId}`));
+    }
+    return [courseId, { ...course, lessons: course.lessons.filter(({ id }) => !ids.includes(id)) }] as const;
+  });
+  return Object.fromEntries(kept.filter(([, { lessons }]) => lessons.length > 0));
+}

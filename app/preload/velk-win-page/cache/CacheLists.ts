@@ -1,0 +1,90 @@
+import { isEmpty } from 'lodash-es';
+import { shallowReactive } from 'vue';
+import { type CachedLesson, CacheStatus, type Courses, split } from '@kit/playback/lessons';
+import { dropPending, pendingOf, savePending } from '@kit/playback/pending';
+import { StorageKey, storedRecord } from '@kit/playback/storage';
+import { answerOf, listOf } from '../course/answers';
+import { $api } from '../shell/api';
+import { homeAppStore } from '../shell/store';
+import { hostCache } from './hostCache';
+
+export interface CacheFiles {
+  /** Unfinished, in the order in which they wait. */
+  unEndFiles: CachedLesson[];
+  /** Finished, by the id of their course. */
+  endedFiles: Courses;
+}
+
+export const uid = (): string => String(homeAppStore.getters.uid);
+
+/** The ids are texts in one place and numbers in another. */
+export const isSameLesson = (a: Partial<CachedLesson>, b: Partial<CachedLesson>): boolean =>
+  String(a.lessonId) === String(b.lessonId);
+
+/** The pupil's lessons. Neither lists nor items are changed in place, so a plain `watch` sees each change. */
+export class CacheLists {
+  readonly state = shallowReactive<CacheFiles & { isDownloading: boolean }>({
+    unEndFiles: [],
+    endedFiles: {},
+    isDownloading: false,
+  });
+
+  find = (id: string): CachedLesson | undefined => this.state.unEndFiles.find((one) => one.id === id);
+
+  /** Waits from now on, and is remembered until the client knows of it. */
+  add(lesson: CachedLesson): void {
+    this.state.unEndFiles = [...this.state.unEndFiles, lesson];
+    savePending(uid(), lesson);
+  }
+
+  /** Without `fields`, pages that show something else for the moment return to what is so. */
+  change(id: string, fields: Partial<CachedLesson> = {}): void {
+    this.state.unEndFiles = this.state.unEndFiles.map((one) => (one.id === id ? { ...one, ...fields } : one));
+  }
+
+  dropUnfinished(id: string): void {
+    this.state.unEndFiles = this.state.unEndFiles.filter((one) => one.id !== id);
+    dropPending(uid(), [id]);
+  }
+
+  /** False when the client cannot say. */
+  async read(): Promise<boolean> {
+    const user = uid();
+    const courses = await hostCache.list(user);
+    if (!courses || user !== uid()) return false;
+    const known = Object.values(courses).flatMap(({ lessons }) => lessons);
+    // A lesson can be asked for before the list of those on disk is there.
+    const twice = pendingOf(user).filter((one) => known.some((lesson) => isSameLesson(lesson, one)));
+    dropPending(
+      user,
+      twice.map(({ id }) => id),
+    );
+    const { unEndFiles, endedFiles } = split(courses, pendingOf(user), storedRecord(StorageKey.watched));
+    this.state.unEndFiles = unEndFiles.map((lesson) => ({ ...lesson, ...this.seen(lesson) }));
+    this.state.endedFiles = endedFiles;
+    return true;
+  }
+
+  async markExpired(): Promise<void> {
+    if (!homeAppStore.getters.isLogin || isEmpty(this.state.endedFiles)) return;
+    const courseIds = Object.keys(this.state.endedFiles).join(',');
+    const answer = await answerOf($api.vodValidExpire<{ list?: Partial<CachedLesson>[] }>({ courseIds }));
+    const courses = { ...this.state.endedFiles };
+    for (const { courseId, expireFlag } of listOf(answer?.list)) {
+      const course = courses[String(courseId)];
+      if (!course) continue;
+      const lessons = course.lessons.map((lesson) => ({ ...lesson, expireFlag }));
+      courses[String(courseId)] = { ...course, expireFlag, lessons };
+    }
+    this.state.endedFiles = courses;
+  }
+
+  /** What this page has seen and the client's records do not tell: that the lesson is running, or why it has failed. */
+  private seen({ id }: CachedLesson): Partial<CachedLesson> | undefined {
+    const { cacheStatus = 0, speed } = this.find(id) ?? {};
+    const isKept = ([CacheStatus.downloading, CacheStatus.failed, CacheStatus.diskFull] as number[]).includes(
+      cacheStatus,
+    );
+    return isKept ? { cacheStatus, speed } : undefined;
+  }
+}

@@ -1,0 +1,246 @@
+import { noop } from 'lodash-es';
+import { finishedLesson, nextInLine, progressed, withFinished, withoutLessons } from '@kit/playback/changes';
+import {
+  type CachedLesson,
+  CacheStatus,
+  type Courses,
+  HostStatus,
+  pendingItem,
+  type RequestedLesson,
+} from '@kit/playback/lessons';
+import { savePending } from '@kit/playback/pending';
+import { lectureDownloadTask, type LessonVideo } from '@kit/playback/task';
+import { answerOf, listOf } from '../course/answers';
+import { $api } from '../shell/api';
+import { homeAppStore } from '../shell/store';
+import { $toast } from '../shell/widgets/toast';
+import { type CacheFiles, CacheLists, isSameLesson, uid } from './CacheLists';
+import { HostCode, hostCache, type HostReport } from './hostCache';
+
+/** A lesson from a course's page waits for its turn, and so does the next in line. Any other start comes first. */
+type Origin = 'course' | 'next';
+
+const START_AFTER_MS = 1500;
+/** The client answers two seconds after it was told to stop, and not at all when there was nothing to stop. */
+const LONGEST_STOP_MS = 5000;
+
+/** The pupil's lessons on this machine, and those on their way here: the client loads one, the others wait in the list. */
+export class LessonDownloadManager {
+  private readonly lists = new CacheLists();
+  /** The lesson that the client has been told to load. */
+  private id = '';
+  private lastNewId = 0;
+  /** Asked for on this page, and not yet known to have a video: without one, a lesson does not stay in the list. */
+  private readonly unproven = new Set<string>();
+  private readonly starts = new Map<string, number>();
+  private readonly stops = new Map<string, Promise<true>>();
+
+  get unEndFiles(): CachedLesson[] {
+    return this.lists.state.unEndFiles;
+  }
+
+  get endedFiles(): Courses {
+    return this.lists.state.endedFiles;
+  }
+
+  /** The client has been given a lesson, and has not told its end yet. */
+  get isDownloading(): boolean {
+    return this.lists.state.isDownloading;
+  }
+
+  /** Reads both lists anew from the client. An empty record when it cannot say. */
+  async getCacheFiles(isExpiryChecked = true): Promise<Partial<CacheFiles>> {
+    if (!(await this.lists.read())) return {};
+    if (isExpiryChecked) await this.lists.markExpired();
+    return { unEndFiles: this.unEndFiles, endedFiles: this.endedFiles };
+  }
+
+  /** Takes the lesson on at once, and starts it a moment later: an impatient pupil starts it once. */
+  startDownload(lesson: RequestedLesson, origin?: Origin): void {
+    let listed = this.unEndFiles.find((one) => (lesson.id ? one.id === lesson.id : isSameLesson(one, lesson)));
+    if (!listed) {
+      listed = pendingItem({ ...lesson, id: lesson.id ?? this.newId() });
+      this.unproven.add(listed.id);
+      this.lists.add(listed);
+    }
+    const { id } = listed;
+    this.cancelStart(id);
+    const start = (): void => {
+      this.starts.delete(id);
+      void this.start({ ...lesson, id }, origin);
+    };
+    this.starts.set(id, window.setTimeout(start, START_AFTER_MS));
+  }
+
+  /** Pauses a lesson, or the running one. Starts no other. */
+  stopDownload(id = this.id): Promise<true> {
+    this.cancelStart(id);
+    const stop = this.stops.get(id) ?? this.stop(id).finally(() => this.stops.delete(id));
+    this.stops.set(id, stop);
+    return stop;
+  }
+
+  /** Settles once the client has been asked. The callback is for its word that the lessons are gone. */
+  async deleteFiles(ids: readonly string[], kind: 'unend' | 'end', callback?: () => void): Promise<void> {
+    if (kind === 'end') this.lists.state.endedFiles = withoutLessons(this.endedFiles, ids);
+    else for (const id of ids) await this.dropUnfinished(id);
+    void hostCache.remove(uid(), ids).then((isDone) => isDone && callback?.());
+  }
+
+  /**
+   * Loads all unfinished lessons again from their beginning, under new ids, because their folder has changed. False when
+   * the client cannot forget the old ones, which then stay as they were.
+   */
+  async renewUnfinished(): Promise<boolean> {
+    const old = this.unEndFiles;
+    for (const { id } of old) this.cancelStart(id);
+    if (this.isDownloading) await this.stopDownload();
+    const isForgotten = await hostCache.remove(
+      uid(),
+      old.map(({ id }) => id),
+    );
+    if (!isForgotten) return false;
+    const anew = {
+      path: '',
+      status: undefined,
+      current: 0,
+      total: 0,
+      progress: '0%',
+      cacheStatus: CacheStatus.waiting,
+    };
+    for (const lesson of old) {
+      this.lists.dropUnfinished(lesson.id);
+      const renewed = { ...lesson, ...anew, id: this.newId() };
+      this.lists.add(renewed);
+      this.startDownload(renewed, 'course');
+    }
+    return true;
+  }
+
+  /** Hears of the lesson that was handed to the client. */
+  downloadCb(report: HostReport): void {
+    if (report.type === 'progress') this.takeProgress(report);
+    if (report.type === 'done') this.takeEnd(report);
+  }
+
+  /** Grows also when two lessons are taken on in one millisecond. */
+  private newId(): string {
+    this.lastNewId = Math.max(Date.now(), this.lastNewId + 1);
+    return String(this.lastNewId);
+  }
+
+  private cancelStart(id: string): void {
+    clearTimeout(this.starts.get(id));
+    this.starts.delete(id);
+  }
+
+  private async start(lesson: RequestedLesson & { id: string }, origin?: Origin): Promise<void> {
+    const { id, courseId, lessonId } = lesson;
+    // What the client was loading when this page was loaded anew may be finished by now.
+    await this.lists.read();
+    const videos = await answerOf($api.lessonVideoUrl<LessonVideo[]>({ courseId, lessonId }));
+    const listed = this.lists.find(id);
+    if (!listed) return origin === 'next' ? this.startNext() : undefined;
+    const item = videos && withTask({ ...listed, ...lesson }, listOf(videos));
+    if (!item?.url) {
+      if (this.unproven.delete(id)) this.lists.dropUnfinished(id);
+      else this.lists.change(id);
+      return;
+    }
+    this.unproven.delete(id);
+    this.lists.change(id, item);
+    savePending(uid(), item);
+    if (await this.isTurnOf(id, origin)) await this.handOver(id);
+  }
+
+  private async isTurnOf(id: string, origin?: Origin): Promise<boolean> {
+    while (this.isDownloading) {
+      const isRunning = this.id === id && !this.stops.has(id);
+      if (origin || isRunning) return false;
+      await this.stopDownload();
+    }
+    return this.lists.find(id) !== undefined;
+  }
+
+  private async handOver(id: string): Promise<void> {
+    const task = this.lists.find(id)!;
+    this.take(id);
+    try {
+      if (!task.extInfo) throw new Error(`no record of the lesson ${id}`);
+      await hostCache.start(task, (report) => this.downloadCb(report));
+    } catch (error) {
+      console.error('startDownload', error);
+      this.release(id);
+      this.lists.change(id, { cacheStatus: CacheStatus.failed });
+      $toast({ msg: '下载异常，请稍后重试' });
+    }
+  }
+
+  private take(id: string): void {
+    this.id = id;
+    this.lists.state.isDownloading = true;
+  }
+
+  private release(id: string): void {
+    if (this.id !== id) return;
+    this.id = '';
+    this.lists.state.isDownloading = false;
+  }
+
+  private async stop(id: string): Promise<true> {
+    if (id) {
+      await new Promise<void>((done) => {
+        setTimeout(done, LONGEST_STOP_MS);
+        void hostCache.stop(id, done);
+      });
+    }
+    this.release(id);
+    this.lists.change(id, { cacheStatus: CacheStatus.paused, status: undefined });
+    return true;
+  }
+
+  private async dropUnfinished(id: string): Promise<void> {
+    this.cancelStart(id);
+    // After a reload of this page the client goes on with what it was loading.
+    if (id === this.id || this.lists.find(id)?.status === HostStatus.running) await this.stopDownload(id);
+    this.unproven.delete(id);
+    this.lists.dropUnfinished(id);
+  }
+
+  private takeProgress(report: HostReport): void {
+    const { id } = report;
+    this.take(id);
+    const lesson = this.lists.find(id);
+    if (lesson) this.lists.change(id, progressed(lesson, report));
+  }
+
+  private takeEnd({ id, code, path }: HostReport): void {
+    this.release(id);
+    const lesson = this.lists.find(id);
+    if (!lesson) return;
+    if (code === HostCode.done) {
+      this.lists.dropUnfinished(id);
+      this.lists.state.endedFiles = withFinished(this.endedFiles, finishedLesson(lesson, path));
+      this.startNext();
+      void $api.doneDownload({ lessonId: lesson.lessonId }).catch(noop);
+      return;
+    }
+    const { paused, diskFull, failed } = CacheStatus;
+    const cacheStatus = code === HostCode.pausedWhileWaiting ? paused : code === HostCode.diskFull ? diskFull : failed;
+    this.lists.change(id, { cacheStatus, status: undefined });
+  }
+
+  private startNext(): void {
+    const next = nextInLine(this.unEndFiles);
+    if (next) this.startDownload(next, 'next');
+  }
+}
+
+/** The lesson with what the client needs to load it; as it was when the school names no videos. */
+function withTask(lesson: CachedLesson & RequestedLesson, videos: LessonVideo[]): CachedLesson {
+  if (videos.length === 0) return { ...lesson, cacheStatus: CacheStatus.waiting };
+  const { extInfo, url, ...task } = lectureDownloadTask(lesson, videos, homeAppStore.getters.uid);
+  return { ...lesson, ...extInfo, ...task, extInfo, url: url || lesson.url, cacheStatus: CacheStatus.waiting };
+}
+
+export const lessonDownloadManager = new LessonDownloadManager();
