@@ -1,5 +1,6 @@
 // What the widgets of a page tell one another. Listeners are called at once, in the order in which they subscribed.
-import mitt from 'mitt';
+import mitt, { type Handler } from 'mitt';
+import { onScopeDispose } from 'vue';
 
 /** An answer card's place in the lesson, in seconds. */
 export interface CardTime {
@@ -15,11 +16,23 @@ export type PageEvents = {
   send_exam_info: number;
   /** The cards of the lesson are known. */
   get_exam_list: CardTime[];
+  /** The pupil has seen the result of an answer card. */
+  liveExerciseHide: void;
+  /** The chat beside a live lesson has been folded or unfolded. */
+  fold_chat: void;
   /** Shows or hides the list of marks. */
   getVideoSignList: boolean;
   'click-eye-protect': { iconDom: Element };
   /** Asks for a newer client; with true it is installed at once. */
   checkUpdate: boolean;
+  /** There is no newer client, or the pupil has put it off. */
+  'check-update-end': void;
 };
 
 export const GLOBAL_VUE = mitt<PageEvents>();
+
+/** Listens for as long as the component lives. */
+export function useBus<Name extends keyof PageEvents>(name: Name, listener: Handler<PageEvents[Name]>): void {
+  GLOBAL_VUE.on(name, listener);
+  onScopeDispose(() => GLOBAL_VUE.off(name, listener));
+}
