@@ -16,6 +16,7 @@ import { program } from './program';
 import { publicSites } from './publicSites';
 import { recordings } from './recordings';
 import { records } from './records';
+import { replay } from './replay';
 import type { Route } from './route';
 import { study } from './study';
 import { support } from './support';
@@ -45,6 +46,7 @@ export const services: readonly Route[] = [
   ...publicSites,
   ...recordings,
   ...records,
+  ...replay,
   ...study,
   ...support,
   ...switches,

@@ -1,0 +1,54 @@
+// What the player of a past lesson shows beside the video: the chat by the minute, and the questions.
+import type { Answer, SchoolRequest } from '../answers';
+import { replays, speakers } from '../replay';
+import { type Lesson, lessonById } from '../world';
+import { forPupil, given, refused } from './envelope';
+import { picture } from './pictures';
+import type { Route } from './route';
+
+/** The lesson that is asked for, of the course that is asked for. */
+export function askedLesson({ query }: SchoolRequest): Lesson | undefined {
+  const lesson = lessonById(query.lessonId);
+  return lesson && String(lesson.course.id) === query.courseId ? lesson : undefined;
+}
+
+const MINUTE = 60;
+
+/** The messages of the minute in which this second lies. */
+function chat(request: SchoolRequest): Answer {
+  const lesson = askedLesson(request);
+  const second = Number(request.query.playTime);
+  if (!lesson || !(second >= 0)) return refused('参数错误');
+  const time = Math.floor(second / MINUTE) * MINUTE;
+  const said = replays[lesson.id]?.chat ?? [];
+  const msgList = said
+    .filter((one) => one.second >= time && one.second < time + MINUTE)
+    .map(({ second: videoTime, who, text }) => ({
+      videoTime,
+      avatar: picture('portraits', speakers[who].portrait),
+      uname: speakers[who].name,
+      content: text,
+      createTime: lesson.start + videoTime,
+    }));
+  return given({ dataList: [{ time, msgList }] });
+}
+
+function questions(request: SchoolRequest): Answer {
+  const lesson = askedLesson(request);
+  if (!lesson) return refused('参数错误');
+  const exerciseList = (replays[lesson.id]?.questions ?? []).map((question) => ({
+    startTime: question.from,
+    endTime: question.to,
+    options: question.labels,
+    answer: question.right,
+    courseCredit: question.coins,
+    errorRed: question.wasWrong === true,
+    type: Number(question.isMultiple === true),
+  }));
+  return given({ exerciseList });
+}
+
+export const replay: readonly Route[] = [
+  { method: 'POST', path: '/chat/ajax/videomessage', answer: forPupil(chat) },
+  { method: 'POST', path: '/course/lesson/videomap', answer: forPupil(questions) },
+];
