@@ -21,7 +21,7 @@ function encoded(value: unknown): string | undefined {
 }
 
 /** The event's own fields take the place of common ones of their name. */
-export function send(event: { name: string } & Record<string, unknown>): void {
+export function send(event: Record<string, unknown>): void {
   if (!isPlainObject(event)) return;
   const fields = {
     type: 'custom',

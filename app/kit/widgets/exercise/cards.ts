@@ -1,0 +1,72 @@
+// The questions of a recorded lesson, each on a card while the video is in the stretch in which it was open.
+import { computed, ref, shallowRef } from 'vue';
+import { api } from '../base/api';
+import type { CardTime } from '../base/bus';
+
+/** As the school sends it. Lists of labels are separated by commas. */
+interface Question {
+  startTime: number;
+  endTime: number;
+  options: string;
+  answer: string;
+  courseCredit: number;
+  errorRed: boolean;
+  type: number;
+}
+
+/** What an answer card is made of. */
+export interface CardRecord {
+  options: string[];
+  /** The right labels, with or without commas between them. */
+  answer: string;
+  /** Coins for a right answer. */
+  courseCredit?: number;
+  /** 0 for one choice, else several. */
+  type: number;
+  /** In class only. */
+  exerciseId?: string | number;
+  examId?: string | number;
+  tid?: string | number;
+}
+
+/** Seconds of the video; at its end a card is gone. */
+export type LessonCard = CardRecord & CardTime & { endTime: number };
+
+export const runTogether = (labels: string): string => labels.replaceAll(',', '');
+
+export function cardsOf(questions: readonly Question[]): LessonCard[] {
+  return questions
+    .filter(({ startTime, endTime }) => endTime > startTime && startTime >= 0)
+    .map(({ options, answer, errorRed, courseCredit, startTime, endTime, type }) => ({
+      ...{ options: options.split(','), answer: runTogether(answer), red: errorRed },
+      ...{ courseCredit, startTime, endTime, type },
+    }));
+}
+
+/** None where the school does not answer. */
+export async function loadCards(lesson: { lessonId: string | null; courseId: string | null }): Promise<LessonCard[]> {
+  const answer = await api<{ exerciseList?: Question[] }>({
+    method: 'post',
+    url: 'exerciseList',
+    params: lesson,
+  }).catch(() => undefined);
+  return answer?.data.errNo === 0 ? cardsOf(answer.data.data?.exerciseList ?? []) : [];
+}
+
+/** Which card is on screen. One that was closed comes back, as new, when the video comes into its stretch again. */
+export function useCards() {
+  const list = shallowRef<LessonCard[]>([]);
+  const activeIndex = ref(-1);
+  const isClosed = ref(false);
+  const card = computed(() => (isClosed.value ? undefined : list.value[activeIndex.value]));
+
+  function playAt(second: number): void {
+    const index = list.value.findIndex(({ startTime, endTime }) => startTime <= second && second < endTime);
+    if (index === activeIndex.value) return;
+    activeIndex.value = index;
+    isClosed.value = false;
+  }
+  const close = (): void => void (isClosed.value = true);
+
+  return { list, activeIndex, card, playAt, close };
+}
