@@ -25,6 +25,7 @@ import { tracking } from './tracking';
 import { upgrade } from './upgrade';
 import { uploads } from './uploads';
 import { userInfo } from './userInfo';
+import { widgets } from './widgets';
 
 /** Every service's table; the first route that fits answers. */
 export const services: readonly Route[] = [
@@ -54,4 +55,5 @@ export const services: readonly Route[] = [
   ...upgrade,
   ...uploads,
   ...userInfo,
+  ...widgets,
 ];

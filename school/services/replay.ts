@@ -1,4 +1,4 @@
-// What the player of a past lesson shows beside the video: the chat by the minute, and the questions.
+// What a player shows beside the video of a lesson: the chat by the minute, and the questions.
 import type { Answer, SchoolRequest } from '../answers';
 import { replays, speakers } from '../replay';
 import { type Lesson, lessonById } from '../world';
@@ -48,7 +48,20 @@ function questions(request: SchoolRequest): Answer {
   return given({ exerciseList });
 }
 
+interface Submission {
+  purpose?: number;
+  exerciseList?: { exerciseId?: string; result?: string }[];
+}
+
+/** An answer that was given in class: labels, separated by commas. */
+function submission({ body }: SchoolRequest): Answer {
+  const { purpose, exerciseList = [] } = JSON.parse(String(body)) as Submission;
+  const isWhole = purpose === 1 && exerciseList.length === 1 && /^\w+(,\w+)*$/.test(exerciseList[0].result ?? '');
+  return isWhole ? given({}) : refused('参数错误');
+}
+
 export const replay: readonly Route[] = [
   { method: 'POST', path: '/chat/ajax/videomessage', answer: forPupil(chat) },
   { method: 'POST', path: '/course/lesson/videomap', answer: forPupil(questions) },
+  { method: 'POST', path: '/course/lesson/submitexercise', answer: forPupil(submission) },
 ];

@@ -1,0 +1,10 @@
+// Widgets of playback pages by themselves, each in a small page of its own: `?show=NAME`, with the lesson's keys.
+import '@kit/look.css';
+import { type Component, createApp } from 'vue';
+import { getUrlParam } from '@kit/query';
+import WidgetList from './WidgetList.vue';
+import { widgets } from './widgets';
+
+const widget = widgets.find(({ name }) => name === getUrlParam('show'));
+const page: Component = widget ? (await widget.load()).default : WidgetList;
+createApp(page).mount('#app');
