@@ -111,13 +111,17 @@ test('a lesson of the mixed room plays, and shows its share afterwards', async (
 test.for([
   ['认识分数', 'videoplayer'],
   ['比较分数的大小', 'videoplayer_tss'],
-])('%s is handed to the built-in %s', async ([title, page]) => {
-  // Its page is not there, which the error box tells.
-  await client.do('dialog', { answer: 0 });
+])('%s opens in the built-in %s', async ([title, page]) => {
   await pupil.clicks(`播放${title}`);
   const address = new RegExp(`win-client-player/${page}\\.html\\?os=stuwin.*m3u8.*&uid=${UID}.*&offinep=/elearning`);
-  await client.waitFor(() => address.test(client.output));
-  expect(JSON.parse(String(await run('localStorage.current_playback_cache')))).toMatchObject({ title });
+  const player = await client.waitFor(
+    async () => (await client.windows()).find(({ url }) => address.test(url)),
+    patience,
+  );
+  const watching = new Person(client, player.pageId, patience);
+  await watching.sees(title);
+  await watching.clicks('离开教室');
+  await watching.clicks('离开');
   await client.waitFor(async () => {
     const windows = await client.windows();
     return windows.length === 1 && windows[0].visible;

@@ -1,0 +1,46 @@
+// How far each room of a lesson has been watched, so that it goes on from there.
+import { store, storedRecord, StorageKey } from '@kit/playback/storage';
+import { getUrlParam } from '@kit/query';
+
+/** Nobody minds seeing so few seconds again, so they are not kept. */
+const SHORT = 14;
+const MOST_RECORDS = 20;
+/** A video that stops so close to its end has been watched whole. */
+export const END_SECONDS = 3;
+
+interface Watched {
+  totalTime: number;
+  played: number;
+}
+
+export class ResumeRecords {
+  private readonly records = storedRecord(StorageKey.watched) as Partial<Record<string, Watched>>;
+
+  constructor(private readonly lessonId: string | null) {}
+
+  private keyOf = (roomId: number): string => `${this.lessonId}${roomId}`;
+
+  /** The second at which a room begins. */
+  startOf(roomId: number): number {
+    const key = this.keyOf(roomId);
+    const keys = Object.keys(this.records);
+    const oldest = keys.find((one) => one !== key);
+    if (keys.length > MOST_RECORDS && oldest) delete this.records[oldest];
+
+    const asked = Number(getUrlParam('signtime'));
+    if (asked > SHORT) return Math.floor(asked);
+    const { played = 0, totalTime = 0 } = this.records[key] ?? {};
+    return played > SHORT && totalTime - played > END_SECONDS ? Math.floor(played) : 0;
+  }
+
+  note(roomId: number, position: number, totalTime: number): void {
+    this.records[this.keyOf(roomId)] = { totalTime, played: position === totalTime ? 0 : position };
+    if (position > SHORT) store(StorageKey.watched, this.records);
+  }
+
+  /** The room has been watched to its end. Its share of the lesson still counts while others are being watched. */
+  end(roomId: number): void {
+    const { [this.keyOf(roomId)]: ended, ...others } = storedRecord(StorageKey.watched);
+    if (ended) store(StorageKey.watched, others);
+  }
+}

@@ -1,0 +1,21 @@
+// The player of recorded lessons: of those that are kept on disk, and of the school's.
+import './globals';
+import '@kit/look.css';
+import './page.css';
+import * as embeds from '@kit/widgets/base/embeds';
+import { define } from '@kit/widgets/base/registry';
+import { createApp } from 'vue';
+import RoomSelect from './lesson/RoomSelect.vue';
+import PlayerApp from './PlayerApp.vue';
+import VideoDialog from './VideoDialog.vue';
+
+define('win-client-player:widget/common/ppapi-common/common', () => embeds);
+define('win-client-player:widget/common/video-dialog/dialog', () => VideoDialog);
+define('win-client-player:widget/vod-player/room-select/room-select', () => RoomSelect);
+
+const playbackView = define('win-client-player:widget/vod-player/vod-player', () =>
+  createApp(PlayerApp).mount('#js-player'),
+);
+
+// In this order: the player, the chat, the update.
+playbackView();

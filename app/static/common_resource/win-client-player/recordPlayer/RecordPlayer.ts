@@ -1,0 +1,185 @@
+// The client's record player in the page: one element that plays, and on the three-split page a second one that shows
+// the teacher. What it tells becomes calls of the page's handlers.
+import { createNaClModule, type PluginElement, readAnswer } from '@kit/widgets/base/embeds';
+import { define } from '@kit/widgets/base/registry';
+import { client } from '../client';
+import { type Start, startParameters, type Told } from './messages';
+import { type PlayTimeReport, playTime } from './PlayTimeReport';
+
+const BUFFERING_MS = 5000;
+/** After so long a wait the pupil is no longer watching. */
+const IDLE_MS = 60_000;
+/** The player seeks no closer to the start. */
+const FIRST_SEEK = 15;
+
+type TimeListener = (time: number) => void;
+
+export interface PlayerHandlers {
+  playStart(): void;
+  getMaxDulation(seconds: number): void;
+  timeUpdate(position: number): void;
+  buffering(): void;
+  playStop(): void;
+  /** The picture has not come back in time. */
+  networkError(): void;
+  /** An answer to the start has no second value, an error has 10001. */
+  abnormalHandler(told: Told, code: false | 10001): void;
+  getUtcTime?(time: number): void;
+  getPicData?(told: Told): void;
+}
+
+export interface PlayerSettings {
+  type: 'default' | 'tss';
+  streamEl: Element;
+  headEl?: Element | null;
+  events: PlayerHandlers;
+}
+
+export class RecordPlayer {
+  private main?: PluginElement;
+  private settings?: PlayerSettings;
+  private currentPlayTime = 0;
+  private maxDulation = 0;
+  private liveRoomId?: number;
+  /** Until the player has answered the latest start, it still tells of the video before. */
+  private isStarting = false;
+  private bufferingTimer?: number;
+  private idleTimer?: number;
+  private onTime?: TimeListener;
+
+  constructor(private readonly playTime: PlayTimeReport) {}
+
+  createPlayer(settings: PlayerSettings): PluginElement {
+    if (this.main) return this.main;
+    this.settings = settings;
+    const common = { type: 'player', width: '100%', height: '100%', handler: this.hear } as const;
+    this.main = createNaClModule({ ...common, el: settings.streamEl });
+    if (settings.type === 'tss' && settings.headEl) {
+      this.send('set_mode', { mode: 'stream' });
+      const head = createNaClModule({ ...common, el: settings.headEl, mode: 'head' });
+      this.send('set_mode', { mode: 'head' }, { to: head });
+    }
+    return this.main;
+  }
+
+  /** The next `createPlayer` makes a new one. */
+  empty(): void {
+    this.main = undefined;
+  }
+
+  reStart(start: Start): void {
+    if (start.liveRoomId !== this.liveRoomId) this.currentPlayTime = this.maxDulation = 0;
+    this.liveRoomId = start.liveRoomId;
+    this.isStarting = true;
+    const parameters = startParameters(start, this.settings?.type === 'tss');
+    this.send('start_player', parameters, { callback: 'abnormalHandler' });
+  }
+
+  play = (): void => this.send('resume_player');
+  pause = (): void => this.send('pause_player');
+
+  seek(time: number): void {
+    this.send('seek', { pos: Math.max(time, FIRST_SEEK) });
+    this.stopBuffering();
+  }
+
+  setVolum = (volumn: number): void => this.send('set_volumn', { volumn });
+
+  /** "1.5X" */
+  setPlaySpeed = (speed: string): void =>
+    this.send('set_speed', { speed: parseFloat(speed) }, { callback: 'setCurrentSpeed' });
+
+  /** Asks for the time at which a mark is recorded. Some callers give the start of the lesson, which means nothing here. */
+  getUtcTime(callback?: unknown): void {
+    this.onTime = typeof callback === 'function' ? (callback as TimeListener) : undefined;
+    this.send('get_player_utcTime', {}, { module: 'module_live', callback: 'getUtcTime' });
+  }
+
+  /** The present frame, as a JPEG file. */
+  snipping = (path: string): void =>
+    this.send('snipping', { img_path: path }, { module: 'module_live', callback: 'getPicData' });
+
+  getMaxDuration = (): number => this.maxDulation;
+  getCurrentPlayTime = (): number => this.currentPlayTime;
+
+  /** The window closes with it, so the report goes first. */
+  exit(): void {
+    this.playTime.stop();
+    client.invokeMethod('VideoShowExit');
+  }
+
+  showScreenShot = (path: string): void => client.invokeMethod('Explorer', path);
+
+  private send(
+    method: string,
+    parameters?: object,
+    { to = this.main, module = 'module_player', callback = 'callback' } = {},
+  ): void {
+    to?.postMessage?.({ module, method, ...(parameters && { parameters }), callback });
+  }
+
+  private stopBuffering(): void {
+    clearTimeout(this.bufferingTimer);
+    this.bufferingTimer = undefined;
+  }
+
+  private hear = ({ data }: MessageEvent<string>): void => {
+    const answer = readAnswer(data);
+    if (!answer || !this.settings) return;
+    const { events } = this.settings;
+    const told = answer.parameters as Told;
+    if (answer.callback === 'getUtcTime' && Number(told.nUtcTime) >= 0) {
+      this.onTime?.(told.nUtcTime!);
+      events.getUtcTime?.(told.nUtcTime!);
+    }
+    if (answer.callback === 'getPicData') events.getPicData?.(told);
+    if (answer.callback === 'abnormalHandler') {
+      this.isStarting = false;
+      events.abnormalHandler(told, false);
+    }
+    if (told.type) this.happened(told, events);
+  };
+
+  private happened(told: Told, events: PlayerHandlers): void {
+    if (told.type === 'OnPlayerStart') this.isStarting = false;
+    if (this.isStarting && ['OnPlayerDulation', 'OnPlayerStop'].includes(told.type!)) return;
+    switch (told.type) {
+      case 'OnPlayerStart':
+        events.playStart();
+        clearTimeout(this.idleTimer);
+        this.playTime.send();
+        this.stopBuffering();
+        break;
+      case 'OnPlayerMaxDulationTime':
+        this.maxDulation = told.max_dulation_time!;
+        events.getMaxDulation(this.maxDulation);
+        break;
+      case 'OnPlayerDulation':
+        this.currentPlayTime = told.dulation!;
+        events.timeUpdate(this.currentPlayTime);
+        break;
+      case 'OnBuffering':
+        events.buffering();
+        clearTimeout(this.idleTimer);
+        this.idleTimer = window.setTimeout(() => this.playTime.stop(), IDLE_MS);
+        // One that has fired stays, so that one wait gives one message.
+        this.bufferingTimer ??= window.setTimeout(() => events.networkError(), BUFFERING_MS);
+        break;
+      case 'OnPlayerPause':
+        this.playTime.stop();
+        break;
+      case 'OnPlayerResume':
+        this.playTime.send();
+        break;
+      case 'OnPlayerStop':
+        events.playStop();
+        this.playTime.stop();
+        this.stopBuffering();
+        break;
+      case 'OnError':
+        events.abnormalHandler(told, 10001);
+    }
+  }
+}
+
+export const recordPlayer = define('win-client-player:widget/common/player/player', () => new RecordPlayer(playTime()));

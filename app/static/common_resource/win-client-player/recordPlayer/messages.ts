@@ -1,0 +1,35 @@
+// What the client's record player is told, and what it tells.
+
+/** The three pictures lie in a frame of 1280 by 720: the lesson at the left, the teacher in the upper right corner. */
+const threeSplitFields = {
+  ...{ stream_x: 0, stream_y: 0, stream_w: 960, stream_h: 720 },
+  ...{ head_x: 960, head_y: 0, head_w: 320, head_h: 240 },
+};
+
+export interface Start {
+  liveRoomId: number;
+  url: string;
+  /** More streams of the same video. */
+  urlList: unknown[];
+  /** Seconds. */
+  pos: number;
+}
+
+export const startParameters = ({ url, urlList, pos }: Start, isThreeSplit: boolean) => ({
+  url,
+  pos: Math.floor(pos),
+  urlList,
+  /** Milliseconds between two reports of the position. */
+  time_callback_spacing: 1000,
+  speaker_index: -1,
+  is_encode: true,
+  ...(isThreeSplit && threeSplitFields),
+});
+
+export interface Told {
+  type?: string;
+  code?: number;
+  max_dulation_time?: number;
+  dulation?: number;
+  nUtcTime?: number;
+}
