@@ -3,6 +3,7 @@ import { host, type HostPage, type HostWindow } from '@/shell';
 import { PageObjectChannel, type WindowEvent, type WindowOperation } from '../sharedIPC/pageObject';
 import { addFrame, tellWholePage } from './frames';
 import { serveMedia } from './media';
+import { servePlugins } from './plugins';
 
 const operations: Record<WindowOperation, (window: HostWindow, on: boolean) => void> = {
   close: (window) => window.close(),
@@ -39,4 +40,5 @@ export function servePageObjects(): void {
   messages.on(PageObjectChannel.WATCH_WINDOW, watchWindow);
   messages.on(PageObjectChannel.CRASH_REPORT, reportPage);
   serveMedia();
+  servePlugins();
 }

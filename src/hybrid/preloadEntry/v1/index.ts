@@ -1,5 +1,6 @@
 // Runs before the scripts of every page of a first-generation window, in its frames too.
 import { write } from '../../render/pageConsole';
+import { addRecordPlayer } from '../../render/plugins';
 import { storageEntries, takeHomeStorage } from '../../render/v1/homeStorage';
 import { joinFrames } from '../../render/v1/joinFrames';
 import { KCefClient } from '../../render/v1/KCefClient';
@@ -23,6 +24,7 @@ write('KCefClient injected', location.href);
 if (window.top === window) window.ele_winId = client.windowId;
 const api = new KCefClient(client);
 window.KCefClient = api;
+addRecordPlayer(client);
 
 addEventListener('DOMContentLoaded', () => {
   client.send(PageObjectChannel.CRASH_REPORT, 'BeforeClass', location.href);

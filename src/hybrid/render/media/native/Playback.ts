@@ -25,13 +25,13 @@ export interface Sound {
 
 type Tell = <Name extends keyof PlayerEvents>(name: Name, ...args: PlayerEvents[Name]) => void;
 
-/** One stream from its opening to its release, in a video element that is on no page. */
+/** One stream from its opening to its release, in a video element that is on no page unless somebody puts it there. */
 export class Playback {
   status: PlayerStatus = PlayerStatus.PREPARING;
   /** As first told: pages compare the position with it, and the browser corrects its own on the way. 0 when live. */
   duration = 0;
 
-  private readonly video = document.createElement('video');
+  readonly video = document.createElement('video');
   private readonly listening = new AbortController();
   private tried = 0;
   /** Where to go once the address in use is open; nothing while it is. */
@@ -45,7 +45,8 @@ export class Playback {
 
   constructor(
     private readonly stream: Stream,
-    private readonly render: PlayerRender,
+    /** Without it nothing is done for each picture, and none is the first. */
+    private readonly render: PlayerRender | undefined,
     private readonly tell: Tell,
   ) {}
 
@@ -164,6 +165,7 @@ export class Playback {
   }
 
   private drawEachFrame(): void {
+    if (!this.render) return;
     this.video.cancelVideoFrameCallback(this.frameRequest);
     this.frameRequest = this.video.requestVideoFrameCallback(() => {
       this.drawEachFrame();
@@ -172,7 +174,7 @@ export class Playback {
   }
 
   private async draw(): Promise<void> {
-    if (this.video.videoWidth === 0) return;
+    if (!this.render || this.video.videoWidth === 0) return;
     await this.render.draw(this.video);
     if (this.hasDrawn || this.isReleased) return;
     this.hasDrawn = true;

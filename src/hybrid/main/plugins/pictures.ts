@@ -1,0 +1,18 @@
+import { writeFile } from 'node:fs/promises';
+import { extname, resolve } from 'node:path';
+import { notesFolder } from '@/common/system/file-manager/folders';
+import { givenPath } from '@/common/system/file/guard';
+import { isInside } from '@/utils/isInside';
+import { isWindows } from '@/utils/platform';
+
+/** The picture that a page names; pages write paths the Windows way. Throws unless it lies among the pupil's pictures. */
+export function pictureFile(given: unknown): string {
+  const path = resolve(isWindows ? givenPath(given) : givenPath(given).replaceAll('\\', '/'));
+  if (isInside(notesFolder(), path) && /^\.jpe?g$/i.test(extname(path))) return path;
+  throw new Error(`no picture of the pupil's: ${path}`);
+}
+
+export async function savePicture(bytes: unknown, path: unknown): Promise<void> {
+  if (!(bytes instanceof Uint8Array)) throw new TypeError('no picture');
+  await writeFile(pictureFile(path), bytes);
+}
