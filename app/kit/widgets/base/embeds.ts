@@ -48,6 +48,8 @@ export function createNaClModule(options: PluginOptions): PluginElement {
     type: tool === 'win' ? mimeTypeOf(type) : 'application/x-nacl',
   };
   for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value));
+  // In a line of text it would take the height of one.
+  element.style.display = 'block';
   el.append(element);
   if (handler) element.addEventListener('message', (event) => handler(event as MessageEvent<string>), true);
   return (current = element);

@@ -4,6 +4,7 @@ import '@kit/look.css';
 import './page.css';
 import * as embeds from '@kit/widgets/base/embeds';
 import { define } from '@kit/widgets/base/registry';
+import { chatroom } from '@kit/widgets/chat';
 import { createApp } from 'vue';
 import RoomSelect from './lesson/RoomSelect.vue';
 import PlayerApp from './PlayerApp.vue';
@@ -19,3 +20,4 @@ const playbackView = define('win-client-player:widget/vod-player/vod-player', ()
 
 // In this order: the player, the chat, the update.
 playbackView();
+chatroom();
