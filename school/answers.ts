@@ -26,6 +26,8 @@ export interface Answer {
   cut?: boolean;
   /** Sends the body and then neither ends nor goes on. */
   endless?: boolean;
+  /** Sends half of the body, and the rest when this is settled. */
+  rest?: Promise<unknown>;
   /** Breaks the connection without an answer. */
   drop?: boolean;
 }
@@ -70,6 +72,11 @@ export async function send(answer: Answer, response: ServerResponse): Promise<vo
   } else if (answer.endless) {
     response.flushHeaders();
     response.write(bytes);
+  } else if (answer.rest) {
+    const half = Math.floor(bytes.length / 2);
+    response.write(bytes.subarray(0, half));
+    await answer.rest;
+    response.end(bytes.subarray(half));
   } else {
     response.end(bytes);
   }

@@ -9,7 +9,7 @@ export const settings = {
   appId: 'winkorvani',
   appOs: 'win_stu',
   appVersion: '1.0.0',
-  appVersionCode: '100',
+  appVersionCode: '500',
   appTitle: '柯瓦尼网校',
   appExeName: 'korvani',
   icon: 'icon.png',

@@ -22,6 +22,10 @@ export const fetchedByClient = join(APP_USER_DATA_PATH, isMac ? 'lastapp.dmg' : 
 /** Where pages of the first generation put the installer that they fetch. */
 const fetchedByPage = (): string => `${host.app.path('downloads')}/${runtimeConfig.appName}Update.exe`;
 
+/** The one file, beside those in folders of its own, that a page may have written. */
+export const isPagesInstaller = (path?: string): path is string =>
+  path !== undefined && normalize(path) === normalize(fetchedByPage());
+
 const CHECKED = join(APP_USER_DATA_PATH, 'checkedInstaller');
 
 export function noteInstaller(path = fetchedByPage()): string {
@@ -34,7 +38,7 @@ const isInstaller = (file: unknown): file is string =>
   typeof file === 'string' && [fetchedByPage(), fetchedByClient].map(normalize).includes(normalize(file));
 
 /** Throws unless the file is signed by one of the publishers that the runtime file names. */
-async function checkSignature(file: string): Promise<void> {
+export async function checkSignature(file: string): Promise<void> {
   const publishers = (runtimeConfig.installerPublishers ?? []).map((pem) => new X509Certificate(pem));
   if (publishers.length === 0) throw new Error('no publisher is set');
   if (isMac) {

@@ -195,13 +195,10 @@ test.each([
   await isGone('.web-page-overlay, .loading-mask');
 });
 
-test('the about page tells the version, asks for an update check, and loads an agreement at each opening', async () => {
+test('the about page tells the version, and loads an agreement at each opening', async () => {
   await app.until('localStorage.versionName');
   await app.reload('/about-us');
   await app.person.sees('版本号：1.0.0');
-  await app.run(`eventBus.$on('checkUpdate', (...flags) => (window.flags = flags))`);
-  await press('检查更新');
-  expect(await app.until('window.flags')).toEqual([false, true]);
   for (let openings = 0; openings < 2; openings++) {
     school.requests.length = 0;
     await press('儿童用户隐私政策');

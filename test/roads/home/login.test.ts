@@ -24,9 +24,9 @@ test('a login is known everywhere, stands in no log, and outlives a client that 
   expect(existsSync(ppapi)).toBe(false);
 
   const told = await ask(first, home.pageId, 'SystemInfo', 'Login', '13800002222', '2222', secrets.cookie);
-  expect(told).toMatchObject({ fromid: home.id, versionCode: '100', systemVersion: expect.any(String) as string });
+  expect(told).toMatchObject({ fromid: home.id, versionCode: '500', systemVersion: expect.any(String) as string });
   expect(readFileSync(ppapi, 'utf8')).toBe(
-    '{"app-name":"korvani","app-version":"1.0.0_100","app-version-code":"100","tel":"13800002222",' +
+    '{"app-name":"korvani","app-version":"1.0.0_500","app-version-code":"500","tel":"13800002222",' +
       '"crash-url":"https://upload.korvani.test/uploader/v1/crash"}',
   );
   // The rules and switches of this pupil are asked for, with the login.

@@ -49,10 +49,10 @@ test('the launch window covers the start until the home page is there', async ()
 
   answerRules();
   const request = await school.waitFor(isHome, patience);
-  expect(request.query).toMatchObject({ os: 'stuwin', versionCode: '100', isMvp: '1', __tips__: '1' });
+  expect(request.query).toMatchObject({ os: 'stuwin', versionCode: '500', isMvp: '1', __tips__: '1' });
   expect(Number(request.query.timestamp)).toBeGreaterThan(Date.now() - 60_000);
   expect(request.headers.cookie).toContain('__tips__=1');
-  expect(request.headers['user-agent']).toMatch(/ s_kyform_vc\/100 s_kyform_vcname\/1\.0\.0 appId\/winkorvani$/);
+  expect(request.headers['user-agent']).toMatch(/ s_kyform_vc\/500 s_kyform_vcname\/1\.0\.0 appId\/winkorvani$/);
 
   const home = await homeWindow(client);
   for (const undo of restore) undo();

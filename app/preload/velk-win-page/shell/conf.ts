@@ -41,3 +41,18 @@ export function onHost<Name extends ReplyNameV1>(name: Name, listener: (payload:
   conf.KCefClient.addEventListener(name, hear);
   if (getCurrentScope()) onScopeDispose(() => conf.KCefClient.removeEventListener(name, hear));
 }
+
+/** Asks the client for something, and gives the first answer of that name. */
+export function askHost<Name extends ReplyNameV1>(
+  request: Parameters<PageApi['invokeMethod']>[0],
+  answer: Name,
+): Promise<RepliesV1[Name]> {
+  return new Promise((done) => {
+    const hear = (payload: unknown): void => {
+      conf.KCefClient.removeEventListener(answer, hear);
+      done(payload as RepliesV1[Name]);
+    };
+    conf.KCefClient.addEventListener(answer, hear);
+    conf.KCefClient.invokeMethod(request);
+  });
+}

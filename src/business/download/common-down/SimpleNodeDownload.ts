@@ -2,7 +2,7 @@ import { DownloadLog } from '@/logger';
 import type { TransferError, TransferOptions, TransferProgress, Transferred } from '../transfer';
 import { Downloader } from './Downloader';
 
-export interface SimpleConfig extends Pick<TransferOptions, 'fileName' | 'timeout' | 'withLogin'> {
+export interface SimpleConfig extends Pick<TransferOptions, 'fileName' | 'timeout' | 'withLogin' | 'httpsOnly'> {
   url: string;
   targetPath: string;
 }

@@ -2,17 +2,20 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { noteInstaller } from '@/business/upgrade/installer';
 import { apmTool } from '@/common/monitor';
 import { pack } from '@/common/system/archive';
 import type { PageBus } from '@/common/system/file-manager';
 import { getOfflineNormalPath, getOfflineVideoPath, offlineRoot } from '@/common/system/file-manager/lessonFolders';
 import { removeOffLineLectureFiles, storedLesson } from '@/common/system/file-manager/lessons';
 import { APP_USER_LOCAL_TEMP_PATH as temp } from '@/config/paths';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { localData } from '@/data/localData';
 import { host } from '@/shell';
 import { eventHub } from '@/utils';
 import type { Answer } from '@school/answers';
 import { startSchool } from '@school/server';
+import { installer, publisher } from '@school/services/upgrade';
 import { enrol } from '@test/support/units';
 import { LectureDownloadManager } from './index';
 import { decodeM3u8, encodeM3u8 } from './playlist';
@@ -310,6 +313,24 @@ it('a plain file goes past the queue and the store', async () => {
   expect(await done(2)).toMatchObject({ path: join(getOfflineNormalPath(), 'setup.exe') });
   expect(told('progressCallback', 1).at(-1)).toMatchObject({ type: 'progress', current: 1000, total: 1000 });
   expect(storedLesson(7, 1)).toBeUndefined();
+});
+
+it('the next installer is fetched once, to where it is looked for, and is there only when it may be opened', async () => {
+  Object.assign(runtimeConfig, { installerPublishers: [publisher()] });
+  const path = noteInstaller();
+  const url = school.url('www', '/next.exe');
+  const fetched = async (given: Answer) => {
+    const undo = answer('/next.exe', given);
+    replies = [];
+    for (let starts = 0; starts < 2; starts++) await ask('startDownload', { type: 0, id: 31, url, path });
+    const { code } = await done(31);
+    undo();
+    return [code, existsSync(path), told('doneCallback', 31).length];
+  };
+  expect(await fetched({ body: installer('stranger') })).toEqual([203, false, 1]);
+  expect(school.requests).toHaveLength(1);
+  expect(await fetched({ drop: true })).toEqual([203, false, 1]);
+  expect(await fetched({ body: installer('signed') })).toEqual([200, true, 1]);
 });
 
 it('course material goes into the folder that the pupil picks, one at a time', async () => {

@@ -1,4 +1,5 @@
 import { once } from 'lodash-es';
+import { isPagesInstaller } from '@/business/upgrade/installer';
 import type { PageBus } from '@/common/system/file-manager';
 import { APP_GLOBAL_EVENTS, OFFLINE_EVENT } from '@/config/businessConfig';
 import {
@@ -45,7 +46,7 @@ export class LectureDownloadManager {
   private readonly downloadQueue = new Map<string, LectureDownloadTask>();
   private isBusy = false;
   private running?: RunningJob;
-  private readonly besideQueue = new Set<SimpleNodeDownload>();
+  private readonly besideQueue = new Map<string, SimpleNodeDownload>();
   private subscriptions: (() => void)[] = [];
 
   constructor(
@@ -84,9 +85,9 @@ export class LectureDownloadManager {
     const started = await justDownloadNotes(request, (...[event, data]) => {
       if (event === 'progress') this.replyProgress({ ...data, _nid });
       if (event === 'end') this.replyDone({ ...data, _nid });
-      if (started?.instance && (event === 'end' || event === 'error')) this.besideQueue.delete(started.instance);
+      if (event === 'end' || event === 'error') this.besideQueue.delete(_nid);
     });
-    if (started?.instance) this.besideQueue.add(started.instance);
+    if (started?.instance) this.besideQueue.set(_nid, started.instance);
   }
 
   /** Only a lesson that is running answers, with its "stop". */
@@ -102,7 +103,7 @@ export class LectureDownloadManager {
 
   setAllStop(): void {
     for (const id of [Status.PENDING, Status.ING].flatMap(this.states.idsWith)) this.handleNowPause(id, Status.STOP);
-    for (const download of this.besideQueue) download.stop();
+    for (const download of this.besideQueue.values()) download.stop();
     this.besideQueue.clear();
   }
 
@@ -116,14 +117,18 @@ export class LectureDownloadManager {
   }
 
   private startPlainFile(request: LectureDownloadTask): void {
-    const { id } = request;
+    const { id, url, path } = request;
+    // Asked for again while it is on its way, it reports to whoever has asked last.
+    const key = [id, url, path].join();
+    if (this.besideQueue.has(key)) return;
     const download = justDownloadNormal(request, (...[event, data]) => {
       if (event === 'progress') return this.replyProgress({ ...data, id });
+      this.besideQueue.delete(key);
       // The self-update reads `result`.
       if (event === 'end') this.replyDone({ ...data, id, result: 0 });
-      if (download) this.besideQueue.delete(download);
+      else if (event === 'error' && isPagesInstaller(path)) this.replyDone({ ...data, id });
     });
-    if (download) this.besideQueue.add(download);
+    if (download) this.besideQueue.set(key, download);
   }
 
   private runQueue(): void {

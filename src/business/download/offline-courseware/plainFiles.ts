@@ -1,11 +1,29 @@
-// Downloads beside the queue of lessons: a plain file, and course material into a folder that the pupil picks.
+// Downloads beside the queue of lessons: a plain file, the client's next installer, and course material into a folder
+// that the pupil picks.
+import { unlink } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
+import { checkSignature, isPagesInstaller } from '@/business/upgrade/installer';
 import { ILectureDownloadCodeNo as Code } from '@/config/records/offlineLecture';
 import { getOfflineNormalPath } from '@/common/system/file-manager/lessonFolders';
 import { exists } from '@/common/system/file/fs2';
 import { OfflineLog } from '@/logger';
 import { host } from '@/shell';
+import { errorJson } from '@/utils/errors';
 import { type SimpleCallback, SimpleNodeDownload } from '../common-down';
 import type { JobCallback, LectureDownloadTask, NotesRequest } from './types';
+
+/** A silent server must not keep the pupil waiting for ever: only one material is fetched at a time. */
+const SILENCE_MS = 60_000;
+
+/** The installer lies where its opening looks for it, and is told as fetched only when it may be opened. */
+async function checkInstaller(file: string): Promise<void> {
+  try {
+    await checkSignature(file);
+  } catch (error) {
+    await unlink(file);
+    throw error;
+  }
+}
 
 /** Nothing when it cannot be started; the pupil is told so. */
 export function justDownloadNormal(
@@ -13,20 +31,29 @@ export function justDownloadNormal(
   report: JobCallback,
 ): SimpleNodeDownload | undefined {
   if (!URL.canParse(url)) return void host.dialogs.error('下载', '下载异常，请稍后尝试！');
-  const targetPath = path && exists(path) === 'dir' ? path : getOfflineNormalPath();
-  const download = new SimpleNodeDownload({ url, targetPath, withLogin: true }, (...[event, data]) => {
+  const isInstaller = isPagesInstaller(path);
+  const place = isInstaller
+    ? { targetPath: dirname(path), fileName: basename(path), httpsOnly: true, timeout: SILENCE_MS }
+    : { targetPath: path && exists(path) === 'dir' ? path : getOfflineNormalPath() };
+  const fail = (): void => report('error', { code: Code.Failed, path: place.targetPath });
+  const download = new SimpleNodeDownload({ url, ...place, withLogin: true }, (...[event, data]) => {
     if (event === 'progress') {
       report('progress', { ...data, type: 'progress', current: data.downloaded, speed: data.speed / 1024 || 1000 });
     } else if (event === 'end') {
-      report('end', { code: Code.SUCCESS, path: data.filePath, total: data.totalSize, current: data.totalSize });
-    } else if (event === 'error') report('error', { code: Code.Failed, path: targetPath });
+      const end = { code: Code.SUCCESS, path: data.filePath, total: data.totalSize, current: data.totalSize };
+      if (!isInstaller) return report('end', end);
+      checkInstaller(data.filePath).then(
+        () => report('end', end),
+        (error: unknown) => {
+          OfflineLog.error('the installer is refused', errorJson(error));
+          fail();
+        },
+      );
+    } else if (event === 'error') fail();
   });
   download.start();
   return download;
 }
-
-/** Only one runs at a time, so a silent server must not keep it for ever. */
-const NOTES_SILENCE_MS = 60_000;
 
 let isNotesRunning = false;
 
@@ -56,7 +83,7 @@ export async function justDownloadNotes(
     return { instance: null };
   }
   const fileName = asFileName(String(name ?? ''));
-  const instance = new SimpleNodeDownload({ url, targetPath, fileName, timeout: NOTES_SILENCE_MS }, (...event) => {
+  const instance = new SimpleNodeDownload({ url, targetPath, fileName, timeout: SILENCE_MS }, (...event) => {
     if (event[0] !== 'start' && event[0] !== 'progress') isNotesRunning = false;
     // No page hears of it, and the pupil would take the file for saved.
     if (event[0] === 'error') void host.dialogs.error('课件下载', '下载异常，请稍后尝试！');

@@ -12,7 +12,7 @@ export const sessionCases: Cases = {
   Login: [
     {
       args: ['13800001111', 42, 'cookie-of-42'],
-      hears: ['SystemInfo', expect.objectContaining({ versionCode: '100', fromid: expect.any(Number) as number })],
+      hears: ['SystemInfo', expect.objectContaining({ versionCode: '500', fromid: expect.any(Number) as number })],
       shows: async ({ client }) =>
         expect(await client.do('store', { get: 'appInfo' })).toMatchObject({ uid: 42, tel: '13800001111' }),
     },

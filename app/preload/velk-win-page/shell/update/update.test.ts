@@ -1,0 +1,99 @@
+// @vitest-environment jsdom
+// The panel with a client that notes what it is asked, and answers by hand.
+import { EventEmitter } from 'node:events';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type Asked, mountPage, type Reply } from '@test/support/homePages';
+
+type Report = (report?: object) => void;
+
+const host = new EventEmitter();
+const invokeMethod = vi.fn((name: string) => {
+  if (name === 'getOSVersion') host.emit('RetOSVersion', { versionCode: '5.1.2600' });
+  if (name === 'startUpdate') host.emit('UpdateDir', { PATH: '/downloads/Update.exe' });
+});
+const startDownload = vi.fn<(task: object, report: Report) => Promise<void>>(() => Promise.resolve());
+const [addEventListener, removeEventListener] = [host.on.bind(host), host.off.bind(host)];
+class LectureDownloadManager {
+  startDownload = startDownload;
+  stopDownload = async (): Promise<void> => undefined;
+}
+vi.stubGlobal('KCefClient', { invokeMethod, addEventListener, removeEventListener, LectureDownloadManager });
+
+const { eventBus } = await import('../eventBus');
+const { default: UpdatePanel } = await import('./UpdatePanel.vue');
+
+const updateInfo = { taskId: 31, url: 'https://a.test/b.exe', content: '快-#稳', vcname: '2', forceUpdate: 0 };
+const offer = (more?: object): Reply => ({ match: 1, updateInfo: { ...updateInfo, ...more } });
+const calls = (name: string) => invokeMethod.mock.calls.filter((call) => call[0] === name).length;
+
+async function start(upgrade: Reply, versionCode = '424') {
+  history.replaceState(null, '', `?versionCode=${versionCode}`);
+  const page = await mountPage(UpdatePanel, { upgrade, reported: {} });
+  const send = async (event: string, ...payload: unknown[]): Promise<void> => {
+    host.emit(event, ...payload);
+    await page.pass();
+  };
+  return { ...page, send };
+}
+
+beforeEach(() => void vi.clearAllMocks());
+
+test.each([
+  ['424', 1],
+  ['', 1],
+  ['425', 0],
+])('a client of version "%s" is asked about %d times when it tells of the computer', async (version, times) => {
+  const page = await start(offer(), version);
+  await page.send('SystemInfo', {});
+  expect([page.asked('upgrade').length, page.all('.update').length]).toEqual([times, times]);
+});
+
+test.each<[system: unknown, told: Asked['fields'][string]]>([
+  [undefined, ''],
+  [{ systemVersion: 'Windows XP' }, 'winxp'],
+  [{ systemVersion: 'Windows10' }, 'win10'],
+  [{ systemVersion: 'Linux' }, 'win7'],
+])('of a computer with %j the school is told "%s"', async (SystemInfo, osVersion) => {
+  const page = await start(offer());
+  await page.send('SystemInfo', { SystemInfo });
+  expect(page.asked('upgrade')).toMatchObject([{ osVersion, vc: '424', appId: 'velkinora', os: '3' }]);
+});
+
+test.each([
+  [0, 1],
+  ['', 1],
+  [1, 0],
+  ['1', 0],
+  [undefined, 0],
+])('a panel whose answer forces %j has %d crosses', async (forceUpdate, crosses) => {
+  const page = await start(offer({ forceUpdate }));
+  await page.send('SystemInfo', {});
+  expect([page.text('.tips p'), page.all('[aria-label=关闭]').length]).toEqual(['1、快|2、稳', crosses]);
+});
+
+test('a service that fails shows nothing', async () => {
+  const page = await start(new Error('time-out'), '500');
+  eventBus.$emit('checkUpdate', false, true);
+  await page.pass();
+  expect(page.text()).toBe('');
+});
+
+test('what is told of a download that the pupil has left counts no more, also in its last moment', async () => {
+  const page = await start(offer());
+  await page.send('SystemInfo', {});
+  for (const leavesAfter of ['progress', 'done']) {
+    if (leavesAfter === 'done') await page.send('SystemInfo', {});
+    await page.click('升级');
+    const [task, report] = startDownload.mock.lastCall!;
+    expect(task).toEqual({ type: 0, id: 31, url: updateInfo.url, path: '/downloads/Update.exe' });
+    report();
+    report({ type: 'progress', current: 100, total: 80 });
+    if (leavesAfter === 'done') report({ type: 'done', code: 200 });
+    await page.pass();
+    expect(page.text('.progress')).toBe('80%');
+    await page.click('关闭');
+    report({ type: 'done', code: 200 });
+    await page.pass(1000);
+  }
+  expect(calls('endUpdate')).toBe(0);
+});

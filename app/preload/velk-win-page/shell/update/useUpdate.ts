@@ -1,0 +1,150 @@
+// Asks the school for a newer client, offers it, fetches its installer and has the client run it.
+import { escape, noop } from 'lodash-es';
+import { computed, onScopeDispose, ref } from 'vue';
+import { $api } from '../api';
+import { askHost, conf, onHost } from '../conf';
+import { onBus } from '../eventBus';
+import { pageStorage } from '../storage';
+import { homeAppStore } from '../store';
+import { getQuery } from '../utils';
+import { $Dialog } from '../widgets/dialog';
+import { getOsVersion, type SystemRecord } from './osVersion';
+
+interface UpdateInfo {
+  taskId?: string | number;
+  url?: string;
+  /** What is new, with "-#" between its lines. */
+  content?: string;
+  vcname?: string;
+  forceUpdate?: string | number;
+}
+
+interface Report {
+  type?: string;
+  code?: number;
+  current?: number;
+  total?: number;
+}
+
+/** Clients from here on check at their start by themselves. */
+const CHECKS_ITSELF = 425;
+/** The report of the update leaves before the client ends. */
+const BEFORE_THE_END_MS = 500;
+
+const asked = () => ({ appId: 'velkinora', os: homeAppStore.getters.isMac ? 4 : 3, triggerSource: 255 });
+
+export function useUpdate() {
+  let systemInfo: SystemRecord | undefined;
+  /** Of the last answer that had one. */
+  const updateInfo = ref<UpdateInfo>({ forceUpdate: 0 });
+  const updateShow = ref(false);
+  const isUpdateStart = ref(false);
+  const updateFail = ref(false);
+  const progressCount = ref(0);
+  const manager = new conf.KCefClient.LectureDownloadManager();
+  /** The download that still counts. The client finishes those that the pupil has left. */
+  let current: object | undefined;
+  let end: number | undefined;
+
+  const latestDialog = new $Dialog({ type: 1, mainContent: '检测更新', subContent: '您已是最新版本' });
+  const updateDialog = new $Dialog({
+    type: 1,
+    mainContent: '检测更新',
+    subContent: '点击更新',
+    onBtn: [{ text: '立即更新', fn: accept }],
+  });
+
+  function accept(): void {
+    updateShow.value = true;
+    if (updateInfo.value.url) void updateClient();
+    updateDialog.hide();
+  }
+
+  function showInDialog(dialog: $Dialog, news: string): void {
+    dialog.show();
+    dialog.changeContent({ subContent: escape(`当前版本 ${pageStorage.get('versionName') ?? ''}，${news}`) });
+  }
+
+  async function ask(): Promise<void> {
+    const fields = { ...asked(), vc: getQuery('versionCode') || 1, timeStamp: Date.now() };
+    const osVersion = await getOsVersion(systemInfo);
+    const { match, updateInfo: found } = await $api.checkAppUpdate<{ match?: unknown; updateInfo?: UpdateInfo }>(
+      { ...fields, osVersion },
+      { cancelConfig: { includeParams: false } },
+    );
+    if (match && found) updateInfo.value = found;
+  }
+
+  async function checkUpdateInfo(isAutomatic: boolean, isInteractive: boolean): Promise<void> {
+    try {
+      await ask();
+    } catch {
+      // Whoever has no answer stays with the client that there is.
+      return;
+    }
+    const { taskId, url, vcname = '' } = updateInfo.value;
+    if (isAutomatic) {
+      if (!url) return;
+      if (!isInteractive) return updateClient();
+      updateShow.value = true;
+      isUpdateStart.value = false;
+    } else if (taskId || url) showInDialog(updateDialog, `最新版本${vcname}，点击更新`);
+    else if (isInteractive) showInDialog(latestDialog, '您已是最新版本');
+  }
+
+  async function updateClient(): Promise<void> {
+    const own = (current = {});
+    isUpdateStart.value = true;
+    updateFail.value = false;
+    progressCount.value = 0;
+    const { taskId, url } = updateInfo.value;
+    const { PATH } = await askHost('startUpdate', 'UpdateDir');
+    if (own !== current) return;
+    try {
+      const task = { type: 0, id: taskId, url, path: PATH };
+      await manager.startDownload(task, (report) => own === current && downloadCb(report as Report));
+    } catch (error) {
+      console.error('the update cannot be fetched', error);
+      updateFail.value = true;
+    }
+  }
+
+  function downloadCb(report: Report | undefined): void {
+    if (!report || updateFail.value) return;
+    const { type, code, current: loaded = 0, total = 0 } = report;
+    if (type === 'progress') {
+      progressCount.value = Math.floor((100 * Math.min(loaded, total)) / (Math.max(loaded, total) || 1));
+    } else if (type !== 'done') console.warn('update', report);
+    else if (code === 200) install();
+    else updateFail.value = true;
+  }
+
+  function install(): void {
+    if (homeAppStore.getters.isLogin) $api.updateReport({ ...asked(), id: updateInfo.value.taskId }).catch(noop);
+    end = window.setTimeout(() => conf.KCefClient.invokeMethod('endUpdate'), BEFORE_THE_END_MS);
+  }
+
+  function close(): void {
+    current = undefined;
+    clearTimeout(end);
+    updateShow.value = isUpdateStart.value = false;
+    progressCount.value = 0;
+    void manager.stopDownload(String(updateInfo.value.taskId), noop);
+  }
+
+  onBus('checkUpdate', checkUpdateInfo);
+  if (Number(getQuery('versionCode') || 0) < CHECKS_ITSELF) {
+    onHost('SystemInfo', (record) => {
+      systemInfo ??= record;
+      void checkUpdateInfo(true, true);
+    });
+  }
+  onScopeDispose(() => clearTimeout(end));
+
+  return {
+    ...{ updateShow, isUpdateStart, updateFail, progressCount, updateClient, close },
+    tipContent: computed(() => (updateInfo.value.content ? updateInfo.value.content.split('-#') : [])),
+    canClose: computed(() => ['0', ''].includes(String(updateInfo.value.forceUpdate))),
+    openInBrowser: () => conf.KCefClient.invokeMethod('Explorer', updateInfo.value.url),
+  };
+}
