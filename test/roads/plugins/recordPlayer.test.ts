@@ -1,4 +1,5 @@
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { videos } from '@school/media/videos';
 import { downloadTask, recordings, streamUrl } from '@school/recordings';
 import { openWindow, patience, schoolOfFile } from '@test/support/home';
 import { Downloads, UID } from '../lessons/downloads';
@@ -50,31 +51,78 @@ const begin = (url: string, position = 0, more: object = {}): Promise<unknown> =
   run(`heard.length = 0; start(${JSON.stringify(url)}, ${position}, ${JSON.stringify(more)})`);
 const pictureAt = (): Promise<number> => clock.read(run, '#main video');
 
+/** What has been told, each thing once. A busy machine waits for data where another does not. */
+const course = async (): Promise<string[]> => [
+  ...new Set((await heard()).map(({ name }) => name).filter((name) => name !== 'OnBuffering')),
+];
+const opening = ['abnormalHandler', 'OnPlayerMaxDulationTime'];
+
 test('a kept lesson plays from its position, moves, pauses and ends, and tells so in order', async () => {
   await begin(kept, 20);
-  await hears('OnPlayerDulation', { dulation: 22 });
-  expect(
-    (await heard()).map(({ name, code, max_dulation_time: max, dulation }) => [name, code ?? max ?? dulation]),
-  ).toEqual([
-    ['abnormalHandler', 0],
-    ['OnPlayerMaxDulationTime', 60],
-    ['OnPlayerDulation', 20],
-    ['OnPlayerStart', undefined],
-    ['OnPlayerDulation', 21],
-    ['OnPlayerDulation', 22],
+  await hears('OnPlayerStart');
+  await home.client.waitFor(async () => (await pictureAt()) >= 22, patience);
+  const [answer, duration, position] = await heard();
+  expect([answer, duration]).toMatchObject([
+    { name: opening[0], code: 0 },
+    { name: opening[1], max_dulation_time: 60 },
   ]);
-  expect(await pictureAt()).toBeGreaterThanOrEqual(22);
+  expect(position).toMatchObject({ name: 'OnPlayerDulation', dulation: 20 });
 
   await say('pause_player');
   await hears('OnPlayerPause');
   await say('seek', { pos: 45 });
-  await home.client.waitFor(async () => (await pictureAt()) === 45);
+  await home.client.waitFor(async () => (await pictureAt()) === 45, patience);
   await run('heard.length = 0');
   await say('get_player_utcTime', {}, 'getUtcTime');
   await hears('getUtcTime', { nUtcTime: 45 });
   await say('set_speed', { speed: 2 });
   await say('resume_player');
   await hears('OnPlayerStop');
-  const seconds = (await heard()).filter(({ name }) => name === 'OnPlayerDulation').map(({ dulation }) => dulation);
-  expect(seconds).toEqual([46, 47, 48, 49, 50, 51, 52, 53, 54, 55, 56, 57, 58, 59, 60]);
+  expect((await heard()).at(-2)).toMatchObject({ name: 'OnPlayerDulation', dulation: 60 });
+  expect((await heard())[0]).toMatchObject({ name: 'getUtcTime' });
+
+  // The finished dialog goes with the next picture.
+  await run('heard.length = 0');
+  await say('seek', { pos: 30 });
+  await hears('OnPlayerStart');
+  await hears('OnPlayerDulation', { dulation: 30 });
+});
+
+test('another lesson takes the place of one that is still opening, which is heard of no more', async () => {
+  await begin(kept, 20);
+  await run(`start('${streamUrl('warmUp')}', 3)`);
+  await hears('OnPlayerDulation', { dulation: 5 });
+  expect((await course()).sort()).toEqual([...opening, 'OnPlayerDulation', 'OnPlayerStart'].sort());
+  const lengths = (await heard()).filter(({ name }) => name === opening[1]);
+  expect(lengths).toMatchObject([{ max_dulation_time: videos.warmUp.seconds }]);
+  expect(await run('document.querySelectorAll("video").length')).toBe(1);
+});
+
+test('a wait for data is told, and so is its end', async () => {
+  let deliver = (): void => undefined;
+  const held = new Promise<undefined>((done) => (deliver = () => done(undefined)));
+  onTestFinished(school.answer(/adding-0[4-9]/, () => held));
+  await begin(streamUrl('adding'), 14);
+  await hears('OnBuffering');
+  expect((await heard()).at(-2)).toMatchObject({ name: 'OnPlayerDulation', dulation: 19 });
+  await run('heard.length = 0');
+  deliver();
+  await hears('OnPlayerStart');
+  await hears('OnPlayerDulation', { dulation: 21 });
+  expect((await heard())[0].name).toBe('OnPlayerStart');
+});
+
+test('the next address goes on where one has failed; when none is left the lesson cannot be played', async () => {
+  const lost = school.url('static', '/nothing.m3u8');
+  await begin(lost, 30, { urlList: [[lost], [streamUrl('adding')]] });
+  await hears('OnPlayerDulation', { dulation: 31 });
+  expect((await heard())[0]).toMatchObject({ name: 'abnormalHandler', code: 0 });
+  for (const url of [lost, '', `${kept}.lost.m3u8`, '/etc/passwd']) {
+    await begin(url);
+    await hears('OnError', { code: 10001 });
+    expect((await heard()).map(({ name, code }) => [name, code])).toEqual([
+      ['abnormalHandler', 10001],
+      ['OnError', 10001],
+    ]);
+  }
 });

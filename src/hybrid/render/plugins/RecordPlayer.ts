@@ -114,7 +114,7 @@ export class RecordPlayer {
     if (part) video.style.setProperty('object-view-box', `xywh(${part.map((side) => `${Number(side)}px`).join(' ')})`);
     new PictureFlow(video, (isFlowing) => this.tell(isFlowing ? 'OnPlayerStart' : 'OnBuffering'), signal);
     const reportPosition = this.positionReports(playback, Number(parameters.time_callback_spacing) || 1000);
-    // The browser's own reports come four times a second: no second of the lesson is left out, however fast it runs.
+    // The browser's own reports come four times a second, and after each seek.
     video.addEventListener('timeupdate', reportPosition, { signal });
     this.change({ playbackRate: 1 });
     playback.open();
@@ -134,10 +134,11 @@ export class RecordPlayer {
     return $canvas && createPlayerRender([{ $canvas, scissor }]);
   }
 
+  /** At the usual speed, each second of the lesson is told as it begins. */
   private positionReports(playback: Playback, spacing: number): () => void {
     let reported = -1;
     return () => {
-      const step = Math.floor((playback.position * 1000) / spacing);
+      const step = Math.floor((playback.position * 1000) / (spacing * playback.video.playbackRate));
       if (playback.status === PlayerStatus.PREPARING || step === reported) return;
       reported = step;
       this.tell('OnPlayerDulation', { dulation: Math.floor(playback.position) });
@@ -145,8 +146,9 @@ export class RecordPlayer {
   }
 
   private pause(): void {
-    if (!this.playback || this.playback.video.paused) return;
-    this.playback.pause();
+    const { playback } = this;
+    if (playback?.status !== PlayerStatus.PREPARING && playback?.status !== PlayerStatus.PLAYING) return;
+    playback.pause();
     this.tell('OnPlayerPause');
   }
 

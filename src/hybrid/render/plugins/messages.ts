@@ -9,7 +9,7 @@ export interface StartParameters {
   urlList?: unknown;
   /** Seconds. */
   pos?: number;
-  /** Milliseconds of the lesson between two reports of the position. */
+  /** Milliseconds between two reports of the position. */
   time_callback_spacing?: number;
   /** Which part of the picture the main embed shows, and which the head embed; all of it in the former without them. */
   stream_x?: number;
