@@ -21,6 +21,7 @@ const onTile = (outline: string, ink: string, fill: string): string =>
 export const actions = {
   room: onTile(outlines.camera, colours.green, colours.mint),
   guide: onTile(outlines.play, colours.orange, colours.cream),
+  device: onTile(outlines.headset, colours.violet, colours.lilac),
   report: onTile(outlines.chart, colours.blue, colours.sky),
   tutor: plain(outlines.talk),
   account: plain(outlines.bell),

@@ -19,7 +19,7 @@ import { picture, portraitOf } from './pictures';
 import type { Route } from './route';
 import { written } from './study';
 
-const [LOCKED, STRONG, WEAK] = [1, 2, 3];
+const [LOCKED, STRONG, WEAK, FINISHED] = [1, 2, 3, 4];
 const [COMMON, GOTO_ROOM] = [0, 1];
 const [BUTTON, ANIMATION] = [1, 3];
 
@@ -61,6 +61,12 @@ function guideAction({ id }: Lesson): object {
   };
 }
 
+const deviceAction = (isChecked: boolean): object => ({
+  ...{ type: COMMON, isMinor: 0, icon: picture('actions', 'device') },
+  ...{ title: '设备检测', subTitle: '上课前，先听听声音、看看画面' },
+  lmBtn: button(isChecked ? '再检测一次' : '去检测', isChecked ? FINISHED : WEAK, { url: '/course-detail/device' }),
+});
+
 const reportAction = (lesson: Lesson): object => ({
   ...{ type: COMMON, isMinor: 0, icon: picture('actions', 'report') },
   ...{ title: '课堂报告', subTitle: '看看这节课的表现' },
@@ -75,7 +81,7 @@ const minorAction = (title: string, url: string) => ({
   lmBtn: button(title, WEAK, { url }),
 });
 
-function cardOf(lesson: Lesson, current?: Lesson): object {
+function cardOf(lesson: Lesson, isDeviceChecked: boolean, current?: Lesson): object {
   const { id, course, index, name, start, state } = lesson;
   return {
     lessonId: id,
@@ -87,6 +93,7 @@ function cardOf(lesson: Lesson, current?: Lesson): object {
     lmExpandList: [
       ...(course === courses.fractions ? [guideAction(lesson)] : []),
       roomAction(lesson),
+      ...(state === 'over' ? [] : [deviceAction(isDeviceChecked)]),
       reportAction(lesson),
       minorAction('问问辅导老师', '/course-detail/add-wx'),
       minorAction('上课遇到问题', articleAddress('help')),
@@ -102,7 +109,7 @@ const headerAction = (text: string, icon: Parameters<typeof picture<'actions'>>[
   lmLogInfo: { nodeName: 'COURSE_ACTION', action: icon },
 });
 
-function previewOf(course: Course): object {
+function previewOf(course: Course, isDeviceChecked: boolean): object {
   const lessons = lessonsOf(course);
   const current = lessons.find(({ state }) => state !== 'over') ?? lessons.at(-1);
   const { start, stop } = termOf(course);
@@ -120,7 +127,7 @@ function previewOf(course: Course): object {
     lmSectionList: Object.entries(units).map(([index, ofUnit]) => ({
       index: Number(index),
       nodeText: `第 ${index} 单元`,
-      lmCardList: ofUnit.map((lesson) => cardOf(lesson, current)),
+      lmCardList: ofUnit.map((lesson) => cardOf(lesson, isDeviceChecked, current)),
     })),
     lmTeacherInfo: {
       ...{ teacherTitle: '主讲老师', lmTeacherList: [person(course.teacher)] },
@@ -136,7 +143,7 @@ function previewOf(course: Course): object {
 
 function preview({ query }: SchoolRequest): Answer {
   const course = courseById(query.courseId);
-  return course ? given(previewOf(course)) : refused('没有这门课');
+  return course ? given(previewOf(course, query.deviceChecked === '1')) : refused('没有这门课');
 }
 
 export const coursePreview: readonly Route[] = [

@@ -11,6 +11,7 @@ import { homeAppStore } from '../shell/store';
 import { $openPage } from '../shell/webPage';
 import { cellsOf, stepMonth } from './calendar/month';
 import type { Action, CoursePreview, HeaderAction, LessonCard } from './detail/records';
+import { setDeviceTested } from './device/deviceTested';
 import { trackWatched } from './teacher/trackWatched';
 
 vi.mock('../shell/enterClassroom', () => ({ enterClassroom: vi.fn(), loadEndedFiles: vi.fn() }));
@@ -93,7 +94,7 @@ describe('the course detail', () => {
     const page = await detail(course([a, card(4)]));
     await page.click('课4');
     page.replies.preview = course([a, card(5)]);
-    localStorage.setItem(`IS_DEVICE_TESTED${homeAppStore.getters.versionCode}`, 'true');
+    setDeviceTested();
     eventBus.$emit('checkDeviceFinish');
     await page.pass();
     expect(page.text('.process-content h2')).toBe('课5');

@@ -5,9 +5,8 @@ import { $api } from '../../shell/api';
 import { onBus } from '../../shell/eventBus';
 import { $vd } from '../../shell/monitoring/tracking';
 import { onPageActive, onPageOffline } from '../../shell/pageHooks';
-import { pageStorage } from '../../shell/storage';
-import { homeAppStore } from '../../shell/store';
 import { answerOf, listOf } from '../answers';
+import { isDeviceTested } from '../device/deviceTested';
 import { usePageMask } from '../pageMask';
 import { type Action, type CourseDetailData, courseDetailOf, type CoursePreview, type LessonCard } from './records';
 
@@ -29,9 +28,6 @@ const activeCardOf = ({ title, subTitle, lmExpandList }: LessonCard = {}): Activ
 });
 
 const courseIdIn = ({ courseId }: LocationQuery): string => String(courseId ?? '');
-
-const getDeviceTested = (): boolean =>
-  pageStorage.get(`IS_DEVICE_TESTED${homeAppStore.getters.versionCode}`) === 'true';
 
 export function useCourseDetail() {
   const { currentRoute } = useRouter();
@@ -60,7 +56,7 @@ export function useCourseDetail() {
 
   async function initData(force = false): Promise<void> {
     const courseId = courseIdIn(query);
-    const deviceChecked = Number(getDeviceTested());
+    const deviceChecked = Number(isDeviceTested());
     const answer = await answerOf<CoursePreview>($api.getcoursedetail({ courseId, deviceChecked }));
     if (courseId !== courseIdIn(query)) return;
     take(answer, courseId, force);

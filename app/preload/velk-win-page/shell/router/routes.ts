@@ -24,7 +24,7 @@ const ofCourseDetail: RouteRecordRaw[] = [
   { path: 'add-gongzh', name: 'AddGongzh', component: () => import('../../course/teacher/AddGongzh.vue') },
   { path: 'add-wx', name: 'AddWx', component: () => import('../../course/teacher/AddWx.vue') },
   { path: 'daoxue-video', name: 'daoxueVideo', component: () => import('../../course/teacher/GuideVideo.vue') },
-  { path: 'device', name: 'CheckDevice', ...toCome() },
+  { path: 'device', name: 'CheckDevice', component: () => import('../../course/device/check/CheckDevice.vue') },
   { path: 'download-course', name: 'DownloadCourse', ...toCome() },
   {
     path: 'course-materials',
@@ -77,7 +77,12 @@ const pages: RouteRecordRaw[] = [
   },
   { path: '/cache', name: 'Cache', ...toCome() },
   { path: '/my', name: 'My', component: () => import('../../course/my/MyPage.vue'), meta: tab('/my') },
-  { path: '/device-testing', name: 'device-testing', ...toCome(ofMy) },
+  {
+    path: '/device-testing',
+    name: 'device-testing',
+    component: () => import('../../course/device/testing/DeviceTestingPage.vue'),
+    meta: ofMy,
+  },
   { path: '/system-setting', name: 'system-setting', ...toCome(ofMy) },
   { path: '/about-us', name: 'about-us', component: () => import('../../course/about/AboutUs.vue'), meta: ofMy },
 ];

@@ -1,0 +1,27 @@
+/**
+ * Holds one stream at most. A page may be left, or another device chosen, while the last one still opens: that one is
+ * let go as soon as it comes.
+ */
+export class Capture {
+  private request = 0;
+  private stream?: MediaStream;
+
+  async open(constraints: MediaStreamConstraints): Promise<MediaStream> {
+    this.close();
+    const { request } = this;
+    const stream = await navigator.mediaDevices.getUserMedia(constraints);
+    if (request !== this.request) {
+      release(stream);
+      throw new DOMException('closed meanwhile', 'AbortError');
+    }
+    return (this.stream = stream);
+  }
+
+  close(): void {
+    this.request++;
+    if (this.stream) release(this.stream);
+    this.stream = undefined;
+  }
+}
+
+const release = (stream: MediaStream): void => stream.getTracks().forEach((track) => track.stop());

@@ -1,0 +1,9 @@
+import { pageStorage } from '../../shell/storage';
+import { homeAppStore } from '../../shell/store';
+
+/** For this version of the client; without one, for all. */
+const key = () => `IS_DEVICE_TESTED${homeAppStore.getters.versionCode ?? ''}` as const;
+
+export const isDeviceTested = (): boolean => pageStorage.get(key()) === 'true';
+
+export const setDeviceTested = (): void => pageStorage.set(key(), 'true');
