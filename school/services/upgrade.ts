@@ -1,6 +1,7 @@
 // Whether there is a newer client. There is none, unless a test has the school answer with an `offer`.
+import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import type { Answer } from '../answers';
+import type { Answer, SchoolRequest } from '../answers';
 import { hosts } from '../names';
 import type { Route } from './route';
 
@@ -26,7 +27,35 @@ export function offer(updateInfo: object = {}): Answer {
   return { body: { errNo: 0, data: { match: 1, updateInfo: { ...usual, ...updateInfo } } } };
 }
 
+/** Pages of players ask here, and name the client's version and their token in the query. */
+export const PAGE_CHECK = '/noctil/publish/checkappupdate';
+export const PAGE_REPORT = '/noctil/publish/updatereport';
+
+/** Answers a page's check. The installer lies where the client's own does. */
+export function pageOffer(updateInfo: object = {}): Answer {
+  const data = {
+    ...{ taskId: '31', apkUrl: `https://${hosts.static}${INSTALLER}`, forceUp: 0 },
+    md5: createHash('md5').update(installer('signed')).digest('hex'),
+    tipContent: '回放里可以做标记，复习更方便-#答题卡可以收起来，不挡画面了',
+    ...updateInfo,
+  };
+  return { body: { errNo: 0, data } };
+}
+
+const isWhole = ({ query }: SchoolRequest): boolean =>
+  /^[a-z]{2}\w{32}$/.test(query.token ?? '') && query.os === 'windows' && Number(query.timeStamp) > 0;
+
 export const upgrade: readonly Route[] = [
+  {
+    method: 'POST',
+    path: PAGE_CHECK,
+    answer: (request) => (isWhole(request) ? { body: { errNo: 0, data: {} } } : { body: { errNo: 1 } }),
+  },
+  {
+    method: 'POST',
+    path: PAGE_REPORT,
+    answer: ({ query }) => ({ body: { errNo: Number(!query.taskId || query.upStat !== '1') } }),
+  },
   { method: 'POST', path: UPGRADE, answer: () => ({ body: { errNo: 0, data: { match: 0 } } }) },
   { method: 'POST', path: REPORTED, answer: () => ({ body: { errNo: 0 } }) },
   { host: hosts.static, method: 'GET', path: INSTALLER, answer: () => ({ body: installer('signed') }) },

@@ -10,17 +10,3 @@ export interface CardHost {
   api?: ClassRequest;
   creditIcon?: { showCreditIcon(target: Element, score: number, animate: boolean): void };
 }
-
-/** Globals of the page. */
-export interface ClassPage {
-  courseId?: number | string;
-  lessonId?: number | string;
-  classId?: number | string;
-  myUid?: number | string;
-  /** In the client only. */
-  clientID?: string;
-  /** Milliseconds between the local clock and the server's. */
-  timeOffset?: number;
-}
-
-export const classPage = window as ClassPage;

@@ -5,6 +5,7 @@ import './page.css';
 import * as embeds from '@kit/widgets/base/embeds';
 import { define } from '@kit/widgets/base/registry';
 import { chatroom } from '@kit/widgets/chat';
+import { clientUpdate } from '@kit/widgets/update';
 import { createApp } from 'vue';
 import RoomSelect from './lesson/RoomSelect.vue';
 import PlayerApp from './PlayerApp.vue';
@@ -21,3 +22,4 @@ const playbackView = define('win-client-player:widget/vod-player/vod-player', ()
 // In this order: the player, the chat, the update.
 playbackView();
 chatroom();
+clientUpdate();

@@ -1,0 +1,26 @@
+// What a page tells its widgets by globals.
+
+export interface HostPage {
+  /** 1 is a live room, 2 a playback. */
+  PLAYER_TYPE?: 1 | 2;
+  /** The page is a player of recorded lessons. */
+  IS_PLAYER?: boolean;
+  courseId?: number | string;
+  lessonId?: number | string;
+  classId?: number | string;
+  /** The pupil. */
+  myUid?: number | string;
+  /** In the client only. */
+  clientID?: string;
+  /** Milliseconds between the local clock and the server's. */
+  timeOffset?: number;
+  /** Seconds, as of when the page was loaded. */
+  timeToLessonStart?: number;
+  /** Milliseconds since 1970. */
+  lessonStartTime?: number;
+  /** What the page runs after each login. */
+  afterLogin?: Record<string, () => void>;
+}
+
+/** Ask it when something happens: a page may set its globals late. */
+export const hostPage = window as HostPage;

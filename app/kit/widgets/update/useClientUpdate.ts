@@ -1,0 +1,124 @@
+// Offers a newer client, fetches its installer through the client's file manager and has the client open it.
+import { computed, reactive } from 'vue';
+import { getUrlParam } from '@kit/query';
+import { api } from '../base/api';
+import { GLOBAL_VUE, useBus } from '../base/bus';
+import { createNaClModule, readAnswer } from '../base/embeds';
+import { KCefClient } from '../base/guard';
+import { settings } from '../settings';
+
+interface Offer {
+  /** Of the installer. */
+  md5?: string;
+  taskId?: string;
+  apkUrl?: string;
+  /** What is new, with "-#" between the items. */
+  tipContent?: string;
+  /** Whoever gets a 0 may stay with the present client. */
+  forceUp?: unknown;
+}
+
+const noOffer: Offer = {};
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
+
+/** Nothing where the platform's version is not told. */
+function windowsVersion(): 'xp' | 'win7' | undefined {
+  const number = /\s([\d.]+)/.exec(navigator.appVersion)?.[1];
+  if (number) return parseFloat(number) < 6 ? 'xp' : 'win7';
+}
+
+const checkFields = (winVersion: string) => ({
+  cuid: localStorage.getItem('stuwin_cuid'),
+  os: 'windows',
+  vcname: localStorage.getItem('versionName'),
+  token: settings.updateToken,
+  appId: 'stuwin',
+  vc: getUrlParam('versionCode') ?? 1,
+  timeStamp: Date.now(),
+  winVersion,
+});
+
+export function useClientUpdate() {
+  const state = reactive({
+    updateShow: false,
+    offer: noOffer,
+    isUpdateStart: false,
+    isUpdateEnd: false,
+    /** 1 after a download that has failed. */
+    dowloadFlag: 0,
+    /** The share of the installer that has come, 0 to 1. */
+    progress: 0,
+  });
+  const isDownloading = computed(() => state.isUpdateStart && !state.isUpdateEnd);
+  const plugin = createNaClModule({ type: 'download', handler: hear });
+
+  const post = (method: string, parameters: object): void =>
+    plugin.postMessage?.(JSON.stringify({ callback: 'callback', method, parameters }));
+
+  /** Pages that check at their start go on from here. */
+  function tellEnd(): void {
+    if (!localStorage.getItem('DEVICE_IS_CHECKED')) GLOBAL_VUE.emit('check-update-end');
+  }
+
+  async function check(installNow = false): Promise<void> {
+    const winVersion = windowsVersion();
+    if (!winVersion) return;
+    const params = checkFields(winVersion);
+    const answer = await api<Offer>({ method: 'post', url: 'updateUrl', params }).catch(() => undefined);
+    if (answer?.data.errNo !== 0) return;
+    const offer = answer.data.data ?? {};
+    state.offer = offer;
+    state.updateShow = isText(offer.taskId) || isText(offer.apkUrl);
+    if (!state.updateShow) tellEnd();
+    if (installNow && isText(offer.apkUrl) && !isDownloading.value) start();
+  }
+
+  function start(): void {
+    Object.assign(state, { isUpdateStart: true, isUpdateEnd: false, dowloadFlag: 0, progress: 0 });
+    KCefClient.invokeMethod('startUpdate');
+  }
+
+  /** The client names the only place from which it opens an installer. */
+  KCefClient.addEventListener('UpdateDir', (told) => {
+    const { PATH: path } = told as { PATH: string };
+    if (!isDownloading.value) return;
+    const { taskId: id, apkUrl: url, md5 } = state.offer;
+    const callbacks = { onFinishedCallback: 'updateEnd', onProgressCallback: 'updateProgress' };
+    post('startDownload', { type: 0, id, url, path, md5, ...callbacks });
+  });
+
+  function hear({ data }: MessageEvent<string>): void {
+    const answer = readAnswer(data);
+    // What a closed dialog has stopped has not failed.
+    if (!answer || !isDownloading.value) return;
+    const { current, total, result } = answer.parameters;
+    if (answer.callback === 'updateProgress') state.progress = Math.min(Number(current) / Number(total), 1) || 0;
+    if (answer.callback === 'updateEnd') end(result === 0);
+  }
+
+  function end(isWhole: boolean): void {
+    state.isUpdateEnd = true;
+    if (isWhole) return KCefClient.invokeMethod('endUpdate');
+    state.dowloadFlag = 1;
+    const { taskId, md5 } = state.offer;
+    const report = api({ method: 'post', url: 'updateReport', params: { taskId, md5, upStat: 1 } });
+    report.catch(() => undefined);
+  }
+
+  function close(): void {
+    Object.assign(state, { updateShow: false, progress: 0, isUpdateStart: false, isUpdateEnd: false });
+    post('stopDownload', { id: state.offer.taskId });
+    tellEnd();
+  }
+
+  useBus('checkUpdate', (installNow) => void check(installNow));
+
+  return {
+    ...{ state, isDownloading, check, start, close },
+    tips: computed(() => (state.offer.tipContent ? state.offer.tipContent.split('-#') : [])),
+    canClose: computed(() => state.offer.forceUp == 0),
+    /** Tries again, or has the client open the installer again. */
+    goOn: () => (state.dowloadFlag === 1 ? start() : KCefClient.invokeMethod('endUpdate')),
+  };
+}
