@@ -70,26 +70,36 @@ export const scissorInfo = JSON.stringify({
 
 const setting = (name: string, value: object) => ({ name, valid: 1, value: JSON.stringify(value) });
 
+/** How the mixed room was set up. */
+export const mixedRoom = {
+  appId: 'korvani',
+  courseware: {
+    interactConf: JSON.stringify({
+      teach_type: setting('授课类型', { teachType: 2 }),
+      courseware_ratio: setting('课件比例', { cwRatio: '4:3' }),
+    }),
+    styleConf: JSON.stringify({ speed_switch: { show_switch: 1 } }),
+  },
+  bizLine: JSON.stringify({ bizType: 1 }),
+};
+
 const mixedRoomFields = (video: VideoName) => ({
   mixRoomPlayBackData: {
-    appId: 'korvani',
+    appId: mixedRoom.appId,
     scissorInfo,
     videoAddress: streamUrl(video),
-    courseware: {
-      interactConf: JSON.stringify({
-        teach_type: setting('授课类型', { teachType: 2 }),
-        courseware_ratio: setting('课件比例', { cwRatio: '4:3' }),
-      }),
-      styleConf: JSON.stringify({ speed_switch: { show_switch: 1 } }),
-    },
+    courseware: mixedRoom.courseware,
     skin: {},
   },
   ...sidePackages,
-  bizLine: JSON.stringify({ bizType: 1 }),
+  bizLine: mixedRoom.bizLine,
 });
 
+export const recordingOf = (lessonId: unknown): Recording | undefined =>
+  Object.values(recordings).find((recording) => recording.lessonId === Number(lessonId));
+
 /** A room as the school lists it among a lesson's videos. */
-const videoEntry = ({ liveRoomId, liveStage, video }: RecordedRoom) => ({
+export const videoEntry = ({ liveRoomId, liveStage, video }: RecordedRoom) => ({
   liveRoomId,
   liveStage,
   liveRoomName: videos[video].title,

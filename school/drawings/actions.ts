@@ -10,6 +10,7 @@ const outlines = {
   bell: 'M4 17h16q-2-2-2-7a6 6 0 0 0-12 0q0 5-2 7M10 20.5h4',
   list: 'M7 3h10a2 2 0 0 1 2 2v14a2 2 0 0 1-2 2H7a2 2 0 0 1-2-2V5a2 2 0 0 1 2-2M9 8h6M9 12h6M9 16h3',
   folder: 'M5 5h4l2.5 3H19a2 2 0 0 1 2 2v7a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2V7a2 2 0 0 1 2-2',
+  arrow: 'M12 4v11M7.5 10.5 12 15l4.5-4.5M4 16v2a2 2 0 0 0 2 2h12a2 2 0 0 0 2-2v-2',
   headset: 'M4 13a8 8 0 0 1 16 0v4q0 4-7 4M4 12v5h3v-5zM20 12v5h-3v-5z',
 };
 
@@ -27,5 +28,6 @@ export const actions = {
   account: plain(outlines.bell),
   outline: plain(outlines.list),
   materials: plain(outlines.folder),
+  downloads: plain(outlines.arrow),
   service: plain(outlines.headset),
 };

@@ -120,6 +120,7 @@ function previewOf(course: Course, isDeviceChecked: boolean): object {
     lmFuncBtnInfo: [
       headerAction('课程大纲', 'outline', outlineAddress(course)),
       headerAction('课程资料', 'materials', `/course-detail/course-materials?subjectId=${subjects[course.subject]}`),
+      headerAction('下载课程', 'downloads', '/course-detail/download-course'),
       headerAction('添加老师', 'tutor', '/course-detail/add-wx'),
       headerAction('关注公众号', 'account', '/course-detail/add-gongzh', true),
     ],

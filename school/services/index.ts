@@ -7,6 +7,7 @@ import { coursePreview } from './coursePreview';
 import { crashes } from './crashes';
 import { elsewhere } from './elsewhere';
 import { home } from './home';
+import { keptLessons } from './keptLessons';
 import { courseMaterials } from './materials';
 import { objectConfig } from './objectConfig';
 import { packages } from './packages';
@@ -39,6 +40,7 @@ export const services: readonly Route[] = [
   ...coursePages,
   ...coursePreview,
   ...crashes,
+  ...keptLessons,
   ...objectConfig,
   ...packages,
   ...pictures,

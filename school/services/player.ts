@@ -2,15 +2,12 @@
 import type { Answer, SchoolRequest } from '../answers';
 import { videos } from '../media/videos';
 import { hosts } from '../names';
-import { type RecordedRoom, type Recording, recordings, streamUrl } from '../recordings';
+import { type RecordedRoom, recordingOf, streamUrl } from '../recordings';
 import { lessonById } from '../world';
 import { application } from './application';
 import type { Route } from './route';
 
 const BASE = '/elearning/course/';
-
-const recordingOf = (lessonId: unknown): Recording | undefined =>
-  Object.values(recordings).find((recording) => recording.lessonId === Number(lessonId));
 
 /** In place of a stream, the class itself plays from the pupil's disk where it is kept there. */
 function roomEntry({ video, liveStage, ...room }: RecordedRoom, kept?: string): object {

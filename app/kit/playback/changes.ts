@@ -1,6 +1,14 @@
 // How a manager's lists change while lessons are loaded, finished and deleted.
 import { omit, pick, sortBy } from 'lodash-es';
-import { type CachedLesson, CacheStatus, courseFields, type Courses, HostStatus, megabytesOf } from './lessons';
+import {
+  type CachedLesson,
+  CacheStatus,
+  courseFields,
+  type Courses,
+  HostStatus,
+  megabytesOf,
+  MIXED_ROOM,
+} from './lessons';
 import { StorageKey, store, storedRecord } from './storage';
 
 /** Bytes, and kilobytes per second. */
@@ -53,7 +61,7 @@ export function withFinished(courses: Courses, lesson: CachedLesson): Courses {
 export function withoutLessons(courses: Courses, ids: readonly string[]): Courses {
   const kept = Object.entries(courses).map(([courseId, course]) => {
     for (const { id, lessonId, liveRoomId, integrateRoomCheck } of course.lessons) {
-      if (!ids.includes(id) || integrateRoomCheck) continue;
+      if (!ids.includes(id) || integrateRoomCheck === MIXED_ROOM) continue;
       store(StorageKey.watched, omit(storedRecord(StorageKey.watched), `${lessonId}`, `${lessonId}${liveRoomId}`));
     }
     return [courseId, { ...course, lessons: course.lessons.filter(({ id }) => !ids.includes(id)) }] as const;

@@ -4,6 +4,9 @@ import { isRecord } from './storage';
 
 export const CacheStatus = { downloading: 1, paused: 2, finished: 3, failed: 4, waiting: 5, diskFull: 6 } as const;
 
+/** The `integrateRoomCheck` of a lesson that plays in a room like its own. Others play as a video. */
+export const MIXED_ROOM = 1;
+
 /** The client's own `status` of a lesson. */
 export const HostStatus = { running: 1, finished: 6 } as const;
 
@@ -21,7 +24,7 @@ export interface CourseFields {
 export interface CachedLesson extends CourseFields {
   id: string;
   uid?: number | string;
-  courseId?: number;
+  courseId?: number | string;
   lessonId?: number;
   title?: string;
   lessonTitle?: string;
@@ -117,7 +120,7 @@ function finished(lesson: CachedLesson, watched: Record<string, unknown>): Cache
     lessonId: Number(lesson.lessonId),
     ...(Number(lesson.current) === Number(lesson.total) && { cacheStatus: CacheStatus.finished }),
     // The player of a mixed room leaves its share with the client.
-    ...(!lesson.integrateRoomCheck && { playProgress: watchedShare(lesson, watched) }),
+    ...(lesson.integrateRoomCheck !== MIXED_ROOM && { playProgress: watchedShare(lesson, watched) }),
   };
 }
 

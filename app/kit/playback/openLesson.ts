@@ -1,5 +1,5 @@
 // How a kept lesson is handed to its player. The client and the players read it.
-import type { CachedLesson } from './lessons';
+import { type CachedLesson, MIXED_ROOM } from './lessons';
 import { StorageKey, store } from './storage';
 
 /** What the pages that open lessons have in their settings. */
@@ -37,7 +37,7 @@ export function goClassRoom(lesson: CachedLesson, settings: Settings, playerAddr
   const { KCefClient, OFFLINE_MIX_URL, GO_CLASSROOM_TYPE } = settings;
   store(StorageKey.opening, lesson);
   const { integrateRoomCheck, isMvpCourse, uid, id, bizLine } = lesson;
-  if (integrateRoomCheck === 1) {
+  if (integrateRoomCheck === MIXED_ROOM) {
     const request = { offline: true, url: OFFLINE_MIX_URL, uid, id, bizLine };
     return KCefClient.invokeMethod('GoClassRoom', JSON.stringify(request));
   }

@@ -1,6 +1,6 @@
 // What a page hands to the client to have a lesson downloaded: the record that is all the offline players will have.
 import { pick, sumBy } from 'lodash-es';
-import type { CachedLesson, RequestedLesson } from './lessons';
+import { type CachedLesson, MIXED_ROOM, type RequestedLesson } from './lessons';
 
 /** One recorded room of a lesson, as the school lists it. */
 export interface LessonVideo {
@@ -42,7 +42,7 @@ export function lectureDownloadTask(
   uid: number | string,
 ) {
   const integrated = Number(lesson.integrateRoomCheck) || 0;
-  const listsRooms = videos.length > 1 || integrated > 0;
+  const listsRooms = videos.length > 1 || integrated === MIXED_ROOM;
   const files = listsRooms ? videos.map((video) => roomFile(lesson.lessonId, video)) : [];
   const inClass = listsRooms ? files.findLast(({ liveStage }) => Number(liveStage) === IN_CLASS) : undefined;
   const fetched = listsRooms ? inClass : videos[0];

@@ -64,6 +64,13 @@ export class Downloads {
   folderOf = (id: string): string => join(localFolder(this.client), 'offlineFiles/video', `${UID}_${id}`);
 }
 
+/** The client's records of the pupil's lessons in the order in which they were asked for, with their folders. */
+export async function keptLessons(client: Client, uid: number): Promise<(OfflineLesson & { folder: string })[]> {
+  const records = (await client.do('store', { get: `OFFLINE_CACHE_DATA.${uid}` })) as Record<string, OfflineLesson>;
+  const folderOf = (id: string): string => join(localFolder(client), 'offlineFiles/video', `${uid}_${id}`);
+  return Object.entries(records ?? {}).map(([id, record]) => ({ ...record, folder: folderOf(id) }));
+}
+
 /** The segments that lie in the folder under their own names; throws for one that differs from the school's. */
 export async function wholeSegments(folder: string, all: { name: string; content: Buffer }[]): Promise<string[]> {
   const names = await readdir(folder).catch((): string[] => []);

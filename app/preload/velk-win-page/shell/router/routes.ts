@@ -25,7 +25,11 @@ const ofCourseDetail: RouteRecordRaw[] = [
   { path: 'add-wx', name: 'AddWx', component: () => import('../../course/teacher/AddWx.vue') },
   { path: 'daoxue-video', name: 'daoxueVideo', component: () => import('../../course/teacher/GuideVideo.vue') },
   { path: 'device', name: 'CheckDevice', component: () => import('../../course/device/check/CheckDevice.vue') },
-  { path: 'download-course', name: 'DownloadCourse', ...toCome() },
+  {
+    path: 'download-course',
+    name: 'DownloadCourse',
+    component: () => import('../../course/download/DownloadCourse.vue'),
+  },
   {
     path: 'course-materials',
     name: 'CourseMaterials',

@@ -1,0 +1,82 @@
+// Everything that the players without a network need to know of a lesson. What is not kept now, they will not have.
+import { omit } from 'lodash-es';
+import type { RequestedLesson } from '@kit/playback/lessons';
+import { $api } from '../../shell/api';
+import { conf } from '../../shell/conf';
+import { listOf } from '../answers';
+import type { Row } from './rows';
+
+export interface CourseFields {
+  courseId: string;
+  courseName?: string;
+  /** How many lessons it has. */
+  courseSize: number;
+  // Seconds since 1970.
+  expireTime?: number;
+  courseStartTime?: number;
+  courseStopTime?: number;
+}
+
+interface Packages {
+  liveRoomIdList?: unknown[];
+  sourceList?: { sourceType?: number }[];
+}
+
+interface EnterReply {
+  initroom: { streamConf?: { appId?: string }; studentTplConf?: object };
+}
+
+interface PreReply {
+  init: { roomInfo?: { liveRoomId?: number }; switchConfig?: { name?: string; configVal?: string }[] };
+  preloading: { mixRoomVideoInfo?: { transparentJson?: string; videoAddress?: string }; courseWare?: Packages[] };
+}
+
+const UI_CONFIG = 9;
+const THEME_ROOM = 11;
+
+/** These name the download itself, and no service has a say in them. */
+const ofTask = ['id', 'type', 'url', 'extInfo', 'uid'];
+
+function packageOf(kind: number, { init, preloading }: PreReply): object {
+  const room = init.roomInfo?.liveRoomId;
+  const packages = room && listOf(preloading.courseWare).find((one) => listOf(one.liveRoomIdList).includes(room));
+  return (packages && listOf(packages.sourceList).find(({ sourceType }) => sourceType === kind)) || {};
+}
+
+/** Throws when a service does not answer. */
+export async function gatherLesson(course: CourseFields, row: Row): Promise<RequestedLesson> {
+  const { lessonInfo, videoInfo, screenConfig } = row;
+  const { courseId } = course;
+  const { lessonId } = lessonInfo;
+  if (!videoInfo) throw new Error(`the lesson ${lessonId} has no video`);
+
+  const { playbackInfo } = await $api.playbackinfo<{ playbackInfo?: object }>({ lessonId, courseId });
+  const { initroom } = await $api.classroomEnter<EnterReply>({ courseId, lessonId });
+  const pre = await $api.classroomPrePost<PreReply>({
+    ...{ courseId, lessonId, product: 'tovrel', os: 'win', lcsversion: 6, protoVersion: 2 },
+    approuter: `${conf.OFFLINE_MIX_URL}?courseId=${courseId}&playbackDownload=1`,
+  });
+  const { mixRoomVideoInfo, courseWare } = pre.preloading;
+
+  const lesson = {
+    isThree: screenConfig?.screenSwitch,
+    ...course,
+    ...lessonInfo,
+    fileSize: videoInfo.downloadVideoByte,
+    valueDate: videoInfo.videoExpire,
+    videoTimeLength: videoInfo.videoTimeLength,
+    ...playbackInfo,
+    mixRoomPlayBackData: {
+      appId: initroom.streamConf?.appId ?? '',
+      scissorInfo: mixRoomVideoInfo?.transparentJson ?? '',
+      videoAddress: mixRoomVideoInfo?.videoAddress ?? '',
+      courseware: initroom.studentTplConf ?? {},
+      skin: listOf(courseWare)[0] ?? {},
+    },
+    uiConfigData: packageOf(UI_CONFIG, pre),
+    themeConfigData: packageOf(THEME_ROOM, pre),
+    integrateRoomCheck: lessonInfo.isRhLesson,
+    bizLine: listOf(pre.init.switchConfig).find(({ name }) => name === 'bizLine')?.configVal ?? '',
+  };
+  return omit(lesson, ofTask);
+}

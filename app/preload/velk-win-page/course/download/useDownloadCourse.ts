@@ -1,0 +1,73 @@
+import { ref, shallowRef, watch } from 'vue';
+import { useRouter } from 'vue-router';
+import { type CachedLesson, CacheStatus } from '@kit/playback/lessons';
+import { lessonDownloadManager as manager } from '../../cache/downloadManager';
+import { $api } from '../../shell/api';
+import { $toast } from '../../shell/widgets/toast';
+import { answerOf, listOf } from '../answers';
+import { useCourseDetailData } from '../detail/useCourseDetail';
+import { type CourseFields, gatherLesson } from './gatherLesson';
+import { isOfRow, type LessonVideoRow, NOT_LOADED, type Row, rowOf } from './rows';
+
+const canStart: readonly number[] = [NOT_LOADED, CacheStatus.failed];
+
+const onDisk = (): CachedLesson[] => Object.values(manager.endedFiles).flatMap(({ lessons }) => lessons);
+const known = (): CachedLesson[] => [...onDisk(), ...manager.unEndFiles];
+
+function courseOf(courseId: string): CourseFields {
+  const { courseInfo, sectionList } = useCourseDetailData();
+  const { courseName, startTime, stopTime } = courseInfo;
+  return {
+    ...{ courseId, courseName, expireTime: stopTime, courseStartTime: startTime, courseStopTime: stopTime },
+    courseSize: sectionList.flatMap(({ lmCardList }) => lmCardList).filter(({ lessonId }) => lessonId).length,
+  };
+}
+
+export function useDownloadCourse() {
+  const course = courseOf(String(useRouter().currentRoute.value.query.courseId ?? ''));
+  const videolist = shallowRef<Row[]>([]);
+  const loading = ref(true);
+
+  /** A lesson that has left the list of downloads keeps its last state. */
+  function merge(records: CachedLesson[]): void {
+    videolist.value = videolist.value.map((row) => {
+      const { cacheStatus } = records.findLast((record) => isOfRow(row, record)) ?? {};
+      return cacheStatus === undefined ? row : { ...row, cacheStatus };
+    });
+  }
+
+  function setStatus({ lessonInfo }: Row, cacheStatus: number): void {
+    videolist.value = videolist.value.map((row) => (isOfRow(row, lessonInfo) ? { ...row, cacheStatus } : row));
+  }
+
+  async function load(): Promise<void> {
+    const answer = await answerOf(
+      $api.videolist<{ lessonVideoList?: LessonVideoRow[] }>({ courseId: course.courseId }),
+    );
+    videolist.value = listOf(answer?.lessonVideoList).map(rowOf);
+    merge(known());
+    loading.value = false;
+  }
+
+  async function download(row: Row): Promise<void> {
+    if (!row.lessonInfo.isRhLesson) return void $toast({ msg: '不支持此类直播间，请联系辅导老师吧～' });
+    if (row.isExpire || !canStart.includes(row.cacheStatus)) return;
+    setStatus(row, CacheStatus.waiting);
+    if (known().some((lesson) => isOfRow(row, lesson))) return;
+    try {
+      manager.startDownload(await gatherLesson(course, row), 'course');
+    } catch (error) {
+      console.warn('download-course', error);
+      setStatus(row, CacheStatus.failed);
+      $toast({ msg: '下载失败' });
+    }
+  }
+
+  watch(
+    () => [manager.unEndFiles, manager.endedFiles],
+    () => merge(known()),
+  );
+  void load().then(() => manager.getCacheFiles());
+
+  return { videolist, loading, download };
+}

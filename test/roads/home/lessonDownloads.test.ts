@@ -1,0 +1,47 @@
+// Lessons that the pupil takes along from the page of their course.
+import { beforeAll, expect, test, vi } from 'vitest';
+import { segmentsOf } from '@school/media/videos';
+import { recordings } from '@school/recordings';
+import { startSchool } from '@school/server';
+import { courses, pupil } from '@school/world';
+import { patience, schoolOfFile } from '@test/support/home';
+import { keptLessons, wholeSegments } from '../lessons/downloads';
+import { type HomeApp, startHomeApp } from './homeApp';
+
+vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
+
+const school = await schoolOfFile(startSchool);
+let app: HomeApp;
+beforeAll(async () => {
+  app = await startHomeApp(school);
+});
+
+const press = (name: string) => app.person.clicks({ role: 'button', name });
+
+async function openDownloads(): Promise<void> {
+  await app.push(`/course-detail?courseId=${courses.fractions.id}`);
+  await press('下载课程');
+  await app.person.sees('大小');
+}
+
+test('a lesson of each kind is downloaded, one after the other, and the school hears of each', async () => {
+  await openDownloads();
+  const all = Object.values(recordings);
+  for (const _ of all) await press('下载');
+  await app.person.sees('等待中');
+  await app.until(`document.body.innerText.split('已下载').length > ${all.length}`, patience);
+
+  const lessons = await keptLessons(app.client, pupil.uid);
+  expect(lessons.map(({ extInfo }) => extInfo?.lessonId)).toEqual(all.map(({ lessonId }) => lessonId));
+  for (const [n, { rooms }] of all.entries()) {
+    const segments = segmentsOf(rooms[0].video);
+    expect(await wholeSegments(lessons[n].folder, segments)).toHaveLength(segments.length);
+  }
+  const told = school.requests.filter(({ path }) => path === '/course/student/donedownload');
+  expect(told.map(({ body }) => new URLSearchParams(String(body)).get('lessonId'))).toEqual(
+    all.map(({ lessonId }) => String(lessonId)),
+  );
+
+  await press('下载');
+  await app.person.sees('不支持此类直播间');
+});
