@@ -1,7 +1,10 @@
 import { createTempM3U8File } from '@/business/download/offline-courseware';
-import { host, type Sender } from '@/shell';
+import { PPAPILog } from '@/logger';
+import { host, type PluginStart, type Sender } from '@/shell';
+import { errorJson } from '@/utils/errors';
 import { PluginChannel } from '../../sharedIPC/plugins';
 import { kindOf } from '../callers';
+import { log } from './logger';
 import { savePicture } from './pictures';
 
 /** Course-ware has no business with the pupil's lessons and files. */
@@ -17,11 +20,33 @@ const forPages =
     return work(...args);
   };
 
-/** Once for each process: what the plug-ins of pages need. */
+/** A plug-in for the pages that may embed it. What it cannot read is left out, and said in the log. */
+const plugin =
+  (name: string, start: PluginStart): PluginStart =>
+  (post, sender) => {
+    if (!mayEmbed(sender)) {
+      PPAPILog.warn(`${name}: refused`, sender.frame.origin);
+      return () => undefined;
+    }
+    const hear = start(post, sender);
+    return (data) => {
+      try {
+        hear(data);
+      } catch (error) {
+        PPAPILog.error(name, errorJson(error));
+      }
+    };
+  };
+
+/** Once for each process: the plug-ins of pages, and what those in the page need. */
 export function servePlugins(): void {
   host.messages.handle(
     PluginChannel.LESSON,
     forPages((path) => createTempM3U8File(String(path))),
   );
   host.messages.handle(PluginChannel.PICTURE, forPages(savePicture));
+  host.plugins.register(
+    'kpplogger',
+    plugin('kpplogger', () => log),
+  );
 }

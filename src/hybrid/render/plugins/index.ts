@@ -27,6 +27,8 @@ export function addRecordPlayer(client: PageMessenger): void {
   const { postMessage: toClient } = HTMLEmbedElement.prototype;
   HTMLEmbedElement.prototype.postMessage = function (message) {
     if (this.type !== RECORD_PLAYER) return toClient.call(this, message);
+    // What the client tells all plug-ins of a page is text, and not for this one.
+    if (typeof message !== 'object' || message === null) return;
     const { method, parameters } = message as Message;
     if (method === 'set_mode' && parameters?.mode === 'head') return showHead(this);
     let player = players.get(this);
