@@ -1,5 +1,6 @@
 // Runs before the scripts of a three-split-screen room's pages, which speak both generations of the page API.
 import { write } from '../../render/pageConsole';
+import { addRecordPlayer } from '../../render/plugins';
 import { KCefClient } from '../../render/v1/KCefClient';
 import { openPage, setUp } from '../../render/v2/members';
 import { addHttpRequest } from '../../render/v2/viewPage';
@@ -11,6 +12,7 @@ setUp('bw挂载出错', () => {
   write('start preload inject', location.href);
   const page = openPage(client, 'browserWindow');
   window.KCefClient = new KCefClient(client);
+  addRecordPlayer(client);
   page.add('localData', '__container__', 'invokeEmitOn', 'CommonData');
   addHttpRequest(page);
   write('bwSanlive preload init done');
