@@ -141,6 +141,35 @@ test('the check before class asks for each device, again for the failed one, and
   await eventually(() => logsOf(app.client)).toContain('【课前页 BW】 【设备检测】在检测结果异常页面关闭打点');
 });
 
+test('on macOS the browser’s own devices are chosen, and no camera is remembered', async () => {
+  await app.run(`isLeft = true;
+    delete localStorage.cameraId;
+    history.replaceState(null, '', '?os=macos&versionCode=500#/my');
+    location.reload()`);
+  await app.isUp();
+  await app.run(`{
+    // There the client leaves the system as it is.
+    KCefClient.MediaDevices.setDefaultSpk = async () => 'success';
+    const choose = HTMLMediaElement.prototype.setSinkId;
+    HTMLMediaElement.prototype.setSinkId = function (id) {
+      return choose.call(this, id).then(() => (window.output = id));
+    };
+  }`);
+  await app.person.clicks('设备检测');
+  await app.until(`document.querySelector('video')?.videoWidth`);
+  // Of the microphone, and then the other one.
+  await press('检测');
+  await press('检测');
+  await litSegments(20);
+  await app.person.clicks('Fake Audio Output 1');
+  await app.person.clicks('Fake Audio Output 2');
+  await eventually(sharedData).toMatchObject({
+    keqian_devcie_test_speak: await app.until('window.output'),
+    keqian_devcie_test_mic: expect.stringMatching(/^[\da-f]{64}$/) as string,
+  });
+  expect(await app.storage()).not.toHaveProperty('cameraId');
+});
+
 test.runIf(hasDisplay)('a machine without any device says so, and can be checked all the same', async () => {
   const { name: display } = await openDisplay();
   const bare = await startHomeApp(school, { display });
