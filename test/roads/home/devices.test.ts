@@ -2,6 +2,7 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { settings } from '@school/runtime';
 import { startSchool } from '@school/server';
 import { hasDisplay, openDisplay } from '@test/support/display';
 import { ask, logsOf, schoolOfFile } from '@test/support/home';
@@ -25,7 +26,7 @@ esac
 `;
 
 const COURSE = '/course-detail?courseId=710&lessonId=7001';
-const TESTED = 'IS_DEVICE_TESTED500';
+const TESTED = `IS_DEVICE_TESTED${settings.appVersionCode}`;
 
 const school = await schoolOfFile(startSchool);
 let app: HomeApp;
@@ -34,7 +35,7 @@ beforeAll(async () => {
   programs = await testFolder();
   await writeFile(join(programs, 'pactl'), soundService, { mode: 0o755 });
   const env = { PATH: `${programs}:${process.env.PATH}` };
-  app = await startHomeApp(school, { env, runtime: { appVersionCode: '500' } });
+  app = await startHomeApp(school, { env });
   await app.run(`{
     const media = navigator.mediaDevices;
     const [capture, play] = [media.getUserMedia.bind(media), HTMLMediaElement.prototype.play];
