@@ -185,7 +185,9 @@ export class MediaDeviceHelper {
       const processor = graph.createScriptProcessor(1024, 1, 1);
       processor.onaudioprocess = ({ inputBuffer }) => {
         if (this.recorder?.state !== 'recording') return;
-        this.micSoundLevelCb?.(Math.round(Math.max(...inputBuffer.getChannelData(0)) * 100));
+        const peak = Math.max(0, ...inputBuffer.getChannelData(0));
+        // Processed sound may go over the top.
+        this.micSoundLevelCb?.(Math.min(100, Math.round(peak * 100)));
       };
       source.connect(processor).connect(graph.destination);
     } catch (error) {
