@@ -14,6 +14,7 @@ import { Passport, type TextMessage } from './passport/Passport';
 import { plainOrSecure } from './plainOrSecure';
 import { writeRuntimeFile } from './runtime';
 import { services } from './services';
+import { marks } from './services/marks';
 import type { Route } from './services/route';
 
 export interface SchoolOptions {
@@ -76,7 +77,7 @@ export async function startSchool(options: SchoolOptions = {}): Promise<School> 
   const requests: SchoolRequest[] = [];
   const live = new LiveService(options.record !== false);
   const passport = new Passport(options.onText);
-  const routes = [...demoClass(live), ...passportRoutes(passport), ...services];
+  const routes = [...demoClass(live), ...passportRoutes(passport), ...marks(), ...services];
   const waiting = new Set<(request: SchoolRequest) => void>();
   const otherwise: { matcher: Matcher; answerer: Answerer }[] = [];
 

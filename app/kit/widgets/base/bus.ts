@@ -1,6 +1,7 @@
 // What the widgets of a page tell one another. Listeners are called at once, in the order in which they subscribed.
 import mitt, { type Handler } from 'mitt';
 import { onScopeDispose } from 'vue';
+import type { MarkRequest } from '../marks/useAddMark';
 
 /** An answer card's place in the lesson, in seconds. */
 export interface CardTime {
@@ -20,6 +21,8 @@ export type PageEvents = {
   liveExerciseHide: void;
   /** The chat beside a live lesson has been folded or unfolded. */
   fold_chat: void;
+  /** Sets a mark. In class, the selector names the element that its picture shows. */
+  showSign: MarkRequest;
   /** Shows or hides the list of marks. */
   getVideoSignList: boolean;
   'click-eye-protect': { iconDom: Element };
