@@ -7,4 +7,7 @@ interface Widget {
   load(): Promise<{ default: Component }>;
 }
 
-export const widgets: Widget[] = [{ name: 'card', title: '答题卡（上课时）', load: () => import('./CardPage.vue') }];
+export const widgets: Widget[] = [
+  { name: 'card', title: '答题卡（上课时）', load: () => import('./CardPage.vue') },
+  { name: 'marks', title: '标记', load: () => import('./MarksPage.vue') },
+];
