@@ -18,12 +18,13 @@ import { LessonStates } from './LessonStates';
 import { reportMetric } from './metric';
 import { justDownloadNormal, justDownloadNotes } from './plainFiles';
 import { prepareOfflineRoot } from './prepare';
+import { RoomsDownloader, roomsOfTask } from './RoomsDownloader';
 import type { JobCallback, JobEvent, LectureDownloadTask, NotesRequest } from './types';
 
 const CHANNEL = IpcMainHandleChannel.IpcLectureDownloadChannel;
 
 /** An event of a lesson's job on its way over the event hub. */
-interface JobResponse {
+export interface JobResponse {
   id: string;
   event: JobEvent[0];
   eventData: JobEvent[1];
@@ -34,7 +35,7 @@ interface JobResponse {
 
 interface RunningJob {
   id: string;
-  instance: LectureDownloader;
+  instance: LectureDownloader | RoomsDownloader;
   hasPaused: boolean;
   startTime: number;
 }
@@ -154,7 +155,8 @@ export class LectureDownloadManager {
       return post('error', { ...origin, code: Code.UserPause, errmsg: '用户主动停止下载' });
     if (this.freeMegabytes() < DISK_MIN_SIZE) return post('error', diskFailure(origin));
     this.states.begin(id, origin);
-    this.running = { id, instance: new LectureDownloader(origin, post), hasPaused: false, startTime: Date.now() };
+    const Job = roomsOfTask(origin).length > 0 ? RoomsDownloader : LectureDownloader;
+    this.running = { id, instance: new Job(origin, post), hasPaused: false, startTime: Date.now() };
     void this.running.instance.start();
   }
 

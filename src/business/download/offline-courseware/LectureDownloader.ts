@@ -49,6 +49,8 @@ export class LectureDownloader {
   constructor(
     private readonly options: LectureDownloadTask,
     private readonly callback: JobCallback,
+    /** Names a folder inside the lesson's, for one of its rooms. */
+    private readonly room = '',
   ) {}
 
   async start(): Promise<void> {
@@ -116,7 +118,11 @@ export class LectureDownloader {
     if (!isPlainName(fileName)) throw new Error('the address names no playlist');
     await failsAs(
       ({ message }) => `创建目录失败，${message}`,
-      () => mkdir((this.savedPath = makeVideoPathByData(extInfo?.uid, id)), { recursive: true }),
+      () => {
+        if (this.room && !isPlainName(this.room)) throw new Error(`no name of a room: ${this.room}`);
+        this.savedPath = join(makeVideoPathByData(extInfo?.uid, id), this.room);
+        return mkdir(this.savedPath, { recursive: true });
+      },
     );
     return fileName;
   }

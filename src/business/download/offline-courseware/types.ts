@@ -45,7 +45,7 @@ export interface Extent {
 
 export type JobEvent =
   | [event: 'progress', data: Extent & { type: 'progress'; speed: number }]
-  | [event: 'end', data: Extent & { code: ILectureDownloadCodeNo }]
+  | [event: 'end', data: Extent & { code: ILectureDownloadCodeNo; extInfo?: Record<string, unknown> }]
   | [event: 'error', data: { code: ILectureDownloadCodeNo; errmsg?: string; path?: string }]
   | [event: 'uiConfig', data: { uiConfig: unknown }]
   | [event: 'themeConfig', data: { themeConfig: { path: string } }]

@@ -50,9 +50,14 @@ export const allLessons = (): OfflineLesson[] => Object.values(index()).flatMap(
 
 /** Where a lesson was loaded to. It stays there when the pupil chooses another root. */
 export function recordedFolder({ path, id, extInfo }: OfflineLesson): string | undefined {
-  const folder = typeof path === 'string' && isAbsolute(path) ? dirname(path) : '';
-  const isInVideo = basename(dirname(folder)) === basename(getOfflineVideoPath());
-  return isInVideo && basename(folder) === `${String(extInfo?.uid)}_${id}` ? folder : undefined;
+  if (typeof path !== 'string' || !isAbsolute(path)) return undefined;
+  // One of several rooms lies a folder deeper.
+  const folders = [dirname(path), dirname(dirname(path))];
+  return folders.find(
+    (folder) =>
+      basename(folder) === `${String(extInfo?.uid)}_${id}` &&
+      basename(dirname(folder)) === basename(getOfflineVideoPath()),
+  );
 }
 
 /** Reads, changes and writes in one step, so that nobody's change gets lost. True once it is in the file. */

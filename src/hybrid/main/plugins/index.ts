@@ -4,6 +4,7 @@ import { host, type PluginStart, type Sender } from '@/shell';
 import { errorJson } from '@/utils/errors';
 import { PluginChannel } from '../../sharedIPC/plugins';
 import { kindOf } from '../callers';
+import { fileManager } from './fileManager';
 import { log } from './logger';
 import { savePicture } from './pictures';
 
@@ -19,6 +20,8 @@ const forPages =
     if (!mayEmbed(sender)) throw new Error('not for this page');
     return work(...args);
   };
+
+const plugins: Record<string, PluginStart> = { kppfilemanager: fileManager, kpplogger: () => log };
 
 /** A plug-in for the pages that may embed it. What it cannot read is left out, and said in the log. */
 const plugin =
@@ -45,8 +48,5 @@ export function servePlugins(): void {
     forPages((path) => createTempM3U8File(String(path))),
   );
   host.messages.handle(PluginChannel.PICTURE, forPages(savePicture));
-  host.plugins.register(
-    'kpplogger',
-    plugin('kpplogger', () => log),
-  );
+  for (const [name, start] of Object.entries(plugins)) host.plugins.register(name, plugin(name, start));
 }

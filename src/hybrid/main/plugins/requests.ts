@@ -13,5 +13,9 @@ export function readRequest(data: unknown): PluginRequest {
   const request: unknown = JSON.parse(String(data));
   if (!isObject(request) || typeof request.method !== 'string') throw new Error('no request of a page');
   const { method, parameters, callback } = request;
-  return { method, parameters: isObject(parameters) ? parameters : {}, callback: String(callback ?? '') };
+  return {
+    method,
+    parameters: isObject(parameters) ? parameters : {},
+    callback: typeof callback === 'string' ? callback : '',
+  };
 }

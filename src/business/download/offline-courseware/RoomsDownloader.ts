@@ -1,0 +1,78 @@
+import { LectureDownloader } from './LectureDownloader';
+import type { Extent, JobCallback, JobEvent, LectureDownloadTask } from './types';
+
+/** The recording of one room. */
+interface RoomFile {
+  /** Unique within the lesson. */
+  id?: string | number;
+  url?: string;
+  fileSize?: number;
+  liveStage?: unknown;
+  path?: string;
+  [more: string]: unknown;
+}
+
+/** The room of the class itself; the tutor's rooms lie around it. */
+const CLASS = 1;
+
+export const roomsOfTask = ({ url, extInfo }: LectureDownloadTask): RoomFile[] =>
+  !url && Array.isArray(extInfo?.files) ? (extInfo.files as RoomFile[]) : [];
+
+const sizeOf = ({ fileSize }: RoomFile): number => Number(fileSize) || 0;
+
+/**
+ * Brings all rooms of a lesson to the disk, one after the other, and reports them as one. Segments of different rooms
+ * may have the same names: each room has a folder of its own inside the lesson's.
+ */
+export class RoomsDownloader {
+  private readonly rooms: RoomFile[];
+  private running?: LectureDownloader;
+  private needStop = false;
+  /** Bytes of the rooms that are there. */
+  private present = 0;
+
+  constructor(
+    private readonly options: LectureDownloadTask,
+    private readonly report: JobCallback,
+  ) {
+    this.rooms = roomsOfTask(options);
+  }
+
+  async start(): Promise<void> {
+    const files: RoomFile[] = [];
+    for (const room of this.rooms) {
+      const end = await this.fetch(room);
+      if (!end || (this.needStop && files.length + 1 < this.rooms.length)) return;
+      this.present += end.total;
+      files.push({ ...room, path: end.path });
+    }
+    const { path } = files.find(({ liveStage }) => Number(liveStage) === CLASS) ?? files[0];
+    this.report('end', { code: 200, path, total: this.present, current: this.present, extInfo: { files } });
+  }
+
+  stop(): void {
+    this.needStop = true;
+    this.running?.stop();
+  }
+
+  /** Nothing when it ends otherwise, which is reported then. */
+  private fetch(room: RoomFile): Promise<Extent | undefined> {
+    const { extInfo } = this.options;
+    const options = { ...this.options, url: String(room.url), extInfo: { ...extInfo, fileSize: sizeOf(room) } };
+    return new Promise((done) => {
+      const hear = (...[event, data]: JobEvent): void => {
+        if (event === 'end') return done(data);
+        if (event === 'progress') return this.report(event, this.ofAll(data));
+        if (event === 'error' || event === 'stop') done(undefined);
+        this.report(...([event, data] as JobEvent));
+      };
+      this.running = new LectureDownloader(options, hear, String(room.id));
+      void this.running.start();
+    });
+  }
+
+  private ofAll<Progress extends Extent>(progress: Progress): Progress {
+    const current = this.present + progress.current;
+    return { ...progress, current, total: this.rooms.reduce((sum, room) => sum + sizeOf(room), 0) };
+  }
+}

@@ -1,0 +1,74 @@
+import { sep } from 'node:path';
+import { freeMegabytes } from '@/addons';
+import { folderOf } from '@/common/system/file-manager/folders';
+import { getOfflineVideoPath, offlineRoot } from '@/common/system/file-manager/lessonFolders';
+import { lectureList, removeOffLineLectureFiles, storedLesson } from '@/common/system/file-manager/lessons';
+import { FILE_DIR } from '@/enum/file';
+import { PPAPILog } from '@/logger';
+import type { PluginStart } from '@/shell';
+import { errorJson } from '@/utils/errors';
+import { isObject } from '@/utils/kinds';
+import { lessonDownloads } from '../v1/homePageServices';
+import { type Answer, DownloadKind, type DownloadStart } from './download';
+import { FileDownloads } from './fileDownloads';
+import { LessonDownloads } from './lessonDownloads';
+import { readRequest } from './requests';
+
+type Parameters = Record<string, unknown>;
+type Id = string | number;
+
+/** Callers append the name of a file. */
+const asFolder = (path: string): string => (/[/\\]$/.test(path) ? path : path + sep);
+
+/** The ids of lessons that are gone, be it that they were never there. */
+async function remove({ uid, fileList }: Parameters): Promise<unknown[]> {
+  const ids = Array.isArray(fileList) ? fileList.filter(isObject).map(({ id }) => id as Id) : [];
+  const downloads = await lessonDownloads();
+  // One that is still on its way would go on writing.
+  for (const id of ids) if (storedLesson(uid, id)) downloads.handleNowPause(String(id));
+  await removeOffLineLectureFiles(String(uid), ids);
+  return ids.filter((id) => !storedLesson(uid, id));
+}
+
+/** Downloads, lessons and folders for one embed of a page. */
+export const fileManager: PluginStart = (post, sender) => {
+  const answer: Answer = (callback, parameters) => post(JSON.stringify({ callback, parameters }));
+  const lessons = new LessonDownloads(answer);
+  const files = new FileDownloads(answer);
+  sender.onGone(() => {
+    lessons.close();
+    files.close();
+  });
+
+  /** Each gives its answers, none where the page expects none. */
+  const methods: Record<string, (parameters: Parameters) => object[] | Promise<object[]>> = {
+    async startDownload(parameters) {
+      const start = parameters as unknown as DownloadStart;
+      await (Number(start.type) === DownloadKind.FILE ? files : lessons).start(start);
+      return [];
+    },
+    async stopDownload({ id }) {
+      // A page that runs nothing names nothing.
+      if (typeof id !== 'string' && typeof id !== 'number') return [];
+      files.stop(String(id));
+      await lessons.stop(String(id));
+      return [{ id }];
+    },
+    removeItem: async (parameters) => (await remove(parameters)).map((id) => ({ id })),
+    getTotalCache: ({ uid }) => [{ fileList: lectureList(String(uid)) }],
+    checkDiskSpace: () => [{ freeSpace: freeMegabytes(getOfflineVideoPath()) }],
+    getImgDir: () => [{ getImgDir: asFolder(String(folderOf(FILE_DIR.screenShot))) }],
+    getCacheDir: () => [{ getCacheDir: asFolder(offlineRoot()) }],
+    // Folders are picked in dialogs of the system, which find their window by themselves.
+    setHwnd: () => [],
+  };
+
+  return (data) => {
+    const { method, parameters, callback } = readRequest(data);
+    if (!Object.hasOwn(methods, method)) throw new Error(`no method ${method}`);
+    Promise.resolve(parameters)
+      .then(methods[method])
+      .then((answers) => answers.forEach((one) => answer(callback, one)))
+      .catch((error: unknown) => PPAPILog.error(method, errorJson(error)));
+  };
+};
