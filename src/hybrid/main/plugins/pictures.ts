@@ -1,4 +1,4 @@
-import { writeFile } from 'node:fs/promises';
+import { realpath, writeFile } from 'node:fs/promises';
 import { extname, resolve } from 'node:path';
 import { notesFolder } from '@/common/system/file-manager/folders';
 import { givenPath } from '@/common/system/file/guard';
@@ -15,4 +15,12 @@ export function pictureFile(given: unknown): string {
 export async function savePicture(bytes: unknown, path: unknown): Promise<void> {
   if (!(bytes instanceof Uint8Array)) throw new TypeError('no picture');
   await writeFile(pictureFile(path), bytes);
+}
+
+/** A picture that is there. No link may lead it out of the folder. */
+export async function presentPicture(given: unknown): Promise<string> {
+  const path = pictureFile(given);
+  const [folder, file] = await Promise.all([realpath(notesFolder()), realpath(path)]);
+  if (isInside(folder, file)) return path;
+  throw new Error(`no picture of the pupil's: ${file}`);
 }

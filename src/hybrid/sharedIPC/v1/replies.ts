@@ -27,8 +27,8 @@ export interface RepliesV1 {
   PC_WriteFileCB: { callbackString: 'success' };
   /** The stored data under the name that the page asked for. */
   PC_ReadFileCB: Record<string, unknown>;
-  /** `data` is the JPEG in base64. */
-  RetScreenShot: { isScreenShotSuccess: 0; data: string | null; screenShotPath: string };
+  /** 0 is success. `data` is the JPEG in base64. */
+  RetScreenShot: { isScreenShotSuccess: 0 | 1; data: string | null; screenShotPath: string };
   RetSavePic: { isSaveSuccess: number; errMsg: string };
   RetUploadPhotoToCDN: { strResponse: string };
   UpdateDir: { PATH: string };

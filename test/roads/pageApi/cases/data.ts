@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect } from 'vitest';
 import { formParts } from '@school/services/form';
@@ -22,6 +22,11 @@ const file = (name: string): string => {
   writeFileSync(path, picture);
   return path;
 };
+
+/** The folder of the pupil's pictures, beside which the other files lie. */
+const pictures = join(folder, 'pictures');
+mkdirSync(pictures);
+const inPictures = ({ client }: Surroundings) => client.do('store', { set: { screenShot: `${pictures}/` } });
 
 const uploaded = { strResponse: expect.stringContaining('"errNo":0') as string };
 
@@ -83,6 +88,14 @@ export const dataCases: Cases = {
       ],
       shows: () => expect(existsSync(`${folder}/ab/pic(1).jpg`)).toBe(true),
     },
+    {
+      name: 'nowhere',
+      args: [join(file('noFolder'), 'pic.jpg'), 0, 0, 100, 50],
+      hears: [
+        'RetScreenShot',
+        { isScreenShotSuccess: 1, data: null, screenShotPath: join(folder, 'noFolder/pic.jpg') },
+      ],
+    },
   ],
   savePic: [
     {
@@ -97,8 +110,21 @@ export const dataCases: Cases = {
     },
   ],
   DeletePic: [
-    { args: [file('old.png')], hears: ['RetDeletePic', { isDeleteSuccess: 0 }] },
-    { name: 'none', args: [join(folder, 'none.png')], shows: hearsNothing },
+    {
+      args: [file('pictures/old.jpg').replaceAll('/', '\\')],
+      given: inPictures,
+      hears: ['RetDeletePic', { isDeleteSuccess: 0 }],
+    },
+    { name: 'none', args: [join(pictures, 'none.jpg')], shows: hearsNothing },
+    {
+      name: 'no picture of the pupil’s',
+      args: [join(pictures, '../other.jpg')],
+      given: () => file('other.jpg'),
+      shows: async (around) => {
+        await hearsNothing(around);
+        expect(existsSync(join(folder, 'other.jpg'))).toBe(true);
+      },
+    },
   ],
   uploadPhotoToCDN: [
     {
@@ -109,11 +135,13 @@ export const dataCases: Cases = {
   ],
   StartUpload: [
     {
-      args: [file('marked.png')],
+      args: [file('pictures/marked.jpg')],
+      given: inPictures,
       hears: ['RetUpload', { name: 'RetUpload', ...uploaded }],
       shows: got('/elearning/student/upload', { image: 'a picture', act: 'picture' }),
     },
-    { name: 'no file', args: [join(folder, 'none.png')], hears: ['RetUpload', { name: 'RetUpload' }] },
+    { name: 'no file', args: [join(pictures, 'none.jpg')], hears: ['RetUpload', { name: 'RetUpload' }] },
+    { name: 'no picture of the pupil’s', args: [file('other.jpg')], hears: ['RetUpload', { name: 'RetUpload' }] },
   ],
   UploadFile: [
     {

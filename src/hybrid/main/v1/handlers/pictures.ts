@@ -3,9 +3,9 @@ import { mkdir, unlink, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { httpBase, uploadFileToServer } from '@/common/network';
 import { givenPath } from '@/common/system/file/guard';
-import { removable } from '@/common/system/file/remove';
 import { HttpLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
+import { presentPicture } from '../../plugins/pictures';
 import { uploadPicture } from '../../uploadPicture';
 import type { HandlersV1 } from '../types';
 import { callerWindow } from './caller';
@@ -45,7 +45,7 @@ export const pictureHandlers = {
     } catch {
       data = null;
     }
-    event.reply('RetScreenShot', { isScreenShotSuccess: 0, data, screenShotPath });
+    event.reply('RetScreenShot', { isScreenShotSuccess: data === null ? 1 : 0, data, screenShotPath });
   },
 
   async savePic(event, [, [picture, path]]) {
@@ -58,7 +58,7 @@ export const pictureHandlers = {
   },
 
   async DeletePic(event, [, [path]]) {
-    await unlink(removable(path));
+    await unlink(await presentPicture(path));
     event.reply('RetDeletePic', { isDeleteSuccess: 0 });
   },
 
@@ -70,7 +70,8 @@ export const pictureHandlers = {
   },
 
   async StartUpload(event, [, [path]]) {
-    const strResponse = await uploadPicture(String(path)).then(
+    const sent = presentPicture(path).then(uploadPicture);
+    const strResponse = await sent.then(
       ({ data }) => data,
       (error: unknown) => {
         HttpLog.error('图片上传失败', errorJson(error));
