@@ -1,0 +1,204 @@
+// @vitest-environment jsdom
+// The manager with a client that keeps records and answers as the real one does, but loads only when it is told to.
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CachedLesson } from '@kit/playback/lessons';
+import type { HostReport } from './hostCache';
+
+const MB = 2 ** 20;
+
+const client = {
+  records: new Map<string, CachedLesson>(),
+  hear: new Map<string, (report: HostReport) => void>(),
+  /** Everything that it was asked to do, in order. */
+  asked: [] as string[],
+  running: '',
+  isSilent: false,
+};
+
+class FileManager {
+  getLectureTotalCache = (_: object, answer: (list: object) => void): void =>
+    answer({ code: 200, data: { fileList: [...client.records.values()] } });
+  removeLecture({ fileList }: { fileList: string[] }, answer: (answer: object) => void): void {
+    client.asked.push(`remove ${fileList.join()}`);
+    for (const id of fileList) client.records.delete(id);
+    answer({ code: 200, data: fileList });
+  }
+}
+
+class LectureDownloadManager {
+  async startDownload(task: CachedLesson, hear: (report: HostReport) => void): Promise<void> {
+    client.asked.push(`start ${task.lessonId}`);
+    client.records.set(task.id, { ...task.extInfo, ...task, current: 0, total: 0, status: 2 });
+    client.hear.set(task.id, hear);
+    client.running = task.id;
+  }
+  async stopDownload(id: string, stopped: () => void): Promise<void> {
+    client.asked.push(`stop ${client.records.get(id)?.lessonId}`);
+    if (!client.isSilent && id === client.running) setTimeout(stopped, 2000);
+  }
+}
+
+const $api = vi.hoisted(() => ({ lessonVideoUrl: vi.fn(), vodValidExpire: vi.fn(), doneDownload: vi.fn() }));
+vi.mock('../shell/api', () => ({ $api }));
+vi.mock('../shell/conf', () => ({ conf: { KCefClient: { FileManager, LectureDownloadManager } } }));
+vi.mock('../shell/store', () => ({ homeAppStore: { getters: { uid: 7, isLogin: true } } }));
+const $toast = vi.hoisted(() => vi.fn());
+vi.mock('../shell/widgets/toast', () => ({ $toast }));
+
+const { LessonDownloadManager } = await import('./downloadManager');
+
+const video = { lessonVideo: 'https://school/a.m3u8', m3u8Byte: 40 * MB, liveRoomId: 5, liveStage: 1 };
+const lesson = (lessonId: number) => ({ lessonId, courseId: 900, courseName: '分数', lessonName: `第${lessonId}课` });
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+let manager: InstanceType<typeof LessonDownloadManager>;
+const states = () => manager.unEndFiles.map(({ lessonId, cacheStatus }) => `${lessonId}:${cacheStatus}`);
+const idOf = (lessonId: number): string => manager.unEndFiles.find((one) => one.lessonId === lessonId)!.id;
+
+function report(fields: Partial<HostReport>, id = client.running): void {
+  const record = client.records.get(id)!;
+  client.records.set(id, { ...record, current: fields.current ?? record.current, total: fields.total ?? record.total });
+  client.hear.get(id)!({ id, code: 200, current: 0, total: 0, ...fields });
+}
+const progress = (current: number) => report({ type: 'progress', current: current * MB, total: 40 * MB, speed: 1536 });
+const done = (code = 200) => report({ type: 'done', code, path: '/kept/a.m3u8', current: 40 * MB, total: 40 * MB });
+
+/** Started from their course, the first one runs. */
+async function take(...lessonIds: number[]): Promise<void> {
+  for (const id of lessonIds) manager.startDownload(lesson(id), 'course');
+  await pass(1500);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  localStorage.clear();
+  client.records.clear();
+  client.asked.length = 0;
+  Object.assign(client, { running: '', isSilent: false });
+  $api.lessonVideoUrl.mockResolvedValue([video]);
+  $api.vodValidExpire.mockResolvedValue({ list: [{ courseId: 900, expireFlag: 1 }] });
+  $api.doneDownload.mockRejectedValue(undefined);
+  manager = new LessonDownloadManager();
+});
+afterEach(() => vi.useRealTimers());
+
+test('a burst of lessons waits in its order, each runs after the other, and an impatient click counts once', async () => {
+  for (const id of [1, 2, 3, 2]) manager.startDownload(lesson(id), 'course');
+  expect(states()).toEqual(['1:5', '2:5', '3:5']);
+  await pass(1500);
+  expect(client.asked).toEqual(['start 1']);
+  progress(10);
+  expect(manager.unEndFiles[0]).toMatchObject({ current: '10.0', total: 40, progress: '25%', speed: '1.5M' });
+  expect(states()).toEqual(['1:1', '2:5', '3:5']);
+  for (const _ of [1, 2, 3]) {
+    done();
+    await pass(1500);
+  }
+  expect(client.asked).toEqual(['start 1', 'start 2', 'start 3']);
+  expect(manager.endedFiles[900].lessons).toMatchObject([1, 2, 3].map((lessonId) => ({ lessonId, cacheStatus: 3 })));
+  expect($api.doneDownload.mock.calls).toEqual([[{ lessonId: 1 }], [{ lessonId: 2 }], [{ lessonId: 3 }]]);
+});
+
+test('waiting lessons outlast a list that the client does not know them in, and a reload of the page', async () => {
+  await take(1, 2, 3);
+  progress(10);
+  await manager.getCacheFiles();
+  expect(states()).toEqual(['1:1', '2:5', '3:5']);
+  manager = new LessonDownloadManager();
+  await manager.getCacheFiles();
+  expect(states()).toEqual(['1:2', '2:5', '3:5']);
+  // The client has finished what it was loading for the page before.
+  client.records.set(client.running, { ...client.records.get(client.running)!, current: 1, total: 1, status: 6 });
+  manager.startDownload(manager.unEndFiles[0]);
+  await pass(1500);
+  expect([states(), client.asked]).toEqual([['2:5', '3:5'], ['start 1']]);
+  expect(manager.endedFiles[900].lessons).toHaveLength(1);
+});
+
+test('a lesson that is on this machine already is not taken on a second time', async () => {
+  client.records.set('old', { id: 'old', ...lesson(1), current: 5, total: 5 });
+  await take(1);
+  await manager.getCacheFiles();
+  expect([states(), client.asked, localStorage.getItem('download_loading_list')]).toEqual([[], [], '{"7":[]}']);
+  expect(manager.endedFiles[900]).toMatchObject({ expireFlag: 1, lessons: [{ id: 'old', expireFlag: 1 }] });
+});
+
+test('a start from the list of downloads pauses the running lesson, which comes next when that one is done', async () => {
+  await take(1, 2, 3);
+  progress(10);
+  manager.startDownload(manager.unEndFiles[2]);
+  await pass(3500);
+  expect([states(), client.asked]).toEqual([
+    ['1:2', '2:5', '3:5'],
+    ['start 1', 'stop 1', 'start 3'],
+  ]);
+  done();
+  await pass(1500);
+  expect(client.asked.at(-1)).toBe('start 1');
+});
+
+test('without an answer a stop counts after five seconds, and a pause starts nothing', async () => {
+  await take(1, 2);
+  client.isSilent = true;
+  const stopped = manager.stopDownload();
+  await pass(4999);
+  expect(manager.isDownloading).toBe(true);
+  await pass(1);
+  expect([await stopped, manager.isDownloading, states()]).toEqual([true, false, ['1:2', '2:5']]);
+  await pass(60_000);
+  expect(client.asked).toEqual(['start 1', 'stop 1']);
+});
+
+test.each([
+  [201, 2],
+  [203, 4],
+  [204, 6],
+])('the end %i leaves the lesson in state %i, also in a list read anew, and starts no other', async (code, state) => {
+  await take(1, 2);
+  progress(10);
+  done(code);
+  client.records.set(client.running, { ...client.records.get(client.running)!, current: 10 * MB });
+  await manager.getCacheFiles();
+  await pass(60_000);
+  expect([states(), client.asked, manager.isDownloading]).toEqual([[`1:${state}`, '2:5'], ['start 1'], false]);
+});
+
+test('deleting stops what is loading, keeps a lesson that is about to start from doing so, and tells the end', async () => {
+  await take(1, 2);
+  progress(10);
+  const gone = vi.fn();
+  const [first, second] = [idOf(1), idOf(2)];
+  manager.startDownload(manager.unEndFiles[1]);
+  void manager.deleteFiles([first, second], 'unend', gone);
+  await pass(1999);
+  expect(states()).toEqual(['1:1', '2:5']);
+  await pass(60_000);
+  expect([states(), client.asked]).toEqual([[], ['start 1', 'stop 1', `remove ${first},${second}`]]);
+  expect(gone).toHaveBeenCalledOnce();
+});
+
+test('a lesson without videos does not stay, one that cannot be handed over has failed', async () => {
+  $api.lessonVideoUrl.mockResolvedValueOnce([]).mockRejectedValueOnce(undefined);
+  await take(1, 2);
+  expect([states(), client.asked]).toEqual([[], []]);
+  client.records.set('3', { id: '3', url: 'https://school/a.m3u8', ...lesson(3), current: 1, total: 5 });
+  await manager.getCacheFiles();
+  $api.lessonVideoUrl.mockResolvedValueOnce([]);
+  manager.startDownload(manager.unEndFiles[0]);
+  await pass(1500);
+  expect([states(), $toast.mock.calls]).toEqual([['3:4'], [[{ msg: '下载异常，请稍后重试' }]]]);
+});
+
+test('in a new folder all unfinished lessons begin anew, the first at once', async () => {
+  await take(1, 2);
+  progress(10);
+  const old = manager.unEndFiles.map(({ id }) => id);
+  const renewed = manager.renewUnfinished();
+  await pass(2000);
+  expect(await renewed).toBe(true);
+  expect(manager.unEndFiles).toMatchObject([1, 2].map((lessonId) => ({ lessonId, progress: '0%', cacheStatus: 5 })));
+  expect(manager.unEndFiles.some(({ id }) => old.includes(id))).toBe(false);
+  await pass(1500);
+  expect(client.asked).toEqual(['start 1', 'stop 1', `remove ${old.join()}`, 'start 1']);
+});
