@@ -21,7 +21,7 @@ const press = (name: string) => app.person.clicks({ role: 'button', name });
 async function openDownloads(): Promise<void> {
   await app.push(`/course-detail?courseId=${courses.fractions.id}`);
   await press('下载课程');
-  await app.person.sees('大小');
+  await app.until('document.querySelector(".download-course li")');
 }
 
 test('a lesson of each kind is downloaded, one after the other, and the school hears of each', async () => {

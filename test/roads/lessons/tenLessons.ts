@@ -13,8 +13,7 @@ interface Row {
 }
 
 export function addTenLessons(school: School, segmentDelayMs: number): void {
-  const answerOf = async (request: SchoolRequest) =>
-    services.find((route) => matches(route, request))!.answer(request);
+  const answerOf = async (request: SchoolRequest) => services.find((route) => matches(route, request))!.answer(request);
 
   school.answer('/frontcourse/pc/course/videolist', async (request) => {
     const answer = await answerOf(request);

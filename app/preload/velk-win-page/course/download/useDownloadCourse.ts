@@ -67,7 +67,9 @@ export function useDownloadCourse() {
     () => [manager.unEndFiles, manager.endedFiles],
     () => merge(known()),
   );
-  void load().then(() => manager.getCacheFiles());
+  // The client answers at once, so that a lesson on disk is not offered first.
+  void manager.getCacheFiles();
+  void load();
 
   return { videolist, loading, download };
 }
