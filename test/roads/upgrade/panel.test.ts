@@ -63,8 +63,7 @@ test('an installer is fetched, checked and opened, and nothing else; a try that 
   sound();
 
   // This system opens nothing, so the client stays.
-  await press('关闭');
-  await update();
+  await press('升级');
   await client.waitFor(async () => (await opened()).length === 2);
   const [link, installed] = await opened();
   expect([link, installed.what]).toEqual([{ what: 'address', value: school.url('static', INSTALLER) }, 'path']);

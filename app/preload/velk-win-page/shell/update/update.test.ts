@@ -97,3 +97,15 @@ test('what is told of a download that the pupil has left counts no more, also in
   }
   expect(calls('endUpdate')).toBe(0);
 });
+
+test('an installer that does not start can be tried again', async () => {
+  const page = await start(offer({ forceUpdate: 1 }));
+  await page.send('SystemInfo', {});
+  for (const tries of [1, 2]) {
+    await page.click('升级');
+    expect(page.all('.failure')).toHaveLength(0);
+    startDownload.mock.lastCall![1]({ type: 'done', code: 200 });
+    await page.pass(31_000);
+    expect([calls('endUpdate'), page.text('.failure')]).toEqual([tries, '升级失败，请 下载最新安装包']);
+  }
+});

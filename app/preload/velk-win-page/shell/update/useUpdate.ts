@@ -30,6 +30,8 @@ interface Report {
 const CHECKS_ITSELF = 425;
 /** The report of the update leaves before the client ends. */
 const BEFORE_THE_END_MS = 500;
+/** A client that is still there by then could not start the installer, or the pupil has refused it. */
+const LONGEST_END_MS = 30_000;
 
 const asked = () => ({ appId: 'velkinora', os: homeAppStore.getters.isMac ? 4 : 3, triggerSource: 255 });
 
@@ -94,6 +96,7 @@ export function useUpdate() {
 
   async function updateClient(): Promise<void> {
     const own = (current = {});
+    clearTimeout(end);
     isUpdateStart.value = true;
     updateFail.value = false;
     progressCount.value = 0;
@@ -121,7 +124,10 @@ export function useUpdate() {
 
   function install(): void {
     if (homeAppStore.getters.isLogin) $api.updateReport({ ...asked(), id: updateInfo.value.taskId }).catch(noop);
-    end = window.setTimeout(() => conf.KCefClient.invokeMethod('endUpdate'), BEFORE_THE_END_MS);
+    end = window.setTimeout(() => {
+      conf.KCefClient.invokeMethod('endUpdate');
+      end = window.setTimeout(() => (updateFail.value = true), LONGEST_END_MS);
+    }, BEFORE_THE_END_MS);
   }
 
   function close(): void {
