@@ -1,5 +1,5 @@
 // From the calendar to a course and into its class, and the pages that open over the home window.
-import { readFile } from 'node:fs/promises';
+import { readFile, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startSchool } from '@school/server';
@@ -127,6 +127,23 @@ test('a material that is damaged or missing says so, and leaves no mask', async 
     await press('关闭');
     await isGone('.preview-panel, .image-preview');
   }
+});
+
+test('a material that cannot be saved says why, and the next one can be tried', async () => {
+  const full = await testFolder();
+  await symlink('/dev/full', join(full, '【预习】分数讲义.pdf.partial'));
+  await openCourse();
+  await press('课程资料');
+  async function saveIn(folder: string): Promise<string | undefined> {
+    const { length } = await app.client.do('dialogs');
+    for (const answer of [folder, 0]) await app.client.do('dialog', { answer });
+    await press('下载');
+    return (await app.client.waitFor(async () => (await app.client.do('dialogs'))[length + 1])).message;
+  }
+  expect(await saveIn(full)).toContain('存储空间不足');
+  expect(await saveIn('/proc')).toContain('文件无法保存到这里');
+  onTestFinished(school.answer('/media/handout.pdf', { status: 404 }));
+  expect(await saveIn(await testFolder())).toContain('下载异常');
 });
 
 test('the list begins at the selected card, and is where it was after a visit outside the study area', async () => {

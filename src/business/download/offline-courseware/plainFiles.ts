@@ -10,6 +10,7 @@ import { OfflineLog } from '@/logger';
 import { host } from '@/shell';
 import { errorJson } from '@/utils/errors';
 import { type SimpleCallback, SimpleNodeDownload } from '../common-down';
+import type { TransferFault } from '../transfer';
 import type { JobCallback, LectureDownloadTask, NotesRequest } from './types';
 
 /** A silent server must not keep the pupil waiting for ever: only one material is fetched at a time. */
@@ -30,7 +31,7 @@ export function justDownloadNormal(
   { url, path }: LectureDownloadTask,
   report: JobCallback,
 ): SimpleNodeDownload | undefined {
-  if (!URL.canParse(url)) return void host.dialogs.error('下载', '下载异常，请稍后尝试！');
+  if (!URL.canParse(url)) return void host.dialogs.error('下载', UNKNOWN_FAILURE);
   const isInstaller = isPagesInstaller(path);
   const place = isInstaller
     ? { targetPath: dirname(path), fileName: basename(path), httpsOnly: true, timeout: SILENCE_MS }
@@ -56,6 +57,14 @@ export function justDownloadNormal(
 }
 
 let isNotesRunning = false;
+
+const UNKNOWN_FAILURE = '下载异常，请稍后尝试！';
+
+/** What the pupil can do something about. */
+const notesFailures: Partial<Record<TransferFault, string>> = {
+  diskFull: '下载失败，存储空间不足，释放空间后重试吧～',
+  file: '下载失败，文件无法保存到这里，换一个文件夹重试吧～',
+};
 
 const FULL_WIDTH = 0xfee0;
 
@@ -86,7 +95,7 @@ export async function justDownloadNotes(
   const instance = new SimpleNodeDownload({ url, targetPath, fileName, timeout: SILENCE_MS }, (...event) => {
     if (event[0] !== 'start' && event[0] !== 'progress') isNotesRunning = false;
     // No page hears of it, and the pupil would take the file for saved.
-    if (event[0] === 'error') void host.dialogs.error('课件下载', '下载异常，请稍后尝试！');
+    if (event[0] === 'error') void host.dialogs.error('课件下载', notesFailures[event[1].fault] ?? UNKNOWN_FAILURE);
     callback(...event);
   });
   instance.start();
