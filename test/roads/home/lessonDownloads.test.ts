@@ -45,3 +45,15 @@ test('a lesson of each kind is downloaded, one after the other, and the school h
   await press('下载');
   await app.person.sees('不支持此类直播间');
 });
+
+test.each([
+  ['a disk without room', '/proc', '磁盘空间不足，下载失败'],
+  ['a folder that cannot be made', '/dev/null', '下载失败'],
+])('%s says so, and leaves no mask', async (_, cacheVideo, news) => {
+  await app.client.do('store', { set: { OFFLINE_CACHE_DATA: {}, cacheVideo } });
+  await app.reload();
+  await openDownloads();
+  await press('下载');
+  await app.until(`document.querySelector('.download-course strong')?.innerText === '${news}'`);
+  expect(await app.run(`document.querySelector('.loading-mask:not(.gone)')`)).toBeNull();
+});
