@@ -1,0 +1,65 @@
+// A client without network that has lessons on disk, and the page from which a pupil opens them.
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { downloadTask, recordings } from '@school/recordings';
+import type { School } from '@school/server';
+import { type Client, startClient } from '@test/support/client';
+import type { WindowInfo } from '@test/support/control';
+import { homeWindow, localFolder, patience } from '@test/support/home';
+import { Person } from '@test/support/person';
+import { testFolder } from '@test/support/tracks';
+import { Downloads, UID } from '../lessons/downloads';
+import { PlaybackRoom } from './playbackRoom';
+
+const tasks = {
+  single: downloadTask(recordings.single, UID),
+  threeSplit: downloadTask(recordings.threeSplit, UID),
+};
+export type Kept = keyof typeof tasks;
+
+export class KeptLessons {
+  private constructor(
+    readonly client: Client,
+    readonly home: WindowInfo,
+    readonly folderOf: (lesson: Kept) => string,
+  ) {}
+
+  static async start(school: School, wanted: readonly Kept[]): Promise<KeptLessons> {
+    const dataDir = await testFolder();
+    const downloads = await Downloads.start(school, dataDir);
+    for (const name of wanted) {
+      const { code } = await downloads.download(tasks[name]);
+      if (code !== 200) throw new Error(`${name} was not kept: ${code}`);
+    }
+    await downloads.client.do('store', { set: { 'appInfo.uid': UID } });
+    await downloads.client.kill('SIGTERM');
+    const cache = join(localFolder({ dataDir }), 'cache');
+    await mkdir(cache, { recursive: true });
+    const pupil = JSON.stringify({ isLogin: true, uid: UID, uname: '小林' });
+    await writeFile(join(cache, 'krvLocalStorage.json'), JSON.stringify([[{ key: 'win_student_userInfo', val: pupil }]]));
+
+    school.answer(() => true, { drop: true });
+    const client = await startClient({ school, dataDir });
+    await client.raise('network', 'offline');
+    const home = await homeWindow(client, '/new-front-win-client/');
+    const pupilAtHome = new Person(client, home.pageId, patience);
+    await pupilAtHome.clicks('回放缓存');
+    await pupilAtHome.clicks('已下载');
+    return new KeptLessons(client, home, (lesson) => downloads.folderOf(tasks[lesson].id));
+  }
+
+  /** By the button in the list of kept lessons. */
+  async open(lesson: Kept): Promise<PlaybackRoom> {
+    await new Person(this.client, this.home.pageId, patience).clicks(`播放${tasks[lesson].extInfo.title}`);
+    return PlaybackRoom.find(this.client);
+  }
+
+  run = (code: string): Promise<unknown> => this.client.run(this.home.pageId, code);
+
+  async backHome(): Promise<void> {
+    await this.client.waitFor(async () => {
+      const windows = await this.client.windows();
+      return windows.length === 1 && windows[0].visible;
+    }, patience);
+  }
+}
