@@ -15,6 +15,7 @@ import { pictures } from './pictures';
 import { player } from './player';
 import { program } from './program';
 import { publicSites } from './publicSites';
+import { recommendations } from './recommendations';
 import { recordings } from './recordings';
 import { records } from './records';
 import { replay } from './replay';
@@ -47,6 +48,7 @@ export const services: readonly Route[] = [
   ...player,
   ...program,
   ...publicSites,
+  ...recommendations,
   ...recordings,
   ...records,
   ...replay,

@@ -7,4 +7,5 @@ import { widgets } from './widgets';
 
 const widget = widgets.find(({ name }) => name === getUrlParam('show'));
 const page: Component = widget ? (await widget.load()).default : WidgetList;
+document.documentElement.classList.toggle('blackboard', !widget?.isLight);
 createApp(page).mount('#app');

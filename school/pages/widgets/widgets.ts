@@ -4,10 +4,15 @@ interface Widget {
   /** In the page's address. */
   name: string;
   title: string;
+  /** Shown after class; the others are dark, as a class is. */
+  isLight?: boolean;
   load(): Promise<{ default: Component }>;
 }
 
 export const widgets: Widget[] = [
   { name: 'card', title: '答题卡（上课时）', load: () => import('./CardPage.vue') },
   { name: 'marks', title: '标记', load: () => import('./MarksPage.vue') },
+  { name: 'small', title: '学分和提示', load: () => import('./SmallOnes.vue') },
+  { name: 'readAlong', title: '跟读题', load: () => import('./ReadAlongPage.vue') },
+  { name: 'carousel', title: '同学还在学', load: () => import('./CarouselPage.vue') },
 ];

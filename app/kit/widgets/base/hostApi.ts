@@ -1,0 +1,49 @@
+// Widgets that a page of the school shows on its own screen ask through that page's request function, which knows the
+// paths. It is called in one of two ways.
+import type { Fields, ServiceAnswer } from './api';
+
+export interface CallbackRequest {
+  /** A key of the host's. */
+  url: string;
+  /** A GET without it. */
+  type?: 'post';
+  data: Fields | Record<string, unknown>;
+  success: (answer?: ServiceAnswer<never>) => void;
+  error: (reason?: unknown) => void;
+}
+
+export interface PromiseRequest {
+  method: 'GET';
+  url: string;
+  params: Fields;
+}
+
+export interface HostApi {
+  (request: CallbackRequest): unknown;
+  (request: PromiseRequest): Promise<{ data: ServiceAnswer<never> }>;
+}
+
+export class Refused extends Error {
+  constructor(readonly answer: unknown) {
+    super('The service has refused');
+  }
+}
+
+/** The data of an answer that grants what was asked; anything else fails. */
+export function granted<Data>(answer?: ServiceAnswer<Data>): Data {
+  if (!answer || Number(answer.errNo ?? 0) !== 0) throw new Refused(answer);
+  return answer.data as Data;
+}
+
+export const byCallback = <Data>(
+  api: HostApi,
+  url: string,
+  data: CallbackRequest['data'],
+  type?: 'post',
+): Promise<Data> =>
+  new Promise<ServiceAnswer<Data> | undefined>((success, error) => {
+    api({ url, ...(type && { type }), data, success, error });
+  }).then(granted);
+
+export const byPromise = async <Data>(api: HostApi, url: string, params: Fields): Promise<Data> =>
+  granted<Data>((await api({ method: 'GET', url, params })).data);
