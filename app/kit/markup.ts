@@ -8,3 +8,11 @@ export function showMarkup(element: Element, markup: string): void {
     FORBID_ATTR: ['href', 'id', 'class'],
   });
 }
+
+/** The same in a component's template: `v-markup="text"`. */
+export const vMarkup = {
+  beforeMount: (element: Element, { value }: { value: string }) => showMarkup(element, value),
+  updated(element: Element, { value, oldValue }: { value: string; oldValue: string | null }) {
+    if (value !== oldValue) showMarkup(element, value);
+  },
+};

@@ -1,3 +1,4 @@
+import { classTest } from '../classTest';
 import { agreements } from './agreements';
 import { articles } from './articles';
 import { classroom } from './classroom';
@@ -33,6 +34,7 @@ import { widgets } from './widgets';
 export const services: readonly Route[] = [
   ...home,
   ...articles,
+  ...classTest,
   ...classroom,
   ...elsewhere,
   ...agreements,

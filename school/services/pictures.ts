@@ -1,5 +1,6 @@
 // The school's drawings, each under its name.
 import { actions } from '../drawings/actions';
+import { cakes } from '../drawings/cakes';
 import { icons, tag } from '../drawings/marks';
 import { portraits } from '../drawings/people';
 import { banners, covers } from '../drawings/scenes';
@@ -16,7 +17,7 @@ const tags = Object.fromEntries(
   ),
 );
 
-const albums = { portraits, banners, covers, icons, tags, actions };
+const albums = { cakes, portraits, banners, covers, icons, tags, actions };
 
 const pathOf = (album: string, name: string): string => `/pictures/${album}/${name}.svg`;
 

@@ -12,6 +12,8 @@ interface Widget {
 export const widgets: Widget[] = [
   { name: 'card', title: '答题卡（上课时）', load: () => import('./CardPage.vue') },
   { name: 'marks', title: '标记', load: () => import('./MarksPage.vue') },
+  { name: 'exam', title: '随堂测（上课时）', load: () => import('./ExamPage.vue') },
+  { name: 'examResult', title: '随堂测（下课后）', isLight: true, load: () => import('./ExamResultPage.vue') },
   { name: 'small', title: '学分和提示', load: () => import('./SmallOnes.vue') },
   { name: 'readAlong', title: '跟读题', load: () => import('./ReadAlongPage.vue') },
   { name: 'carousel', title: '同学还在学', load: () => import('./CarouselPage.vue') },

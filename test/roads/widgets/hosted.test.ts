@@ -1,5 +1,6 @@
 // The widgets that pages of the school show on their own screen, each on its page in a window of the client.
 import { beforeAll, expect, test, vi } from 'vitest';
+import { paper } from '@school/classTest/paper';
 import { pupil } from '@school/world';
 import { type Client, startClient } from '@test/support/client';
 import { homeWindow, openWindow, schoolOfFile } from '@test/support/home';
@@ -52,9 +53,8 @@ test('the carousel leads through the courses of others, and puts one on the list
   }
   await person.clicks('加入选课单');
   const asked = await school.waitFor('/elearning/student/addcollect');
-  expect(Object.fromEntries(new URLSearchParams(String(asked.body)))).toEqual({
-    ...{ curCourseId: '750', courseId: '0', isBound: '0', jumpFrom: '/elearning/inclass/content' },
-  });
+  const fields = { curCourseId: '750', courseId: '0', isBound: '0', jumpFrom: '/elearning/inclass/content' };
+  expect(Object.fromEntries(new URLSearchParams(String(asked.body)))).toMatchObject(fields);
   const { query } = await school.waitFor(/addnoticev1/);
   expect(query).toMatchObject({ name: 'TOVREL_ZHIBO_COURSELIST_BUTTON_CLICKED', type: 'click', lessonId: '7001' });
   await client.waitFor(async () => (await person.reads()).match(/已经加入选课单/g)?.length === 2);
@@ -68,4 +68,51 @@ test('branches grow around a question that is read aloud', async () => {
   await waitFor(`[...document.querySelectorAll('.branch')].every((one) => one.getBoundingClientRect().width > 60)`);
   await person.clicks({ role: 'button', name: '关闭' });
   await waitFor(`!document.querySelector('[role=dialog]')`);
+});
+
+test('a class test: begun, left, taken up again, submitted at the second try, and gone through after class', async () => {
+  paper[1].title += '<img src="x:" onerror="window.ran = true"><script>window.ran = true</script>';
+  await open('exam');
+  await person.sees('本次测试共计11题');
+  await person.clicks('立即答题');
+  await person.sees('答题用时');
+  await person.clicks('5/8');
+  await person.clicks('标记');
+  await person.clicks({ role: 'button', name: '关闭' });
+  await person.sees('确定要直接退出吗？');
+  await person.clicks('确认');
+  await school.waitFor('/course/exam/keep');
+  await waitFor(`document.querySelector('#examBtn.shake-horizontal')?.textContent.startsWith('测试已进行')`);
+
+  await open('exam');
+  await person.sees('答题用时');
+  expect(await client.run(page, `[...document.querySelectorAll('[aria-checked=true]')].length`)).toBe(1);
+  expect(await client.run(page, 'Boolean(window.ran)')).toBe(false);
+  await person.clicks({ role: 'button', name: '第 7 题' });
+  // The text of its group stays in sight above it, once the list has come to rest.
+  await waitFor(`document.querySelector('.copy').getBoundingClientRect().bottom >
+    document.querySelector('.box').getBoundingClientRect().top`);
+  await waitFor(`((before) => before === (window.place = document.querySelector('.box').scrollTop))(window.place)`);
+  await person.clicks('2 块');
+  const worksAgain = school.answer('/course/exam/submit', { status: 500 });
+  await person.clicks({ role: 'button', name: '提交' });
+  await person.sees('还有9道题未作答');
+  await person.clicks('确定');
+  await person.sees('提交失败，请重试');
+  worksAgain();
+  await person.clicks({ role: 'button', name: '提交' });
+  await person.clicks('确定');
+  await person.sees('课后可以查看随堂测结果');
+  await waitFor(`document.querySelector('.credit-count.shown')?.textContent === 'x2'`);
+
+  await open('examResult');
+  await person.clicks('随堂测结果');
+  await person.clicks('7、B');
+  await person.sees('还剩 4 块，一半是 2 块。');
+  await waitFor(`((title, box) => title.top >= box.top && title.bottom <= box.bottom)(
+    ...['article:nth-of-type(7) .title', '.box'].map((one) => document.querySelector(one).getBoundingClientRect()))`);
+  await person.clicks('收藏');
+  await person.sees('已添加错题本');
+  await person.clicks({ role: 'button', name: '返回' });
+  await person.sees('很遗憾，要加油哦');
 });

@@ -2,6 +2,7 @@
 import mitt, { type Handler } from 'mitt';
 import { onScopeDispose } from 'vue';
 import type { MarkRequest } from '../marks/useAddMark';
+import type { ExamProps } from '../exam/records';
 
 /** An answer card's place in the lesson, in seconds. */
 export interface CardTime {
@@ -23,6 +24,10 @@ export type PageEvents = {
   fold_chat: void;
   /** Sets a mark. In class, the selector names the element that its picture shows. */
   showSign: MarkRequest;
+  /** A class test is to be shown: its start, its questions or its result. */
+  classExamShow: ExamProps;
+  /** The teacher collects the papers. */
+  classExamSubmit: void;
   /** Shows or hides the list of marks. */
   getVideoSignList: boolean;
   'click-eye-protect': { iconDom: Element };

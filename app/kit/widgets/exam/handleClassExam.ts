@@ -1,0 +1,75 @@
+// Decides by a test's status what the page is to show, and loads the paper.
+import { chunk } from 'lodash-es';
+import { GLOBAL_VUE } from '../base/bus';
+import { byCallback, type HostApi, Refused } from '../base/hostApi';
+import { define } from '../base/registry';
+import { examPage, showTestButton } from './host';
+import type { Paper, TestResult, TestStatus } from './records';
+
+const BATCH = 5;
+
+let api: HostApi;
+let lessonId: number | string;
+
+export function setApiMethod(request: HostApi, lesson: number | string): void {
+  [api, lessonId] = [request, lesson];
+}
+
+function join(batches: Paper[]): Paper {
+  const examList = batches.flatMap(({ userOperation }) => userOperation?.examList ?? []);
+  return {
+    ...batches[0],
+    subject: batches.flatMap(({ subject }) => subject),
+    userOperation: { ...batches[0].userOperation, examList },
+  };
+}
+
+/** A batch that does not come leaves the pupil where he is; he may ask again. */
+export async function fetchClassExamData(
+  done: (paper: Paper) => void,
+  failed?: (reason: unknown) => void,
+): Promise<void> {
+  let paper: Paper;
+  let isInBatches: boolean;
+  try {
+    paper = await byCallback<Paper>(api, 'getClassExamInfo', { lessonId, type: 1, source: 'win' });
+    const { classTestSwitch } = JSON.parse(paper.strData || '{}') as { classTestSwitch?: boolean };
+    isInBatches = classTestSwitch === true;
+  } catch (reason) {
+    failed?.(reason instanceof Refused ? reason.answer : reason);
+    return;
+  }
+  if (!isInBatches) return done(paper);
+  const ids = chunk(
+    paper.subject.map(({ tid }) => tid),
+    BATCH,
+  );
+  // The last is asked for first.
+  const asked = ids.toReversed().map((tidList) => byCallback<Paper>(api, 'getClassExamInfoV2', { tidList }, 'post'));
+  const batches = await Promise.all(asked).catch((reason: unknown) =>
+    console.warn('A part of the test is missing', reason),
+  );
+  if (batches) done(join(batches.toReversed()));
+}
+
+export function handleClassExamInfo(test: TestStatus): void {
+  const { examId, status, userStatus } = test;
+  examPage.examId = examId;
+  if (status !== 0) showTestButton();
+  if (userStatus === 1 || (status === 2 && userStatus !== 2)) {
+    byCallback<{ testResult: TestResult }>(api, 'getClassExamResult', { examId, examType: 1 }).then(
+      ({ testResult }) => GLOBAL_VUE.emit('classExamShow', { status: 2, data: testResult }),
+      (reason: unknown) => console.warn('No result of the test', reason),
+    );
+  } else if (status === 1 && userStatus === 2) {
+    GLOBAL_VUE.emit('classExamShow', { status: 0, data: test });
+  } else if (status === 1) {
+    void fetchClassExamData((data) => GLOBAL_VUE.emit('classExamShow', { status: 1, data }));
+  }
+}
+
+define('win-common:widget/components/class-exam/handleClassExam', () => ({
+  setApiMethod,
+  fetchClassExamData,
+  handleClassExamInfo,
+}));

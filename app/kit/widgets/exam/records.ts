@@ -1,0 +1,63 @@
+// A test as the school sends it, and what it gets back.
+
+export interface TestStatus {
+  examId: number | string;
+  /** 0 not started, 1 running, 2 ended. */
+  status: 0 | 1 | 2;
+  /** 0 begun but not submitted, 1 submitted, 2 never begun. */
+  userStatus: 0 | 1 | 2;
+  /** Seconds of the server's time. */
+  startTime: number;
+  /** How many questions it has. */
+  exerciseNum: number;
+}
+
+export interface Question {
+  tid: string | number;
+  /** Of a question in a group: the group's id, "_", and its place in there from 1. */
+  littleTid?: string;
+  /** It is a group: a text with questions of its own. */
+  hasquestionList?: boolean | number;
+  subquestionlist?: Question[];
+  topicType: number;
+  subjectTypeName: string;
+  /** Markup, as are the contents of the options and the explanation. */
+  title: string;
+  question?: { questionoptions: { select: string; content: string }[]; choose: string[] };
+  analysis?: string;
+  pointList?: { title: string }[];
+}
+
+/** Of one numbered question; lists of them are in the order of the numbers. */
+export interface SavedAnswer {
+  userAnswer?: string[] | null;
+  isSign?: boolean | number;
+  correct?: boolean | number;
+  tid?: string | number;
+  littleTid?: string;
+}
+
+export interface TestResult {
+  /** D: the pupil did not take part. */
+  basicInfo: { rank: 'S' | 'A' | 'B' | 'C' | 'D'; totalNum: number; rightNum: number };
+  answerCardResult: SavedAnswer[];
+  collectionList?: { isCollection?: boolean | number }[];
+  scoreInfo?: { score: number };
+}
+
+export interface Paper {
+  /** JSON text; with `classTestSwitch` the questions are to be asked for again, a few at a time. */
+  strData?: string;
+  subject: Question[];
+  /** The pupil's work so far, with the seconds it took. */
+  userOperation?: { examList?: SavedAnswer[]; longTime?: number };
+  subjectInfomation?: { examid: number | string };
+  /** After class. */
+  testResult?: TestResult;
+}
+
+export const TopicType = { multiple: 2, blanks: 14 } as const;
+
+/** What the container opens with: the start, the questions or the result. */
+export type ExamProps =
+  { status: -1 | 0; data: TestStatus } | { status: 1; data: Paper } | { status: 2; data: TestResult };
