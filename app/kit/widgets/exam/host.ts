@@ -1,7 +1,7 @@
 // What a page that shows tests has in its window, besides its request function.
-import { type ClassPage } from '../exercise/host';
+import type { HostPage } from '../base/hostPage';
 
-interface ExamPage extends ClassPage {
+interface ExamPage extends HostPage {
   /** Shared with the page. In class only. */
   LESSON_STATUS_DATA: {
     examInfo: {
