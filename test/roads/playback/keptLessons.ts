@@ -36,7 +36,10 @@ export class KeptLessons {
     const cache = join(localFolder({ dataDir }), 'cache');
     await mkdir(cache, { recursive: true });
     const pupil = JSON.stringify({ isLogin: true, uid: UID, uname: '小林' });
-    await writeFile(join(cache, 'krvLocalStorage.json'), JSON.stringify([[{ key: 'win_student_userInfo', val: pupil }]]));
+    await writeFile(
+      join(cache, 'krvLocalStorage.json'),
+      JSON.stringify([[{ key: 'win_student_userInfo', val: pupil }]]),
+    );
 
     school.answer(() => true, { drop: true });
     const client = await startClient({ school, dataDir });

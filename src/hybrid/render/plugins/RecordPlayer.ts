@@ -5,7 +5,7 @@ import { PlayerStatus } from '../media/native/define';
 import { Playback, type Sound } from '../media/native/Playback';
 import { createPlayerRender } from '../media/native/render';
 import { write } from '../pageConsole';
-import { cover, tellPage, whenRemoved } from './embed';
+import { cover, showPart, tellPage, whenRemoved } from './embed';
 import { addressesOf, type Message, type Parameters, partOf, type StartParameters } from './messages';
 import { PictureFlow } from './PictureFlow';
 
@@ -111,7 +111,7 @@ export class RecordPlayer {
     const { video } = playback;
     cover(this.embed, video);
     const part = partOf(parameters, 'stream');
-    if (part) video.style.setProperty('object-view-box', `xywh(${part.map((side) => `${Number(side)}px`).join(' ')})`);
+    if (part) showPart(video, part);
     new PictureFlow(video, (isFlowing) => this.tell(isFlowing ? 'OnPlayerStart' : 'OnBuffering'), signal);
     const reportPosition = this.positionReports(playback, Number(parameters.time_callback_spacing) || 1000);
     // The browser's own reports come four times a second, and after each seek.

@@ -17,6 +17,16 @@ export function cover(embed: HTMLEmbedElement, picture: HTMLElement): void {
   embed.after(picture);
 }
 
+/** Of a covering picture only this part, in its own shape: in margins the browser would show what lies around it. */
+export function showPart(picture: HTMLElement, part: readonly unknown[]): void {
+  const [x, y, width, height] = part.map(Number);
+  const shape = width / height;
+  picture.style.setProperty('object-view-box', `xywh(${x}px ${y}px ${width}px ${height}px)`);
+  picture.style.width = `min(anchor-size(width), anchor-size(height) * ${shape})`;
+  picture.style.height = 'auto';
+  picture.style.aspectRatio = String(shape);
+}
+
 /** Calls once the embed has left its page. */
 export function whenRemoved(embed: HTMLEmbedElement, end: () => void): void {
   const observer = new ResizeObserver(() => {

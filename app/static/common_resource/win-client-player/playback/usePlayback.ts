@@ -19,7 +19,12 @@ const failures = {
   stuck: '系统出现异常，请刷新重试',
 };
 
-export function usePlayback(player: RecordPlayer) {
+interface Hooks extends Pick<PlayerHandlers, 'getPicData'> {
+  /** With each start: a player begins at its usual speed. */
+  onStart(): void;
+}
+
+export function usePlayback(player: RecordPlayer, { onStart, getPicData }: Hooks) {
   const lessonId = getUrlParam('lessonId');
   const isFromNetwork = /^https?:/i.test(getUrlParam('lessonVideo') ?? '');
   const records = new ResumeRecords(lessonId);
@@ -47,8 +52,6 @@ export function usePlayback(player: RecordPlayer) {
   let position = 0;
   /** The room has told a position of its own. Before that, its end is none. */
   let hasPosition = false;
-  /** Runs with each start, since a player begins at its usual speed and volume. */
-  let onStart = (): void => undefined;
   let mayReload = true;
   const crashPause = useTimer();
 
@@ -97,6 +100,7 @@ export function usePlayback(player: RecordPlayer) {
       else fail(failures.damaged, '');
     },
     getUtcTime: (time) => localStorage.setItem('signTime', String(time)),
+    getPicData,
   };
 
   function createPlayer(): void {
@@ -128,8 +132,7 @@ export function usePlayback(player: RecordPlayer) {
   }
 
   /** Without a lesson to play, the page goes on loading. */
-  function start(startWith: () => void): void {
-    onStart = startWith;
+  function start(): void {
     const lesson = readLesson(lessonId, getUrlParam('liveRoomId'));
     if (!lesson) return;
     state.rooms = lesson.rooms;

@@ -25,7 +25,7 @@ export interface PlayerHandlers {
   /** An answer to the start has no second value, an error has 10001. */
   abnormalHandler(told: Told, code: false | 10001): void;
   getUtcTime?(time: number): void;
-  getPicData?(told: Told): void;
+  getPicData?: (told: Told) => void;
 }
 
 export interface PlayerSettings {

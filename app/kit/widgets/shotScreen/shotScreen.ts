@@ -1,0 +1,91 @@
+// The folder of the pupil's pictures, and pictures of a part of the page.
+import dayjs from 'dayjs';
+import { api } from '../base/api';
+import { createNaClModule, readAnswer } from '../base/embeds';
+import { define } from '../base/registry';
+import { flash } from './flash';
+
+/** The folder, for whoever takes a picture. Pages write paths the Windows way, and the client understands them. */
+const FOLDER = 'cachePath';
+
+export const inFolder = (folder: string, name: string): string => `${folder.replace(/[\\/]$/, '')}\\${name}`;
+
+type Listener = (argument: unknown) => void;
+
+/** One function per name: a new one takes the place of the last. */
+class EventSlots {
+  private readonly slots = new Map<string, Listener>();
+
+  on = (name: string, listener: Listener): void => void this.slots.set(name, listener);
+  trigger = (name: string, argument?: unknown): void => this.slots.get(name)?.(argument);
+  unbind = (name: string): void => void this.slots.delete(name);
+}
+
+declare global {
+  interface Window {
+    /** Milliseconds; a live room sets it. */
+    lessonStartTime?: number;
+  }
+}
+
+class ShotScreen {
+  readonly $events = new EventSlots();
+  private folder?: string;
+  private readonly files = createNaClModule({ type: 'download', handler: ({ data }) => this.hear(data) });
+
+  /** The answer is remembered in the page's storage too. */
+  getImgDir = (): void => this.ask('getImgDir', { type: 'init' });
+  getCachePath = (): void => this.ask('getCacheDir', {});
+
+  /** Takes a picture of the first such element, as soon as the folder is known. */
+  shotScreen = (selector: string): void => {
+    const place = document.querySelector(selector)?.getBoundingClientRect();
+    if (!place) return;
+    const take = (): Promise<void> => this.capture(place);
+    if (this.folder) return void take();
+    this.$events.on('dir_success', () => {
+      this.$events.unbind('dir_success');
+      void take();
+    });
+    this.getImgDir();
+  };
+
+  /** Notes how many seconds the lesson has lasted by the school's clock. */
+  getUtcTime = async (lessonStart?: number): Promise<void> => {
+    const answer = await api<{ timestamp: number }>({ method: 'get', url: 'getCurrentTimestamp' }).catch(() => null);
+    if (!answer || answer.data.errNo !== 0) return;
+    const start = lessonStart || window.lessonStartTime || 0;
+    localStorage.setItem('signTime', String(Math.trunc(answer.data.data!.timestamp - start / 1000)));
+  };
+
+  showScreenShot = (path: string): void => window.KCefClient?.invokeMethod('Explorer', path);
+
+  private ask(method: string, parameters: object): void {
+    this.files.postMessage?.(JSON.stringify({ method, parameters, callback: method }));
+  }
+
+  private hear(data: string): void {
+    const { callback, parameters } = readAnswer(data) ?? {};
+    if (callback === 'getImgDir') {
+      this.folder = String(parameters!.getImgDir);
+      this.$events.trigger('dir_success', this.folder);
+      localStorage.setItem(FOLDER, this.folder);
+    }
+    if (callback === 'getCacheDir') localStorage.setItem(FOLDER, String(parameters!.getCacheDir));
+  }
+
+  private async capture(place: DOMRect): Promise<void> {
+    const path = inFolder(this.folder!, dayjs().format('YYYY-MM-D-Hms[.jpg]'));
+    const edges = [place.left, place.top, place.right, place.bottom].map(Math.round);
+    await flash(place);
+    window.KCefClient?.invokeMethod('ScreenShot', path, ...edges);
+  }
+}
+
+export const shotScreen = define('win-common:widget/common/shot-screen/shot-screen', () => new ShotScreen());
+
+/** Where a picture that is taken now goes; nothing as long as the folder is unknown. */
+export function newPicture(): string | undefined {
+  const folder = localStorage.getItem(FOLDER);
+  return folder ? inFolder(folder, `${Date.now()}.jpg`) : undefined;
+}
