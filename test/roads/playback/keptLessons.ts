@@ -11,11 +11,24 @@ import { testFolder } from '@test/support/tracks';
 import { Downloads, UID } from '../lessons/downloads';
 import { PlaybackRoom } from './playbackRoom';
 
-const tasks = {
-  single: downloadTask(recordings.single, UID),
-  threeSplit: downloadTask(recordings.threeSplit, UID),
-};
+const { single, threeSplit } = recordings;
+const tasks = { single: downloadTask(single, UID), threeSplit: downloadTask(threeSplit, UID) };
 export type Kept = keyof typeof tasks;
+
+/** The client keeps only the class itself of a lesson; here the tutor's rooms lie on disk too. */
+async function keepAllRooms(downloads: Downloads): Promise<void> {
+  const paths = new Map<number, string>();
+  for (const room of threeSplit.rooms) {
+    const alone = { ...single, rooms: [{ ...room, liveStage: 1 as const }] };
+    const task = downloadTask(alone, UID, `room${room.liveRoomId}`);
+    const title = `Room ${room.liveRoomId}`;
+    const { path } = await downloads.download({ ...task, extInfo: { ...task.extInfo, title } });
+    paths.set(room.liveRoomId, path);
+  }
+  const key = `OFFLINE_CACHE_DATA.${UID}.${tasks.threeSplit.id}.extInfo.files`;
+  const files = tasks.threeSplit.extInfo.files.map((file) => ({ ...file, path: paths.get(file.liveRoomId) }));
+  await downloads.client.do('store', { set: { [key]: files } });
+}
 
 export class KeptLessons {
   private constructor(
@@ -31,7 +44,7 @@ export class KeptLessons {
       const { code } = await downloads.download(tasks[name]);
       if (code !== 200) throw new Error(`${name} was not kept: ${code}`);
     }
-    await downloads.client.do('store', { set: { 'appInfo.uid': UID } });
+    if (wanted.includes('threeSplit')) await keepAllRooms(downloads);
     await downloads.client.kill('SIGTERM');
     const cache = join(localFolder({ dataDir }), 'cache');
     await mkdir(cache, { recursive: true });

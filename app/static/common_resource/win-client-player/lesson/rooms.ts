@@ -29,11 +29,28 @@ export const sortPlayback = (rooms: readonly Room[]): Room[] =>
 export const rememberRoom = (lessonId: string | null, roomId: number): void =>
   store(LAST_ROOMS, { ...storedRecord(LAST_ROOMS), [`${lessonId}last`]: roomId });
 
+/** What the record player is given. Without network that is the video on disk, whatever else the room has. */
+export function sourceOf({ path = '', url }: Room, isOffline: boolean): { url: string; urlList: unknown[] } {
+  const groups: unknown[] = !isOffline && Array.isArray(url) ? url : [];
+  const first = [groups[0]].flat()[0];
+  return typeof first === 'string' ? { url: first, urlList: groups } : { url: path, urlList: [] };
+}
+
+interface Asked {
+  lessonId: string | null;
+  /** The room that the page's address names. */
+  liveRoomId: string | null;
+  isOffline: boolean;
+}
+
 /** The rooms in the order in which they are played, and the one to begin with; nothing when no lesson is to be played. */
-export function readLesson(lessonId: string | null, wanted: string | null): { rooms: Room[]; first: Room } | undefined {
+export function readLesson({ lessonId, liveRoomId, isOffline }: Asked): { rooms: Room[]; first: Room } | undefined {
   const lesson = storedRecord(StorageKey.opening);
   if (Object.keys(lesson).length === 0) return undefined;
-  const files = Array.isArray(lesson.files) ? (lesson.files.filter(isRecord) as unknown as Room[]) : [];
+  const all = Array.isArray(lesson.files) ? (lesson.files.filter(isRecord) as unknown as Room[]) : [];
+  // Of a lesson's rooms the client may have kept only the class itself; the others would end in a failure.
+  const playable = all.filter((room) => sourceOf(room, isOffline).url);
+  const files = playable.length > 0 ? playable : all;
   if (files.length === 0) {
     const only = { ...lesson, liveRoomId: Number(lesson.liveRoomId ?? 0) };
     return { rooms: [only], first: only };
@@ -42,18 +59,11 @@ export function readLesson(lessonId: string | null, wanted: string | null): { ro
   const withId = (id: unknown): Room | undefined =>
     id === null || id === undefined || id === 0 || id === ''
       ? undefined
-      : rooms.find(({ liveRoomId }) => Number(liveRoomId) === Number(id));
+      : rooms.find((room) => Number(room.liveRoomId) === Number(id));
   const first =
-    withId(wanted) ??
+    withId(liveRoomId) ??
     withId(storedRecord(LAST_ROOMS)[`${lessonId}last`]) ??
     rooms.find(({ liveStage }) => liveStage === 1) ??
-    rooms.find(({ liveRoomId }) => liveRoomId === files[0].liveRoomId)!;
+    rooms.find((room) => room.liveRoomId === files[0].liveRoomId)!;
   return { rooms, first };
-}
-
-/** What the record player is given. Without network that is the video on disk, whatever else the room has. */
-export function sourceOf({ path = '', url }: Room, isOffline: boolean): { url: string; urlList: unknown[] } {
-  const groups: unknown[] = !isOffline && Array.isArray(url) ? url : [];
-  const first = [groups[0]].flat()[0];
-  return typeof first === 'string' ? { url: first, urlList: groups } : { url: path, urlList: [] };
 }

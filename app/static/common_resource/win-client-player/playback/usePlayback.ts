@@ -19,9 +19,10 @@ const failures = {
   stuck: '系统出现异常，请刷新重试',
 };
 
-interface Hooks extends Pick<PlayerHandlers, 'getPicData'> {
+interface Hooks {
+  getPicData: PlayerHandlers['getPicData'];
   /** With each start: a player begins at its usual speed. */
-  onStart(): void;
+  onStart: () => void;
 }
 
 export function usePlayback(player: RecordPlayer, { onStart, getPicData }: Hooks) {
@@ -133,7 +134,7 @@ export function usePlayback(player: RecordPlayer, { onStart, getPicData }: Hooks
 
   /** Without a lesson to play, the page goes on loading. */
   function start(): void {
-    const lesson = readLesson(lessonId, getUrlParam('liveRoomId'));
+    const lesson = readLesson({ lessonId, liveRoomId: getUrlParam('liveRoomId'), isOffline });
     if (!lesson) return;
     state.rooms = lesson.rooms;
     gotoRoom(lesson.first);
