@@ -53,7 +53,7 @@ export class Downloads {
       patience,
     );
 
-  async download(task: { id: string }): Promise<Report> {
+  async download(task: { id: string; extInfo?: object }): Promise<Report> {
     await this.ask('startDownload', task);
     return this.report(task.id, 'done');
   }
