@@ -5,6 +5,8 @@ import { recordings } from '@school/recordings';
 import { startSchool } from '@school/server';
 import { courses, pupil } from '@school/world';
 import { patience, schoolOfFile } from '@test/support/home';
+import { Person } from '@test/support/person';
+import { PlayerRoom } from '../offline/playerRoom';
 import { keptLessons, wholeSegments } from '../lessons/downloads';
 import { type HomeApp, startHomeApp } from './homeApp';
 
@@ -44,6 +46,35 @@ test('a lesson of each kind is downloaded, one after the other, and the school h
 
   await press('下载');
   await app.person.sees('不支持此类直播间');
+});
+
+test('without a network, each of them plays by what the download has kept', async () => {
+  const answerAgain = school.answer(() => true, { drop: true });
+  await app.client.raise('network', 'offline');
+  await app.run('dispatchEvent(new Event("offline"))');
+  await app.person.clicks('回放缓存');
+  await app.person.clicks('已下载');
+  for (const title of ['认识分数', '比较分数的大小']) {
+    await app.person.clicks(`播放${title}`);
+    const player = await app.client.waitFor(
+      async () => (await app.client.windows()).find(({ url }) => url.includes('/win-client-player/')),
+      patience,
+    );
+    const time = `document.querySelector('video')?.currentTime > 1`;
+    await app.client.waitFor(() => app.client.run(player.pageId, time), patience);
+    const watching = new Person(app.client, player.pageId);
+    await watching.clicks('离开教室');
+    await watching.clicks('离开');
+    await app.client.waitFor(async () => (await app.client.windows()).length === 1);
+  }
+  await app.person.clicks('播放同分母分数的加法');
+  const room = await PlayerRoom.find(app.client);
+  await room.plays();
+  await room.leaves();
+  answerAgain();
+  await app.client.raise('network', 'online');
+  await app.run('dispatchEvent(new Event("online"))');
+  await app.isUp();
 });
 
 test.each([

@@ -82,6 +82,8 @@ export class LessonDownloadManager {
 
   /** Settles once the client has been asked. The callback is for its word that the lessons are gone. */
   async deleteFiles(ids: readonly string[], kind: 'unend' | 'end', callback?: () => void): Promise<void> {
+    // None may start while another is being stopped.
+    for (const id of ids) this.cancelStart(id);
     if (kind === 'end') this.lists.state.endedFiles = withoutLessons(this.endedFiles, ids);
     else for (const id of ids) await this.dropUnfinished(id);
     void hostCache.remove(uid(), ids).then((isDone) => isDone && callback?.());
@@ -94,7 +96,7 @@ export class LessonDownloadManager {
   async renewUnfinished(): Promise<boolean> {
     const old = this.unEndFiles;
     for (const { id } of old) this.cancelStart(id);
-    if (this.isDownloading) await this.stopDownload();
+    for (const { id } of old) await this.keepFromRunning(id);
     const isForgotten = await hostCache.remove(
       uid(),
       old.map(({ id }) => id),
@@ -199,10 +201,13 @@ export class LessonDownloadManager {
     return true;
   }
 
-  private async dropUnfinished(id: string): Promise<void> {
-    this.cancelStart(id);
+  private async keepFromRunning(id: string): Promise<void> {
     // After a reload of this page the client goes on with what it was loading.
     if (id === this.id || this.lists.find(id)?.status === HostStatus.running) await this.stopDownload(id);
+  }
+
+  private async dropUnfinished(id: string): Promise<void> {
+    await this.keepFromRunning(id);
     this.unproven.delete(id);
     this.lists.dropUnfinished(id);
   }
