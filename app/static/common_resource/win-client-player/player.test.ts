@@ -1,0 +1,259 @@
+// @vitest-environment jsdom
+// The whole page over a record player that notes what it is told, and reports when the test says so.
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { ComponentPublicInstance } from 'vue';
+import { marksOf } from './controls/marks';
+// Each test loads the page anew. Compiling it takes too long to be part of the first.
+import './PlayerApp.vue';
+
+interface Message {
+  method: string;
+  parameters: Record<string, unknown>;
+}
+
+const LENGTH = 300;
+const BROKEN = '该文件被损坏，请删除该文件并重新缓存';
+const FINISHED = '本课程已播放完毕，恭喜你又完成了一次学习';
+
+let told: Message[];
+let learning: Message[];
+
+const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const page = (): string => document.body.textContent;
+const last = (method: string) => told.findLast((message) => message.method === method)?.parameters;
+const starts = () => told.filter(({ method }) => method === 'start_player').map(({ parameters }) => parameters);
+const button = (label: string) => document.querySelector<HTMLElement>(`[aria-label=${label}]`)!;
+const keep = (key: string, value: unknown): void => localStorage.setItem(key, JSON.stringify(value));
+const kept = (key: string): unknown => JSON.parse(localStorage.getItem(key) ?? 'null');
+
+async function tell(callback: string, parameters: object): Promise<void> {
+  const data = JSON.stringify({ callback, parameters });
+  document.querySelector('#listener embed')!.dispatchEvent(new MessageEvent('message', { data }));
+  await wait(0);
+}
+const event = (type: string, more: object = {}) => tell('', { type, ...more });
+const at = (dulation: number) => event('OnPlayerDulation', { dulation });
+
+/** The plug-in plays the latest start. */
+async function plays(length = LENGTH): Promise<void> {
+  await tell('abnormalHandler', { code: 0 });
+  await event('OnPlayerMaxDulationTime', { max_dulation_time: length });
+  await event('OnPlayerStart');
+}
+
+const room = (liveRoomId: number, liveStage: number) => ({
+  liveRoomId,
+  liveStage,
+  liveRoomName: `第${liveStage}场`,
+  path: `/kept/${liveRoomId}.m3u8`,
+});
+
+async function open({
+  lesson = { path: '/kept/one.m3u8', liveRoomId: 7 } as object,
+  query = '',
+  isSplit = false,
+} = {}) {
+  const offline = '&offinep=/elearning/course/local_videoplayer';
+  history.replaceState(
+    null,
+    '',
+    `/player?lessonId=12&lessonName=100%25&lessonVideo=%2Fkept%2Fone.m3u8${query}${offline}`,
+  );
+  keep('current_playback_cache', lesson);
+  window.screenConfig = { screenSwitch: isSplit ? 1 : 0 };
+  const places = ['js-player', 'js-avatar', 'js-chatroom', 'update-version'];
+  document.body.innerHTML = places.map((id) => `<div id="${id}"></div>`).join('');
+  vi.resetModules();
+  await import('./main');
+  const { request } = await import('@kit/widgets/base/registry');
+  const view = request('win-client-player:widget/vod-player/vod-player') as ComponentPublicInstance;
+  onTestFinished(() => view.$.appContext.app.unmount());
+  window.dispatchEvent(new Event('load'));
+  await wait(0);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  [told, learning] = [[], []];
+  vi.stubGlobal('fetch', () => Promise.reject(new Error('no network')));
+  vi.stubGlobal(
+    'ResizeObserver',
+    vi.fn(
+      class {
+        observe = vi.fn();
+        disconnect = vi.fn();
+      },
+    ),
+  );
+  vi.spyOn(console, 'warn').mockReturnValue();
+  Object.defineProperty(HTMLEmbedElement.prototype, 'postMessage', {
+    configurable: true,
+    value(this: HTMLEmbedElement, message: Message | string) {
+      if (typeof message === 'object') told.push(message);
+      else if (this.type.endsWith('kpplogger')) learning.push(JSON.parse(message) as Message);
+    },
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  localStorage.clear();
+});
+
+test.for([
+  [{ played: 14, totalTime: 300 }, '', 0],
+  [{ played: 15, totalTime: 300 }, '', 15],
+  [{ played: 200, totalTime: 300 }, '&signtime=20', 20],
+  [{ played: 200, totalTime: 300 }, '&signtime=10', 200],
+  // A room that has been watched begins anew.
+  [{ played: 298, totalTime: 300 }, '', 0],
+] as const)('after %j%s a room starts at %d', async ([record, query, pos]) => {
+  // Numbers come first, in their order: the present lesson's is the first of all.
+  const others = Object.fromEntries(Array.from({ length: 20 }, (_, index) => [1000 + index, {}]));
+  keep('vod_player_record_list', { 127: record, ...others });
+  await open({ query });
+  expect(starts()).toMatchObject([{ pos, url: '/kept/one.m3u8', urlList: [], time_callback_spacing: 1000 }]);
+  await plays();
+  await at(60);
+  expect(Object.keys(kept('vod_player_record_list') as object)).toEqual(['127', ...Object.keys(others).slice(1)]);
+});
+
+const threeRooms = [room(5, 3), room(7, 1), room(6, 2)];
+
+test.for([
+  ['the class itself', {}, '', 7],
+  ['the last room', { '12last': 6 }, '', 6],
+  ['the room that is asked for', { '12last': 6 }, '&liveRoomId=5', 5],
+  ['no room that the lesson lacks', { '12last': 99 }, '&liveRoomId=98', 7],
+] as const)('a lesson of several rooms begins with %s', async ([, lastRooms, query, first]) => {
+  keep('last_live_room_id_list', lastRooms);
+  await open({ lesson: { files: threeRooms }, query, isSplit: true });
+  expect(starts()).toMatchObject([{ url: `/kept/${first}.m3u8`, stream_w: 960, head_x: 960 }]);
+  expect(kept('last_live_room_id_list')).toEqual({ '12last': first });
+});
+
+test('the rooms follow one another, and only the end of the last is the end', async () => {
+  keep('vod_player_record_list', { 125: { played: 100, totalTime: 300 } });
+  await open({ lesson: { files: [...threeRooms, { ...room(8, 3), path: undefined }] }, isSplit: true });
+  await plays();
+  expect(page()).toContain('点击下方按钮可以快速切换');
+  document.querySelector<HTMLElement>('.room-select .current')!.click();
+  await wait(0);
+  expect([...document.querySelectorAll('.room-select li')].map((one) => one.textContent)).toEqual([
+    '辅导第2场',
+    '主讲第1场',
+    '辅导第3场',
+  ]);
+  await at(290);
+  await event('OnPlayerStop');
+  expect(starts()).toHaveLength(1);
+  await at(298);
+  await event('OnPlayerStop');
+  expect(starts()[1]).toMatchObject({ url: '/kept/5.m3u8', pos: 100 });
+  // What the room before still tells is not true of this one.
+  await at(299);
+  await event('OnPlayerStop');
+  expect([starts().length, page().includes(FINISHED)]).toEqual([2, false]);
+  await plays(200);
+  await event('OnPlayerStop');
+  expect(page()).not.toContain(FINISHED);
+  await at(200);
+  await event('OnPlayerStop');
+  expect(page()).toContain(FINISHED);
+  button('播放').click();
+  expect(starts()[2]).toMatchObject({ url: '/kept/5.m3u8', pos: 0 });
+});
+
+test('a lesson that cannot start has not ended, and keeps its position', async () => {
+  const records = { 127: { played: 100, totalTime: 300 } };
+  keep('vod_player_record_list', records);
+  await open();
+  await tell('abnormalHandler', { code: 10001 });
+  await event('OnPlayerStop');
+  expect(page()).toContain(BROKEN);
+  expect(page()).not.toContain(FINISHED);
+  button('播放').click();
+  document
+    .querySelectorAll<HTMLElement>('.control-bar .tool')
+    .forEach((one) => one.textContent === '刷新' && one.click());
+  expect(starts().map(({ pos }) => pos)).toEqual([100, 100]);
+  expect(kept('vod_player_record_list')).toEqual(records);
+});
+
+test('a picture that does not come back is told once, and the lesson goes on where it was', async () => {
+  await open();
+  await plays();
+  await at(50);
+  await event('OnBuffering');
+  await wait(4900);
+  await event('OnPlayerStart');
+  await wait(5000);
+  expect(page()).not.toContain('请刷新重试');
+  await event('OnBuffering');
+  await wait(5000);
+  expect(page()).toContain('系统出现异常，请刷新重试');
+  button('暂停').click();
+  expect(starts()[1]).toMatchObject({ pos: 50 });
+  await event('OnPlayerStart');
+  expect(page()).not.toContain('请刷新重试');
+});
+
+const key = (type: 'keydown' | 'keyup', code: string, repeat = false) =>
+  document.dispatchEvent(new KeyboardEvent(type, { code, repeat }));
+
+test('keys: a held arrow takes longer steps, and space is heard twice a second at most', async () => {
+  await open();
+  await plays();
+  await at(100);
+  for (const repeat of [false, true, true, true]) key('keydown', 'ArrowRight', repeat);
+  key('keyup', 'ArrowRight');
+  for (let count = 0; count < 12; count++) key('keydown', 'ArrowLeft', count > 0);
+  key('keyup', 'ArrowLeft');
+  const seeks = told.filter(({ method }) => method === 'seek').map(({ parameters }) => parameters.pos);
+  expect(seeks).toEqual([110, 125, 140, 155, 145, 130, 115, 100, 85, 70, 55, 40, 25, 15, 15, 15]);
+
+  const toggles = () => told.filter(({ method }) => /pause|resume/.test(method)).map(({ method }) => method);
+  for (const pause of [0, 400, 500]) {
+    await wait(pause);
+    key('keydown', 'Space');
+    key('keydown', 'Space', true);
+    key('keyup', 'Space');
+  }
+  expect(toggles()).toEqual(['pause_player', 'resume_player']);
+});
+
+test('volume and speed are the pupil\u2019s own in every room, and muting is undone', async () => {
+  localStorage.setItem('VOLUM_SIZE', '30');
+  await open();
+  await plays();
+  expect(last('set_volumn')).toEqual({ volumn: 30 });
+  button('静音').click();
+  await wait(0);
+  expect([last('set_volumn'), localStorage.getItem('VOLUM_SIZE')]).toEqual([{ volumn: 0 }, '0']);
+  button('取消静音').click();
+  expect(last('set_volumn')).toEqual({ volumn: 50 });
+  button('倍速').click();
+  await wait(0);
+  document.querySelector<HTMLElement>('.speed li button')!.click();
+  expect(last('set_speed')).toEqual({ speed: 2 });
+});
+
+test('the time that is spent watching is told in stretches', async () => {
+  localStorage.setItem('win_student_userInfo', '{"uid":501}');
+  await open();
+  const begin = Date.now();
+  await plays();
+  await wait(400_000);
+  await event('OnPlayerPause');
+  await wait(400_000);
+  expect(learning[0]).toEqual({ method: 'setUid', parameters: { uid: '501' } });
+  expect(learning.slice(1).map(({ parameters }) => parameters.data)).toEqual(
+    [180_000, 360_000, 400_000].map((ms) => ({ lessonId: '12', bt: begin, et: begin + ms })),
+  );
+});
+
+test('cards that lie close together share a mark', () => {
+  const cards = [100, 150, 230, 400].map((startTime) => ({ startTime }));
+  expect(marksOf(cards).map(({ startTime }) => startTime)).toEqual([100, 230, 400]);
+  expect(marksOf([])).toEqual([]);
+});
