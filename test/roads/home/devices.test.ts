@@ -123,6 +123,9 @@ test('the check before class asks for each device, again for the failed one, and
   await isInUse('audio');
   await press('不可以');
   await isInUse('');
+  // Where "不可以" was: the second click of a double click.
+  await app.run(`[...document.querySelectorAll('button')].find(({ innerText }) => innerText === '重新检测')
+    .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))`);
   await press('下一项');
   await seesCamera();
   await press('可以');

@@ -52,6 +52,16 @@ test('the system’s choices are found by their group and not listed, and a reme
   expect(listDevices(found, none, 'gone').defaultCameraId).toBe('gone');
 });
 
+test('each of two cameras of one make has its own id', () => {
+  const found = ['c1', 'c2', 'c3'].map((id) => device('videoinput', id, 'HD 摄像头'));
+  const videoinput: [string, string][] = [
+    ['HD 摄像头 (04f2)', 'first'],
+    ['HD 摄像头', 'second'],
+  ];
+  const { cameraDevices } = listDevices(found, { audioinput: [], audiooutput: [], videoinput }, null);
+  expect(cameraDevices.map(({ id }) => id)).toEqual(['second', 'first', 'c3']);
+});
+
 test('a client that fails or never answers leaves the browser’s ids', async () => {
   vi.useFakeTimers();
   const listed = async () => {

@@ -65,25 +65,39 @@ export async function clientIds(client: ClientDevices | undefined, skipClientIds
 }
 
 /** The client may name a device at greater length than the browser, or the other way round. */
-function idOf({ label, deviceId }: MediaDeviceInfo, ids: Ids): string {
-  const isAlike = ([name]: Ids[number]) => label && name && (name.includes(label) || label.includes(name));
-  const [, id] = ids.find(([name]) => name && name === label) ?? ids.find(isAlike) ?? [];
-  return id ?? deviceId;
+const isAlike = (name: string, label: string): boolean =>
+  Boolean(name && label) && (name.includes(label) || label.includes(name));
+
+/** Each of the client's ids goes to one device, for two of the same make have the same name. */
+function giveIds(devices: MediaDeviceInfo[], ids: Ids): Map<MediaDeviceInfo, string> {
+  const left = [...ids];
+  const given = new Map<MediaDeviceInfo, string>();
+  const isSame = (name: string, label: string): boolean => name !== '' && name === label;
+  for (const fits of [isSame, isAlike]) {
+    for (const device of devices) {
+      const place = given.has(device) ? -1 : left.findIndex(([name]) => fits(name, device.label));
+      if (place >= 0) given.set(device, left.splice(place, 1)[0][1]);
+    }
+  }
+  return given;
 }
 
 /** Under these ids the browser lists the system's choices a second time. */
 const ALIASES = ['default', 'communications'];
 
 export function listDevices(found: MediaDeviceInfo[], ids: ClientIds, rememberedCamera: string | null): Devices {
-  const entriesOf = (kind: MediaDeviceKind): DeviceEntry[] =>
-    found
-      .filter((device) => device.kind === kind && !(kind !== 'videoinput' && ALIASES.includes(device.deviceId)))
-      .map((device) => ({
-        id: idOf(device, ids[kind]),
-        deviceId: device.deviceId,
-        name: device.label,
-        groupId: device.groupId,
-      }));
+  const entriesOf = (kind: MediaDeviceKind): DeviceEntry[] => {
+    const devices = found.filter(
+      (device) => device.kind === kind && !(kind !== 'videoinput' && ALIASES.includes(device.deviceId)),
+    );
+    const given = giveIds(devices, ids[kind]);
+    return devices.map((device) => ({
+      id: given.get(device) ?? device.deviceId,
+      deviceId: device.deviceId,
+      name: device.label,
+      groupId: device.groupId,
+    }));
+  };
   const defaultOf = (kind: MediaDeviceKind, entries: DeviceEntry[]): string => {
     const alias = found.find((device) => device.kind === kind && device.deviceId === 'default');
     return entries.find(({ groupId }) => groupId === alias?.groupId)?.id ?? '';

@@ -80,7 +80,10 @@ export function useSoundChecks() {
   async function choose(kind: SoundKind, id: string): Promise<void> {
     if (!id) return;
     sound[kind].id = id;
-    if (kind === 'mic') MediaDeviceHelper.stopRecordAudio();
+    if (kind === 'mic') {
+      MediaDeviceHelper.stopRecordAudio();
+      show('mic', 0);
+    }
     const { errNo, errMsg } = await MediaDeviceHelper[kind === 'mic' ? 'switchMic' : 'switchSpk'](id);
     if (errNo !== 0) return log(`${kinds[kind].switchFailed}${errMsg}`);
     sendDeviceChoice(id, kind);
