@@ -1,6 +1,7 @@
 // A past lesson that the pupil has not kept: the school's own player, reached from the home application.
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { recordings } from '@school/recordings';
+import { replays } from '@school/replay';
 import { startSchool } from '@school/server';
 import { patience, schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
@@ -16,17 +17,70 @@ beforeAll(async () => {
   app = await startHomeApp(school);
 });
 
-test.for([recordings.single, recordings.threeSplit])('lesson $lessonId plays from the school', async ({ lessonId }) => {
+async function openLesson(lessonId: number): Promise<{ page: number; person: Person }> {
   await app.reload(`/course-detail?courseId=710&lessonId=${lessonId}`);
   await app.person.clicks('看回放');
-  const player = await app.client.waitFor(
+  const { pageId: page } = await app.client.waitFor(
     async () => (await app.client.windows()).find(({ url }) => url.includes('/elearning/course/videoplayer')),
     patience,
   );
-  const time = `document.querySelector('video')?.currentTime`;
-  await expect.poll(() => app.client.run(player.pageId, time), soon).toBeGreaterThan(1);
-  const person = new Person(app.client, player.pageId);
+  return { page, person: new Person(app.client, page) };
+}
+
+async function leave(person: Person): Promise<void> {
   await person.clicks('离开教室');
   await person.clicks('离开');
   await expect.poll(async () => (await app.client.windows()).length, soon).toBe(1);
+}
+
+test.for([recordings.single, recordings.threeSplit])('lesson $lessonId plays from the school', async ({ lessonId }) => {
+  const { page, person } = await openLesson(lessonId);
+  const time = `document.querySelector('video')?.currentTime`;
+  await expect.poll(() => app.client.run(page, time), soon).toBeGreaterThan(1);
+  await leave(person);
+});
+
+test('what was asked and said in class comes up at its second, as plain text', async () => {
+  const { lessonId } = recordings.single;
+  const { chat, questions } = replays[lessonId]!;
+  const [{ from, to }] = questions;
+  const markup = '<img src="" onerror="document.title = 1">';
+  const said = [...chat, { second: 3, who: 'le', text: markup } as const];
+  replays[lessonId]!.chat = said;
+  onTestFinished(() => void (replays[lessonId]!.chat = chat));
+
+  const { page, person } = await openLesson(lessonId);
+  const run = (code: string) => app.client.run(page, code);
+  await app.client.waitFor(() => run('Boolean(window.GLOBAL_VUE)'), patience);
+  await run(`window.seen = []; GLOBAL_VUE.on('update_chat_record', (second) => setTimeout(() => seen.push({
+    second,
+    lines: document.querySelectorAll('#js-chatroom li').length,
+    hasCard: Boolean(document.querySelector('.answer-card, .result')),
+  })))`);
+  await person.sees('单选题');
+  await person.clicks('暂停');
+  await person.clicks('B');
+  await person.clicks('A');
+  await person.clicks('提交');
+  await app.client.waitFor(() => run(`Boolean(document.querySelector('[aria-label=回答正确]'))`));
+  expect(await run(`[...document.querySelectorAll('.vod-line .mark')].map(({ style }) => style.left)`)).toEqual([
+    '12.5%',
+  ]);
+  await person.clicks('播放');
+  await app.client.waitFor(() => run(`seen.at(-1).second > ${to}`), patience);
+
+  const seen = (await run('seen')) as { second: number; lines: number; hasCard: boolean }[];
+  const [first] = seen;
+  const expected = seen.map(({ second }) => ({
+    second,
+    lines: first.lines + said.filter((one) => one.second > first.second && one.second <= second).length,
+    hasCard: second >= from && second < to,
+  }));
+  expect(seen).toEqual(expected);
+  expect(await person.reads()).toContain(markup);
+
+  const asked = await school.waitFor('/course/lesson/videomap');
+  expect(asked.query).toMatchObject({ os: 'stuwin', vcname: '1.0.0', lessonId: `${lessonId}`, courseId: '710' });
+  expect(asked.body).toHaveLength(0);
+  await leave(person);
 });

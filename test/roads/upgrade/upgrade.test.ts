@@ -4,7 +4,16 @@ import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Answer } from '@school/answers';
 import { batchRecords } from '@school/services/records';
-import { INSTALLER, installer, offer, REPORTED, UPGRADE } from '@school/services/upgrade';
+import {
+  INSTALLER,
+  installer,
+  offer,
+  PAGE_CHECK,
+  PAGE_REPORT,
+  pageOffer,
+  REPORTED,
+  UPGRADE,
+} from '@school/services/upgrade';
 import { type Client, startClient } from '@test/support/client';
 import { ask, homeWindow, ownFolder, patience, schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
@@ -148,4 +157,28 @@ test('an installer that a page has fetched meets the same check', async () => {
   await call('endUpdate');
   expect(await client.ended).toMatchObject({ code: 0 });
   expect(client.output.split('the installer is not opened')).toHaveLength(2);
+});
+
+test('a page of the player fetches the newer client that it needs, and only the one that was offered', async () => {
+  const { client } = await start();
+  const { pageId } = await client.do('open', { url: school.url('www', '/elearning/course/videoplayer') });
+  const pupil = new Person(client, pageId);
+  const demand = () => client.run(pageId, `GLOBAL_VUE.emit('checkUpdate', true)`);
+
+  const sound = school.answer(PAGE_CHECK, pageOffer({ md5: '0'.repeat(32), tipContent: '更快-#<b>更稳</b>' }));
+  await demand();
+  await pupil.sees('2、<b>更稳</b>');
+  await pupil.sees('更新失败, 请重试下载');
+  const { query } = await school.waitFor(PAGE_CHECK);
+  expect(query).toMatchObject({ os: 'windows', appId: 'stuwin', vc: '1', winVersion: 'win7' });
+  expect(client.output).not.toContain(query.token);
+  expect((await school.waitFor(PAGE_REPORT)).query).toMatchObject({ taskId: '31', md5: '0'.repeat(32), upStat: '1' });
+  expect(await opened(client)).toEqual([]);
+
+  sound();
+  answers(PAGE_CHECK, pageOffer());
+  await pupil.clicks('关闭');
+  await demand();
+  expect(await client.ended).toMatchObject({ code: 0 });
+  expect(school.requests.filter(({ path }) => path === PAGE_REPORT)).toHaveLength(1);
 });
