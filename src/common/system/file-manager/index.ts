@@ -7,9 +7,12 @@ import type { PageBus } from './pageBus';
 
 export type { ExtraInformation, PageBus } from './pageBus';
 
-/** JSON for the log: of a file's content only the length. */
+const LONGEST_LIST = 20;
+
+/** JSON for the log: of a file's content and of a long list only the length. Masking a megabyte holds the client up. */
 const textOf = (value: unknown): string =>
   JSON.stringify(value, (name, member: unknown) => {
+    if (Array.isArray(member) && member.length > LONGEST_LIST) return `<${member.length}>`;
     const isContent = name === 'content' && (typeof member === 'string' || ArrayBuffer.isView(member));
     return isContent ? `<${typeof member === 'string' ? member.length : member.byteLength}>` : member;
   });

@@ -27,7 +27,7 @@ const typedByPage: readonly string[] = [
 ];
 
 /** Their answers may be long. */
-const silent: readonly string[] = [FILE_METHOD.readFile, FILE_METHOD.listDir];
+const silent: readonly string[] = [FILE_METHOD.readFile, FILE_METHOD.listDir, FILE_METHOD.getLectureTotalCache];
 
 const CHANNEL = IpcFileManagerChannel.FileManagerChannel;
 
