@@ -38,6 +38,8 @@ export interface CachedLesson extends CourseFields {
   integrateRoomCheck?: number;
   isThree?: number;
   isMvpCourse?: number;
+  /** Where the online player of such a course lives. */
+  mvpPlaybackUrl?: string;
   bizLine?: string;
   /** The address of the playlist that the client fetches. */
   url?: string;

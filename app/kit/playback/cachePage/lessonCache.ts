@@ -6,7 +6,8 @@ export interface LessonCache {
   readonly lists: { readonly unEndFiles: readonly CachedLesson[]; readonly endedFiles: Courses };
   /** Whether the lists have been read once: until then, empty ones say nothing. */
   isRead(): boolean;
-  isLogin(): boolean;
+  /** The pupil whose lessons these are; "" while nobody is signed in. Reactive. */
+  uid(): string;
   getCacheFiles(): unknown;
   /** Answers whether the lesson is going to be loaded. */
   startDownload(lesson: CachedLesson): boolean;

@@ -1,5 +1,5 @@
 // What both lists of the cache page have alike: reading the cache, the selection, and deleting what is selected.
-import { computed, onMounted, onUnmounted, reactive, watchEffect } from 'vue';
+import { computed, onUnmounted, reactive, watch, watchEffect } from 'vue';
 import { Dialogv2 } from '../../dialog/Dialogv2';
 import type { LessonCache } from './lessonCache';
 
@@ -8,6 +8,8 @@ export type Ticked = 'all' | 'some' | 'none';
 export interface ListProperties {
   cache: LessonCache;
   manageStatus: boolean;
+  /** How many rows of the list are drawn: a cache may hold hundreds of lessons. */
+  drawn: number;
 }
 
 export interface ListEvents {
@@ -21,8 +23,8 @@ type Emit = <Name extends keyof ListEvents>(name: Name, ...payload: ListEvents[N
 export function useCacheList(cache: LessonCache, kind: 'unend' | 'end', allIds: () => string[], emit: Emit) {
   const selected = reactive(new Set<string>());
   const ids = computed(allIds);
-  const hasFiles = computed(() => cache.isLogin() && ids.value.length > 0);
-  const isEmpty = computed(() => !hasFiles.value && (cache.isRead() || !cache.isLogin()));
+  const hasFiles = computed(() => cache.uid() !== '' && ids.value.length > 0);
+  const isEmpty = computed(() => !hasFiles.value && (cache.isRead() || cache.uid() === ''));
 
   function ticked(some: readonly string[]): Ticked {
     const count = some.filter((id) => selected.has(id)).length;
@@ -58,10 +60,10 @@ export function useCacheList(cache: LessonCache, kind: 'unend' | 'end', allIds: 
   });
 
   function getCacheList(): void {
-    if (cache.isLogin()) cache.getCacheFiles();
+    if (cache.uid() !== '') cache.getCacheFiles();
   }
 
-  onMounted(getCacheList);
+  watch(() => cache.uid(), getCacheList, { immediate: true });
   onUnmounted(() => deleteDialog.dialogWrap?.remove());
   watchEffect(() => emit('setManageShow', hasFiles.value));
 

@@ -15,7 +15,9 @@ export interface CacheFiles {
   endedFiles: Courses;
 }
 
-export const uid = (): string => String(homeAppStore.getters.uid);
+/** Known from the last visit before the school has told it. */
+export const uid = (): string =>
+  String(homeAppStore.getters.uid || (storedRecord('win_student_userInfo') as { uid?: number }).uid || '');
 
 /** The ids are texts in one place and numbers in another. */
 export const isSameLesson = (a: Partial<CachedLesson>, b: Partial<CachedLesson>): boolean =>
@@ -23,9 +25,10 @@ export const isSameLesson = (a: Partial<CachedLesson>, b: Partial<CachedLesson>)
 
 /** The pupil's lessons. Neither lists nor items are changed in place, so a plain `watch` sees each change. */
 export class CacheLists {
-  readonly state = shallowReactive<CacheFiles & { isDownloading: boolean }>({
+  readonly state = shallowReactive<CacheFiles & { isRead: boolean; isDownloading: boolean }>({
     unEndFiles: [],
     endedFiles: {},
+    isRead: false,
     isDownloading: false,
   });
 
@@ -51,6 +54,7 @@ export class CacheLists {
   async read(): Promise<boolean> {
     const user = uid();
     const courses = await hostCache.list(user);
+    this.state.isRead = true;
     if (!courses || user !== uid()) return false;
     const known = Object.values(courses).flatMap(({ lessons }) => lessons);
     // A lesson can be asked for before the list of those on disk is there.

@@ -43,6 +43,11 @@ export class LessonDownloadManager {
     return this.lists.state.endedFiles;
   }
 
+  /** Until the client has answered once, empty lists say nothing. */
+  get isRead(): boolean {
+    return this.lists.state.isRead;
+  }
+
   /** The client has been given a lesson, and has not told its end yet. */
   get isDownloading(): boolean {
     return this.lists.state.isDownloading;

@@ -62,7 +62,6 @@ async function start(at = '/') {
     ...['/program', '/study-center', '/my'].map(tab),
     { path: '/detail', component: page('detail'), children: [{ path: ':id', component: page('dialog') }] },
     { path: '/cache', component: page('Cache') },
-    { path: '/later', name: 'later', children: [], meta: { notThereYet: true } },
   ];
   const history = createMemoryHistory();
   history.replace(at);
@@ -91,8 +90,6 @@ test('tabs replace each other on the back stack, other pages lie on top of them'
   await click('学习');
   await router.push('/detail');
   await router.push('/detail');
-  await router.push('/later');
-  expect(shown('.toast')).toContain('还在准备中');
   expect(router.routeHistory).toEqual(['/study-center', '/detail', '/detail']);
   expect([shown('.left'), shown('nav')]).toEqual(['返回', undefined]);
   for (const next of ['detail', '/study-center', '/program', '/program']) {

@@ -1,6 +1,5 @@
 import { ref } from 'vue';
 import { type RouteLocationRaw, type Router, START_LOCATION } from 'vue-router';
-import { notThereYet } from '../notThereYet';
 import { $toast } from '../widgets/toast';
 
 /** A browser does not ask for a module a second time, and the school may have a new version: only a new load helps. */
@@ -25,8 +24,7 @@ export function withBackStack(router: Router): HomeRouter {
   let underWay = '';
 
   const visit = (dropped: number) => async (location: RouteLocationRaw) => {
-    const { meta, fullPath } = router.resolve(location);
-    if (meta.notThereYet) return notThereYet();
+    const { fullPath } = router.resolve(location);
     if (fullPath === underWay) return;
     routeHistory.splice(routeHistory.length - dropped, dropped, location);
     underWay = fullPath;

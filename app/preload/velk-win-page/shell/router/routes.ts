@@ -8,16 +8,12 @@ declare module 'vue-router' {
     navPath?: string;
     /** Shows the left navigation, and the logo in place of the back button. */
     isTabPage?: boolean;
-    notThereYet?: boolean;
   }
 }
 
 const tab = (navPath: string): RouteMeta => ({ navPath, isTabPage: true });
 const ofStudy = { navPath: '/study-center' };
 const ofMy = { navPath: '/my' };
-
-/** In place of the `component` of a page that is still to come: a way to it shows a toast and leads nowhere. */
-const toCome = (meta: RouteMeta = {}) => ({ children: [], meta: { ...meta, notThereYet: true } });
 
 /** The dialogs over the course detail. */
 const ofCourseDetail: RouteRecordRaw[] = [
@@ -79,7 +75,7 @@ const pages: RouteRecordRaw[] = [
     name: 'SubFolder',
     component: () => import('../../course/materials/SubFolder.vue'),
   },
-  { path: '/cache', name: 'Cache', ...toCome() },
+  { path: '/cache', name: 'Cache', component: () => import('../../cache/CachePage.vue') },
   { path: '/my', name: 'My', component: () => import('../../course/my/MyPage.vue'), meta: tab('/my') },
   {
     path: '/device-testing',
@@ -87,12 +83,17 @@ const pages: RouteRecordRaw[] = [
     component: () => import('../../course/device/testing/DeviceTestingPage.vue'),
     meta: ofMy,
   },
-  { path: '/system-setting', name: 'system-setting', ...toCome(ofMy) },
+  {
+    path: '/system-setting',
+    name: 'system-setting',
+    component: () => import('../../cache/settings/SystemSetting.vue'),
+    meta: ofMy,
+  },
   { path: '/about-us', name: 'about-us', component: () => import('../../course/about/AboutUs.vue'), meta: ofMy },
 ];
 
 export const routes: RouteRecordRaw[] = [
   { path: '/', name: 'Layout', component: AppLayout, redirect: '/program', children: pages },
   // Services send addresses, too: one that names no page must not empty the window.
-  { path: '/:unknown(.*)', name: 'unknown', redirect: '/', ...toCome() },
+  { path: '/:unknown(.*)', name: 'unknown', redirect: '/' },
 ];
