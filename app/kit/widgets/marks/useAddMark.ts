@@ -66,23 +66,27 @@ export function useAddMark(isLink: () => boolean, toast: (content: string) => vo
     ],
   });
 
-  async function mayMark(): Promise<boolean> {
+  /** Whether the pupil may mark now. From then on the next mark has to wait. */
+  async function claim(): Promise<boolean> {
     const params = { lessonId };
     const asked = api<{ isSignCountLimited?: boolean }>({ method: 'post', url: 'videoSignStatus', params });
     const answer = await asked.catch(() => undefined);
     if (!answer) return false;
     const { errNo, data } = answer.data;
     const isFree = errNo === 0 && data && !data.isSignCountLimited;
-    if (!isFree || isLocked) toast(isFree ? TOO_OFTEN : TOO_MANY);
-    return Boolean(isFree && !isLocked);
+    if (!isFree || isLocked) {
+      toast(isFree ? TOO_OFTEN : TOO_MANY);
+      return false;
+    }
+    isLocked = true;
+    setTimeout(() => (isLocked = false), LOCK_MS);
+    return true;
   }
 
   async function start(request: MarkRequest): Promise<void> {
     if (!isOpen) return notNow.show();
     last = request;
-    if (!(await mayMark())) return;
-    isLocked = true;
-    setTimeout(() => (isLocked = false), LOCK_MS);
+    if (!(await claim())) return;
     const { source, selector } = request;
     let taken: Capture | undefined;
     try {

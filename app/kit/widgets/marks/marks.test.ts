@@ -1,0 +1,179 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type App, createApp } from 'vue';
+import { formatMarkTime } from './marks';
+
+type Payload = Record<string, unknown>;
+const listeners = new Map<string, (payload: Payload) => void>();
+const invokeMethod = vi.fn<(name: string, ...args: unknown[]) => void>();
+
+/** The school's answers by the last part of the path, and what it was asked. */
+let answers: Record<string, unknown>;
+let asked: [service: string, fields: Record<string, string>][];
+/** What the upload service answers through the client. */
+let uploaded: string | undefined;
+let app: App;
+let emit: typeof import('../base/bus').GLOBAL_VUE.emit;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.resetModules();
+  patience = 900;
+  [answers, asked] = [{ videosignstatus: {}, addvideosign: {} }, []];
+  uploaded = '{"errNo":0,"data":{"url":"/picture.jpg"}}';
+  invokeMethod.mockReset().mockImplementation((name) => {
+    if (name === 'StartUpload') setTimeout(() => listeners.get('RetUpload')!({ strResponse: uploaded }), 100);
+  });
+  const addEventListener = (name: string, listener: (payload: Payload) => void) => listeners.set(name, listener);
+  Object.assign(window, { KCefClient: { invokeMethod, addEventListener }, PLAYER_TYPE: 2 });
+  vi.spyOn(console, 'log').mockReturnValue();
+  vi.stubGlobal('fetch', async (address: string) => {
+    const { pathname, searchParams } = new URL(address, 'https://school.test');
+    const service = pathname.split('/').at(-1)!;
+    asked.push([service, Object.fromEntries(searchParams)]);
+    const { errNo = 0, ...data } = answers[service] as { errNo?: number };
+    return Response.json({ errNo, data });
+  });
+  localStorage.setItem('cachePath', 'C:\\pictures');
+  document.body.innerHTML = '<div id="js-player"><div class="video-area"></div></div>';
+  const [{ addMark }, { GLOBAL_VUE }] = await Promise.all([import('.'), import('../base/bus')]);
+  ({ emit } = GLOBAL_VUE);
+  app = createApp(addMark());
+  app.mount('.video-area');
+});
+afterEach(() => {
+  app.unmount();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
+const read = (selector: string) => document.querySelector<HTMLElement>(selector)?.textContent;
+const panel = () => document.querySelector('[aria-label=标记]') !== null;
+const button = (text: string) =>
+  [...document.querySelectorAll<HTMLElement>('button, a')].find((one) => one.textContent?.trim() === text)!;
+const marks = () =>
+  asked.filter(([service]) => service === 'addvideosign').map(([, { videoSign }]) => JSON.parse(videoSign)[0]);
+const deleted = () => invokeMethod.mock.calls.filter(([name]) => name === 'DeletePic').length;
+
+/** How long the player takes to tell its time and to write the picture. */
+let patience: number;
+const mark = (signtime = 12) =>
+  emit('showSign', {
+    selector: '#listener',
+    source: {
+      getUtcTime: () => setTimeout(() => localStorage.setItem('signTime', String(signtime)), patience),
+      snipping: () => new Promise((done) => setTimeout(done, patience)),
+    },
+  });
+
+test('left alone, a mark goes without a label; its picture is deleted', async () => {
+  mark();
+  await pass(1000);
+  expect([panel(), invokeMethod.mock.calls[0]]).toEqual([
+    true,
+    ['StartUpload', expect.stringMatching(/^C:\\pictures\\\d+\.jpg$/)],
+  ]);
+  await pass(5000);
+  const pictures = { url: '/picture.jpg' };
+  expect(marks()).toEqual([{ titletype: 0, title: '复习', pictures, signtime: 12, signtype: 0 }]);
+  expect([panel(), deleted(), read('.live-toast')]).toEqual([false, 1, '标记成功']);
+});
+
+test('a label sends it at once, and the same label again takes that back', async () => {
+  answers.addvideosign = { isFirstAdd: true };
+  mark();
+  await pass(1000);
+  button('我没懂').click();
+  button('我没懂').click();
+  await pass(0);
+  expect(marks().map(({ titletype }) => titletype)).toEqual([2, 0]);
+  expect(read('.quit-dialog-wrap.show .mainMsg')).toBe('标记成功');
+});
+
+test('closed, it is dropped with its picture', async () => {
+  mark();
+  await pass(1000);
+  document.querySelector<HTMLElement>('[aria-label=关闭]')!.click();
+  await pass(6000);
+  expect([panel(), marks(), deleted()]).toEqual([false, [], 1]);
+});
+
+test('two marks need five seconds between them, and the school has the last word', async () => {
+  mark();
+  await pass(3000);
+  mark();
+  await pass(0);
+  expect(read('.live-toast')).toBe('过度频繁标记不利于复习哦');
+  await pass(2001);
+  mark(17);
+  await pass(1000);
+  // The first one was still open.
+  expect(marks().map(({ signtime }) => signtime)).toEqual([12]);
+  expect(panel()).toBe(true);
+  answers.videosignstatus = { isSignCountLimited: true };
+  mark();
+  await pass(0);
+  expect(read('.live-toast')).toBe('为提高复习效率，每章节课程标记上限为20次哦');
+});
+
+test.for<[what: string, given: { uploaded?: string; time?: number; add?: object }]>([
+  ['no answer to the upload', { uploaded: undefined }],
+  ['a refused upload', { uploaded: '{"errNo":3,"data":{"url":"/a"}}' }],
+  ['an upload without a picture', { uploaded: '{"errNo":0}' }],
+  ['a player that does not tell its time', { time: 20_000 }],
+  ['a refused mark', { add: { errNo: 5 } }],
+])('%s is a failure, and the pupil can try again', async ([, given]) => {
+  if ('uploaded' in given) ({ uploaded } = given);
+  if (given.add) answers.addvideosign = given.add;
+  if (given.time) patience = given.time;
+  mark();
+  await pass(7000);
+  expect([panel(), read('.quit-dialog-wrap.show .mainMsg')]).toEqual([false, '标记失败']);
+  expect(marks()).toHaveLength(given.add ? 1 : 0);
+  [uploaded, patience] = ['{"errNo":0,"data":{"url":"/b"}}', 900];
+  button('重试').click();
+  await pass(1000);
+  expect(panel()).toBe(true);
+});
+
+test.for([
+  [59, '00:59'],
+  [60, '01:00'],
+  [3600, '01:00:00'],
+  [7205, '02:00:05'],
+])('a mark at %d s is shown as %s', ([seconds, text]) => {
+  expect(formatMarkTime(seconds as number)).toBe(text);
+});
+
+test('the list: each mark with its line down to the next; the last one gone, it closes by itself', async () => {
+  const { markList } = await import('.');
+  const sought = vi.fn();
+  const list = createApp(markList(), { onHandleSeek: sought });
+  list.mount(document.body.appendChild(document.createElement('div')));
+  const signlist = [5, 65, 3605].map((signtime, titletype) => ({ signtime, titletype, pictures: { url: '/a' } }));
+  Object.assign(answers, { videosignlesson: { signlist }, deletevideosign: {} });
+  emit('getVideoSignList', true);
+  await pass(0);
+  const rows = () => [...document.querySelectorAll('li')].map(({ style }) => style.height);
+  expect(rows()).toEqual(['162px', '162px', '376px']);
+  expect(document.querySelector('li:last-child header')?.textContent).toBe('01:00:05我没懂');
+  document.querySelector<HTMLElement>('[aria-label="从01:05播放"]')!.click();
+  expect(sought).toHaveBeenCalledWith(65);
+  for (const left of [2, 1, 0]) {
+    document.querySelector<HTMLElement>('[aria-label=删除标记]')!.click();
+    await pass(0);
+    button('删除').click();
+    await pass(0);
+    expect(rows()).toHaveLength(left);
+  }
+  expect(asked.at(-1)).toEqual(['deletevideosign', expect.objectContaining({ deleteSign: '[3605]' })]);
+  const isShown = () => document.querySelector('.mark-list.shown') !== null;
+  await pass(4999);
+  expect(isShown()).toBe(true);
+  await pass(1);
+  expect(isShown()).toBe(false);
+  list.unmount();
+});
