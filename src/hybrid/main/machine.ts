@@ -2,7 +2,7 @@
 import type { SpawnOptions } from 'node:child_process';
 import { DELIVERY, KRV } from '@/apis';
 import { isWebAddress } from '@/common/application/windows/open';
-import { givenPath } from '@/common/system/file/guard';
+import { pagePath } from '@/common/system/file/pagePath';
 import { type PingRecord, systemHelper, trySpawn } from '@/common/system/helper';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
@@ -22,7 +22,7 @@ export async function spawnCommand(command: unknown): Promise<void> {
 
 /** An address of the web in the pupil's browser, anything else as a path. */
 export async function openInSystem(target: string): Promise<void> {
-  await (isWebAddress(target) ? host.system.openAddress(target) : host.system.openPath(givenPath(target)));
+  await (isWebAddress(target) ? host.system.openAddress(target) : host.system.openPath(pagePath(target)));
 }
 
 /** Pings the host of the course-ware, then the school's. Health records read both results; the second is answered. */

@@ -1,7 +1,8 @@
 // A bare page with the record player, as the player's pages embed it.
 
 /**
- * `heard` holds each message of the plug-in, with the name that it answers or tells in front; `say` posts one to it.
+ * `heard` holds each message of the plug-in, with the name that it answers or tells in front; `say` posts one to it,
+ * and `ask` one to the file manager.
  * With `isSplit`, the teacher's picture is shown apart.
  */
 export const playerPage = (isSplit = false): string => `<!doctype html><meta charset="utf-8"><title>Player</title>
@@ -20,6 +21,10 @@ export const playerPage = (isSplit = false): string => `<!doctype html><meta cha
     element.addEventListener('message', hear, true);
     return element;
   };
+  const files = Object.assign(document.createElement('embed'), { type: 'application/x-ppapi-kppfilemanager', width: 0, height: 0 });
+  document.body.append(files);
+  files.addEventListener('message', hear, true);
+  const ask = (method, parameters) => files.postMessage(JSON.stringify({ method, parameters, callback: method }));
   const player = embed('main', 'stream');
   const say = (method, parameters, callback = 'callback') => player.postMessage({ module: 'module_player', method, parameters, callback });
   const start = (url, pos = 0, more = {}) => say('start_player', { url, pos, urlList: [], time_callback_spacing: 1000, speaker_index: -1, is_encode: true, ...split, ...more }, 'abnormalHandler');

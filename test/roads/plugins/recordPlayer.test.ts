@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { videos } from '@school/media/videos';
 import { downloadTask, recordings, streamUrl } from '@school/recordings';
@@ -61,7 +63,7 @@ test('a kept lesson plays from its position, moves, pauses and ends, and tells s
   await begin(kept, 20);
   await hears('OnPlayerStart');
   await home.client.waitFor(async () => (await pictureAt()) >= 22, patience);
-  const [answer, duration, position] = await heard();
+  const [answer, duration, position] = (await heard()).filter(({ name }) => name !== 'OnBuffering');
   expect([answer, duration]).toMatchObject([
     { name: opening[0], code: 0 },
     { name: opening[1], max_dulation_time: 60 },
@@ -103,8 +105,10 @@ test('a wait for data is told, and so is its end', async () => {
   const held = new Promise<undefined>((done) => (deliver = () => done(undefined)));
   onTestFinished(school.answer(/adding-0[4-9]/, () => held));
   await begin(streamUrl('adding'), 14);
-  await hears('OnBuffering');
-  expect((await heard()).at(-2)).toMatchObject({ name: 'OnPlayerDulation', dulation: 19 });
+  await home.client.waitFor(async () => {
+    expect((await heard()).slice(-2)).toMatchObject([{ dulation: 19 }, { name: 'OnBuffering' }]);
+    return true;
+  }, patience);
   await run('heard.length = 0');
   deliver();
   await hears('OnPlayerStart');
@@ -125,4 +129,44 @@ test('the next address goes on where one has failed; when none is left the lesso
       ['OnError', 10001],
     ]);
   }
+});
+
+/** Encoding shifts each channel a little. */
+const near = (colour: string): unknown =>
+  [1, 3, 5].map((at): unknown =>
+    expect.toSatisfy((value: number) => Math.abs(value - parseInt(colour.slice(at, at + 2), 16)) <= 10, colour),
+  );
+
+test('lesson and teacher are shown apart, and a frame of both goes to the pupil’s pictures', async () => {
+  const { client } = home;
+  school.answer('/split', { body: playerPage(true) });
+  const split = await openWindow(client, school.url('course', '/split'));
+  page = split.pageId;
+  await begin(kept, 20);
+  await hears('OnPlayerStart');
+  const { courseware, teacher } = videos.adding;
+  // The upper corners of the lesson's part, and one of the teacher's.
+  const corners = async (): Promise<number[][]> => {
+    const { data, width } = await client.picture(split.id);
+    return [5, 630, 665].map((x) => [...data.subarray((5 * width + x) * 4).subarray(0, 3)]);
+  };
+  await client.waitFor(async () => {
+    expect(await corners()).toEqual([courseware, courseware, teacher].map(near));
+    return true;
+  }, patience);
+
+  await run(`ask('getImgDir', { type: 'init' })`);
+  const { getImgDir: folder } = await hears('getImgDir');
+  const written = `${String(folder)}\\1.jpg`;
+  for (const path of [written, '/tmp/1.jpg']) await say('snipping', { img_path: path }, 'getPicData');
+  await hears('getPicData', { code: 1, img_path: '/tmp/1.jpg' });
+  await hears('getPicData', { code: 0, img_path: written });
+  const picture = await readFile(join(String(folder), '1.jpg'), 'base64');
+  const colours = await run(`(async () => {
+    const frame = await createImageBitmap(await (await fetch('data:image/jpeg;base64,${picture}')).blob());
+    const context = new OffscreenCanvas(frame.width, frame.height).getContext('2d');
+    context.drawImage(frame, 0, 0);
+    return [8, 968].map((x) => [...context.getImageData(x, 8, 1, 1).data].slice(0, 3));
+  })()`);
+  expect(colours).toEqual([courseware, teacher].map(near));
 });

@@ -1,13 +1,12 @@
 import { realpath, writeFile } from 'node:fs/promises';
 import { extname, resolve } from 'node:path';
 import { notesFolder } from '@/common/system/file-manager/folders';
-import { givenPath } from '@/common/system/file/guard';
+import { pagePath } from '@/common/system/file/pagePath';
 import { isInside } from '@/utils/isInside';
-import { isWindows } from '@/utils/platform';
 
-/** The picture that a page names; pages write paths the Windows way. Throws unless it lies among the pupil's pictures. */
+/** The picture that a page names. Throws unless it lies among the pupil's pictures. */
 export function pictureFile(given: unknown): string {
-  const path = resolve(isWindows ? givenPath(given) : givenPath(given).replaceAll('\\', '/'));
+  const path = resolve(pagePath(given));
   if (isInside(notesFolder(), path) && /^\.jpe?g$/i.test(extname(path))) return path;
   throw new Error(`no picture of the pupil's: ${path}`);
 }
