@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type App, createApp } from 'vue';
-import { formatMarkTime } from './marks';
+import type { GLOBAL_VUE } from '../base/bus';
+import { formatMarkTime, type Mark } from './marks';
 
 type Payload = Record<string, unknown>;
 const listeners = new Map<string, (payload: Payload) => void>();
@@ -13,7 +14,7 @@ let asked: [service: string, fields: Record<string, string>][];
 /** What the upload service answers through the client. */
 let uploaded: string | undefined;
 let app: App;
-let emit: typeof import('../base/bus').GLOBAL_VUE.emit;
+let bus: typeof GLOBAL_VUE;
 
 beforeEach(async () => {
   vi.useFakeTimers();
@@ -37,8 +38,8 @@ beforeEach(async () => {
   });
   localStorage.setItem('cachePath', 'C:\\pictures');
   document.body.innerHTML = '<div id="js-player"><div class="video-area"></div></div>';
-  const [{ addMark }, { GLOBAL_VUE }] = await Promise.all([import('.'), import('../base/bus')]);
-  ({ emit } = GLOBAL_VUE);
+  const { addMark } = await import('.');
+  ({ GLOBAL_VUE: bus } = await import('../base/bus'));
   app = createApp(addMark());
   app.mount('.video-area');
 });
@@ -54,14 +55,17 @@ const read = (selector: string) => document.querySelector<HTMLElement>(selector)
 const panel = () => document.querySelector('[aria-label=标记]') !== null;
 const button = (text: string) =>
   [...document.querySelectorAll<HTMLElement>('button, a')].find((one) => one.textContent?.trim() === text)!;
-const marks = () =>
-  asked.filter(([service]) => service === 'addvideosign').map(([, { videoSign }]) => JSON.parse(videoSign)[0]);
+/** Those that the school was sent. */
+const marks = (): Mark[] =>
+  asked
+    .filter(([service]) => service === 'addvideosign')
+    .flatMap(([, { videoSign }]) => JSON.parse(videoSign) as Mark[]);
 const deleted = () => invokeMethod.mock.calls.filter(([name]) => name === 'DeletePic').length;
 
 /** How long the player takes to tell its time and to write the picture. */
 let patience: number;
 const mark = (signtime = 12) =>
-  emit('showSign', {
+  bus.emit('showSign', {
     selector: '#listener',
     source: {
       getUtcTime: () => setTimeout(() => localStorage.setItem('signTime', String(signtime)), patience),
@@ -155,7 +159,7 @@ test('the list: each mark with its line down to the next; the last one gone, it 
   list.mount(document.body.appendChild(document.createElement('div')));
   const signlist = [5, 65, 3605].map((signtime, titletype) => ({ signtime, titletype, pictures: { url: '/a' } }));
   Object.assign(answers, { videosignlesson: { signlist }, deletevideosign: {} });
-  emit('getVideoSignList', true);
+  bus.emit('getVideoSignList', true);
   await pass(0);
   const rows = () => [...document.querySelectorAll('li')].map(({ style }) => style.height);
   expect(rows()).toEqual(['162px', '162px', '376px']);
