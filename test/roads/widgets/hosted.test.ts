@@ -116,3 +116,44 @@ test('a class test: begun, left, taken up again, submitted at the second try, an
   await person.clicks({ role: 'button', name: '返回' });
   await person.sees('很遗憾，要加油哦');
 });
+
+test('an answer card in class: an answer goes to the school and earns coins', async () => {
+  await open('card');
+  await person.clicks('提交');
+  await person.sees('不能提交，请完成作答！');
+  await person.clicks('A');
+  await person.clicks({ role: 'button', name: '收起答题卡' });
+  await person.clicks({ role: 'button', name: '打开答题卡' });
+  await person.clicks('提交');
+  await waitFor(`document.querySelector('[aria-label=回答正确] .credit-count.shown')?.textContent === 'x2'`);
+  const { body } = await school.waitFor('/course/lesson/submitexercise');
+  expect(JSON.parse(String(body))).toMatchObject({ courseId: '710', exerciseList: [{ exerciseId: '1', result: 'A' }] });
+  await person.clicks({ role: 'button', name: '关闭' });
+  await person.sees('再答一次');
+});
+
+test('a place of a lesson is marked, found again and forgotten', async () => {
+  await open('marks');
+  const time = async () => Number(await client.run(page, `document.querySelector('video')?.currentTime`));
+  await client.waitFor(async () => (await time()) > 1);
+  await person.clicks('标记');
+  await person.sees('标记成功，你还可以添加标签');
+  await person.clicks('我没懂');
+  await person.sees('可在【回放】或【我的标记】中查看标记处回放 视频，高效复习哦');
+  await person.clicks('知道了');
+  const { query } = await school.waitFor('/course/lesson/addvideosign');
+  const [{ signtime, pictures }] = JSON.parse(query.videoSign) as { signtime: number; pictures: { size: number } }[];
+  expect(pictures.size).toBeGreaterThan(10_000);
+
+  await client.waitFor(async () => (await time()) > signtime + 4);
+  await person.clicks('标记列表');
+  const shown = `00:0${signtime}`;
+  await person.sees(shown);
+  await waitFor(`document.querySelector('.mark-list img').naturalWidth === 1280`);
+  await person.clicks(`从${shown}播放`);
+  await client.waitFor(async () => (await time()) < signtime + 4);
+  await person.clicks('删除标记');
+  await person.clicks('删除');
+  await person.sees('当前章节尚未添加标记');
+  await client.waitFor(async () => !(await person.reads()).includes('当前章节尚未添加标记'));
+});
