@@ -109,11 +109,15 @@ test('the check before class asks for each device, again for the failed one, and
   await app.run(`window.finished = 0; eventBus.$on('checkDeviceFinish', () => finished++)`);
   await app.push(COURSE);
   await press('去检测');
+  await app.person.sees('开始检测');
+  // On the button below, the key would open a second dialog, and one cross would not be enough.
+  await app.client.press(app.page, 'Enter');
   await press('开始检测');
   await app.person.sees('是否可以听到声音？');
   await isInUse('sound');
   await press('关闭');
   await isInUse('');
+  await eventually(app.route).toBe(COURSE);
   expect(await app.storage()).not.toHaveProperty(TESTED);
 
   await press('去检测');
