@@ -12,7 +12,7 @@ interface Row {
   lessonInfo: { lessonId: number };
 }
 
-export function addTenLessons(school: School, segmentDelayMs: number): void {
+export function addTenLessons(school: School, segmentDelayMs: () => number): void {
   const answerOf = async (request: SchoolRequest) => services.find((route) => matches(route, request))!.answer(request);
 
   school.answer('/frontcourse/pc/course/videolist', async (request) => {
@@ -36,5 +36,5 @@ export function addTenLessons(school: School, segmentDelayMs: number): void {
     }),
   );
 
-  school.answer(/adding-\d+\.ts/, async (request) => ({ ...(await answerOf(request)), delayMs: segmentDelayMs }));
+  school.answer(/adding-\d+\.ts/, async (request) => ({ ...(await answerOf(request)), delayMs: segmentDelayMs() }));
 }

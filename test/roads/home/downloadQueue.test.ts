@@ -1,0 +1,118 @@
+// More lessons than the client loads at a time: a burst of clicks, and the list in which they wait.
+import { existsSync } from 'node:fs';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { segmentsOf } from '@school/media/videos';
+import { startSchool } from '@school/server';
+import { courses, pupil } from '@school/world';
+import { patience, schoolOfFile } from '@test/support/home';
+import { keptLessons, wholeSegments } from '../lessons/downloads';
+import { addTenLessons, tenLessons } from '../lessons/tenLessons';
+import { type HomeApp, startHomeApp } from './homeApp';
+
+vi.setConfig({ testTimeout: 300_000, hookTimeout: 120_000 });
+
+const school = await schoolOfFile(startSchool);
+/** Twelve segments make a lesson, and two are loaded at a time. */
+let segmentDelayMs = 1000;
+addTenLessons(school, () => segmentDelayMs);
+
+let app: HomeApp;
+beforeAll(async () => {
+  app = await startHomeApp(school);
+});
+
+const press = (name: string) => app.person.clicks({ role: 'button', name });
+
+async function openDownloads(): Promise<void> {
+  await app.push(`/course-detail?courseId=${courses.fractions.id}`);
+  await press('下载课程');
+  await app.until('document.querySelector(".download-course li")');
+}
+
+async function download(count: number): Promise<void> {
+  for (let n = 0; n < count; n++) await press('下载');
+}
+
+/** What the rows of the course's lessons say, in their order. */
+const labels = (): Promise<string[]> =>
+  app.run(`[...document.querySelectorAll('.download-course li')].map((row) => row.lastElementChild.innerText)`);
+
+const finished = async (): Promise<number> => (await labels()).filter((label) => label === '已下载').length;
+
+/** The first ones have all been taken on. */
+const areListed = (count: number) => app.client.waitFor(async () => !(await labels()).slice(0, count).includes('下载'));
+
+const kept = () => keptLessons(app.client, pupil.uid);
+
+/** What is offered for play is whole, and no lesson is there twice. */
+async function checkLessons(): Promise<void> {
+  const lessons = await kept();
+  const ids = lessons.map(({ extInfo }) => extInfo?.lessonId);
+  expect(new Set(ids).size).toBe(ids.length);
+  const segments = segmentsOf('adding');
+  for (const { total = 0, current = 0, folder } of lessons) {
+    if (total > 0 && current === total) expect(await wholeSegments(folder, segments)).toHaveLength(segments.length);
+  }
+}
+
+test('a lesson is started before the others, paused and deleted from the list of downloads', async () => {
+  const [first, second, third] = tenLessons.map(({ title }) => title);
+  const shows = (name: string) => app.until(`document.querySelector('[aria-label="${name}"]')`, patience);
+  await openDownloads();
+  await download(3);
+  await press('查看下载列表');
+  await shows(`暂停${first}`);
+  await press(`继续下载${third}`);
+  await shows(`暂停${third}`);
+  await shows(`继续下载${first}`);
+
+  await press(`暂停${third}`);
+  await shows(`继续下载${third}`);
+  await press(`继续下载${second}`);
+  await shows(`暂停${second}`);
+  const running = (await kept()).find(({ extInfo }) => extInfo?.lessonTitle === second)!;
+  expect(existsSync(running.folder)).toBe(true);
+  await press(`删除${second}`);
+  await press('删除');
+  await app.until(`!document.body.innerText.includes('${second}')`);
+  await expect.poll(() => existsSync(running.folder), { timeout: 10_000 }).toBe(false);
+
+  // The paused one follows by itself.
+  segmentDelayMs = 0;
+  await press(`继续下载${first}`);
+  await app.person.clicks({ role: 'tab', name: '已下载' });
+  for (const title of [first, third]) await shows(`播放${title}`);
+  const folders = (await kept()).map(({ folder }) => folder);
+  await press('管理');
+  await app.person.clicks('全选');
+  await press('删除');
+  await press('确认');
+  await expect.poll(() => folders.filter(existsSync), { timeout: 10_000 }).toEqual([]);
+  expect(await kept()).toEqual([]);
+});
+
+test('of ten lessons none is lost or doubled, though the page is loaded anew and the client is killed', async () => {
+  segmentDelayMs = 100;
+  await app.reload();
+  await openDownloads();
+  await download(6);
+  await app.client.waitFor(async () => (await finished()) >= 1, patience);
+  await app.reload();
+  await checkLessons();
+  await openDownloads();
+  await areListed(6);
+
+  await download(3);
+  // The last of them has only just been taken on.
+  await app.until(`localStorage.download_loading_list.includes('${tenLessons[8].title}')`);
+  await app.client.kill();
+  app = await startHomeApp(school, { dataDir: app.client.dataDir });
+  await checkLessons();
+  await openDownloads();
+  await areListed(9);
+
+  await download(1);
+  await app.client.waitFor(async () => (await finished()) === tenLessons.length, 2 * patience);
+  await checkLessons();
+  expect(await kept()).toHaveLength(tenLessons.length);
+});
