@@ -1,6 +1,6 @@
 // A lesson's video played into two canvases, beside the same in a bare video element of the same page: the processor
 // time of the client with all of its browser's processes, and the pictures that were not shown.
-import { readFile, readdir } from 'node:fs/promises';
+import { processorTime } from './support/processorTime.mjs';
 import { Bench, median, pause, until } from './support.mjs';
 
 const ROUNDS = 3;
@@ -39,19 +39,6 @@ const page = (stream, scissorInfo) => `<!doctype html><title>Player</title><body
     },
   };
 </script>`;
-
-/** Milliseconds that a process and all below it have used. */
-async function processorTime(root) {
-  const pids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name));
-  const all = await Promise.all(
-    pids.map(async (pid) => {
-      const fields = (await readFile(`/proc/${pid}/stat`, 'utf8').catch(() => '')).replace(/^.*\) /s, '').split(' ');
-      return { pid: Number(pid), parent: Number(fields[1]), ms: (Number(fields[11]) + Number(fields[12])) * 10 };
-    }),
-  );
-  const sum = ({ pid, ms }) => all.filter(({ parent }) => parent === pid).reduce((total, one) => total + sum(one), ms);
-  return sum(all.find(({ pid }) => pid === root));
-}
 
 export const run = () =>
   Bench.run(async (bench) => {

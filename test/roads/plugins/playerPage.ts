@@ -26,6 +26,7 @@ export const playerPage = (isSplit = false): string => `<!doctype html><meta cha
   files.addEventListener('message', hear, true);
   const ask = (method, parameters) => files.postMessage(JSON.stringify({ method, parameters, callback: method }));
   const player = embed('main', 'stream');
+  player.addEventListener('mouseup', () => heard.push({ name: 'mouseup' }));
   const say = (method, parameters, callback = 'callback') => player.postMessage({ module: 'module_player', method, parameters, callback });
   const start = (url, pos = 0, more = {}) => say('start_player', { url, pos, urlList: [], time_callback_spacing: 1000, speaker_index: -1, is_encode: true, ...split, ...more }, 'abnormalHandler');
   let split = {};

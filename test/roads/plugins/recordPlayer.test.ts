@@ -155,6 +155,9 @@ test('lesson and teacher are shown apart, and a frame of both goes to the pupilâ
     return true;
   }, patience);
 
+  await client.click(split.id, 300, 200);
+  await hears('mouseup');
+
   await run(`ask('getImgDir', { type: 'init' })`);
   const { getImgDir: folder } = await hears('getImgDir');
   const written = `${String(folder)}\\1.jpg`;
