@@ -1,0 +1,47 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest';
+import type { CachedLesson } from '@kit/playback/lessons';
+import { conf } from '../shell/conf';
+import { eventBus } from '../shell/eventBus';
+import { homeAppStore } from '../shell/store';
+import { lessonDownloadManager as manager } from './downloadManager';
+import { openLesson, playerAddress } from './openLesson';
+
+const lesson: CachedLesson = { id: '5', uid: 7, path: '/a b.m3u8', lessonId: 12, title: '分 &', courseId: 900 };
+const own = 'https://www.korvani.test/mvp?a=1';
+
+test.each([
+  [{}, true, 'videoplayer?', ''],
+  [{ isThree: 1 }, true, 'videoplayer?', ''],
+  [{}, false, 'local_videoplayer?', '&isThree=0'],
+  [{ isThree: 1 }, false, 'local_videoplayer_tss?', '&isThree=1'],
+  [{ isMvpCourse: 1, mvpPlaybackUrl: own }, true, own, ''],
+  [{ isMvpCourse: 1, mvpPlaybackUrl: own }, false, 'local_videoplayer?', '&isThree=0'],
+  [{ isMvpCourse: 1, mvpPlaybackUrl: 'https://elsewhere.test/?' }, true, 'videoplayer?', ''],
+])('the player of %j, online %s', (more, isOnline, player, isThree) => {
+  homeAppStore.dispatch('setUid', 7);
+  homeAppStore.commit('setVersionCode', '500');
+  const address = playerAddress({ ...lesson, ...more }, isOnline);
+  expect(address).toMatch(player === own ? own : `/elearning/course/${player}`);
+  const query = '&lessonVideo=%2Fa%20b.m3u8&lessonId=12&lessonName=%E5%88%86%20%26&courseId=900&versionCode=500';
+  expect(address.slice(address.indexOf('&lessonVideo'))).toBe(`${query}${isThree}&uid=7`);
+});
+
+test('the running download pauses for a lesson, and one that is gone meanwhile leaves no mask', async () => {
+  const steps: unknown[] = [];
+  const note =
+    (name: string) =>
+    (...args: unknown[]) =>
+      void steps.push([name, ...args]);
+  eventBus.$on('showLivingLoading', note('mask'));
+  vi.spyOn(conf.KCefClient, 'invokeMethod').mockImplementation(note('invoke'));
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(manager, 'isDownloading', 'get').mockReturnValue(true);
+  vi.spyOn(manager, 'stopDownload').mockImplementation(() => (steps.push('stop'), Promise.resolve(true)));
+  await openLesson(() => ({ ...lesson, integrateRoomCheck: 1, bizLine: '{}' }));
+  const request = { offline: true, url: conf.OFFLINE_MIX_URL, uid: 7, id: '5', bizLine: '{}' };
+  expect(steps.splice(0)).toEqual([['mask', true], 'stop', ['invoke', 'GoClassRoom', JSON.stringify(request)]]);
+  expect(localStorage.current_playback_cache).toContain('a b.m3u8');
+  await openLesson(() => undefined);
+  expect(steps).toEqual([['mask', true], 'stop', ['mask', false]]);
+});
