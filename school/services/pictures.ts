@@ -39,11 +39,19 @@ export function portraitOf(teacher: Teacher): string {
 export const subjectTag = ({ subject }: Course, ink: keyof typeof inks): string =>
   picture('tags', `${subjects[subject]}-${ink}`);
 
-export const pictures: readonly Route[] = Object.entries(albums).flatMap(([album, drawings]) =>
-  Object.entries(drawings).map(([name, body]) => ({
-    host: hosts.static,
-    method: 'GET',
-    path: pathOf(album, name),
-    answer: () => ({ body, headers: { 'content-type': 'image/svg+xml', 'cache-control': 'max-age=3600' } }),
-  })),
-);
+const drawing = (path: string, body: string): Route => ({
+  host: hosts.static,
+  method: 'GET',
+  path,
+  answer: () => ({ body, headers: { 'content-type': 'image/svg+xml', 'cache-control': 'max-age=3600' } }),
+});
+
+/** What pages show of people who have no picture. */
+const nobody = ['/korvani/orvo/img/avatar_default.png', '/korvani/stuwin/images/moren.png'];
+
+export const pictures: readonly Route[] = [
+  ...Object.entries(albums).flatMap(([album, drawings]) =>
+    Object.entries(drawings).map(([name, body]) => drawing(pathOf(album, name), body)),
+  ),
+  ...nobody.map((path) => drawing(path, portraits.boy)),
+];

@@ -117,10 +117,29 @@ test('a class test: begun, left, taken up again, submitted at the second try, an
   await person.sees('很遗憾，要加油哦');
 });
 
+const cardPlace = async (): Promise<[x: number, y: number]> => {
+  const corner = `(({ x, y }) => [x, y])(document.querySelector('.answer-card').getBoundingClientRect())`;
+  return (await client.run(page, corner)) as [number, number];
+};
+
+/** With the real mouse, by its upper edge. */
+async function moveCard(right: number, down: number): Promise<void> {
+  const [left, top] = await cardPlace();
+  const window = (await client.windows()).find(({ pageId }) => pageId === page)!.id;
+  await client.do('mouse', { window, x: left + 40, y: top + 8, type: 'down' });
+  await client.do('mouse', { window, x: left + 40 + right, y: top + 8 + down, type: 'drop' });
+}
+
 test('an answer card in class: an answer goes to the school and earns coins', async () => {
   await open('card');
   await person.clicks('提交');
   await person.sees('不能提交，请完成作答！');
+  const [x, y] = await cardPlace();
+  await moveCard(-100, -80);
+  await expect.poll(cardPlace).toEqual([x - 100, y - 80]);
+  // It comes back from beyond the edge.
+  await moveCard(-220, 0);
+  await expect.poll(cardPlace).toEqual([0, y - 80]);
   await person.clicks('A');
   await person.clicks({ role: 'button', name: '收起答题卡' });
   await person.clicks({ role: 'button', name: '打开答题卡' });

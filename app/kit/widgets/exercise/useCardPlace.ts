@@ -36,7 +36,7 @@ export function useCardPlace(area: Element, card: Element, bottom: number) {
     if (!card.value || !area.value) return;
     const { left, top, room, right, bottom } = measured();
     if (!hasMoved) {
-      place.left = room.width / 2;
+      place.left = Math.round(room.width / 2);
       return;
     }
     if (left <= 0) place.left = 0;
