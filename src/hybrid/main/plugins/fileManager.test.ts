@@ -142,7 +142,8 @@ it('fetches the next installer only when it may be opened, and tells no end of a
 
 it('names the folders, to which pages append the names of files', async () => {
   for (const method of ['getImgDir', 'getCacheDir', 'checkDiskSpace']) say(method, { type: 'init' });
-  expect((await answer('getImgDir')).getImgDir).toMatch(/笔记截屏\/$/);
-  expect((await answer('getCacheDir')).getCacheDir).toMatch(/\/$/);
+  const { getImgDir } = await answer('getImgDir');
+  expect(getImgDir).toMatch(/笔记截屏\/$/);
+  expect((await answer('getCacheDir')).getCacheDir).toBe(getImgDir);
   expect((await answer('checkDiskSpace')).freeSpace).toBeGreaterThan(0);
 });

@@ -1,7 +1,7 @@
 import { sep } from 'node:path';
 import { freeMegabytes } from '@/addons';
 import { folderOf } from '@/common/system/file-manager/folders';
-import { getOfflineVideoPath, offlineRoot } from '@/common/system/file-manager/lessonFolders';
+import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
 import { lectureList, removeOffLineLectureFiles, storedLesson } from '@/common/system/file-manager/lessons';
 import { FILE_DIR } from '@/enum/file';
 import { PPAPILog } from '@/logger';
@@ -17,8 +17,11 @@ import { readRequest } from './requests';
 type Parameters = Record<string, unknown>;
 type Id = string | number;
 
-/** Callers append the name of a file. */
-const asFolder = (path: string): string => (/[/\\]$/.test(path) ? path : path + sep);
+/** Where the pupil's pictures go. Callers append the name of a file. */
+function pictures(): string {
+  const folder = String(folderOf(FILE_DIR.screenShot));
+  return /[/\\]$/.test(folder) ? folder : folder + sep;
+}
 
 /** The ids of lessons that are gone, be it that they were never there. */
 async function remove({ uid, fileList }: Parameters): Promise<unknown[]> {
@@ -57,8 +60,9 @@ export const fileManager: PluginStart = (post, sender) => {
     removeItem: async (parameters) => (await remove(parameters)).map((id) => ({ id })),
     getTotalCache: ({ uid }) => [{ fileList: lectureList(String(uid)) }],
     checkDiskSpace: () => [{ freeSpace: freeMegabytes(getOfflineVideoPath()) }],
-    getImgDir: () => [{ getImgDir: asFolder(String(folderOf(FILE_DIR.screenShot))) }],
-    getCacheDir: () => [{ getCacheDir: asFolder(offlineRoot()) }],
+    getImgDir: () => [{ getImgDir: pictures() }],
+    // Pages put their pictures into whichever of the two they have heard of last.
+    getCacheDir: () => [{ getCacheDir: pictures() }],
     // Folders are picked in dialogs of the system, which find their window by themselves.
     setHwnd: () => [],
   };

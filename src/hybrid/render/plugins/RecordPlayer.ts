@@ -90,6 +90,7 @@ export class RecordPlayer {
   private async start(parameters: StartParameters, answer: (result: object) => void): Promise<void> {
     this.stop();
     const addresses = await Promise.all(addressesOf(parameters).map((address) => this.playable(address)));
+    if (!this.embed.isConnected) return;
     const { signal } = (this.present = new AbortController());
     const stream = { addresses, start: Number(parameters.pos) || 0 };
     let owesAnswer = true;

@@ -1,9 +1,9 @@
-import { readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { videos } from '@school/media/videos';
 import { downloadTask, recordings, streamUrl } from '@school/recordings';
-import { openWindow, patience, schoolOfFile } from '@test/support/home';
+import { localFolder, openWindow, patience, schoolOfFile } from '@test/support/home';
 import { Downloads, UID } from '../lessons/downloads';
 import { PictureClock } from '../offline/pictureClock';
 import { playerPage } from './playerPage';
@@ -172,4 +172,27 @@ test('lesson and teacher are shown apart, and a frame of both goes to the pupilâ
     return [8, 968].map((x) => [...context.getImageData(x, 8, 1, 1).data].slice(0, 3));
   })()`);
   expect(colours).toEqual([courseware, teacher].map(near));
+});
+
+test('what the pupil does goes to a file of the log folder, without secrets', async () => {
+  await run(`void ['{"method":"setUid","parameters":{"uid":"501"}}', 'no JSON',
+    '{"method":"log","parameters":{"pid":"playback","event":"inclass","t":1798240000000,"data":{"bt":1,"et":2,"phone":"13812345678"}}}',
+  ].forEach((text) => {
+    const logger = Object.assign(document.createElement('embed'), { type: 'application/x-ppapi-kpplogger' });
+    document.body.append(logger);
+    logger.postMessage(text);
+  })`);
+  const folder = join(localFolder(home.client), 'log');
+  const lines = await home.client.waitFor(async () => {
+    const name = (await readdir(folder)).find((file) => file.endsWith('learning.log'));
+    const text = name && (await readFile(join(folder, name), 'utf8')).trim().split('\n');
+    return text && text.length === 2 ? text : null;
+  }, patience);
+  expect(lines.map((line) => JSON.parse(line) as unknown)).toEqual([
+    { method: 'setUid', parameters: { uid: '501' } },
+    {
+      method: 'log',
+      parameters: { pid: 'playback', event: 'inclass', t: 1798240000000, data: { bt: 1, et: 2, phone: '***' } },
+    },
+  ]);
 });
