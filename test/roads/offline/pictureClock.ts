@@ -49,17 +49,18 @@ type Run = (code: string) => Promise<unknown>;
 export class PictureClock {
   private constructor(private readonly samples: Digits[]) {}
 
-  /** From a video of a minute, in a page that may load it. */
-  static async learn(run: Run, address: string): Promise<PictureClock> {
-    const code = `(${String(samplesOf)})(...${JSON.stringify([address, [...TENS, ...ONES]])}, ${reader})`;
+  /** From a video that is as long as the one to be read and has its colours, in a page that may load it. */
+  static async learn(run: Run, address: string, length = 60): Promise<PictureClock> {
+    const seconds = [...ONES, ...TENS.filter((ten) => ten < length)];
+    const code = `(${String(samplesOf)})(...${JSON.stringify([address, seconds])}, ${reader})`;
     return new PictureClock((await run(code)) as Digits[]);
   }
 
   /** The second that the canvas or video shows. */
   async read(run: Run, selector: string): Promise<number> {
     const [tens, ones] = (await run(`${reader}(document.querySelector('${selector}'))`)) as Digits;
-    const ofTens = this.samples.slice(0, TENS.length).map(([digit]) => digit);
-    const ofOnes = this.samples.slice(TENS.length).map(([, digit]) => digit);
+    const ofOnes = this.samples.slice(0, ONES.length).map(([, digit]) => digit);
+    const ofTens = this.samples.slice(ONES.length).map(([digit]) => digit);
     return 10 * nearest(tens, ofTens) + nearest(ones, ofOnes);
   }
 }

@@ -70,6 +70,13 @@ export class KeptLessons {
     return PlaybackRoom.find(this.client);
   }
 
+  /** What the list says of the lesson, "已观看50%" for instance. */
+  async shareOf(lesson: Kept): Promise<string> {
+    const { title } = tasks[lesson].extInfo;
+    const shown = String(await this.run('document.body.innerText'));
+    return new RegExp(`${title}[^]*?(已观看\\d+%|尚未观看)`).exec(shown)?.[1] ?? shown;
+  }
+
   run = (code: string): Promise<unknown> => this.client.run(this.home.pageId, code);
 
   async backHome(): Promise<void> {

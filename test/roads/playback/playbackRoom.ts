@@ -1,13 +1,18 @@
 // The player of recorded lessons, as a pupil uses it.
 import type { Rect } from '@/shell';
+import { type VideoName, videos } from '@school/media/videos';
 import type { Client } from '@test/support/client';
 import type { WindowInfo } from '@test/support/control';
 import { patience } from '@test/support/home';
 import { Person } from '@test/support/person';
+import { PictureClock } from '../offline/pictureClock';
+
+const VIDEO = '#listener video';
+const clocks = new Map<VideoName, PictureClock>();
 
 export class PlaybackRoom extends Person {
   private constructor(
-    readonly app: Client,
+    private readonly app: Client,
     readonly window: WindowInfo,
   ) {
     super(app, window.pageId, patience);
@@ -28,4 +33,45 @@ export class PlaybackRoom extends Person {
 
   placeOf = async (selector: string): Promise<Rect> =>
     (await this.run(`document.querySelector('${selector}').getBoundingClientRect().toJSON()`)) as Rect;
+
+  /** What the bar says, in seconds. */
+  async counter(): Promise<number> {
+    const [minutes, seconds] = String(await this.run(`document.querySelector('time').textContent`)).split(/[:/]/);
+    return 60 * Number(minutes) + Number(seconds);
+  }
+
+  /** Waits until the video's picture and the bar are both at this second, or a few past it. */
+  async shows(video: VideoName, second: number, slack = 5): Promise<void> {
+    await this.app.waitFor(() => this.run(`document.querySelector('${VIDEO}')?.readyState > 2`), patience);
+    let clock = clocks.get(video);
+    if (!clock) {
+      const address = String(await this.run(`document.querySelector('${VIDEO}').currentSrc`));
+      clocks.set(video, (clock = await PictureClock.learn(this.run, address, videos[video].seconds)));
+    }
+    await this.app.waitFor(async () => {
+      const both = [await clock.read(this.run, VIDEO), await this.counter()];
+      if (both.every((one) => one >= second && one <= second + slack)) return true;
+      throw new Error(`picture and counter are at ${both.join(' and ')}, not at ${second}`);
+    }, patience);
+  }
+
+  /** By a click at a share of the bar's width. */
+  async seeks(share: number): Promise<void> {
+    const bar = await this.app.waitFor(async () => {
+      // In full screen it comes up when the mouse moves.
+      await this.app.do('mouse', { window: this.window.id, x: 300 + Math.random() * 300, y: 300, type: 'move' });
+      const isThere = `document.querySelector('.bars:not(.hidden)')?.getAnimations().length === 0`;
+      return (await this.run(isThere)) ? this.placeOf('.vod-line') : null;
+    });
+    await this.app.click(this.window.id, bar.x + share * bar.width, bar.y + bar.height / 2);
+  }
+
+  async leaves(): Promise<void> {
+    // On its way back from the full screen the window may lose a click.
+    await this.app.waitFor(async () => {
+      await this.clicks('离开教室');
+      return (await this.reads()).includes('确定要离开教室吗？');
+    });
+    await this.clicks('离开');
+  }
 }

@@ -174,9 +174,12 @@ export class RecordPlayer {
   private async snip(path: string): Promise<void> {
     const video = this.playback?.video;
     if (!video || video.readyState < video.HAVE_CURRENT_DATA) throw new Error('nothing is shown');
-    const canvas = new OffscreenCanvas(video.videoWidth, video.videoHeight);
+    const canvas = document.createElement('canvas');
+    Object.assign(canvas, { width: video.videoWidth, height: video.videoHeight });
     canvas.getContext('2d')!.drawImage(video, 0, 0);
-    const picture = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 });
-    await this.client.invoke(PluginChannel.PICTURE, new Uint8Array(await picture.arrayBuffer()), path);
+    // At once: a blob is made when the page has time, which under a video can take seconds.
+    const picture = atob(canvas.toDataURL('image/jpeg', 0.95).split(',')[1]);
+    const bytes = Uint8Array.from(picture, (character) => character.charCodeAt(0));
+    await this.client.invoke(PluginChannel.PICTURE, bytes, path);
   }
 }

@@ -1,0 +1,156 @@
+// Lessons on disk, watched while the school answers nothing.
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { logsOf, patience, schoolOfFile } from '@test/support/home';
+import { KeptLessons } from './keptLessons';
+
+vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
+
+const BROKEN = '该文件被损坏，请删除该文件并重新缓存';
+const FINISHED = '本课程已播放完毕';
+
+const school = await schoolOfFile();
+const soon = { timeout: patience };
+let lessons: KeptLessons;
+
+beforeAll(async () => {
+  lessons = await KeptLessons.start(school, ['single', 'threeSplit']);
+});
+
+afterEach(async () => {
+  const { client, home } = lessons;
+  for (const { id } of await client.windows()) {
+    if (id !== home.id) await client.do('close', { window: id }).catch(() => undefined);
+  }
+  await lessons.backHome();
+});
+
+const records = async (): Promise<Record<string, { played: number }>> =>
+  JSON.parse(String(await lessons.run('localStorage.vod_player_record_list'))) as Record<string, { played: number }>;
+
+test('a lesson plays, is left, shows its share, and goes on from there', async () => {
+  let room = await lessons.open('single');
+  await room.sees('认识分数');
+  await room.shows('fractions', 0, 20);
+  await room.seeks(0.5);
+  await room.shows('fractions', 20);
+  await room.leaves();
+  await lessons.backHome();
+  await expect.poll(() => lessons.shareOf('single'), soon).toMatch(/已观看[56]\d%/);
+  const { played } = (await records())['71018110'];
+
+  room = await lessons.open('single');
+  await room.shows('fractions', played);
+
+  // A player that has gone down takes its page along, which goes on by itself; but not for ever.
+  for (const _time of [1, 2]) {
+    await room.run('window.isOld = true');
+    await lessons.client.raise('plugin', 'crashed', room.window.pageId, 'krecordplayer', '1');
+    await lessons.client.waitFor(async () => !(await room.run('window.isOld')), patience);
+    await room.shows('fractions', played, 15);
+  }
+  await room.run('window.isOld = true');
+  await lessons.client.raise('plugin', 'crashed', room.window.pageId, 'krecordplayer', '1');
+  await lessons.client.waitFor(() => /已经超过了2次/.test(lessons.client.output + logsOf(lessons.client)));
+  expect(await room.run('window.isOld')).toBe(true);
+
+  await room.leaves();
+  await lessons.backHome();
+  const learning = logsOf(lessons.client)
+    .split('\n')
+    .filter((line) => line.startsWith('{"method"'))
+    .map((line) => JSON.parse(line) as { method: string; parameters: Record<string, never> });
+  expect(learning[0]).toMatchObject({ method: 'setUid', parameters: { uid: '7' } });
+  const { pid, event, data } = learning.at(-1)!.parameters;
+  expect({ pid, event, data }).toMatchObject({ pid: 'playback', event: 'inclass', data: { lessonId: '7101' } });
+});
+
+test('the rooms of a three-split lesson follow one another, and then it is finished', async () => {
+  let room = await lessons.open('threeSplit');
+  await room.shows('comparing', 0, 20);
+  await room.clicks('跳过');
+  await room.clicks({ role: 'button', name: '比较分数的大小' });
+  await expect.poll(room.reads, soon).toMatch(/辅导\s*课前热身\s*主讲\s*比较分数的大小\s*辅导\s*课后巩固/);
+  await room.clicks('课前热身');
+  await room.shows('warmUp', 0, 10);
+  await room.shows('comparing', 0, 10);
+  await room.seeks(0.95);
+  await room.shows('review', 0, 10);
+  await room.sees(FINISHED);
+  await room.clicks('播放');
+  await room.shows('review', 0, 10);
+  await room.leaves();
+  await lessons.backHome();
+  room = await lessons.open('threeSplit');
+  await room.shows('review', 0, 10);
+  expect(await room.reads()).not.toContain('跳过');
+});
+
+test('controls: keys, speed, volume, and a seek in full screen', async () => {
+  let room = await lessons.open('single');
+  const isPaused = () => room.run(`document.querySelector('#listener video').paused`);
+  await room.shows('fractions', 0, 40);
+  await room.press(' ');
+  await expect.poll(isPaused, soon).toBe(true);
+  await room.clicks('播放');
+  await expect.poll(isPaused, soon).toBe(false);
+  await room.clicks('倍速');
+  await room.clicks('0.8X');
+  await room.clicks('静音');
+  const sound = () =>
+    room.run(`(({ volume, playbackRate }) => [volume, playbackRate])(document.querySelector('video'))`);
+  await expect.poll(sound, soon).toEqual([0, 0.8]);
+
+  await room.clicks('全屏');
+  await lessons.client.waitFor(() => room.run('document.fullscreenElement !== null'), patience);
+  await room.seeks(0.5);
+  await room.shows('fractions', 20);
+  await room.press('ArrowLeft');
+  await room.shows('fractions', 15, 4);
+  await room.clicks('退出全屏');
+  await lessons.client.waitFor(() => room.run('document.fullscreenElement === null'), patience);
+  await room.leaves();
+  await lessons.backHome();
+
+  room = await lessons.open('single');
+  await room.shows('fractions', 15, 20);
+  expect(await sound()).toEqual([0, 1]);
+});
+
+test('a picture of the lesson is saved and opened; one that could not be written is not', async () => {
+  const room = await lessons.open('single');
+  await room.shows('fractions', 0, 40);
+  const folder = String(await lessons.client.waitFor(() => room.run('localStorage.cachePath')));
+  await room.clicks('截屏');
+  await room.clicks('点击查看');
+  const [name] = readdirSync(folder);
+  const picture = join(folder, name);
+  expect([...readFileSync(picture).subarray(0, 2)]).toEqual([0xff, 0xd8]);
+  await expect.poll(async () => JSON.stringify(await lessons.client.asked()), soon).toContain(name);
+
+  rmSync(folder, { recursive: true });
+  writeFileSync(folder.replace(/\/$/, ''), 'in the way');
+  await room.run(`window.answer = new Promise((done) => {
+    const hear = ({ data }) => data.includes('getPicData') && done(data);
+    document.querySelector('#listener embed').addEventListener('message', hear);
+  }); 0`);
+  await room.clicks('截屏');
+  expect(await room.run('answer')).toContain('"code":1');
+  expect(await room.reads()).not.toContain('截图已保存');
+});
+
+// Last: it damages the lesson.
+test('a damaged lesson says so, is not taken for watched, and keeps its position', async () => {
+  const before = await records();
+  const folder = lessons.folderOf('single');
+  writeFileSync(join(folder, 'fractions.m3u8'), 'damaged');
+  const room = await lessons.open('single');
+  await room.sees(BROKEN);
+  await room.clicks('刷新');
+  await room.clicks('播放');
+  expect(await room.reads()).not.toContain(FINISHED);
+  await room.leaves();
+  await lessons.backHome();
+  expect(await records()).toEqual(before);
+});
