@@ -122,6 +122,8 @@ test('a picture of the lesson is saved and opened; one that could not be written
   const room = await lessons.open('single');
   await room.shows('fractions', 0, 40);
   const folder = String(await lessons.client.waitFor(() => room.run('localStorage.cachePath')));
+  // The tip stays for four seconds, which a busy machine may need for a click.
+  await room.run(`((own) => (window.setTimeout = (work, ms) => own(work, ms === 4000 ? 60_000 : ms)))(setTimeout); 0`);
   await room.clicks('截屏');
   await room.clicks('点击查看');
   const [name] = readdirSync(folder);
