@@ -121,7 +121,7 @@ test('controls: keys, speed, volume, and a seek in full screen', async () => {
 test('a picture of the lesson is saved and opened; one that could not be written is not', async () => {
   const room = await lessons.open('single');
   await room.shows('fractions', 0, 40);
-  const folder = String(await lessons.client.waitFor(() => room.run('localStorage.cachePath')));
+  const folder = (await lessons.client.waitFor(() => room.run('localStorage.cachePath'))) as string;
   // The tip stays for four seconds, which a busy machine may need for a click.
   await room.run(`((own) => (window.setTimeout = (work, ms) => own(work, ms === 4000 ? 60_000 : ms)))(setTimeout); 0`);
   await room.clicks('截屏');
