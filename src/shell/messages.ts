@@ -151,11 +151,11 @@ export class Messages implements HostMessages {
 
   private senderOf(document: PageDocument): Sender {
     const { documents } = this.targets;
-    const { page, frameId, origin, isTop } = document;
+    const { page, frameId, uniqueContextId, origin, isTop } = document;
     return {
       page,
       window: page.window,
-      frame: { id: frameId, url: documents.urlOf(frameId), origin, isTop },
+      frame: { id: frameId, document: uniqueContextId, url: documents.urlOf(frameId), origin, isTop },
       reply: (channel, ...args) => documents.tell(document, ['message', channel, args]),
       onGone: (end) => documents.onGone(document, end),
     };

@@ -375,7 +375,9 @@ export interface Sender {
   readonly window: HostWindow;
   readonly frame: {
     readonly id: string;
-    /** Address of the frame's document. */
+    /** Names the frame's document: the next one that the frame holds has another name. */
+    readonly document: string;
+    /** Address of the document. */
     readonly url: string;
     /** Origin that the browser gives the document; "null" for a document without one. */
     readonly origin: string;

@@ -1,17 +1,16 @@
 import { localData } from '@/data/localData';
-import { host, type HostPage, type Sender } from '@/shell';
+import { host, type HostMessages, type Sender } from '@/shell';
 import { StoreChannel } from '../sharedIPC/store';
 
 /** Gives pages their part in the persistent store. The host lets only pages with the page API speak to it. */
 export class StoreService {
-  /** Frames that keep values, each with the document that it holds now. */
+  /** Documents that keep values, by their names. */
   private readonly readers = new Map<string, Sender>();
-  private readonly pages = new WeakSet<HostPage>();
-  /** The page whose change is being made; it knows of it. */
-  private writer?: Sender;
+  /** The document whose change is being made; it knows of it. */
+  private writer?: string;
 
   constructor(
-    private readonly messages = host.messages,
+    private readonly messages: HostMessages = host.messages,
     private readonly store = localData,
   ) {}
 
@@ -27,15 +26,15 @@ export class StoreService {
       this.change(sender, () => this.store.del(key as string)),
     );
     this.store.onChange((name) => {
-      for (const reader of this.readers.values()) {
-        if (reader.frame.id !== this.writer?.frame.id) reader.reply(StoreChannel.CHANGED, name);
+      for (const [document, reader] of this.readers) {
+        if (document !== this.writer) reader.reply(StoreChannel.CHANGED, name);
       }
     });
   }
 
   private change(sender: Sender, work: () => boolean): boolean {
     this.remember(sender);
-    this.writer = sender;
+    this.writer = sender.frame.document;
     try {
       return work();
     } finally {
@@ -44,13 +43,10 @@ export class StoreService {
   }
 
   private remember(sender: Sender): void {
-    const { page, frame } = sender;
-    this.readers.set(frame.id, sender);
-    if (this.pages.has(page)) return;
-    this.pages.add(page);
-    page.on('destroyed', () => {
-      for (const [id, reader] of this.readers) if (reader.page === page) this.readers.delete(id);
-    });
+    const { document } = sender.frame;
+    if (this.readers.has(document)) return;
+    this.readers.set(document, sender);
+    sender.onGone(() => this.readers.delete(document));
   }
 }
 

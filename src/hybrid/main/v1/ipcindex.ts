@@ -43,7 +43,7 @@ function isOwnId(name: string, { window }: Sender, fromid: FromId): boolean {
 /** Speaks for a page that could not be loaded, and therefore has nothing to speak with. */
 export function appLoadFail(window: HostWindow): void {
   const { page } = window;
-  const frame = { id: '', url: page.url(), origin: 'null', isTop: true };
+  const frame = { id: '', document: '', url: page.url(), origin: 'null', isTop: true };
   const sender: Sender = {
     page,
     window,
