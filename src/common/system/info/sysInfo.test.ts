@@ -65,6 +65,12 @@ test('a later start of the same version looks at the screen alone, and the last 
   expect(stored()).toMatchObject({ MAC: 'kept', ResolutionX: 1920 });
   expect(localData.get(LocalDataKey.APP_INFO)).toMatchObject({ uid: 77, tel: '13800000000' });
 
+  // Of a damaged record only the version may be left.
+  const { versionCode, versionName } = stored()!;
+  localData.set('IS_SYS_INFO', { versionCode, versionName });
+  await machine().info.init();
+  expect(localData.get(LocalDataKey.APP_INFO)).toMatchObject({ uid: 77, cpus: 0 });
+
   // The same digits as another kind of value are another version.
   localData.set('IS_SYS_INFO.versionCode', String(runtimeConfig.appVersionCode));
   const other = machine();

@@ -8,7 +8,7 @@ import { isWindows } from '@/utils/platform';
 import { messageOf } from '@/utils/errors';
 import { NO_GPU, siWrapper } from '../os/siWrapper';
 import { macAddress, osPart, screenPart, versionPart } from './machine';
-import { type AppInfoRecord, SYS_INFO_DATA, type SysInfoRecord } from './record';
+import { type AppInfoRecord, type CpuRecord, SYS_INFO_DATA, type SysInfoRecord } from './record';
 import { checkSystemPath } from './systemPath';
 
 /** The record of the machine as the last look at it has left it. */
@@ -148,7 +148,8 @@ export class SYSInfo {
       systemVersionName: record.systemVersion,
       systemVersionCode: record.systemVersionCode,
       arch: os.arch(),
-      cpus: 'CPU Num' in record.SystemInfo ? record.SystemInfo['CPU Num'] : 0,
+      // A stored record may be damaged, and the start waits for this.
+      cpus: (record.SystemInfo as Partial<CpuRecord> | undefined)?.['CPU Num'] ?? 0,
       ram: os.totalmem(),
       uid: uid || '',
       ...(tel && { tel }),
