@@ -195,7 +195,8 @@ describe('the file', () => {
     expect(last).toBeGreaterThan(100);
     expect(kept).toBeGreaterThanOrEqual(last);
     expect(readdirSync(join(folder, 'user data'))).toEqual(['config.json']);
-  });
+    // It bundles and starts a program of its own.
+  }, 60_000);
 });
 
 describe('changes', () => {

@@ -75,6 +75,9 @@ test('a page sees its own write at once, as the store will give it back', () => 
   expect(store.get('b')).toBeUndefined();
   store.set('b', 'null');
   expect(store.get('b')).toBeNull();
+  store.set('b', 'text');
+  store.set('b', NaN);
+  expect(store.get('b')).toBeNull();
   expect(page.calls).toBe(0);
 });
 

@@ -49,8 +49,8 @@ export function createCachedStore(port: StorePort, expected: readonly string[] =
       return typeof value === 'object' ? structuredClone(value) : value;
     },
     set(key, given) {
-      // As the store will keep it: what JSON leaves out, a function in a list for one, could not even be sent.
-      const value = typeof given === 'object' ? (JSON.parse(JSON.stringify(given)) as unknown) : given;
+      // As the store will keep it: JSON has no NaN, and a function in a list could not even be sent.
+      const value = /object|number/.test(typeof given) ? (JSON.parse(JSON.stringify(given)) as unknown) : given;
       port.write(key, value);
       if (key !== wholeKey(key)) return forget(wholeKey(key));
       known.set(key, asReadBack(value));
