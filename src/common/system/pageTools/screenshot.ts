@@ -1,8 +1,8 @@
-import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { APP_USER_THEME_CACHE_PATH } from '@/config/paths';
 import type { HostView, HostWindow, Rect } from '@/shell';
+import { folderFor } from '../file/folderFor';
 import { givenPath } from '../file/guard';
 
 export interface ScreenshotOptions {
@@ -24,15 +24,6 @@ export interface ImageOptions {
 }
 
 const punctuation = /[`~!@#$%^&*()_\-+=<>?:"{}|,./;'[\]·！￥…（）—《》？：“”【】、；‘，。]/g;
-
-/** Folders that are there keep their names; in new ones there is no punctuation. */
-function folderOf(saveTo: string): string {
-  const [first, ...names] = saveTo.replaceAll('\\', '/').split('/').slice(0, -1);
-  return names.reduce((folder, name) => {
-    const path = `${folder}/${name}`;
-    return existsSync(path) ? path : `${folder}/${name.replace(punctuation, '')}`;
-  }, first ?? '');
-}
 
 /** The name comes from a page, and the folder is not to be left by it. */
 function nameOf(fileName: string | undefined, fileType: string): string {
@@ -61,7 +52,7 @@ export async function getScreenShot(
     ...(rect && { rect: { x, y, width, height } }),
     ...(fileType === 'JPEG' ? { type: 'jpeg', quality: 90 } : { type: 'png' }),
   });
-  return { filePath: await save(folderOf(givenPath(saveTo)), name, bufferData), bufferData };
+  return { filePath: await save(folderFor(givenPath(saveTo), punctuation), name, bufferData), bufferData };
 }
 
 /** Writes an image that a page sends as text. */

@@ -1,7 +1,7 @@
-import { existsSync } from 'node:fs';
 import { mkdir, unlink, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { httpBase, uploadFileToServer } from '@/common/network';
+import { folderFor } from '@/common/system/file/folderFor';
 import { givenPath } from '@/common/system/file/guard';
 import { HttpLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -12,17 +12,8 @@ import { callerWindow } from './caller';
 
 const punctuation = /[`~!@#$^&*()=|{}';,[\].<>/?]/g;
 
-/** Folders that are there keep their names; in new ones there is no punctuation. The file's name stays. */
-export function cleanPath(path: string): string {
-  const parts = path.replaceAll('\\', '/').split('/');
-  const name = parts.pop() ?? '';
-  const [first = '', ...rest] = parts;
-  const folder = rest.reduce((above, part) => {
-    const there = `${above}/${part}`;
-    return existsSync(there) ? there : `${above}/${part.replace(punctuation, '')}`;
-  }, first);
-  return parts.length > 0 ? `${folder}/${name}` : name;
-}
+/** The file's name stays. */
+const cleanPath = (path: string): string => path.replace(/^.*[\\/]/s, () => `${folderFor(path, punctuation)}/`);
 
 /** A picture as the page has it, with or without "data:image/...;base64," in front. */
 const bytesOf = (picture: string): Buffer => Buffer.from(picture.replace(/^data:image\/\w+;base64,/, ''), 'base64');
