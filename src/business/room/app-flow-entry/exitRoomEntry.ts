@@ -62,6 +62,7 @@ export class ExitRoomEntry implements Entry<ExitRequest> {
       const window = windowOf(options[0]);
       await doubleCloud.removeCourseRules();
       if (!window) throw new Error('no such window');
+      memoryData.set('islogupload', 1);
       window.close();
       void loggerHelper._action();
       tellHomeOfExit(options);
