@@ -64,11 +64,14 @@ export const run = () =>
     await client.run(room.pageId, `localStorage.setItem('current_playback_cache', ${lesson})`);
     await leave(room);
 
-    school.answer('/bare', { body: `<!doctype html><video src="${streamUrl('fractions')}" autoplay muted></video>` });
+    // As large as the player shows it.
+    const look = 'width: calc(100vw - 280px); height: calc(100vh - 108px)';
+    const video = `<video src="${streamUrl('fractions')}" style="${look}" autoplay muted></video>`;
+    school.answer('/bare', { body: `<!doctype html><body style="margin: 0">${video}` });
     const bare = await bench.browser(school);
     const openBare = async () => {
       const start = Date.now();
-      const params = { url: school.url('static', '/bare'), newWindow: true };
+      const params = { url: school.url('static', '/bare'), newWindow: true, width: 1920, height: 1080 };
       const { targetId } = await bare.ask({ method: 'Target.createTarget', params });
       const { sessionId } = await bare.ask({ method: 'Target.attachToTarget', params: { targetId, flatten: true } });
       const evaluate = async (expression) => {
