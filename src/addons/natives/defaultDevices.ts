@@ -29,9 +29,21 @@ async function idsOf(what: 'sources' | 'sinks'): Promise<Record<string, string>>
   return Object.fromEntries([...devices].map(([, id, description]) => [description, id]));
 }
 
-/** The ids that `setDefaultMic` and `setDefaultSpk` take, by the names that people see. */
+async function chosenIds(): Promise<string[]> {
+  if (process.platform !== 'linux') return [];
+  const ask = (what: string) => runCommand('pactl', [what]).catch(() => '');
+  const answers = await Promise.all([ask('get-default-source'), ask('get-default-sink')]);
+  return answers.map((id) => id.trim()).filter(Boolean);
+}
+
+/**
+ * The ids that `setDefaultMic` and `setDefaultSpk` take, by the names that people see. `chosen` has those that are set,
+ * on Linux alone: elsewhere the browser tells.
+ */
 export async function soundDeviceIds() {
-  if (process.platform === 'win32') return windowsSound.devices().catch(() => ({ microphones: {}, speakers: {} }));
-  const [microphones, speakers] = await Promise.all([idsOf('sources'), idsOf('sinks')]);
-  return { microphones, speakers };
+  if (process.platform === 'win32') {
+    return { chosen: [], ...(await windowsSound.devices().catch(() => ({ microphones: {}, speakers: {} }))) };
+  }
+  const [microphones, speakers, chosen] = await Promise.all([idsOf('sources'), idsOf('sinks'), chosenIds()]);
+  return { microphones, speakers, chosen };
 }

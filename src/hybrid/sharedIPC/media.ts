@@ -27,7 +27,12 @@ export interface MediaFacts {
 }
 
 /** The system's ids of its sound devices, by the names that people see. */
-export type SoundDeviceIds = Record<'microphones' | 'speakers', Record<string, string>>;
+export interface SoundDeviceIds {
+  microphones: Record<string, string>;
+  speakers: Record<string, string>;
+  /** Ids of the default ones, where the browser does not know them. */
+  chosen: string[];
+}
 
 export interface MediaServices {
   /** Of the asking page, which from then on counts as one that plays. */

@@ -18,6 +18,7 @@ device() { printf '%s #1\\n\\tState: IDLE\\n\\tName: %s\\n\\tDescription: %s\\n'
 case "$*" in
   'list sources') device Source mic.1 'Fake Audio Input 1'; device Source mic.2 'Fake Audio Input 2' ;;
   'list sinks') device Sink speaker.1 'Fake Audio Output 1' ;;
+  get-default-source) sed 's/.* //' chosen 2>&- || echo mic.1 ;;
   get-sink-mute*) echo 'Mute: no' ;;
   get-sink-volume*) echo 'Volume: front-left: 39322 /  60% / -13.31 dB' ;;
   *mic.2) echo "$*" >> chosen ;;
@@ -145,7 +146,7 @@ test('the check before class asks for each device, again for the failed one, and
   await app.person.sees('再检测一次');
   await isInUse('');
   expect(await app.run('finished')).toBe(1);
-  expect(await app.storage()).toMatchObject({ [TESTED]: 'true', recorderId: 'mic.1', speakerId: 'speaker.1' });
+  expect(await app.storage()).toMatchObject({ [TESTED]: 'true', recorderId: 'mic.2', speakerId: 'speaker.1' });
   await eventually(() => logsOf(app.client)).toContain('【课前页 BW】 【设备检测】在检测结果异常页面关闭打点');
 });
 

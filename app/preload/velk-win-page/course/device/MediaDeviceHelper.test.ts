@@ -17,6 +17,8 @@ const { MediaDeviceHelper } = await import('./MediaDeviceHelper');
 const device = (kind: string, deviceId: string, label: string, groupId = '') =>
   ({ kind, deviceId, label, groupId }) as MediaDeviceInfo;
 
+const none = { audioinput: [], audiooutput: [], videoinput: [], chosen: [] };
+
 const media = { enumerateDevices: vi.fn(async () => [device('audioinput', 'm1', 'Yeti')]), getUserMedia: vi.fn() };
 Object.defineProperty(navigator, 'mediaDevices', { value: media });
 
@@ -35,7 +37,7 @@ test.each([
     'USB 耳机 2': 'system.second',
     'USB 耳机': 'system.exact',
   };
-  const ids = { audioinput: Object.entries(names), audiooutput: [], videoinput: [] };
+  const ids = { ...none, audioinput: Object.entries(names) };
   expect(listDevices([device('audioinput', 'web', label)], ids, null).micDevices[0].id).toBe(id);
 });
 
@@ -45,11 +47,13 @@ test('the system’s choices are found by their group and not listed, and a reme
     ...[device('audioinput', 'm1', 'A', 'a'), device('audioinput', 'm2', 'B', 'b')],
     ...[device('audiooutput', 's1', 'A', 'a'), device('videoinput', 'c1', 'C')],
   ];
-  const none = { audioinput: [], audiooutput: [], videoinput: [] };
   const { micDevices, ...devices } = listDevices(found, none, null);
   expect(micDevices.map(({ id }) => id)).toEqual(['m1', 'm2']);
   expect(devices).toMatchObject({ defaultMicId: 'm2', defaultSpkId: '', defaultCameraId: 'c1' });
   expect(listDevices(found, none, 'gone').defaultCameraId).toBe('gone');
+  // Elsewhere the group says it.
+  const chosen = ['m1', 's1'];
+  expect(listDevices(found, { ...none, chosen }, null)).toMatchObject({ defaultMicId: 'm2', defaultSpkId: 's1' });
 });
 
 test('each of two cameras of one make has its own id', () => {
@@ -58,7 +62,7 @@ test('each of two cameras of one make has its own id', () => {
     ['HD 摄像头 (04f2)', 'first'],
     ['HD 摄像头', 'second'],
   ];
-  const { cameraDevices } = listDevices(found, { audioinput: [], audiooutput: [], videoinput }, null);
+  const { cameraDevices } = listDevices(found, { ...none, videoinput }, null);
   expect(cameraDevices.map(({ id }) => id)).toEqual(['second', 'first', 'c3']);
 });
 

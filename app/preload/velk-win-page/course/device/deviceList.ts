@@ -28,9 +28,12 @@ type ClientDevices = NonNullable<Window['KCefClient']>['MediaDevices'];
 
 /** The client's ids, by the names of the devices. */
 type Ids = [name: string, id: string][];
-type ClientIds = Record<'audioinput' | 'audiooutput' | 'videoinput', Ids>;
+interface ClientIds extends Record<'audioinput' | 'audiooutput' | 'videoinput', Ids> {
+  /** Of the system's choices, where the client has to tell them. */
+  chosen: string[];
+}
 
-const none: ClientIds = { audioinput: [], audiooutput: [], videoinput: [] };
+const none: ClientIds = { audioinput: [], audiooutput: [], videoinput: [], chosen: [] };
 
 const PATIENCE_MS = 10_000;
 
@@ -38,12 +41,15 @@ async function ask(client: ClientDevices, skipClientIds: boolean): Promise<Clien
   // Also where the ids are not wanted: before this the browser names no device.
   await client.initSDK();
   if (skipClientIds) return none;
-  const idsOf = (table: Record<string, { id: string }>): Ids =>
-    Object.entries(table).map(([name, { id }]) => [name, id]);
+  const [microphones, speakers] = [await client.getMicList(), await client.getSpkList()];
+  const idsOf = (table: typeof microphones): Ids => Object.entries(table).map(([name, { id }]) => [name, id]);
   return {
-    audioinput: idsOf(await client.getMicList()),
-    audiooutput: idsOf(await client.getSpkList()),
+    audioinput: idsOf(microphones),
+    audiooutput: idsOf(speakers),
     videoinput: (await client.getCameraList()).map(({ deviceName, deviceId }) => [deviceName, deviceId]),
+    chosen: [...Object.values(microphones), ...Object.values(speakers)].flatMap(({ id, isDefault }) =>
+      isDefault ? id : [],
+    ),
   };
 }
 
@@ -100,7 +106,9 @@ export function listDevices(found: MediaDeviceInfo[], ids: ClientIds, remembered
   };
   const defaultOf = (kind: MediaDeviceKind, entries: DeviceEntry[]): string => {
     const alias = found.find((device) => device.kind === kind && device.deviceId === 'default');
-    return entries.find(({ groupId }) => groupId === alias?.groupId)?.id ?? '';
+    const chosen =
+      entries.find(({ groupId }) => groupId === alias?.groupId) ?? entries.find(({ id }) => ids.chosen.includes(id));
+    return chosen?.id ?? '';
   };
   const [micDevices, spkDevices, cameraDevices] = (['audioinput', 'audiooutput', 'videoinput'] as const).map(entriesOf);
   return {

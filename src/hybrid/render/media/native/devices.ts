@@ -1,11 +1,10 @@
-import type { SoundDeviceIds } from '../../../sharedIPC/media';
 import type { PageMessenger } from '../../../sharedIPC/messenger';
 import { write } from '../../pageConsole';
 import { askMedia } from '../mainProcess';
 import { Emitter } from './Emitter';
 
-/** By the device's name. */
-export type SoundDevices = Record<string, { id: string }>;
+/** By the device's name. `isDefault` is there where the browser does not tell it by the device's group. */
+export type SoundDevices = Record<string, { id: string; isDefault?: true }>;
 
 export interface Camera {
   deviceName: string;
@@ -34,10 +33,15 @@ async function unveilDevices(): Promise<void> {
 /** The classes behind `MediaDevices`. */
 export function nativeDevices(client: PageMessenger) {
   /** The browser's ids mean nothing to the system: a device has the system's own, where that knows it by its name. */
-  async function soundDevices(kind: MediaDeviceKind, table: keyof SoundDeviceIds): Promise<SoundDevices> {
+  async function soundDevices(kind: MediaDeviceKind, table: 'microphones' | 'speakers'): Promise<SoundDevices> {
     const [devices, known] = await Promise.all([devicesOf(kind), askMedia(client, 'soundDeviceIds')]);
     const ids = new Map(Object.entries(known[table]));
-    return Object.fromEntries(devices.map(({ label, deviceId }) => [label, { id: ids.get(label) ?? deviceId }]));
+    return Object.fromEntries(
+      devices.map(({ label, deviceId }) => {
+        const id = ids.get(label) ?? deviceId;
+        return [label, { id, ...(known.chosen.includes(id) && { isDefault: true }) }];
+      }),
+    );
   }
 
   /** The real-time engine is the browser's, which needs no start: all there is to know is whether the page has it. */
