@@ -166,9 +166,11 @@ test('a place of a lesson is marked, found again and forgotten', async () => {
 
   await client.waitFor(async () => (await time()) > signtime + 4);
   await person.clicks('标记列表');
-  const shown = `00:0${signtime}`;
+  const shown = `00:${String(signtime).padStart(2, '0')}`;
   await person.sees(shown);
   await waitFor(`document.querySelector('.mark-list img').naturalWidth === 1280`);
+  // The list has slid in.
+  await waitFor('document.getAnimations().length === 0');
   await person.clicks(`从${shown}播放`);
   await client.waitFor(async () => (await time()) < signtime + 4);
   await person.clicks('删除标记');
