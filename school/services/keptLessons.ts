@@ -75,22 +75,32 @@ function pre({ integrateRoomCheck, rooms: [{ liveRoomId, video }] }: Recording) 
   };
 }
 
+/** Some pages send them in a form, and some in the address. */
+const fieldsOf = (request: SchoolRequest): Record<string, string> => ({ ...request.query, ...formFields(request) });
+
+const coursesAmong = (ids = ''): Course[] =>
+  ids
+    .split(',')
+    .map(courseById)
+    .filter((course) => course !== undefined);
+
 function expiry(request: SchoolRequest): Answer {
-  const courses = (formFields(request).courseIds ?? '').split(',').map(courseById);
-  const known = courses.filter((course) => course !== undefined);
+  const known = coursesAmong(fieldsOf(request).courseIds);
   return given({ list: known.map((course) => ({ courseId: course.id, expireFlag: Number(isExpired(course)) })) });
 }
 
+const courseNames = (request: SchoolRequest): Answer =>
+  given(coursesAmong(fieldsOf(request).courseId).map(({ id, name }) => ({ courseId: id, courseName: name })));
+
 const done = (request: SchoolRequest): Answer =>
-  lessonById(formFields(request).lessonId) ? given({}) : refused('没有这节课');
+  lessonById(fieldsOf(request).lessonId) ? given({}) : refused('没有这节课');
+
+const videoAddresses = ofRecording(queryOf, ({ rooms }) => rooms.map(videoEntry));
 
 export const keptLessons: readonly Route[] = [
   { method: 'POST', path: '/frontcourse/pc/course/videolist', answer: forPupil(videoList) },
-  {
-    method: 'GET',
-    path: '/frontcourse/pc/lesson/videoaddr',
-    answer: ofRecording(queryOf, ({ rooms }) => rooms.map(videoEntry)),
-  },
+  { method: 'GET', path: '/frontcourse/pc/lesson/videoaddr', answer: videoAddresses },
+  { method: 'GET', path: '/elearning/lesson/videoaddr', answer: videoAddresses },
   {
     method: 'POST',
     path: '/frontcourse/pc/lesson/playbackinfo',
@@ -99,5 +109,7 @@ export const keptLessons: readonly Route[] = [
   { method: 'GET', path: '/liveme/student/classroom/enter', answer: ofRecording(queryOf, enter) },
   { method: 'POST', path: '/liveme/student/classroom/pre', answer: ofRecording(formFields, pre) },
   { method: 'POST', path: '/frontcourse/pc/course/videoexpireinfo', answer: forPupil(expiry) },
+  { method: 'POST', path: '/elearning/student/videoexpireinfo', answer: forPupil(expiry) },
+  { method: 'POST', path: '/elearning/course/coursenamelist', answer: forPupil(courseNames) },
   { method: 'POST', path: '/course/student/donedownload', answer: forPupil(done) },
 ];

@@ -57,11 +57,11 @@ export function withFinished(courses: Courses, lesson: CachedLesson): Courses {
   return { ...courses, [id]: { ...course, lessons } };
 }
 
-/** Forgets how far each of them was watched, too. */
-export function withoutLessons(courses: Courses, ids: readonly string[]): Courses {
+/** Forgets how far each of them was watched, too, unless another list of them still tells it. */
+export function withoutLessons(courses: Courses, ids: readonly string[], isWatchedKept = false): Courses {
   const kept = Object.entries(courses).map(([courseId, course]) => {
     for (const { id, lessonId, liveRoomId, integrateRoomCheck } of course.lessons) {
-      if (!ids.includes(id) || integrateRoomCheck === MIXED_ROOM) continue;
+      if (isWatchedKept || !ids.includes(id) || integrateRoomCheck === MIXED_ROOM) continue;
       store(StorageKey.watched, omit(storedRecord(StorageKey.watched), `${lessonId}`, `${lessonId}${liveRoomId}`));
     }
     return [courseId, { ...course, lessons: course.lessons.filter(({ id }) => !ids.includes(id)) }] as const;

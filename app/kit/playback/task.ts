@@ -14,7 +14,7 @@ export interface LessonVideo {
 
 const IN_CLASS = 1;
 /** 30 December 2050 in China, for a lesson that does not expire. */
-const NEVER = 2_555_942_400_000;
+export const NEVER = 2_555_942_400_000;
 
 /** They are copied from the lesson as they are. */
 const copied = [
@@ -23,9 +23,9 @@ const copied = [
   ...['videoTimeLength', 'mixRoomPlayBackData', 'integrateRoomCheck', 'bizLine', 'uiConfigData', 'themeConfigData'],
 ];
 
-const megabytes = (bytes: number): number => Math.ceil((bytes || 0) / 2 ** 20);
+export const megabytes = (bytes: number): number => Math.ceil((bytes || 0) / 2 ** 20);
 
-const roomFile = (lessonId: unknown, video: LessonVideo) => ({
+export const roomFile = (lessonId: unknown, video: LessonVideo) => ({
   id: typeof lessonId === 'number' ? lessonId + video.liveRoomId : `${String(lessonId)}${video.liveRoomId}`,
   type: 1,
   url: video.lessonVideo,

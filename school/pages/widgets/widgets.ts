@@ -14,6 +14,7 @@ export const widgets: Widget[] = [
   { name: 'marks', title: '标记', load: () => import('./MarksPage.vue') },
   { name: 'exam', title: '随堂测（上课时）', load: () => import('./ExamPage.vue') },
   { name: 'examResult', title: '随堂测（下课后）', isLight: true, load: () => import('./ExamResultPage.vue') },
+  { name: 'downloads', title: '回放缓存', isLight: true, load: () => import('./DownloadsPage.vue') },
   { name: 'small', title: '学分和提示', load: () => import('./SmallOnes.vue') },
   { name: 'readAlong', title: '跟读题', load: () => import('./ReadAlongPage.vue') },
   { name: 'carousel', title: '同学还在学', load: () => import('./CarouselPage.vue') },

@@ -1,11 +1,13 @@
 // The widgets that pages of the school show on their own screen, each on its page in a window of the client.
 import { beforeAll, expect, test, vi } from 'vitest';
 import { paper } from '@school/classTest/paper';
+import { segmentsOf } from '@school/media/videos';
 import { pupil } from '@school/world';
 import { type Client, startClient } from '@test/support/client';
 import { homeWindow, openWindow, schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
 import { signInAtStart } from '@test/support/signIn';
+import { keptLessons, wholeSegments } from '../lessons/downloads';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
@@ -15,9 +17,10 @@ let client: Client;
 let page: number;
 let person: Person;
 
+const addressOf = (widget: string): string => school.url('www', `/widgets/?show=${widget}&lessonId=7001&courseId=710`);
+
 async function open(widget: string): Promise<void> {
-  const address = school.url('www', `/widgets/?show=${widget}&lessonId=7001&courseId=710`);
-  page = (await openWindow(client, address)).pageId;
+  page = (await openWindow(client, addressOf(widget))).pageId;
   person = new Person(client, page);
 }
 
@@ -177,4 +180,34 @@ test('a place of a lesson is marked, found again and forgotten', async () => {
   await person.clicks('删除');
   await person.sees('当前章节尚未添加标记');
   await client.waitFor(async () => !(await person.reads()).includes('当前章节尚未添加标记'));
+});
+
+test('lessons are downloaded one after the other by the file manager, and played', async () => {
+  let goOn = (): void => undefined;
+  const held = new Promise<void>((done) => (goOn = done));
+  school.answer(/\/fractions\/.*\.ts$/, async () => void (await held));
+  // A player only opens from the home window, and beside no other.
+  const [home, ...others] = await client.windows();
+  for (const { id } of others) await client.do('close', { window: id });
+  page = home.pageId;
+  person = new Person(client, page);
+  await client.run(page, `location.href = ${JSON.stringify(addressOf('downloads'))}`);
+  await person.clicks('下载《认识分数》');
+  await person.clicks('下载《比较分数的大小》');
+  await school.waitFor(/\/fractions\/.*\.ts$/);
+  await waitFor(`document.querySelectorAll('.cache-list .card').length === 2`);
+  expect(school.requests.filter(({ url }) => url.includes('/comparing/'))).toEqual([]);
+  goOn();
+  await school.waitFor(/\/comparing\/.*\.ts$/, 30_000);
+  await person.clicks({ role: 'tab', name: '已下载' });
+  await person.sees('已缓存2/8章');
+  const kept = await keptLessons(client, pupil.uid);
+  expect(kept.map(({ extInfo, current, total }) => [extInfo?.title, current === total])).toEqual([
+    ['认识分数', true],
+    ['比较分数的大小', true],
+  ]);
+  expect(await wholeSegments(kept[0].folder, segmentsOf('fractions'))).toHaveLength(segmentsOf('fractions').length);
+  await person.clicks({ role: 'button', name: '播放认识分数' });
+  const player = await client.waitFor(async () => (await client.windows()).find(({ title }) => title === '认识分数'));
+  await client.waitFor(() => client.run(player.pageId, `document.querySelector('video')?.currentTime > 0`));
 });

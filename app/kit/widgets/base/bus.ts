@@ -28,6 +28,8 @@ export type PageEvents = {
   classExamShow: ExamProps;
   /** The teacher collects the papers. */
   classExamSubmit: void;
+  /** A lesson has been downloaded. */
+  'file:download:end': void;
   /** Shows or hides the list of marks. */
   getVideoSignList: boolean;
   'click-eye-protect': { iconDom: Element };

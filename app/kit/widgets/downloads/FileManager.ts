@@ -1,0 +1,24 @@
+// The client's file manager, as a page talks to it through an embed of its own.
+import { createNaClModule, type PluginElement, readAnswer } from '../base/embeds';
+
+type Parameters = Record<string, unknown>;
+export type Answers = Record<string, (parameters: never) => void>;
+
+export class FileManager {
+  private element?: PluginElement;
+
+  /** By the names under which requests want their answers. */
+  constructor(private readonly answers: Answers) {}
+
+  post(method: string, parameters: object, callback: string): void {
+    // The embed comes with the first request.
+    this.element ??= createNaClModule({ type: 'download', handler: ({ data }) => this.hear(data) });
+    this.element.postMessage?.(JSON.stringify({ method, parameters, callback }));
+  }
+
+  private hear(data: string): void {
+    const { callback = '', parameters } = readAnswer(data) ?? {};
+    if (Object.hasOwn(this.answers, callback))
+      (this.answers[callback] as (parameters?: Parameters) => void)(parameters);
+  }
+}
