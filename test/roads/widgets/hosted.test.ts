@@ -208,6 +208,8 @@ test('lessons are downloaded one after the other by the file manager, and played
   ]);
   expect(await wholeSegments(kept[0].folder, segmentsOf('fractions'))).toHaveLength(segmentsOf('fractions').length);
   await person.clicks({ role: 'button', name: '播放认识分数' });
-  const player = await client.waitFor(async () => (await client.windows()).find(({ title }) => title === '认识分数'));
+  const player = await client.waitFor(async () =>
+    (await client.windows()).find(({ url }) => url.includes('videoplayer')),
+  );
   await client.waitFor(() => client.run(player.pageId, `document.querySelector('video')?.currentTime > 0`));
 });
