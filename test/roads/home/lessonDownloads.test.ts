@@ -1,7 +1,8 @@
 // Lessons that the pupil takes along from the page of their course.
+import { omit, pick } from 'lodash-es';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { segmentsOf } from '@school/media/videos';
-import { recordings } from '@school/recordings';
+import { downloadTask, recordings } from '@school/recordings';
 import { startSchool } from '@school/server';
 import { courses, pupil } from '@school/world';
 import { patience, schoolOfFile } from '@test/support/home';
@@ -39,6 +40,11 @@ test('a lesson of each kind is downloaded, one after the other, and the school h
     const segments = segmentsOf(rooms[0].video);
     expect(await wholeSegments(lessons[n].folder, segments)).toHaveLength(segments.length);
   }
+  // The rooms' skins come with their packages here, which the task of the tests leaves out.
+  const { mixRoomPlayBackData, ...extInfo } = downloadTask(recordings.mixedRoom, pupil.uid).extInfo;
+  const expected = pick(extInfo, 'uiConfigData', 'themeConfigData', 'bizLine', 'files', 'currentDownloadFile', 'title');
+  expect(lessons[2].extInfo).toMatchObject({ ...expected, mixRoomPlayBackData: omit(mixRoomPlayBackData, 'skin') });
+
   const told = school.requests.filter(({ path }) => path === '/course/student/donedownload');
   expect(told.map(({ body }) => new URLSearchParams(String(body)).get('lessonId'))).toEqual(
     all.map(({ lessonId }) => String(lessonId)),
