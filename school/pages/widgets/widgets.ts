@@ -11,6 +11,7 @@ interface Widget {
 
 export const widgets: Widget[] = [
   { name: 'card', title: '答题卡（上课时）', load: () => import('./CardPage.vue') },
+  { name: 'notice', title: '答题提示', load: () => import('./NoticePage.vue') },
   { name: 'marks', title: '标记', load: () => import('./MarksPage.vue') },
   { name: 'exam', title: '随堂测（上课时）', load: () => import('./ExamPage.vue') },
   { name: 'examResult', title: '随堂测（下课后）', isLight: true, load: () => import('./ExamResultPage.vue') },

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type App, createApp, nextTick } from 'vue';
 import { GLOBAL_VUE } from '../base/bus';
-import { interactiveExercise } from '.';
+import { exerciseDialog, interactiveExercise } from '.';
 
 const question = (startTime: number, endTime: number, more: object = {}) => ({
   ...{ startTime, endTime, options: 'A,B,C', answer: 'A', courseCredit: 1, errorRed: false, type: 0 },
@@ -96,4 +96,16 @@ test('over the progress bar a label points at the mark under the pointer, and go
   expect(text('.label')).toBe('互动题');
   await vi.advanceTimersByTimeAsync(1);
   expect(text('.label')).toBeUndefined();
+});
+
+test('a notice counts down, and is closed by its owner alone', async () => {
+  const confirmed = vi.fn();
+  const notice = createApp(exerciseDialog(), { onConfirm: confirmed });
+  notice.mount(document.body.appendChild(document.createElement('div')));
+  expect(text('.exercise-dialog p')).toBe('3秒后自动关闭');
+  await vi.advanceTimersByTimeAsync(9000);
+  expect([text('.exercise-dialog p'), confirmed.mock.calls.length]).toEqual(['0秒后自动关闭', 0]);
+  await click('知道了');
+  expect(confirmed).toHaveBeenCalledOnce();
+  notice.unmount();
 });
