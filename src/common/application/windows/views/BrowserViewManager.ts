@@ -167,7 +167,7 @@ export class BrowserViewManager extends ViewPages {
 
     this.register(view);
     if (type === BrowserViewType.UIBV) this.uiBrowserViews.set(view.id, view);
-    view.finishLoad(() => void this.loaded(view, options, Date.now() - startedAt));
+    view.finishLoad(() => void this.loaded(view, options, startedAt));
     view.failLoad((failure) => {
       const extcode = `[内容加载BV]_webContents加载失败:${JSON.stringify(failure)}${name}:${view.url}`;
       this.reportError(CatchStatus.EVENT, extcode, name, view.id);
@@ -198,10 +198,11 @@ export class BrowserViewManager extends ViewPages {
   private async loaded(
     view: KRVBrowserView,
     { name, parentBVName, type, sourceType }: ViewOptions,
-    loadTime: number,
+    startedAt: number,
   ): Promise<void> {
     await this.viewInjectJavascript(view, parentBVName, name, sourceType);
     if (view.isDestroyed) return;
+    const loadTime = Date.now() - startedAt;
     this.track(FlowHookId.LOADED, name, type, loadTime);
     if (sourceType && ProcessInfo.isWatched(sourceType)) {
       // The browser takes its time to name a process.
