@@ -1,9 +1,10 @@
-import { readdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { localAddress } from '@/hybrid/sharedIPC/localAddress';
 import { videos } from '@school/media/videos';
 import { downloadTask, recordings, streamUrl } from '@school/recordings';
-import { localFolder, openWindow, patience, schoolOfFile } from '@test/support/home';
+import { localFolder, logsOf, openWindow, patience, schoolOfFile } from '@test/support/home';
 import { Downloads, UID } from '../lessons/downloads';
 import { PictureClock } from '../offline/pictureClock';
 import { playerPage } from './playerPage';
@@ -172,6 +173,10 @@ test('lesson and teacher are shown apart, and a frame of both goes to the pupilâ
     return [8, 968].map((x) => [...context.getImageData(x, 8, 1, 1).data].slice(0, 3));
   })()`);
   expect(colours).toEqual([courseware, teacher].map(near));
+
+  // A page may take its player away and make another one.
+  await run('player.remove()');
+  await client.waitFor(async () => (await run('document.querySelectorAll("video").length')) === 0, patience);
 });
 
 test('what the pupil does goes to a file of the log folder, without secrets', async () => {
@@ -195,4 +200,17 @@ test('what the pupil does goes to a file of the log folder, without secrets', as
       parameters: { pid: 'playback', event: 'inclass', t: 1798240000000, data: { bt: 1, et: 2, phone: '***' } },
     },
   ]);
+});
+
+test('course-ware gets neither lessons nor folders', async () => {
+  const { client } = home;
+  const path = join(localFolder(client), 'Temp/lecture/7/index.html');
+  await mkdir(dirname(path), { recursive: true });
+  await writeFile(path, playerPage());
+  page = (await openWindow(client, localAddress(path))).pageId;
+  await run(`ask('getImgDir', { type: 'init' })`);
+  await begin(kept);
+  await hears('OnError', { code: 10001 });
+  await client.waitFor(() => logsOf(client).includes('kppfilemanager: refused'), patience);
+  expect((await heard()).map(({ name }) => name)).toEqual(['abnormalHandler', 'OnError']);
 });

@@ -124,7 +124,10 @@ export class RecordPlayer {
   /** A kept lesson's playlist is encoded. What cannot be played is left empty, and fails like an address. */
   private async playable(address: string): Promise<string> {
     if (isWebAddress(address)) return address;
-    const playlist = (await this.client.invoke(PluginChannel.LESSON, address)) as string;
+    const playlist = (await this.client.invoke(PluginChannel.LESSON, address).catch((error: Error) => {
+      write('no kept lesson', error.message);
+      return '';
+    })) as string;
     // The file is the same for each lesson, and the browser remembers what it has loaded.
     return playlist && `${localAddress(playlist)}?${++starts}`;
   }
