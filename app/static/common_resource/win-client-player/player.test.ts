@@ -49,7 +49,7 @@ const room = (liveRoomId: number, liveStage: number) => ({
 });
 
 async function open({
-  lesson = { path: '/kept/one.m3u8', liveRoomId: 7 },
+  lesson = { path: '/kept/one.m3u8', liveRoomId: 7 } as object,
   query = '',
   isSplit = false,
 } = {}) {
