@@ -1,12 +1,16 @@
 // The page of the kept lessons with five hundred of them, beside the same page with five.
-import { Bench, median, pause, until } from './support.mjs';
+import { Bench, median, until } from './support.mjs';
 
 const MANY = 500;
 const FEW = 5;
 const ROUNDS = 5;
 const PER_COURSE = 10;
 
-/** Runs in the page, which has not read the cache yet. Answers how long the tab takes to show its list. */
+/** In the page: until it has come to rest, and the client has answered all that it was asked before. */
+const restOf = (uid) => `new Promise((done) => requestIdleCallback(() =>
+  new KCefClient.FileManager().getLectureTotalCache({ uid: '${uid}', type: 'last' }, () => requestIdleCallback(done))))`;
+
+/** Runs in the page. Answers how long the tab takes to show its list. */
 async function open(tab) {
   const { $router } = document.getElementById('app').__vue_app__.config.globalProperties;
   const frame = () => new Promise(window.requestAnimationFrame);
@@ -58,7 +62,7 @@ export const run = () =>
       for (let round = 0; round < ROUNDS; round++) {
         await run(pageId, `isLeft = true; history.replaceState(null, '', '#/program'); location.reload()`);
         await until(() => run(pageId, '!window.isLeft && Boolean(document.querySelector(".left-nav"))'));
-        await pause(500);
+        await run(pageId, restOf(pupil.uid));
         times.push(await run(pageId, `(${open})(${tab})`));
       }
       return Math.round(median(times));

@@ -1,6 +1,7 @@
 // What the root component does for the whole window.
 import { isEmpty } from 'lodash-es';
 import { type CSSProperties, onScopeDispose, type Ref, ref, watch } from 'vue';
+import { uid } from '../../cache/CacheLists';
 import { lessonDownloadManager } from '../../cache/downloadManager';
 import { conf, onHost } from '../conf';
 import { onBus } from '../eventBus';
@@ -61,6 +62,9 @@ export function useCacheList(): void {
     (files) => homeAppStore.dispatch('setCacheList', files),
   );
   onBus('getCacheList', (callback) => lessonDownloadManager.getCacheFiles().then(callback));
+  // Some pupils keep hundreds of lessons, which take a moment to read: their page is to have them at once.
+  const readAhead = (): void => void lessonDownloadManager.getCacheFiles(false);
+  watch(uid, (pupil) => pupil && requestIdleCallback(readAhead), { immediate: true });
 }
 
 /** A style that holds the element at its size while the client maximises or restores the window in several steps. */
