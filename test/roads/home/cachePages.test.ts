@@ -75,6 +75,7 @@ test('a folder that cannot be written says so, and changes nothing', async () =>
   }
   expect(await app.client.do('store', { get: 'cacheVideo' })).toBe(root);
   await press('桌面');
+  await app.until(`document.querySelectorAll('.hint').length === 1`);
   await expect.poll(() => app.client.do('store', { get: 'screenShot' }), soon).toMatch(/笔记截屏\/$/);
 });
 

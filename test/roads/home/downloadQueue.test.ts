@@ -88,7 +88,7 @@ test('a lesson is started before the others, paused and deleted from the list of
   await press('删除');
   await press('确认');
   await expect.poll(() => folders.filter(existsSync), { timeout: 10_000 }).toEqual([]);
-  expect(await kept()).toEqual([]);
+  await expect.poll(kept, { timeout: 10_000 }).toEqual([]);
 });
 
 test('of ten lessons none is lost or doubled, though the page is loaded anew and the client is killed', async () => {
