@@ -93,11 +93,13 @@ export const run = () =>
       return Math.round(((await processorTime(pid)) - before) / SECONDS);
     };
 
-    const [first, time] = [0, 1].map(() => ({ ours: [], beside: [] }));
+    const [first, uncovered, time] = [0, 1, 2].map(() => ({ ours: [], beside: [] }));
     for (let round = 0; round < ROUNDS; round++) {
       const player = await open();
       const code = `location.search && ${firstPicture('#listener video')}`;
       first.ours.push((await until(() => client.run(player.room.pageId, code))) - player.start);
+      await until(async () => (await windows()).length === 2);
+      uncovered.ours.push(Date.now() - player.start);
       if (round < 3) time.ours.push(await use(client.child));
       await leave(player.room);
       const { picture, close } = await openBare();
@@ -108,6 +110,7 @@ export const run = () =>
     const medians = ({ ours, beside }) => ({ ours: median(ours), beside: median(beside) });
     return [
       { name: 'from the click to the first picture', ...medians(first), unit: 'ms' },
+      { name: 'until the loading page no longer covers it', ours: median(uncovered.ours), unit: 'ms' },
       { name: 'processor time for a second of the lesson', ...medians(time), unit: 'ms' },
     ];
   });

@@ -10,6 +10,7 @@ import { homeWindow, localFolder, patience, schoolOfFile } from '@test/support/h
 import { Person } from '@test/support/person';
 import { testFolder } from '@test/support/tracks';
 import { Downloads, UID } from '../lessons/downloads';
+import { PlaybackRoom } from '../playback/playbackRoom';
 import { PlayerRoom } from './playerRoom';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 180_000 });
@@ -114,14 +115,10 @@ test.for([
 ])('%s opens in the built-in %s', async ([title, page]) => {
   await pupil.clicks(`播放${title}`);
   const address = new RegExp(`win-client-player/${page}\\.html\\?os=stuwin.*m3u8.*&uid=${UID}.*&offinep=/elearning`);
-  const player = await client.waitFor(
-    async () => (await client.windows()).find(({ url }) => address.test(url)),
-    patience,
-  );
-  const watching = new Person(client, player.pageId, patience);
-  await watching.sees(title);
-  await watching.clicks('离开教室');
-  await watching.clicks('离开');
+  const player = await PlaybackRoom.find(client);
+  expect(player.window.url).toMatch(address);
+  await player.sees(title);
+  await player.leaves();
   await client.waitFor(async () => {
     const windows = await client.windows();
     return windows.length === 1 && windows[0].visible;

@@ -18,10 +18,11 @@ export class PlaybackRoom extends Person {
     super(app, window.pageId, patience);
   }
 
-  /** The room that somebody has asked for, once it has drawn itself. */
+  /** The room that somebody has asked for, once it has drawn itself and is in sight: before that it loses clicks. */
   static find(client: Client): Promise<PlaybackRoom> {
     return client.waitFor(async () => {
-      const window = (await client.windows()).find(({ url }) => /\/videoplayer(_tss)?(\.html)?\?/.test(url));
+      const isRoom = /\/videoplayer(_tss)?(\.html)?\?/;
+      const window = (await client.windows()).find(({ url, visible }) => visible && isRoom.test(url));
       const isDrawn = window && (await client.run(window.pageId, `Boolean(document.querySelector('time'))`));
       return isDrawn ? new PlaybackRoom(client, window) : null;
     }, patience);
