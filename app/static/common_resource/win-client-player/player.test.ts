@@ -49,10 +49,10 @@ const room = (liveRoomId: number, liveStage: number) => ({
 });
 
 async function open({
-  lesson = { path: '/kept/one.m3u8', liveRoomId: 7 } as object,
+  lesson = { path: '/kept/one.m3u8', liveRoomId: 7 },
   query = '',
   isSplit = false,
-} = {}) {
+}: { lesson?: object; query?: string; isSplit?: boolean } = {}) {
   const offline = '&offinep=/elearning/course/local_videoplayer';
   history.replaceState(
     null,
