@@ -69,14 +69,16 @@ function statusOf(request: SchoolRequest): Answer {
 /** A long paper comes in parts: at first there are only the numbers of its questions. After class it comes whole. */
 function paperOf(request: SchoolRequest): Answer {
   const { lessonId } = request.query;
-  if (!lessonById(lessonId)) return refused('没有这节课');
+  const lesson = lessonById(lessonId);
+  if (!lesson) return refused('没有这节课');
   const work = workOf(request, lessonId);
+  const isWhole = work.isSubmitted || lesson.state === 'over';
   return given({
-    strData: JSON.stringify({ classTestSwitch: !work.isSubmitted }),
-    subject: work.isSubmitted ? paper : paper.map(({ tid }) => ({ tid })),
+    strData: JSON.stringify({ classTestSwitch: !isWhole }),
+    subject: isWhole ? paper : paper.map(({ tid }) => ({ tid })),
     userOperation: saved(work),
     subjectInfomation: { examid: Number(lessonId) },
-    ...(work.isSubmitted && { testResult: resultOf(work) }),
+    ...(isWhole && { testResult: resultOf(work) }),
   });
 }
 

@@ -29,11 +29,13 @@ export function useTestClock(view: () => ExamView | undefined) {
     const from = Math.min(startTime || Infinity, now());
     showTestButton();
     stop();
-    timer = window.setInterval(() => {
+    const tick = (): void => {
       examTime.value = clockText((now() - from) / 1000);
       label();
       if (view() === 'after-exam') stop();
-    }, 1000);
+    };
+    timer = window.setInterval(tick, 1000);
+    tick();
   }
 
   return { examTime, start };
