@@ -13,6 +13,8 @@ export const Submission = { idle: -1, failed: 0, collecting: 1 } as const;
 const AGAIN_AFTER_MS = 5000;
 
 interface Parts {
+  /** Afterwards there is nothing to collect. */
+  isInClass: boolean;
   api: HostApi;
   paper: Paper;
   entries: readonly Entry[];
@@ -22,7 +24,7 @@ interface Parts {
   lost: () => void;
 }
 
-export function useSubmission({ api, paper, entries, begin, done, lost }: Parts) {
+export function useSubmission({ isInClass, api, paper, entries, begin, done, lost }: Parts) {
   const status = ref<-1 | 0 | 1>(Submission.idle);
   const opened = Date.now() / 1000;
   const spentBefore = paper.userOperation?.longTime ?? 0;
@@ -68,11 +70,12 @@ export function useSubmission({ api, paper, entries, begin, done, lost }: Parts)
   });
   onScopeDispose(() => status.value === Submission.collecting && hideToast());
 
-  useBus('classExamSubmit', () => {
+  function collect(): void {
     examPage.LESSON_STATUS_DATA.examInfo.status = 2;
     status.value = Submission.collecting;
     void submit();
-  });
+  }
+  if (isInClass) useBus('classExamSubmit', collect);
 
   /** The pupil was promised that his answers are kept: they are brought again until the school has them. */
   async function keep(isRepeated = false): Promise<void> {
