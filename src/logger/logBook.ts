@@ -10,7 +10,7 @@ export interface Line {
   time: number;
   category: string;
   level: LineLevel;
-  /** Free of secrets: whoever makes a line passes its arguments through `messageText`. */
+  /** Free of secrets and never huge: whoever makes a line passes its arguments through `messageText`. */
   message: string;
 }
 
@@ -28,12 +28,6 @@ export interface LogBookOptions {
 }
 
 const httpCategories = ['HTTP', 'DoubleCloud'];
-
-/** Signals and answers are logged as they come: a huge one must not fill the disk and the next upload. */
-const longestMessage = 100_000;
-
-const shortened = (text: string): string =>
-  text.length > longestMessage ? `${text.slice(0, longestMessage)}… (${text.length} characters)` : text;
 
 function userId(): string {
   const uid = memoryData.get(MemoryKey.UID);
@@ -65,9 +59,8 @@ export class LogBook {
     return passes(level, this.options.threshold);
   }
 
-  write({ time, category, level, message: whole }: Line): void {
+  write({ time, category, level, message }: Line): void {
     if (!this.passes(level)) return;
-    const message = shortened(whole);
     const { files, print } = this.options;
     const start = `[${dateFormat(time)}] [${level}][${category}]`;
     if (category === 'FE') {

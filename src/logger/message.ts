@@ -16,5 +16,20 @@ function isNamed(args: readonly unknown[], index: number): boolean {
 export const redactAll = (args: readonly unknown[]): unknown[] =>
   args.map((value, index) => (isNamed(args, index) ? MASK : redact(value)));
 
+/** Signals and answers are logged as they come: a huge one must not fill the disk and the next upload. */
+const mostShown = 100_000;
+/** What follows is not even masked: a megabyte of it would hold the client up. */
+const mostRead = 2 * mostShown;
+
 /** A line's message: the arguments as a JSON array, without its brackets. Never fails. */
-export const messageText = (args: readonly unknown[]): string => JSON.stringify(redactAll(args)).slice(1, -1);
+export function messageText(args: readonly unknown[]): string {
+  let unread = 0;
+  const read = args.map((value) => {
+    if (typeof value !== 'string' || value.length <= mostRead) return value;
+    unread += value.length - mostRead;
+    return value.slice(0, mostRead);
+  });
+  const text = JSON.stringify(redactAll(read)).slice(1, -1);
+  const isWhole = unread === 0 && text.length <= mostShown;
+  return isWhole ? text : `${text.slice(0, mostShown)}… (${text.length + unread} characters)`;
+}
