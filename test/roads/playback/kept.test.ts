@@ -74,9 +74,11 @@ test('the rooms of a three-split lesson follow one another, and then it is finis
   await expect.poll(room.reads, soon).toMatch(/辅导\s*课前热身\s*主讲\s*比较分数的大小\s*辅导\s*课后巩固/);
   await room.clicks('课前热身');
   await room.shows('warmUp', 0, 10);
+  await room.seeks(0.9);
   await room.shows('comparing', 0, 10);
   await room.seeks(0.95);
   await room.shows('review', 0, 10);
+  await room.seeks(0.9);
   await room.sees(FINISHED);
   await room.clicks('播放');
   await room.shows('review', 0, 10);
@@ -116,6 +118,27 @@ test('controls: keys, speed, volume, and a seek in full screen', async () => {
   room = await lessons.open('single');
   await room.shows('fractions', 15, 20);
   expect(await sound()).toEqual([0, 1]);
+});
+
+test('eye protection tints the window when the hand has waved, and the school hears of it', async () => {
+  const room = await lessons.open('single');
+  // Clients that can do it say so in the address.
+  await room.run(`void setTimeout(() => location.replace(location.href.replace('versionCode=0', 'versionCode=69')))`);
+  await room.sees('点击开启护眼模式啦！');
+  await room.clicks('护眼模式');
+  const tint = `getComputedStyle(document.querySelector('.EyeproModeShow')).backgroundColor`;
+  expect(await lessons.client.waitFor(() => room.run(tint), patience)).toBe('rgb(255, 200, 150)');
+  const { query } = await school.waitFor({ path: '/napi/stat/addnoticev1' });
+  expect(Object.entries(query)).toEqual([
+    ['envCaller', 'PROD_ENV'],
+    ['type', 'custom'],
+    ['source', 'stuwin'],
+    ['uid', '7'],
+    ['cuid', expect.any(String)],
+    ['vc', 'null'],
+    ['vcname', expect.any(String)],
+    ['name', 'TOVREL_HUIFANG_PROTECTION_EYE_BUTTON_CLICKED'],
+  ]);
 });
 
 test('a picture of the lesson is saved and opened; one that could not be written is not', async () => {
