@@ -70,6 +70,10 @@ export function browserVersion(path: string, noteFile: string): string {
   }
   const version = /\b\d+(?:\.\d+){3}\b/.exec(answer)?.[0];
   if (!version) throw new NoBrowser(`"${path}" is no Chromium: name an installed one in the setting "browser".`);
-  writeFileSync(noteFile, JSON.stringify({ stamp, version }));
+  try {
+    writeFileSync(noteFile, JSON.stringify({ stamp, version }));
+  } catch {
+    // On a full disk the next start asks again.
+  }
   return version;
 }
