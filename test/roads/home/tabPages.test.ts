@@ -39,6 +39,8 @@ test('the first page turns its banners, opens one, and fetches other works', asy
   await person.clicks('换一批');
   await person.sees('口算机器人');
   expect(await person.reads()).not.toContain('飞向火星');
+  await person.clicks('刷新页面');
+  await person.sees('飞向火星');
 });
 
 test('the day strip and the timeline follow each other, and are found again as they were left', async () => {
