@@ -1,8 +1,9 @@
-// A past lesson that the pupil has not kept: the school's own player, reached from the home application.
+// Past lessons in the school's own player, reached from the home application.
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { recordings } from '@school/recordings';
 import { replays } from '@school/replay';
 import { startSchool } from '@school/server';
+import { lessonById } from '@school/world';
 import { patience, schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
 import { type HomeApp, startHomeApp } from '../home/homeApp';
@@ -17,14 +18,18 @@ beforeAll(async () => {
   app = await startHomeApp(school);
 });
 
-async function openLesson(lessonId: number): Promise<{ page: number; person: Person }> {
-  await app.reload(`/course-detail?courseId=710&lessonId=${lessonId}`);
-  await app.person.clicks('看回放');
+async function player(): Promise<{ page: number; person: Person }> {
   const { pageId: page } = await app.client.waitFor(
     async () => (await app.client.windows()).find(({ url }) => url.includes('/elearning/course/videoplayer')),
     patience,
   );
   return { page, person: new Person(app.client, page) };
+}
+
+async function openLesson(lessonId: number): Promise<{ page: number; person: Person }> {
+  await app.reload(`/course-detail?courseId=710&lessonId=${lessonId}`);
+  await app.person.clicks('看回放');
+  return player();
 }
 
 async function leave(person: Person): Promise<void> {
@@ -82,5 +87,24 @@ test('what was asked and said in class comes up at its second, as plain text', a
   const asked = await school.waitFor('/course/lesson/videomap');
   expect(asked.query).toMatchObject({ os: 'stuwin', vcname: '1.0.0', lessonId: `${lessonId}`, courseId: '710' });
   expect(asked.body).toHaveLength(0);
+  await leave(person);
+});
+
+test('a kept lesson plays from disk, with what the school knows of it', async () => {
+  const { lessonId } = recordings.single;
+  const { name } = lessonById(lessonId)!;
+  await app.reload('/course-detail?courseId=710');
+  await app.person.clicks('下载课程');
+  await app.person.clicks('下载');
+  await app.person.sees('已下载');
+  await app.person.clicks('查看下载列表');
+  await app.person.clicks({ role: 'tab', name: '已下载' });
+  await app.person.clicks(`播放${name}`);
+  const { page, person } = await player();
+  await expect
+    .poll(() => app.client.run(page, `document.querySelector('video')?.currentTime`), soon)
+    .toBeGreaterThan(1);
+  expect(await app.client.run(page, `document.querySelector('video').src`)).toMatch(/^https:\/\/client\.invalid\//);
+  await person.sees('单选题');
   await leave(person);
 });
