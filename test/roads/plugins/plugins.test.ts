@@ -122,6 +122,15 @@ test('the next address goes on where one has failed; when none is left the lesso
   await begin(lost, 30, { urlList: [[lost], [streamUrl('adding')]] });
   await hears('OnPlayerDulation', { dulation: 31 });
   expect((await heard())[0]).toMatchObject({ name: 'abnormalHandler', code: 0 });
+
+  // One that stands still has failed too, though it tells no error.
+  const end = school.answer(/fractions-0[1-9]/, () => new Promise(() => undefined));
+  await run(`window.later = setTimeout; window.setTimeout = (work, ms) => later(work, ms === 10_000 ? 2000 : ms); 0`);
+  await begin(streamUrl('fractions'), 0, { urlList: [[streamUrl('adding')]] });
+  await hears('OnPlayerDulation', { dulation: 8 });
+  await run('window.setTimeout = later; 0');
+  end();
+
   for (const url of [lost, '', `${kept}.lost.m3u8`, '/etc/passwd']) {
     await begin(url);
     await hears('OnError', { code: 10001 });

@@ -103,6 +103,9 @@ export class RecordPlayer {
       } else if (event === 'onCompleted') {
         reportPosition();
         this.tell('OnPlayerStop');
+      } else if (event === 'onInterrupted') {
+        // A stream may stand still without an error.
+        playback.tryNext();
       } else if (event === 'onError') {
         if (owesAnswer) answer({ code: NOT_PLAYABLE });
         this.tell('OnError', { code: NOT_PLAYABLE });

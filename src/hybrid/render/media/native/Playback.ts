@@ -204,9 +204,16 @@ export class Playback {
     this.tell('onCompleted');
   }
 
+  /** Goes on with the next address, from the present position. False when there is none. */
+  tryNext(): boolean {
+    const isLeft = this.tried < this.stream.addresses.length;
+    if (isLeft) this.load(this.position);
+    return isLeft;
+  }
+
   private failed(code: number, message: string): void {
     const { position } = this;
-    if (this.tried < this.stream.addresses.length) return this.load(position);
+    if (this.tryNext()) return;
     this.start = position;
     this.status = PlayerStatus.ERROR;
     this.release();
