@@ -1,5 +1,6 @@
 // Requests to the school that has served the page. In a page from disk nobody answers them.
 import { getUrlParam } from '@kit/query';
+import { define } from './registry';
 
 /** All but an absent or null value travels in the query, also of a POST. */
 export type Fields = Record<string, string | number | boolean | null | undefined>;
@@ -70,3 +71,5 @@ export const api = requester(
   },
   () => atLoad,
 );
+
+define('win-common:widget/common/api/api', () => api);

@@ -1,4 +1,5 @@
 // Plug-ins of the client. A page embeds an element of their type and exchanges messages with it.
+import { define } from './registry';
 
 const PLUGINS = {
   /** Files, downloads and folders. */
@@ -74,4 +75,8 @@ export function readAnswer(data: unknown): PluginAnswer | undefined {
   } catch {
     return undefined;
   }
+}
+
+for (const library of ['win-common', 'win-client-player']) {
+  define(`${library}:widget/common/ppapi-common/common`, () => ({ createNaClModule, hideModule }));
 }

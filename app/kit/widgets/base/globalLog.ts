@@ -2,6 +2,7 @@
 import { random } from 'lodash-es';
 import { createNaClModule, type PluginElement } from './embeds';
 import { pupilId } from './log';
+import { define } from './registry';
 
 export interface LearningRecord {
   /** The product's area. */
@@ -28,3 +29,5 @@ export class LearningLog {
 }
 
 export const globalLog = new LearningLog();
+
+define('win-common:widget/common/global-log/global-log', () => globalLog);

@@ -2,6 +2,7 @@
 import { isPlainObject } from 'lodash-es';
 import { storedRecord } from '@kit/playback/storage';
 import { settings } from '../settings';
+import { define } from './registry';
 
 /** The pupil, for records. Pages that nobody has told a number take it from the signed-in account. */
 export function pupilId(): string | null {
@@ -12,7 +13,7 @@ export function pupilId(): string | null {
 }
 
 const environment = /^(qa)?test/.test(location.host) ? 'TEST_ENV' : 'PROD_ENV';
-const address = `//${settings.logHost}/napi/stat/addnoticev1?envCaller=${environment}`;
+export const LOG_URL = `//${settings.logHost}/napi/stat/addnoticev1?envCaller=${environment}`;
 
 function encoded(value: unknown): string | undefined {
   if (value instanceof Date) return String(value.getTime());
@@ -34,5 +35,7 @@ export function send(event: Record<string, unknown>): void {
   };
   const pairs = Object.entries(fields).map(([name, value]) => [name, encoded(value)] as const);
   const query = pairs.filter(([, value]) => value !== undefined).map((pair) => `&${pair.join('=')}`);
-  new Image().src = address + query.join('');
+  new Image().src = LOG_URL + query.join('');
 }
+
+define('win-common:widget/common/log/log', () => ({ send }));

@@ -3,6 +3,8 @@ import { settings } from '../settings';
 import { define } from './registry';
 
 export const AVATAR_DEFAULT = `https://${settings.staticHost}/korvani/stuwin/images/moren.png`;
+/** The players have one of their own. */
+export const PLAYER_AVATAR = `https://${settings.staticHost}/korvani/orvo/img/avatar_default.png`;
 
 const isAddress = (text: string): boolean => /^(https?:\/\/|data:)|\.(jpe?g|png|gif|bmp)$/i.test(text);
 
