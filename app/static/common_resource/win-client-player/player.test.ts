@@ -3,6 +3,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ComponentPublicInstance } from 'vue';
 import { marksOf } from './controls/marks';
+import type { RecordPlayer } from './recordPlayer/RecordPlayer';
 // Each test loads the page anew. Compiling it takes too long to be part of the first.
 import './PlayerApp.vue';
 
@@ -134,7 +135,10 @@ test.for([
 
 test('the rooms follow one another, and only the end of the last is the end', async () => {
   keep('vod_player_record_list', { 125: { played: 100, totalTime: 300 } });
-  await open({ lesson: { files: [...threeRooms, { ...room(8, 3), path: undefined }] }, isSplit: true });
+  const files = [...threeRooms, { ...room(8, 3), path: undefined }];
+  // That second is one of the first room.
+  await open({ lesson: { files }, query: '&signtime=200', isSplit: true });
+  expect(starts()).toMatchObject([{ pos: 200 }]);
   await plays();
   expect(page()).toContain('点击下方按钮可以快速切换');
   document.querySelector<HTMLElement>('.room-select .current')!.click();
@@ -196,6 +200,11 @@ test('a picture that does not come back is told once, and the lesson goes on whe
   expect(starts()[1]).toMatchObject({ pos: 50 });
   await event('OnPlayerStart');
   expect(page()).not.toContain('请刷新重试');
+  // With the picture, the cards come back, and are loaded anew.
+  const { GLOBAL_VUE } = await import('@kit/widgets/base/bus');
+  for (let count = 0; count < 2; count++) GLOBAL_VUE.emit('get_exam_list', [{ startTime: 9 }]);
+  await wait(0);
+  expect(document.querySelectorAll('.mark')).toHaveLength(1);
 });
 
 const key = (type: 'keydown' | 'keyup', code: string, repeat = false) =>
@@ -236,6 +245,30 @@ test('volume and speed are the pupil\u2019s own in every room, and muting is und
   await wait(0);
   document.querySelector<HTMLElement>('.speed li button')!.click();
   expect(last('set_speed')).toEqual({ speed: 2 });
+});
+
+test('only a picture that the pupil has asked for and that is written is offered', async () => {
+  localStorage.setItem('cachePath', '/pictures/');
+  await open();
+  await plays();
+  const { request } = await import('@kit/widgets/base/registry');
+  const player = request('win-client-player:widget/common/player/player') as RecordPlayer;
+  const ofMark = player.snipping('/pictures/mark.jpg');
+  await tell('getPicData', { code: 0, img_path: '/pictures/mark.jpg' });
+  await ofMark;
+  expect(page()).not.toContain('截图已保存');
+
+  const shoot = () =>
+    [...document.querySelectorAll<HTMLElement>('.tool')].find((one) => one.textContent === '截屏')!.click();
+  const asked = () => told.filter(({ method }) => method === 'snipping').length;
+  for (const code of [0, 1]) {
+    shoot();
+    shoot();
+    await wait(300);
+    await tell('getPicData', { code, img_path: last('snipping')!.img_path });
+    expect(page().includes('截图已保存')).toBe(code === 0);
+  }
+  expect(asked()).toBe(3);
 });
 
 test('the time that is spent watching is told in stretches', async () => {

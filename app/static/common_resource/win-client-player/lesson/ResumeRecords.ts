@@ -15,6 +15,8 @@ interface Watched {
 
 export class ResumeRecords {
   private readonly records = storedRecord(StorageKey.watched) as Partial<Record<string, Watched>>;
+  /** The page's address may name a second of the room that it opens. The rooms after that have their own. */
+  private asked = Number(getUrlParam('signtime'));
 
   constructor(private readonly lessonId: string | null) {}
 
@@ -27,7 +29,8 @@ export class ResumeRecords {
     const oldest = keys.find((one) => one !== key);
     if (keys.length > MOST_RECORDS && oldest) delete this.records[oldest];
 
-    const asked = Number(getUrlParam('signtime'));
+    const { asked } = this;
+    this.asked = 0;
     if (asked > SHORT) return Math.floor(asked);
     const { played = 0, totalTime = 0 } = this.records[key] ?? {};
     return played > SHORT && totalTime - played > END_SECONDS ? Math.floor(played) : 0;

@@ -2,8 +2,8 @@ import { useListener } from '@kit/scope';
 import { ref } from 'vue';
 
 /**
- * The client listens to the page's button too, and its request comes first: then the whole page is in full screen, and
- * the page's own request is refused. Either way the page goes by its class.
+ * The whole page fills the screen, so that what lies over the player, the tint for the eyes first of all, stays. The
+ * client listens to the page's button too and asks for the same.
  */
 export function useFullScreen(onChange: () => void) {
   const isFullScreen = ref(false);
@@ -15,12 +15,12 @@ export function useFullScreen(onChange: () => void) {
   });
 
   const leave = (): Promise<void> => (document.fullscreenElement ? document.exitFullscreen() : Promise.resolve());
-  const enter = (): Promise<void> | undefined => document.querySelector('.vod-player-area')?.requestFullscreen();
+  const enter = (): Promise<void> => document.documentElement.requestFullscreen();
 
   return {
     isFullScreen,
     leave: (): void => void leave().catch(() => undefined),
-    toggle: (): void => void (document.fullscreenElement ? leave() : enter())?.catch(() => undefined),
+    toggle: (): void => void (document.fullscreenElement ? leave() : enter()).catch(() => undefined),
   };
 }
 

@@ -19,13 +19,8 @@ const failures = {
   stuck: '系统出现异常，请刷新重试',
 };
 
-interface Hooks {
-  getPicData: PlayerHandlers['getPicData'];
-  /** With each start: a player begins at its usual speed. */
-  onStart: () => void;
-}
-
-export function usePlayback(player: RecordPlayer, { onStart, getPicData }: Hooks) {
+/** `onStart` comes with each start: a player begins at its usual speed. */
+export function usePlayback(player: RecordPlayer, onStart: () => void) {
   const lessonId = getUrlParam('lessonId');
   const isFromNetwork = /^https?:/i.test(getUrlParam('lessonVideo') ?? '');
   const records = new ResumeRecords(lessonId);
@@ -101,7 +96,6 @@ export function usePlayback(player: RecordPlayer, { onStart, getPicData }: Hooks
       else fail(failures.damaged, '');
     },
     getUtcTime: (time) => localStorage.setItem('signTime', String(time)),
-    getPicData,
   };
 
   function createPlayer(): void {

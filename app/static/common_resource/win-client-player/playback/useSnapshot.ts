@@ -2,7 +2,6 @@
 import { useTimer } from '@kit/scope';
 import { newPicture } from '@kit/widgets/shotScreen/shotScreen';
 import { ref } from 'vue';
-import type { Told } from '../recordPlayer/messages';
 import type { RecordPlayer } from '../recordPlayer/RecordPlayer';
 
 const WAIT_MS = 300;
@@ -18,20 +17,24 @@ export function useSnapshot(player: RecordPlayer, leaveFullScreen: () => void) {
     isScreenCapture.value = false;
   }
 
+  async function take(): Promise<void> {
+    const path = newPicture();
+    if (!path) return hide();
+    // The tip speaks of a picture that is there.
+    const isWritten = await player.snipping(path).then(
+      () => true,
+      () => false,
+    );
+    if (isWritten) imgSavePath = path;
+    isScreenCapture.value = isWritten;
+    hiding.start(hide, TIP_MS);
+  }
+
   return {
     isScreenCapture,
     shotScreen(): void {
-      hiding.stop();
-      waiting.start(() => {
-        imgSavePath = newPicture() ?? '';
-        if (imgSavePath) player.snipping(imgSavePath);
-        else hide();
-      }, WAIT_MS);
-    },
-    /** The player has written it, or could not. */
-    getPicData: ({ code }: Told): void => {
-      isScreenCapture.value = !code;
-      hiding.start(hide, TIP_MS);
+      hiding.start(hide, WAIT_MS + TIP_MS);
+      waiting.start(() => void take(), WAIT_MS);
     },
     showScreenShot(): void {
       leaveFullScreen();

@@ -46,6 +46,8 @@ export class RecordPlayer {
   private bufferingTimer?: number;
   private idleTimer?: number;
   private onTime?: TimeListener;
+  /** Who waits for a picture, by its path. */
+  private readonly pictures = new Map<string, (told: Told) => void>();
 
   constructor(private readonly playTime: PlayTimeReport) {}
 
@@ -71,6 +73,8 @@ export class RecordPlayer {
     if (start.liveRoomId !== this.liveRoomId) this.currentPlayTime = this.maxDulation = 0;
     this.liveRoomId = start.liveRoomId;
     this.isStarting = true;
+    // A wait of the video before says nothing of this one.
+    this.stopBuffering();
     const parameters = startParameters(start, this.settings?.type === 'tss');
     this.send('start_player', parameters, { callback: 'abnormalHandler' });
   }
@@ -95,9 +99,13 @@ export class RecordPlayer {
     this.send('get_player_utcTime', {}, { module: 'module_live', callback: 'getUtcTime' });
   }
 
-  /** The present frame, as a JPEG file. */
-  snipping = (path: string): void =>
+  /** The present frame, as a JPEG file. Settled when it is written, or could not be. */
+  snipping(path: string): Promise<void> {
     this.send('snipping', { img_path: path }, { module: 'module_live', callback: 'getPicData' });
+    return new Promise((done, fail) => {
+      this.pictures.set(path, ({ code }) => (code ? fail(new Error(`The picture is not written: ${code}`)) : done()));
+    });
+  }
 
   getMaxDuration = (): number => this.maxDulation;
   getCurrentPlayTime = (): number => this.currentPlayTime;
@@ -132,7 +140,11 @@ export class RecordPlayer {
       this.onTime?.(told.nUtcTime!);
       events.getUtcTime?.(told.nUtcTime!);
     }
-    if (answer.callback === 'getPicData') events.getPicData?.(told);
+    if (answer.callback === 'getPicData') {
+      events.getPicData?.(told);
+      this.pictures.get(told.img_path!)?.(told);
+      this.pictures.delete(told.img_path!);
+    }
     if (answer.callback === 'abnormalHandler') {
       this.isStarting = false;
       events.abnormalHandler(told, false);

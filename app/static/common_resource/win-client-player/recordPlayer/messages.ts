@@ -32,4 +32,5 @@ export interface Told {
   max_dulation_time?: number;
   dulation?: number;
   nUtcTime?: number;
+  img_path?: string;
 }
