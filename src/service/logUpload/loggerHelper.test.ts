@@ -195,6 +195,17 @@ describe('when a class ends', () => {
     expect(sent[0].files).toMatchObject({ 'simple.log': 'last', 'http.log': 'last' });
   });
 
+  it('sends them also when a folder could not be made at the start', async () => {
+    put('log/a-simple.log', 'a');
+    writeFileSync(upload, 'in the way');
+    const made = helper();
+    made._removeLogFileList();
+    await expect(made._bootstrap()).rejects.toThrow('EEXIST');
+    rmSync(upload);
+    await made._action();
+    expect(sent[0].files).toMatchObject({ 'a-simple.log': 'a' });
+  });
+
   it('keeps a refused archive, which can be sent later under its own id', async () => {
     answers.push({ status: 200, data: '{"errNo":1}' });
     const made = await start();

@@ -53,9 +53,14 @@ export class LoggerHelper {
   }
 
   async _bootstrap(): Promise<void> {
-    this._create();
-    const earlierLogs = this.settings.isDev ? this._removeLocalLogs() : this._action();
-    this.isBootstrap = false;
+    let earlierLogs: Promise<void>;
+    try {
+      this._create();
+      earlierLogs = this.settings.isDev ? this._removeLocalLogs() : this._action();
+    } finally {
+      // Classes send their logs also when the start has failed.
+      this.isBootstrap = false;
+    }
     // Expired logs are sent a last time: they are copied before they go.
     try {
       await earlierLogs;
