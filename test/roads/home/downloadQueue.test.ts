@@ -101,6 +101,8 @@ test('of ten lessons none is lost or doubled, though the page is loaded anew and
   await checkLessons();
   await openDownloads();
   await areListed(6);
+  // One was running, and the others follow it.
+  await app.client.waitFor(async () => (await finished()) >= 3, patience);
 
   await download(3);
   // The last of them has only just been taken on.

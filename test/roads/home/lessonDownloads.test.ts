@@ -7,6 +7,7 @@ import { startSchool } from '@school/server';
 import { courses, pupil } from '@school/world';
 import { patience, schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
+import { testFolder } from '@test/support/tracks';
 import { PlayerRoom } from '../offline/playerRoom';
 import { keptLessons, wholeSegments } from '../lessons/downloads';
 import { type HomeApp, startHomeApp } from './homeApp';
@@ -93,4 +94,10 @@ test.each([
   await press('下载');
   await app.until(`document.querySelector('.download-course strong')?.innerText === '${news}'`);
   expect(await app.run(`document.querySelector('.loading-mask:not(.gone)')`)).toBeNull();
+});
+
+test('a lesson that has failed can be tried again from its course', async () => {
+  await app.client.do('store', { set: { cacheVideo: await testFolder() } });
+  await press('下载');
+  await app.until(`document.querySelector('.download-course li').innerText.includes('已下载')`, patience);
 });

@@ -25,11 +25,10 @@ export const isSameLesson = (a: Partial<CachedLesson>, b: Partial<CachedLesson>)
 
 /** The pupil's lessons. Neither lists nor items are changed in place, so a plain `watch` sees each change. */
 export class CacheLists {
-  readonly state = shallowReactive<CacheFiles & { isRead: boolean; isDownloading: boolean }>({
+  readonly state = shallowReactive<CacheFiles & { isRead: boolean }>({
     unEndFiles: [],
     endedFiles: {},
     isRead: false,
-    isDownloading: false,
   });
 
   find = (id: string): CachedLesson | undefined => this.state.unEndFiles.find((one) => one.id === id);
@@ -40,8 +39,7 @@ export class CacheLists {
     savePending(uid(), lesson);
   }
 
-  /** Without `fields`, pages that show something else for the moment return to what is so. */
-  change(id: string, fields: Partial<CachedLesson> = {}): void {
+  change(id: string, fields: Partial<CachedLesson>): void {
     this.state.unEndFiles = this.state.unEndFiles.map((one) => (one.id === id ? { ...one, ...fields } : one));
   }
 

@@ -33,7 +33,7 @@ class LectureDownloadManager {
     client.running = task.id;
   }
   async stopDownload(id: string, stopped: () => void): Promise<void> {
-    client.asked.push(`stop ${client.records.get(id)?.lessonId}`);
+    if (client.records.has(id)) client.asked.push(`stop ${client.records.get(id)!.lessonId}`);
     if (!client.isSilent && id === client.running) setTimeout(stopped, 2000);
   }
 }
@@ -73,6 +73,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.clearAllMocks();
   localStorage.clear();
+  sessionStorage.clear();
   client.records.clear();
   client.asked.length = 0;
   Object.assign(client, { running: '', isSilent: false });
@@ -100,20 +101,36 @@ test('a burst of lessons waits in its order, each runs after the other, and an i
   expect($api.doneDownload.mock.calls).toEqual([[{ lessonId: 1 }], [{ lessonId: 2 }], [{ lessonId: 3 }]]);
 });
 
-test('waiting lessons outlast a list that the client does not know them in, and a reload of the page', async () => {
+test('waiting lessons outlast a list that the client does not know them in', async () => {
   await take(1, 2, 3);
   progress(10);
   await manager.getCacheFiles();
   expect(states()).toEqual(['1:1', '2:5', '3:5']);
+});
+
+test('after a reload of the page the line moves on, also when the client has finished a lesson meanwhile', async () => {
+  await take(1, 2, 3);
+  progress(10);
   manager = new LessonDownloadManager();
   await manager.getCacheFiles();
-  expect(states()).toEqual(['1:2', '2:5', '3:5']);
-  // The client has finished what it was loading for the page before.
+  await pass(0);
+  expect([client.asked, manager.isDownloading]).toEqual([['start 1', 'start 1'], true]);
+  progress(20);
+  expect(states()).toEqual(['1:1', '2:5', '3:5']);
+
   client.records.set(client.running, { ...client.records.get(client.running)!, current: 1, total: 1, status: 6 });
-  manager.startDownload(manager.unEndFiles[0]);
+  manager = new LessonDownloadManager();
+  await manager.getCacheFiles();
   await pass(1500);
-  expect([states(), client.asked]).toEqual([['2:5', '3:5'], ['start 1']]);
+  expect([states(), client.asked.at(-1)]).toEqual([['2:5', '3:5'], 'start 2']);
   expect(manager.endedFiles[900].lessons).toHaveLength(1);
+
+  void manager.stopDownload();
+  await pass(2000);
+  manager = new LessonDownloadManager();
+  await manager.getCacheFiles();
+  await pass(60_000);
+  expect(client.asked.slice(2)).toEqual(['start 2', 'stop 2']);
 });
 
 test('a lesson that is on this machine already is not taken on a second time', async () => {
@@ -136,6 +153,16 @@ test('a start from the list of downloads pauses the running lesson, which comes 
   done();
   await pass(1500);
   expect(client.asked.at(-1)).toBe('start 1');
+});
+
+test('of two lessons that the pupil starts while another is being paused, the latter runs', async () => {
+  await take(1, 2, 3);
+  progress(10);
+  manager.startDownload(manager.unEndFiles[1]);
+  await pass(1000);
+  manager.startDownload(manager.unEndFiles[2]);
+  await pass(10_000);
+  expect(client.asked).toEqual(['start 1', 'stop 1', 'start 2', 'stop 2', 'start 3']);
 });
 
 test('without an answer a stop counts after five seconds, and a pause starts nothing', async () => {
@@ -178,10 +205,15 @@ test('deleting stops what is loading, keeps a lesson that is about to start from
   expect(gone).toHaveBeenCalledOnce();
 });
 
-test('a lesson without videos does not stay, one that cannot be handed over has failed', async () => {
+test('a lesson without videos does not stay, one whose address cannot be had has failed and can be tried again', async () => {
   $api.lessonVideoUrl.mockResolvedValueOnce([]).mockRejectedValueOnce(undefined);
   await take(1, 2);
-  expect([states(), client.asked]).toEqual([[], []]);
+  expect([states(), client.asked]).toEqual([['2:4'], []]);
+  await take(2);
+  expect([states(), client.asked]).toEqual([['2:5'], ['start 2']]);
+});
+
+test('a lesson that cannot be handed over has failed', async () => {
   client.records.set('3', { id: '3', url: 'https://school/a.m3u8', ...lesson(3), current: 1, total: 5 });
   await manager.getCacheFiles();
   $api.lessonVideoUrl.mockResolvedValueOnce([]);

@@ -1,13 +1,6 @@
-import { noop } from 'lodash-es';
+import { noop, once } from 'lodash-es';
 import { finishedLesson, nextInLine, progressed, withFinished, withoutLessons } from '@kit/playback/changes';
-import {
-  type CachedLesson,
-  CacheStatus,
-  type Courses,
-  HostStatus,
-  pendingItem,
-  type RequestedLesson,
-} from '@kit/playback/lessons';
+import { type CachedLesson, CacheStatus, type Courses, pendingItem, type RequestedLesson } from '@kit/playback/lessons';
 import { savePending } from '@kit/playback/pending';
 import { lectureDownloadTask, type LessonVideo } from '@kit/playback/task';
 import { answerOf, listOf } from '../course/answers';
@@ -24,11 +17,15 @@ const START_AFTER_MS = 1500;
 /** The client answers two seconds after it was told to stop, and not at all when there was nothing to stop. */
 const LONGEST_STOP_MS = 5000;
 
+/** The lesson whose turn it is. Outlasts a reload of this page, during which the client goes on, but not the client. */
+const TURN_KEY = 'downloading_lesson';
+
 /** The pupil's lessons on this machine, and those on their way here: the client loads one, the others wait in the list. */
 export class LessonDownloadManager {
   private readonly lists = new CacheLists();
   /** The lesson that the client has been told to load. */
   private id = '';
+  private readonly idBeforeReload = sessionStorage.getItem(TURN_KEY);
   private lastNewId = 0;
   /** Asked for on this page, and not yet known to have a video: without one, a lesson does not stay in the list. */
   private readonly unproven = new Set<string>();
@@ -50,12 +47,13 @@ export class LessonDownloadManager {
 
   /** The client has been given a lesson, and has not told its end yet. */
   get isDownloading(): boolean {
-    return this.lists.state.isDownloading;
+    return this.id !== '';
   }
 
   /** Reads both lists anew from the client. An empty record when it cannot say. */
   async getCacheFiles(isExpiryChecked = true): Promise<Partial<CacheFiles>> {
     if (!(await this.lists.read())) return {};
+    this.goOn();
     if (isExpiryChecked) await this.lists.markExpired();
     return { unEndFiles: this.unEndFiles, endedFiles: this.endedFiles };
   }
@@ -67,8 +65,9 @@ export class LessonDownloadManager {
       listed = pendingItem({ ...lesson, id: lesson.id ?? this.newId() });
       this.unproven.add(listed.id);
       this.lists.add(listed);
-    }
+    } else if (origin === 'course') this.lists.change(listed.id, { cacheStatus: CacheStatus.waiting });
     const { id } = listed;
+    if (!sessionStorage.getItem(TURN_KEY)) sessionStorage.setItem(TURN_KEY, id);
     this.cancelStart(id);
     const start = (): void => {
       this.starts.delete(id);
@@ -109,7 +108,6 @@ export class LessonDownloadManager {
     if (!isForgotten) return false;
     const anew = {
       path: '',
-      status: undefined,
       current: 0,
       total: 0,
       progress: '0%',
@@ -130,6 +128,14 @@ export class LessonDownloadManager {
     if (report.type === 'done') this.takeEnd(report);
   }
 
+  /** The line moves on after a reload. The client tells how far a lesson is to whoever has asked for it last. */
+  private readonly goOn = once(() => {
+    const isIt = ({ id }: CachedLesson): boolean => id === this.idBeforeReload;
+    const lesson = this.unEndFiles.find(isIt);
+    if (lesson) void this.start(lesson, 'next');
+    else if (Object.values(this.endedFiles).some(({ lessons }) => lessons.some(isIt))) this.startNext();
+  });
+
   /** Grows also when two lessons are taken on in one millisecond. */
   private newId(): string {
     this.lastNewId = Math.max(Date.now(), this.lastNewId + 1);
@@ -148,25 +154,23 @@ export class LessonDownloadManager {
     const videos = await answerOf($api.lessonVideoUrl<LessonVideo[]>({ courseId, lessonId }));
     const listed = this.lists.find(id);
     if (!listed) return origin === 'next' ? this.startNext() : undefined;
-    const item = videos && withTask({ ...listed, ...lesson }, listOf(videos));
-    if (!item?.url) {
-      if (this.unproven.delete(id)) this.lists.dropUnfinished(id);
-      else this.lists.change(id);
-      return;
-    }
+    if (!videos) return this.fail(id);
+    const item = withTask({ ...listed, ...lesson }, listOf(videos));
+    if (!item.url) return this.unproven.delete(id) ? this.lists.dropUnfinished(id) : this.fail(id);
     this.unproven.delete(id);
     this.lists.change(id, item);
     savePending(uid(), item);
-    if (await this.isTurnOf(id, origin)) await this.handOver(id);
+    await this.takeTurn(id, origin);
   }
 
-  private async isTurnOf(id: string, origin?: Origin): Promise<boolean> {
+  private async takeTurn(id: string, origin?: Origin): Promise<void> {
     while (this.isDownloading) {
       const isRunning = this.id === id && !this.stops.has(id);
-      if (origin || isRunning) return false;
+      if (origin || isRunning) return;
       await this.stopDownload();
     }
-    return this.lists.find(id) !== undefined;
+    // At once, or two lessons that have waited for the same stop would both begin.
+    if (this.lists.find(id)) await this.handOver(id);
   }
 
   private async handOver(id: string): Promise<void> {
@@ -177,21 +181,24 @@ export class LessonDownloadManager {
       await hostCache.start(task, (report) => this.downloadCb(report));
     } catch (error) {
       console.error('startDownload', error);
-      this.release(id);
-      this.lists.change(id, { cacheStatus: CacheStatus.failed });
+      this.fail(id);
       $toast({ msg: '下载异常，请稍后重试' });
     }
   }
 
+  private fail(id: string): void {
+    this.release(id);
+    this.lists.change(id, { cacheStatus: CacheStatus.failed });
+  }
+
   private take(id: string): void {
     this.id = id;
-    this.lists.state.isDownloading = true;
+    sessionStorage.setItem(TURN_KEY, id);
   }
 
   private release(id: string): void {
-    if (this.id !== id) return;
-    this.id = '';
-    this.lists.state.isDownloading = false;
+    if (sessionStorage.getItem(TURN_KEY) === id) sessionStorage.removeItem(TURN_KEY);
+    if (this.id === id) this.id = '';
   }
 
   private async stop(id: string): Promise<true> {
@@ -202,13 +209,14 @@ export class LessonDownloadManager {
       });
     }
     this.release(id);
-    this.lists.change(id, { cacheStatus: CacheStatus.paused, status: undefined });
+    this.lists.change(id, { cacheStatus: CacheStatus.paused });
     return true;
   }
 
   private async keepFromRunning(id: string): Promise<void> {
-    // After a reload of this page the client goes on with what it was loading.
-    if (id === this.id || this.lists.find(id)?.status === HostStatus.running) await this.stopDownload(id);
+    if (id === this.id) await this.stopDownload(id);
+    // It may still stand in the client's own line, which has no answer to this.
+    else void hostCache.stop(id, noop);
   }
 
   private async dropUnfinished(id: string): Promise<void> {
@@ -237,7 +245,7 @@ export class LessonDownloadManager {
     }
     const { paused, diskFull, failed } = CacheStatus;
     const cacheStatus = code === HostCode.pausedWhileWaiting ? paused : code === HostCode.diskFull ? diskFull : failed;
-    this.lists.change(id, { cacheStatus, status: undefined });
+    this.lists.change(id, { cacheStatus });
   }
 
   private startNext(): void {

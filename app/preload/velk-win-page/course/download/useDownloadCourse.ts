@@ -53,7 +53,10 @@ export function useDownloadCourse() {
     if (!row.lessonInfo.isRhLesson) return void $toast({ msg: '不支持此类直播间，请联系辅导老师吧～' });
     if (row.isExpire || !canStart.includes(row.cacheStatus)) return;
     setStatus(row, CacheStatus.waiting);
-    if (known().some((lesson) => isOfRow(row, lesson))) return;
+    const listed = manager.unEndFiles.find((lesson) => isOfRow(row, lesson));
+    // All about it has been gathered before.
+    if (listed) return manager.startDownload(listed, 'course');
+    if (onDisk().some((lesson) => isOfRow(row, lesson))) return;
     try {
       manager.startDownload(await gatherLesson(course, row), 'course');
     } catch (error) {
