@@ -60,9 +60,12 @@ test('the carousel leads through the courses of others, and puts one on the list
   expect(Object.fromEntries(new URLSearchParams(String(asked.body)))).toMatchObject(fields);
   const { query } = await school.waitFor(/addnoticev1/);
   expect(query).toMatchObject({ name: 'TOVREL_ZHIBO_COURSELIST_BUTTON_CLICKED', type: 'click', lessonId: '7001' });
-  await client.waitFor(async () => (await person.reads()).match(/已经加入选课单/g)?.length === 2);
+  const areAdded = async () => (await person.reads()).match(/已经加入选课单/g)?.length === 2;
+  await client.waitFor(areAdded);
   await person.clicks({ role: 'button', name: '关闭' });
   await waitFor(`!document.querySelector('[role=dialog]')`);
+  await person.clicks('同学还在学');
+  await client.waitFor(areAdded);
 });
 
 test('branches grow around a question that is read aloud', async () => {
@@ -109,6 +112,11 @@ test('a class test: begun, left, taken up again, submitted at the second try, an
   await waitFor(`document.querySelector('.credit-count.shown')?.textContent === 'x2'`);
 
   await open('examResult');
+  const refusal = vi.fn(() => ({ status: 500 }));
+  const comesAgain = school.answer('/course/exam/paper', refusal);
+  await person.clicks('随堂测结果');
+  await vi.waitFor(() => expect(refusal).toHaveBeenCalled());
+  comesAgain();
   await person.clicks('随堂测结果');
   await person.clicks('7、B');
   await person.sees('还剩 4 块，一半是 2 块。');
@@ -118,6 +126,9 @@ test('a class test: begun, left, taken up again, submitted at the second try, an
   await person.sees('已添加错题本');
   await person.clicks({ role: 'button', name: '返回' });
   await person.sees('很遗憾，要加油哦');
+  await person.clicks('7、B');
+  await person.sees('正确答案');
+  expect(await client.run(page, `document.querySelectorAll('article [aria-pressed=true]').length`)).toBe(1);
 });
 
 const cardPlace = async (): Promise<[x: number, y: number]> => {

@@ -230,9 +230,9 @@ export class DownloadManager {
   }
 
   private async nameCourses(): Promise<void> {
-    const courses = this.lists.endedFiles;
-    const courseId = Object.keys(courses)
-      .filter((id) => !courses[id].courseName)
+    const listed = this.lists.endedFiles;
+    const courseId = Object.keys(listed)
+      .filter((id) => !listed[id].courseName)
       .join(',');
     if (!courseId) return;
     const answer = await courseApi<{ courseId: number; courseName: string }[]>({
@@ -240,20 +240,21 @@ export class DownloadManager {
       url: 'courseNames',
       params: { courseId },
     });
+    // Lessons may have come and gone meanwhile.
+    const courses = this.lists.endedFiles;
     for (const one of granted(answer.data))
       if (courses[one.courseId]) courses[one.courseId].courseName = one.courseName;
   }
 
   private async markExpired(): Promise<void> {
-    const courses = this.lists.endedFiles;
-    const courseIds = Object.keys(courses).join(',');
+    const courseIds = Object.keys(this.lists.endedFiles).join(',');
     const answer = await courseApi<{ list?: { courseId: number; expireFlag: unknown }[] }>({
       method: 'post',
       url: 'vodValidExpire',
       params: { courseIds },
     });
     for (const { courseId, expireFlag } of granted(answer.data).list ?? [])
-      for (const lesson of courses[courseId]?.lessons ?? []) lesson.expireFlag = expireFlag;
+      for (const lesson of this.lists.endedFiles[courseId]?.lessons ?? []) lesson.expireFlag = expireFlag;
   }
 }
 

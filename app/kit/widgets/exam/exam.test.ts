@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type App, createApp, h, nextTick, ref } from 'vue';
 import { GLOBAL_VUE } from '../base/bus';
 import type { CallbackRequest, HostApi } from '../base/hostApi';
+import BeforeExam from './BeforeExam.vue';
 import { answerRecords, choose, entriesOf, unanswered } from './entries';
 import { fetchClassExamData, handleClassExamInfo, setApiMethod } from './handleClassExam';
 import { examPage } from './host';
@@ -171,6 +172,22 @@ function openPaper(title = '题') {
   return { ...heard, click, exit };
 }
 const shownDialog = (): string | undefined => document.querySelector('.show .mainMsg')?.textContent;
+
+test('a paper that comes after the teacher has collected them is not opened', async () => {
+  const [onStartTest, onHide] = [vi.fn(), vi.fn()];
+  app = createApp(BeforeExam, { examTime: '', exerciseNum: 2, api, lessonId: 7, onStartTest, onHide });
+  app.mount(document.body.appendChild(document.createElement('div')));
+  const start = document.querySelector('button')!;
+  start.click();
+  GLOBAL_VUE.emit('classExamSubmit');
+  expect([onHide.mock.calls.length, examPage.LESSON_STATUS_DATA.examInfo.status]).toEqual([1, 2]);
+  answer(asked[0], { subject: [] });
+  await new Promise((next) => setTimeout(next));
+  expect(onStartTest).not.toHaveBeenCalled();
+  start.click();
+  answer(asked[1], { subject: [] });
+  await vi.waitFor(() => expect(onStartTest).toHaveBeenCalledOnce());
+});
 
 test('markup of a question runs nothing', () => {
   openPaper('<b>题</b><img src="x:" onerror="alert()"><script>alert()</script><a href="javascript:alert()">x</a>');

@@ -1,4 +1,4 @@
-import { Dialogv2 } from '../../dialog/Dialogv2';
+import { PlayerDialog } from '../dialog';
 
 interface Actions {
   unanswered: () => number;
@@ -13,7 +13,7 @@ const KEPT = '不用担心，作答情况会被保留哦～';
 
 /** They lie in the test, and are hidden and gone with it. */
 export function examDialogs(container: Element, { unanswered, stay, leave, submit, hide }: Actions) {
-  const exit = new Dialogv2({
+  const exit = new PlayerDialog({
     container,
     type: 2,
     mainContent: () => (unanswered() > 0 ? '确定要直接退出吗？' : '所有题目均已答完，仍要退出吗？'),
@@ -24,7 +24,7 @@ export function examDialogs(container: Element, { unanswered, stay, leave, submi
       { text: '确认', fn: leave },
     ],
   });
-  const confirm: Dialogv2 = new Dialogv2({
+  const confirm: PlayerDialog = new PlayerDialog({
     container,
     type: 1,
     mainContent: () =>
@@ -35,7 +35,7 @@ export function examDialogs(container: Element, { unanswered, stay, leave, submi
       { text: '确定', fn: submit },
     ],
   });
-  const lost: Dialogv2 = new Dialogv2({
+  const lost: PlayerDialog = new PlayerDialog({
     container,
     type: 1,
     mainContent: '网络状态不佳，提交失败',

@@ -33,6 +33,9 @@ export function useNotebook({ api, paper, lesson, place }: Parts) {
     try {
       await asked;
       entry.isCollect = !isIn;
+      // The pupil may go back to the result and come again.
+      const kept = paper.testResult?.collectionList?.[entry.number - 1];
+      if (kept) kept.isCollection = !isIn;
       say(isIn ? '已移出错题本' : '已添加错题本');
     } catch {
       say(isIn ? '移出失败' : '添加失败');

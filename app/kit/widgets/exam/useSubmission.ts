@@ -27,7 +27,7 @@ interface Parts {
 export function useSubmission({ isInClass, api, paper, entries, begin, done, lost }: Parts) {
   const status = ref<-1 | 0 | 1>(Submission.idle);
   const opened = Date.now() / 1000;
-  const spentBefore = paper.userOperation?.longTime ?? 0;
+  const spentBefore = Number(paper.userOperation?.longTime) || 0;
   const examId = paper.subjectInfomation?.examid;
   let isOver = false;
   let again: number | undefined;
