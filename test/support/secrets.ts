@@ -16,9 +16,14 @@ const inBase64 = (text: string): string[] =>
     return encoded.slice(shift === 0 ? 0 : 4, -4);
   });
 
-const forms = Object.entries(secrets).flatMap(([kind, value]) =>
-  [value, Buffer.from(value).toString('hex'), ...inBase64(value)].map((text) => ({ kind, text })),
-);
+const forms: { kind: string; text: string }[] = [];
+
+/** From now on this value is a secret, too. */
+export function keepSecret(kind: string, value: string): void {
+  for (const text of [value, Buffer.from(value).toString('hex'), ...inBase64(value)]) forms.push({ kind, text });
+}
+
+for (const [kind, value] of Object.entries(secrets)) keepSecret(kind, value);
 
 function* positions(bytes: Buffer, signature: string): Generator<number> {
   for (let at = bytes.indexOf(signature, 0, 'latin1'); at >= 0; at = bytes.indexOf(signature, at + 1, 'latin1'))
