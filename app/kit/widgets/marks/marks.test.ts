@@ -129,13 +129,14 @@ test.for<[what: string, given: { uploaded?: string; time?: number; add?: object 
   ['an upload without a picture', { uploaded: '{"errNo":0}' }],
   ['a player that does not tell its time', { time: 20_000 }],
   ['a refused mark', { add: { errNo: 5 } }],
-])('%s is a failure, and the pupil can try again', async ([, given]) => {
+])('%s is a failure, and the pupil can try again at once', async ([, given]) => {
   if ('uploaded' in given) ({ uploaded } = given);
   if (given.add) answers.addvideosign = given.add;
   if (given.time) patience = given.time;
   mark();
-  await pass(7000);
-  expect([panel(), read('.quit-dialog-wrap.show .mainMsg')]).toEqual([false, '标记失败']);
+  const shown = () => read('.quit-dialog-wrap.show .mainMsg');
+  for (let waited = 0; waited < 7000 && !shown(); waited += 100) await pass(100);
+  expect([panel(), shown()]).toEqual([false, '标记失败']);
   expect(marks()).toHaveLength(given.add ? 1 : 0);
   [uploaded, patience] = ['{"errNo":0,"data":{"url":"/b"}}', 900];
   button('重试').click();

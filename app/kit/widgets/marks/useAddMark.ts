@@ -40,6 +40,7 @@ export function useAddMark(isLink: () => boolean, toast: (content: string) => vo
   const lessonId = getUrlParam('lessonId') ?? '';
   const draft = shallowRef<Draft>();
   const labelling = useTimer();
+  const locking = useTimer();
   let isLocked = false;
   let last: MarkRequest | undefined;
 
@@ -59,6 +60,8 @@ export function useAddMark(isLink: () => boolean, toast: (content: string) => vo
       {
         text: '重试',
         fn() {
+          // What has failed is no mark that the next one would have to wait for.
+          isLocked = false;
           if (last) void start(last);
           failure.hide();
         },
@@ -79,7 +82,7 @@ export function useAddMark(isLink: () => boolean, toast: (content: string) => vo
       return false;
     }
     isLocked = true;
-    setTimeout(() => (isLocked = false), LOCK_MS);
+    locking.start(() => (isLocked = false), LOCK_MS);
     return true;
   }
 
