@@ -285,6 +285,24 @@ test('the time that is spent watching is told in stretches', async () => {
   );
 });
 
+test.for([
+  [11, '', []],
+  [12, '当前版本过低，请升级后使用', [true]],
+] as const)('told that the client lacks something, version %d offers "%s"', async ([version, text, asked]) => {
+  const listeners = new Map<string, () => void>();
+  const addEventListener = (name: string, listener: () => void) => listeners.set(name, listener);
+  vi.stubGlobal('KCefClient', { invokeMethod: () => undefined, addEventListener });
+  await open({ query: `&versionCode=${version}` });
+  const { GLOBAL_VUE } = await import('@kit/widgets/base/bus');
+  const checks: boolean[] = [];
+  GLOBAL_VUE.on('checkUpdate', (installNow) => checks.push(installNow));
+  listeners.get('MethodNotFound')?.();
+  expect(document.querySelector('.quit-dialog-wrap.show .mainMsg')?.textContent ?? '').toBe(text);
+  const links = [...document.querySelectorAll<HTMLElement>('.quit-dialog-wrap.show *')];
+  links.findLast(({ textContent }) => textContent === '立即升级')?.click();
+  expect([checks, document.querySelector('.quit-dialog-wrap.show')]).toEqual([asked, null]);
+});
+
 test('cards that lie close together share a mark', () => {
   const cards = [100, 150, 230, 400].map((startTime) => ({ startTime }));
   expect(marksOf(cards).map(({ startTime }) => startTime)).toEqual([100, 230, 400]);
