@@ -151,8 +151,10 @@ test('an answer card in class: an answer goes to the school and earns coins', as
   const [x, y] = await cardPlace();
   await moveCard(-100, -80);
   await expect.poll(cardPlace).toEqual([x - 100, y - 80]);
-  // It comes back from beyond the edge.
-  await moveCard(-220, 0);
+  // It comes back from beyond an edge, and is not squeezed there.
+  await moveCard(600, 0);
+  await expect.poll(cardPlace).toEqual([expect.closeTo(2 * x - 6, -1), y - 80]);
+  await moveCard(-2 * x - 10, 0);
   await expect.poll(cardPlace).toEqual([0, y - 80]);
   await person.clicks('A');
   await person.clicks({ role: 'button', name: '收起答题卡' });
@@ -161,6 +163,8 @@ test('an answer card in class: an answer goes to the school and earns coins', as
   await waitFor(`document.querySelector('[aria-label=回答正确] .credit-count.shown')?.textContent === 'x2'`);
   const { body } = await school.waitFor('/course/lesson/submitexercise');
   expect(JSON.parse(String(body))).toMatchObject({ courseId: '710', exerciseList: [{ exerciseId: '1', result: 'A' }] });
+  const { query } = await school.waitFor(/addnoticev1/);
+  expect(query).toMatchObject({ type: 'tovrel-live-exercise-show', uid: '1234', exerciseId: '1' });
   await person.clicks({ role: 'button', name: '关闭' });
   await person.sees('再答一次');
 });
