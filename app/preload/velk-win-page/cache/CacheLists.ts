@@ -1,4 +1,4 @@
-import { isEmpty } from 'lodash-es';
+import { isEmpty, mapValues } from 'lodash-es';
 import { shallowReactive } from 'vue';
 import { type CachedLesson, CacheStatus, type Courses, split } from '@kit/playback/lessons';
 import { dropPending, pendingOf, savePending } from '@kit/playback/pending';
@@ -23,6 +23,8 @@ export const uid = (): string =>
 export const isSameLesson = (a: Partial<CachedLesson>, b: Partial<CachedLesson>): boolean =>
   String(a.lessonId) === String(b.lessonId);
 
+export const lessonsOf = (courses: Courses): CachedLesson[] => Object.values(courses).flatMap(({ lessons }) => lessons);
+
 /** The pupil's lessons. Neither lists nor items are changed in place, so a plain `watch` sees each change. */
 export class CacheLists {
   readonly state = shallowReactive<CacheFiles & { isRead: boolean }>({
@@ -30,6 +32,9 @@ export class CacheLists {
     endedFiles: {},
     isRead: false,
   });
+
+  /** By course, as the school has told them last. The client's records lack them. */
+  private readonly expireFlags = new Map<string, unknown>();
 
   find = (id: string): CachedLesson | undefined => this.state.unEndFiles.find((one) => one.id === id);
 
@@ -54,7 +59,7 @@ export class CacheLists {
     const courses = await hostCache.list(user);
     this.state.isRead = true;
     if (!courses || user !== uid()) return false;
-    const known = Object.values(courses).flatMap(({ lessons }) => lessons);
+    const known = lessonsOf(courses);
     // A lesson can be asked for before the list of those on disk is there.
     const twice = pendingOf(user).filter((one) => known.some((lesson) => isSameLesson(lesson, one)));
     dropPending(
@@ -63,7 +68,7 @@ export class CacheLists {
     );
     const { unEndFiles, endedFiles } = split(courses, pendingOf(user), storedRecord(StorageKey.watched));
     this.state.unEndFiles = unEndFiles.map((lesson) => ({ ...lesson, ...this.seen(lesson) }));
-    this.state.endedFiles = endedFiles;
+    this.state.endedFiles = this.marked(endedFiles);
     return true;
   }
 
@@ -71,14 +76,16 @@ export class CacheLists {
     if (!homeAppStore.getters.isLogin || isEmpty(this.state.endedFiles)) return;
     const courseIds = Object.keys(this.state.endedFiles).join(',');
     const answer = await answerOf($api.vodValidExpire<{ list?: Partial<CachedLesson>[] }>({ courseIds }));
-    const courses = { ...this.state.endedFiles };
-    for (const { courseId, expireFlag } of listOf(answer?.list)) {
-      const course = courses[String(courseId)];
-      if (!course) continue;
-      const lessons = course.lessons.map((lesson) => ({ ...lesson, expireFlag }));
-      courses[String(courseId)] = { ...course, expireFlag, lessons };
-    }
-    this.state.endedFiles = courses;
+    for (const { courseId, expireFlag } of listOf(answer?.list)) this.expireFlags.set(String(courseId), expireFlag);
+    this.state.endedFiles = this.marked(this.state.endedFiles);
+  }
+
+  private marked(courses: Courses): Courses {
+    return mapValues(courses, (course, id) => {
+      if (!this.expireFlags.has(id)) return course;
+      const expireFlag = this.expireFlags.get(id);
+      return { ...course, expireFlag, lessons: course.lessons.map((lesson) => ({ ...lesson, expireFlag })) };
+    });
   }
 
   /** What this page has seen and the client's records do not tell: that the lesson is running, or why it has failed. */

@@ -123,6 +123,7 @@ test('after a reload of the page the line moves on, also when the client has fin
   await manager.getCacheFiles();
   await pass(1500);
   expect([states(), client.asked.at(-1)]).toEqual([['2:5', '3:5'], 'start 2']);
+  expect($api.doneDownload.mock.calls).toEqual([[{ lessonId: 1 }]]);
   expect(manager.endedFiles[900].lessons).toHaveLength(1);
 
   void manager.stopDownload();
@@ -138,7 +139,10 @@ test('a lesson that is on this machine already is not taken on a second time', a
   await take(1);
   await manager.getCacheFiles();
   expect([states(), client.asked, localStorage.getItem('download_loading_list')]).toEqual([[], [], '{"7":[]}']);
-  expect(manager.endedFiles[900]).toMatchObject({ expireFlag: 1, lessons: [{ id: 'old', expireFlag: 1 }] });
+  const expired = { expireFlag: 1, lessons: [{ id: 'old', expireFlag: 1 }] };
+  expect(manager.endedFiles[900]).toMatchObject(expired);
+  await take(2);
+  expect(manager.endedFiles[900]).toMatchObject(expired);
 });
 
 test('a start from the list of downloads pauses the running lesson, which comes next when that one is done', async () => {

@@ -7,7 +7,7 @@ import { answerOf, listOf } from '../course/answers';
 import { $api } from '../shell/api';
 import { homeAppStore } from '../shell/store';
 import { $toast } from '../shell/widgets/toast';
-import { type CacheFiles, CacheLists, isSameLesson, uid } from './CacheLists';
+import { type CacheFiles, CacheLists, isSameLesson, lessonsOf, uid } from './CacheLists';
 import { HostCode, hostCache, type HostReport } from './hostCache';
 
 /** A lesson from a course's page waits for its turn, and so does the next in line. Any other start comes first. */
@@ -131,9 +131,9 @@ export class LessonDownloadManager {
   /** The line moves on after a reload. The client tells how far a lesson is to whoever has asked for it last. */
   private readonly goOn = once(() => {
     const isIt = ({ id }: CachedLesson): boolean => id === this.idBeforeReload;
-    const lesson = this.unEndFiles.find(isIt);
-    if (lesson) void this.start(lesson, 'next');
-    else if (Object.values(this.endedFiles).some(({ lessons }) => lessons.some(isIt))) this.startNext();
+    const [unfinished, finished] = [this.unEndFiles.find(isIt), lessonsOf(this.endedFiles).find(isIt)];
+    if (unfinished) void this.start(unfinished, 'next');
+    else if (finished) this.afterEnd(finished);
   });
 
   /** Grows also when two lessons are taken on in one millisecond. */
@@ -239,13 +239,17 @@ export class LessonDownloadManager {
     if (code === HostCode.done) {
       this.lists.dropUnfinished(id);
       this.lists.state.endedFiles = withFinished(this.endedFiles, finishedLesson(lesson, path));
-      this.startNext();
-      void $api.doneDownload({ lessonId: lesson.lessonId }).catch(noop);
-      return;
+      return this.afterEnd(lesson);
     }
     const { paused, diskFull, failed } = CacheStatus;
     const cacheStatus = code === HostCode.pausedWhileWaiting ? paused : code === HostCode.diskFull ? diskFull : failed;
     this.lists.change(id, { cacheStatus });
+  }
+
+  private afterEnd({ id, lessonId }: CachedLesson): void {
+    this.release(id);
+    this.startNext();
+    void $api.doneDownload({ lessonId }).catch(noop);
   }
 
   private startNext(): void {

@@ -1,6 +1,7 @@
 import { ref, shallowRef, watch } from 'vue';
 import { useRouter } from 'vue-router';
 import { type CachedLesson, CacheStatus } from '@kit/playback/lessons';
+import { lessonsOf } from '../../cache/CacheLists';
 import { lessonDownloadManager as manager } from '../../cache/downloadManager';
 import { $api } from '../../shell/api';
 import { $toast } from '../../shell/widgets/toast';
@@ -11,8 +12,7 @@ import { isOfRow, type LessonVideoRow, NOT_LOADED, type Row, rowOf } from './row
 
 const canStart: readonly number[] = [NOT_LOADED, CacheStatus.failed];
 
-const onDisk = (): CachedLesson[] => Object.values(manager.endedFiles).flatMap(({ lessons }) => lessons);
-const known = (): CachedLesson[] => [...onDisk(), ...manager.unEndFiles];
+const known = (): CachedLesson[] => [...lessonsOf(manager.endedFiles), ...manager.unEndFiles];
 
 function courseOf(courseId: string): CourseFields {
   const { courseInfo, sectionList } = useCourseDetailData();
@@ -56,7 +56,7 @@ export function useDownloadCourse() {
     const listed = manager.unEndFiles.find((lesson) => isOfRow(row, lesson));
     // All about it has been gathered before.
     if (listed) return manager.startDownload(listed, 'course');
-    if (onDisk().some((lesson) => isOfRow(row, lesson))) return;
+    if (lessonsOf(manager.endedFiles).some((lesson) => isOfRow(row, lesson))) return;
     try {
       manager.startDownload(await gatherLesson(course, row), 'course');
     } catch (error) {
