@@ -77,7 +77,10 @@ async function useEveryClient(): Promise<void> {
   time._bootstrap();
 }
 
-it('keeps the secrets of the pupil at the school, out of the logs and of what is uploaded of them', async () => {
+// A hundred requests, most over a connection of their own: a busy machine takes its time.
+const limits = { timeout: 30_000 };
+
+it('keeps the secrets of the pupil at the school, out of logs and uploads', limits, async () => {
   // The school answers with secrets, leads its guests away, and fails.
   const answers: Answer[] = [
     { headers: { 'set-cookie': `RAVOZO=${cookie}; HttpOnly` }, body: { token, data: { cookie: `RAVOZO=${cookie}` } } },

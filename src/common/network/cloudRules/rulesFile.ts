@@ -50,10 +50,12 @@ export class RulesFile {
     return write;
   }
 
+  exists = (): boolean => existsSync(this.path);
+
   private async write(entries: readonly RuleEntry[], type: CloudRulesTmpKey): Promise<void> {
     const index = type === CloudRulesTmpKey.Course ? 1 : 0;
     const name = `${index === 1 ? '课中' : '课前'}规则 - ${this.path}`;
-    const isNew = !existsSync(this.path);
+    const isNew = !this.exists();
     if (isNew) DoubleCloudLog.debug(`wirteRulesFile - 本地磁盘没有 rule.tmp 文件 - ${this.path}`);
     try {
       const text = isNew ? '' : await this.read();

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { localData, memoryData, MemoryKey } from '@/data';
 import type { CloudRulesTmpKey } from '@/enum';
-import type { Answer } from '@school/answers';
+import type { Answer, Answerer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { enrol } from '@test/support/units';
 import { getLocalRules } from './builtIn';
@@ -23,7 +23,7 @@ const [before, inClass, builtIn] = [
   getLocalRules(),
 ];
 
-const answer = (path: string, given: Answer) => onTestFinished(school.answer(path, given));
+const answer = (path: string, given: Answer | Answerer) => onTestFinished(school.answer(path, given));
 const course = { lessonId: 7, courseId: 8 };
 
 let path: string;
@@ -72,6 +72,27 @@ it('has the rules of before class, then those of the class in front of them, unt
   await store.removeCourseRules();
   expect(store.getAllRules()).toEqual([before, builtIn]);
   expect(written()).toMatchObject([{ group: before.cfg }, { group: [] }]);
+});
+
+it('leaves a class its rules when those of before class come late', async () => {
+  let send = (): void => {};
+  const sent = new Promise<void>((done) => (send = done));
+  answer(front, () => sent.then(() => ({ body: { errNo: 0, data: before } })));
+  const late = store.getBeforeClassRules();
+  clock += 10;
+  await store.getCourseRules(course);
+  send();
+  await late;
+  expect(store.getAllRules()).toEqual([inClass, before, builtIn]);
+  await store.removeCourseRules();
+  expect(written()).toMatchObject([{ group: before.cfg }, { group: [] }]);
+});
+
+it('forgets the class in which the last run was killed', async () => {
+  await store.getCourseRules(course);
+  memoryData.set(MemoryKey.isOnline, 'offline');
+  await new DoubleCloudRules(new RulesFile(path)).initLocalRules();
+  expect(written()).toMatchObject([{ group: [] }, { group: [] }]);
 });
 
 it('has the built-in rules when offline, and a class can be entered and left on them', async () => {

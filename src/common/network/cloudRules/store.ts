@@ -50,6 +50,8 @@ export class DoubleCloudRules {
   private updateBeforeTimeFlag: number;
   private BeforeCourseRulesFlag: number;
   private CourseRulesFlag: number;
+  /** When the rules of a class last came into force. */
+  private classRulesSince = -Infinity;
 
   /** The clock never jumps: setting the system clock must not keep a pupil out of class. */
   constructor(
@@ -74,6 +76,8 @@ export class DoubleCloudRules {
     const rules = [getLocalRules()];
     try {
       writeRules(rules);
+      // A client that was killed in class has left the class's rules there.
+      if (this.file.exists()) await this.writeFile([], CloudRulesTmpKey.Course);
       return memoryData.get(MemoryKey.isOnline) === 'offline' ? rules : await this.getBeforeClassRules();
     } catch (error) {
       APPInitLog.error('initLocalRules error', messageOf(error));
@@ -97,7 +101,7 @@ export class DoubleCloudRules {
     const url = getRequestURL(CourseStatus.Front);
     DoubleCloudLog.info(`获取课前规则_url:${url}`);
     if (this.uptime() - this.BeforeCourseRulesFlag < MIN_TIME_INTERVAL) return;
-    this.BeforeCourseRulesFlag = this.uptime();
+    const askedAt = (this.BeforeCourseRulesFlag = this.uptime());
     const { uid } = appInfo();
     const answer = await get<RuleAnswer>(url, uid ? { uid } : {});
     const rules = rulesIn(answer);
@@ -105,7 +109,9 @@ export class DoubleCloudRules {
       DoubleCloudLog.info(`获取课前规则_失败_res:${JSON.stringify(answer)}`);
       return false;
     }
-    writeRules([rules, getLocalRules()]);
+    // A late answer takes nothing from a class that has been entered meanwhile.
+    const ofClass = this.classRulesSince > askedAt ? (readRules() ?? []).slice(0, -2) : [];
+    writeRules([...ofClass, rules, getLocalRules()]);
     await this.writeFile(rules.cfg, CloudRulesTmpKey.Noctil);
     DoubleCloudLog.info('获取课前规则_结束');
   }
@@ -131,6 +137,7 @@ export class DoubleCloudRules {
     const others = (readRules() ?? [getLocalRules()]).slice(-2);
     // Without before-class rules an empty group stands for them: leaving class drops the first group of three.
     writeRules([rules, ...(others.length < 2 ? [{}] : []), ...others]);
+    this.classRulesSince = this.uptime();
     DoubleCloudLog.info('获取课中规则_结束');
     return true;
   }
