@@ -78,6 +78,15 @@ test.each<[string, () => RuntimeContainerConf[], string, number, object]>([
   expect(await room.views()).not.toContain('shultContainer');
 });
 
+test('a room that is switched while its containers settle does not become ready any more', async () => {
+  const { room, ready, begin } = open([course()]);
+  begin();
+  await settle(499);
+  void room.window.close();
+  await settle(1);
+  expect([ready.mock.calls, getNowStage()]).toEqual([[], 'ENTER_ROOM']);
+});
+
 test('a permanent container is told of a recorded class, and of its files', async () => {
   commonData.setLessonId(12);
   commonData.setPolicy({ a: 1 });

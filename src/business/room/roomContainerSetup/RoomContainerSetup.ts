@@ -187,6 +187,8 @@ export class RoomContainerSetup extends EventEmitter<SetupEvents> {
   }
 
   private permanentInitDone(results: readonly StartResult[]): void {
+    // The class would go on at the stage of a ready room, and the next room could not announce that it is ready.
+    if (this.room?.mainWindow.isEnding) return;
     const failed = (error: unknown): void => log.error('permanentInitDone', errorJson(error));
     for (const { status, sourceType } of results) this._permanentSourceType[sourceType] = status;
     PCStageSwitch(PC_STAGE_ENUM.ENTER_ROOM_READY, {}).catch(failed);

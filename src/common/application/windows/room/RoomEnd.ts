@@ -33,6 +33,10 @@ export abstract class RoomEnd extends RoomMessages {
     super();
   }
 
+  get isEnding(): boolean {
+    return this.ending !== undefined;
+  }
+
   /** Takes the room down and closes its window, whatever fails. `isClosing`: the window closes already by itself. */
   async close(isClosing = false): Promise<void> {
     if (this.isClosed) return;
