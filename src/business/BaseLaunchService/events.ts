@@ -14,6 +14,7 @@ import { EventName, EventRegister } from '@/utils/events';
 import { isMac } from '@/utils/platform';
 import { EV2AppInit } from '../room/baseRoomController/EV2AppInit';
 import { PCStageSwitch } from '../room/stage';
+import { loadAfterCrash } from './afterCrash';
 import { handleScript, networkScript, notMovable } from './inPage';
 import { showMainWindow } from './window';
 
@@ -67,6 +68,7 @@ export function mainWindowEvents(window: HostWindow): void {
     BeforeClassLog.error('[课前页]：页面进程崩溃', page.url(), details);
     memoryData.set('isReload', 1);
     reportCrash({ cr: CR_TYPE.BW, elename: 'new-front-win-client', elereason: details.reason });
+    loadAfterCrash(page);
   });
   page.on('plugin-crashed', (name, version) => {
     BeforeClassLog.error('[课前页]：插件崩溃', name, version);

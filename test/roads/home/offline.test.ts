@@ -75,3 +75,16 @@ test('a home page that cannot be loaded gives way to the error page, which ends 
   await client.run(pageId, 'document.getElementById("exit").click()').catch(() => undefined);
   expect(await client.ended).toMatchObject({ code: 0 });
 });
+
+test('a home page that crashes comes back, and when it crashes again the error page has a way out', async () => {
+  const client = await startClient({ school });
+  const { pageId } = await homeWindow(client);
+  await client.run(pageId, 'window.isOld = true; location.hash = "/cache"');
+  await client.do('crash', { page: pageId });
+  await client.waitFor(
+    () => client.run(pageId, '!window.isOld && location.hash === "#/cache" && document.title'),
+    patience,
+  );
+  await client.do('crash', { page: pageId });
+  await homeWindow(client, '/win_error/');
+});
