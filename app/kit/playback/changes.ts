@@ -34,6 +34,15 @@ export function progressed(lesson: CachedLesson, { current, total, speed }: Prog
   };
 }
 
+const seenStates: (number | undefined)[] = [CacheStatus.downloading, CacheStatus.failed, CacheStatus.diskFull];
+
+/** What a page has seen and the client's records do not tell: that a lesson is running, or why it has failed. */
+export const withSeen = (lessons: readonly CachedLesson[], before: readonly CachedLesson[]): CachedLesson[] =>
+  lessons.map((lesson) => {
+    const seen = before.find(({ id }) => id === lesson.id);
+    return seenStates.includes(seen?.cacheStatus) ? { ...lesson, ...pick(seen, ['cacheStatus', 'speed']) } : lesson;
+  });
+
 /** A lesson that the pupil has paused comes before those that have never run. */
 export const nextInLine = (lessons: readonly CachedLesson[]): CachedLesson | undefined =>
   [CacheStatus.paused, CacheStatus.waiting]

@@ -9,6 +9,7 @@ import {
   progressed,
   withFinished,
   withoutLessons,
+  withSeen,
 } from '../../playback/changes';
 import {
   byCourse,
@@ -188,6 +189,8 @@ export class DownloadManager {
       this.lists.unEndFiles = this.lists.unEndFiles.filter((one) => one !== item);
       this.startNext();
       this.lists.endedFiles = withFinished(this.lists.endedFiles, finishedLesson(item, path));
+      // Only the client's list tells where each of several rooms lies.
+      if (item.files?.length) this.getCacheFiles();
       GLOBAL_VUE.emit('file:download:end');
       sessionStorage.setItem('has:new:file', 'yes');
       courseApi({ method: 'post', url: 'downloadFinish', params: { lessonId } }).catch((reason: unknown) =>
@@ -220,6 +223,7 @@ export class DownloadManager {
     const lists = split(courseList ?? byCourse(fileList), pendingOf(pupil()), watched);
     for (const { lessons } of Object.values(lists.endedFiles))
       for (const lesson of lessons) lesson.playProgress = watchedShare(lesson, watched);
+    lists.unEndFiles = withSeen(lists.unEndFiles, this.lists.unEndFiles);
     Object.assign(this.lists, lists, { isRead: true });
     try {
       await this.nameCourses();

@@ -127,10 +127,12 @@ test('a lesson of several rooms is asked for with all of them, one without video
     { id: 6, type: 1, fileSize: 10 * MB },
     { id: 7, url: 'https://school/6' },
   ]);
-  finish('1', 500);
+  // The paths of its rooms come with the client's list.
+  finish('1', 0);
+  expect(posted.at(-1)?.method).toBe('getTotalCache');
   manager.startDownload(lesson('2'), 'list');
   await settled();
-  expect([told('startDownload'), manager.isDownloading, states()]).toEqual([['1'], false, { 1: 4, 2: 5 }]);
+  expect([told('startDownload'), manager.isDownloading, states()]).toEqual([['1'], false, { 2: 5 }]);
   manager.startDownload(lesson('3'), 'list');
   await settled();
   expect(last('startDownload')).toMatchObject({ type: 1, url: 'https://school/5', VideoSize: 11, liveRoomId: 5 });
@@ -168,4 +170,11 @@ test('the list of the client is shown with what has been watched of each lesson,
     [2, 0],
   ]);
   expect(states()).toEqual({ 3: 2 });
+
+  // Read again, the list does not tell that the lesson is running.
+  manager.startDownload(manager.lists.unEndFiles[0]);
+  await settled();
+  tell('downloadProgress', { id: '3', current: 2, total: 4 });
+  tell('allCacheFile', { fileList: [{ ...kept(3), current: 2 }] });
+  expect(states()).toEqual({ 3: 1 });
 });

@@ -1,6 +1,7 @@
 import { isEmpty, mapValues } from 'lodash-es';
 import { shallowReactive } from 'vue';
-import { type CachedLesson, CacheStatus, type Courses, split } from '@kit/playback/lessons';
+import { withSeen } from '@kit/playback/changes';
+import { type CachedLesson, type Courses, split } from '@kit/playback/lessons';
 import { dropPending, pendingOf, savePending } from '@kit/playback/pending';
 import { StorageKey, storedRecord } from '@kit/playback/storage';
 import { answerOf, listOf } from '../course/answers';
@@ -67,7 +68,7 @@ export class CacheLists {
       twice.map(({ id }) => id),
     );
     const { unEndFiles, endedFiles } = split(courses, pendingOf(user), storedRecord(StorageKey.watched));
-    this.state.unEndFiles = unEndFiles.map((lesson) => ({ ...lesson, ...this.seen(lesson) }));
+    this.state.unEndFiles = withSeen(unEndFiles, this.state.unEndFiles);
     this.state.endedFiles = this.marked(endedFiles);
     return true;
   }
@@ -86,14 +87,5 @@ export class CacheLists {
       const expireFlag = this.expireFlags.get(id);
       return { ...course, expireFlag, lessons: course.lessons.map((lesson) => ({ ...lesson, expireFlag })) };
     });
-  }
-
-  /** What this page has seen and the client's records do not tell: that the lesson is running, or why it has failed. */
-  private seen({ id }: CachedLesson): Partial<CachedLesson> | undefined {
-    const { cacheStatus = 0, speed } = this.find(id) ?? {};
-    const isKept = ([CacheStatus.downloading, CacheStatus.failed, CacheStatus.diskFull] as number[]).includes(
-      cacheStatus,
-    );
-    return isKept ? { cacheStatus, speed } : undefined;
   }
 }
