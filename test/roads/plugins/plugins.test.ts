@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { localAddress } from '@/hybrid/sharedIPC/localAddress';
@@ -170,6 +170,8 @@ test('lesson and teacher are shown apart, and a frame of both goes to the pupilâ
 
   await run(`ask('getImgDir', { type: 'init' })`);
   const { getImgDir: folder } = await hears('getImgDir');
+  // The pupil has tidied up the desktop.
+  await rm(String(folder), { recursive: true });
   const written = `${String(folder)}\\1.jpg`;
   for (const path of [written, '/tmp/1.jpg']) await say('snipping', { img_path: path }, 'getPicData');
   await hears('getPicData', { code: 1, img_path: '/tmp/1.jpg' });

@@ -1,5 +1,5 @@
-import { realpath, writeFile } from 'node:fs/promises';
-import { extname, resolve } from 'node:path';
+import { mkdir, realpath, writeFile } from 'node:fs/promises';
+import { dirname, extname, resolve } from 'node:path';
 import { notesFolder } from '@/common/system/file-manager/folders';
 import { pagePath } from '@/common/system/file/pagePath';
 import { isInside } from '@/utils/isInside';
@@ -13,7 +13,10 @@ export function pictureFile(given: unknown): string {
 
 export async function savePicture(bytes: unknown, path: unknown): Promise<void> {
   if (!(bytes instanceof Uint8Array)) throw new TypeError('no picture');
-  await writeFile(pictureFile(path), bytes);
+  const file = pictureFile(path);
+  // The folder lies on the pupil's desktop, and goes when that is tidied up.
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(file, bytes);
 }
 
 /** A picture that is there. No link may lead it out of the folder. */
