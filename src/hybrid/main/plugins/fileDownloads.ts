@@ -71,9 +71,10 @@ export class FileDownloads {
     }
   }
 
-  stop(id: string): void {
+  /** False when there is no such download. */
+  stop(id: string): boolean {
     this.running.get(id)?.abort();
-    this.running.delete(id);
+    return this.running.delete(id);
   }
 
   close(): void {

@@ -93,6 +93,15 @@ it('pauses a lesson at once, and goes on with it when it is asked for again', as
   expect(await answer('finish')).toMatchObject({ id: '22', result: 0 });
 });
 
+it('pauses a lesson for a page that asked for it before it was loaded anew', async () => {
+  onTestFinished(school.answer(/comparing-05/, () => new Promise(() => undefined)));
+  say('startDownload', roomsTask('24'));
+  await answer('progress');
+  const loadedAnew = fileManager(() => undefined, { onGone: () => undefined } as unknown as Sender);
+  loadedAnew(JSON.stringify({ method: 'stopDownload', parameters: { id: '24' }, callback: '' }));
+  expect(await answer('finish')).toMatchObject({ id: '24', result: 200 });
+});
+
 it('refuses a lesson without videos', async () => {
   say('startDownload', { ...roomsTask('23'), files: [] });
   expect(await answer('finish')).toEqual({ id: '23', result: 1, path: '' });

@@ -53,8 +53,7 @@ export const fileManager: PluginStart = (post, sender) => {
     async stopDownload({ id }) {
       // A page that runs nothing names nothing.
       if (typeof id !== 'string' && typeof id !== 'number') return [];
-      files.stop(String(id));
-      await lessons.stop(String(id));
+      if (!files.stop(String(id))) await lessons.stop(String(id));
       return [{ id }];
     },
     removeItem: async (parameters) => (await remove(parameters)).map((id) => ({ id })),

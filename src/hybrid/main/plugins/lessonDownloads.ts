@@ -33,11 +33,13 @@ export class LessonDownloads {
     (await lessonDownloads()).startDownload(request);
   }
 
-  /** The lesson goes on where it was when it is asked for again. */
+  /**
+   * The lesson goes on where it was when it is asked for again. A page that has been loaded anew may pause what it asked
+   * for before.
+   */
   async stop(id: string): Promise<void> {
     const run = this.runs.get(id);
-    if (!run) return;
-    this.finish(run, DownloadResult.PAUSED);
+    if (run) this.finish(run, DownloadResult.PAUSED);
     (await lessonDownloads()).handleNowPause(id);
   }
 
