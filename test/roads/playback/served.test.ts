@@ -7,6 +7,7 @@ import { lessonById } from '@school/world';
 import { patience, schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
 import { type HomeApp, startHomeApp } from '../home/homeApp';
+import { PlaybackRoom } from './playbackRoom';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
@@ -32,9 +33,8 @@ async function openLesson(lessonId: number): Promise<{ page: number; person: Per
   return player();
 }
 
-async function leave(person: Person): Promise<void> {
-  await person.clicks('离开教室');
-  await person.clicks('离开');
+async function leave(): Promise<void> {
+  await (await PlaybackRoom.find(app.client)).leaves();
   await expect.poll(async () => (await app.client.windows()).length, soon).toBe(1);
 }
 
@@ -42,7 +42,16 @@ test.for([recordings.single, recordings.threeSplit])('lesson $lessonId plays fro
   const { page, person } = await openLesson(lessonId);
   const time = `document.querySelector('video')?.currentTime`;
   await expect.poll(() => app.client.run(page, time), soon).toBeGreaterThan(1);
-  await leave(person);
+
+  // The chat gives its place to the video, and is back whole.
+  const run = (code: string) => app.client.run(page, code);
+  const chat = `document.querySelector('#js-chatroom li')?.getBoundingClientRect().top > 0`;
+  await app.client.waitFor(() => run(chat), patience);
+  await person.clicks('全屏');
+  await app.client.waitFor(() => run(`document.fullscreenElement && !(${chat})`), patience);
+  await run('document.exitFullscreen()');
+  await app.client.waitFor(() => run(chat), patience);
+  await leave();
 });
 
 test('what was asked and said in class comes up at its second, as plain text', async () => {
@@ -87,7 +96,7 @@ test('what was asked and said in class comes up at its second, as plain text', a
   const asked = await school.waitFor('/course/lesson/videomap');
   expect(asked.query).toMatchObject({ os: 'stuwin', vcname: '1.0.0', lessonId: `${lessonId}`, courseId: '710' });
   expect(asked.body).toHaveLength(0);
-  await leave(person);
+  await leave();
 });
 
 test('a kept lesson plays from disk, with what the school knows of it', async () => {
@@ -99,6 +108,8 @@ test('a kept lesson plays from disk, with what the school knows of it', async ()
   await app.person.sees('已下载');
   await app.person.clicks('查看下载列表');
   await app.person.clicks({ role: 'tab', name: '已下载' });
+  // The question comes early, and the lesson would go on where it was left before.
+  await app.run(`localStorage.removeItem('vod_player_record_list')`);
   await app.person.clicks(`播放${name}`);
   const { page, person } = await player();
   await expect
@@ -106,5 +117,5 @@ test('a kept lesson plays from disk, with what the school knows of it', async ()
     .toBeGreaterThan(1);
   expect(await app.client.run(page, `document.querySelector('video').src`)).toMatch(/^https:\/\/client\.invalid\//);
   await person.sees('单选题');
-  await leave(person);
+  await leave();
 });
