@@ -1,5 +1,6 @@
 import { once } from 'lodash-es';
 import { LCSManagerLog, redact } from '@/logger';
+import { messageOf } from '@/utils/errors';
 
 /** The client's lines: those of the category LCSManager that begin with "base". */
 export const log = {
@@ -15,7 +16,7 @@ export function excerpt(text: string): string {
   return `${redact(text.slice(0, 10 * SHOWN)).slice(0, SHOWN)}… (${text.length} characters)`;
 }
 
-export const reasonOf = (error: unknown): string => excerpt(error instanceof Error ? error.message : String(error));
+export const reasonOf = (error: unknown): string => excerpt(messageOf(error));
 
 export type Complain = (reason: string, text?: string) => void;
 
