@@ -1,14 +1,17 @@
 import { readFile, rm } from 'node:fs/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { DEV_PPAPI_PATH, PPAPI_FILE, pluginList } from '@/common/application/app-commandline';
+import { requestFactory } from '@/common/network';
 import { runtimeConfig } from '@/config/runtimeConfig';
+import { appState } from '@/data/appState';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { Emitter } from '@/shell/events';
-import type { AppEvents, HostApp, HostPage, HostPower, PowerEvents } from '@/shell';
+import { type AppEvents, host, type HostApp, type HostPage, type HostPower, type PowerEvents } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { APPInitLog } from '@/logger';
+import { cookieStore } from '@test/support/units';
 import HostEventHandle from './AppEvents';
 import { createPPAPIJson } from './helper';
 import { sessionHandle } from './sessionHandle';
@@ -49,6 +52,21 @@ test.each([
   sessionHandle.updateCookie(fresh);
   expect(memoryData.get(MemoryKey.cookie)).toBe(cookie);
   expect(log.mock.calls.join(' ')).not.toMatch(/=|\d/);
+});
+
+test('a request during the sign-out does not bring the login back', async () => {
+  appState._bootstrap();
+  const browser = cookieStore();
+  Object.assign(host.session.cookies, { clear: async () => void (browser.cookies = []) });
+  const url = runtimeConfig.appHost;
+  await host.session.cookies.set({ url, name: 'RAVOZO', value: 'old' });
+  memoryData.set(MemoryKey.cookie, 'RAVOZO=old');
+  const signedOut = sessionHandle.logOut();
+  // Nobody answers; the cookie is taken before anything is sent.
+  const asked = requestFactory.get(url, { timeout: 1 }).catch(() => undefined);
+  expect(await signedOut).toContain('old');
+  await asked;
+  expect(memoryData.get(MemoryKey.cookie)).toBe('');
 });
 
 let app: Emitter<AppEvents>;

@@ -88,13 +88,15 @@ export class SessionHandle {
 
   /** Forgets the login, in the browser too. Gives its values, for those who may have kept them elsewhere. */
   async logOut(): Promise<string[]> {
-    this.turn++;
+    const turn = ++this.turn;
     this.kept.forget();
     const own = new Map(pairsOf(memoryData.get(MemoryKey.cookie) ?? '')).get(LOGIN_COOKIE);
     this.forgetCookie();
     const { cookies } = host.session;
     const known = await cookies.get({ name: LOGIN_COOKIE }).catch(() => []);
     await cookies.clear();
+    // A request that began meanwhile has taken the login from the browser once more.
+    if (turn === this.turn) this.forgetCookie();
     return [own ?? '', ...known.map(({ value }) => value)].filter((value) => value !== '');
   }
 
