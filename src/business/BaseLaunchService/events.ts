@@ -14,8 +14,8 @@ import { EventName, EventRegister } from '@/utils/events';
 import { isMac } from '@/utils/platform';
 import { EV2AppInit } from '../room/baseRoomController/EV2AppInit';
 import { PCStageSwitch } from '../room/stage';
-import { loadAfterCrash } from './afterCrash';
 import { handleScript, networkScript, notMovable } from './inPage';
+import { loadAfterCrash, replaceLostPage } from './lostPage';
 import { showMainWindow } from './window';
 
 /** What happens in the home window and its page. */
@@ -70,6 +70,7 @@ export function mainWindowEvents(window: HostWindow): void {
     reportCrash({ cr: CR_TYPE.BW, elename: 'new-front-win-client', elereason: details.reason });
     loadAfterCrash(page);
   });
+  replaceLostPage(window);
   page.on('plugin-crashed', (name, version) => {
     BeforeClassLog.error('[课前页]：插件崩溃', name, version);
     reportCrash({ cr: CR_TYPE.BWPLUGIN, elename: name });

@@ -76,15 +76,26 @@ test('a home page that cannot be loaded gives way to the error page, which ends 
   expect(await client.ended).toMatchObject({ code: 0 });
 });
 
-test('a home page that crashes comes back, and when it crashes again the error page has a way out', async () => {
+test('a home page that crashes comes back; one that is lost during a class gives way to the error page after it', async () => {
   const client = await startClient({ school });
   const { pageId } = await homeWindow(client);
   await client.run(pageId, 'window.isOld = true; location.hash = "/cache"');
   await client.do('crash', { page: pageId });
-  await client.waitFor(
-    () => client.run(pageId, '!window.isOld && location.hash === "#/cache" && document.title'),
-    patience,
-  );
-  await client.do('crash', { page: pageId });
+  const isBack = '!window.isOld && location.hash === "#/cache" && document.title';
+  await client.waitFor(() => client.run(pageId, isBack), patience);
+
+  const enter = JSON.stringify({ enter: school.url('course', '/classroom/room?lessonId=1&courseId=1') });
+  await client.run(pageId, `KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(enter)})`);
+  const room = await homeWindow(client, '/classroom/');
+  await client.waitFor(async () => !(await client.windows())[0].visible, patience);
+  const undo = school.answer({ path: '/home' }, { drop: true });
+  await client.run(pageId, 'void setTimeout(() => location.reload())');
+  await client.waitFor(() => client.output.includes('页面加载失败，但教室已打开'), patience);
+  await client.do('close', { window: room.id });
   await homeWindow(client, '/win_error/');
+  undo();
+
+  await client.run(pageId, 'window.isOld = true');
+  await client.do('crash', { page: pageId });
+  await client.waitFor(() => client.run(pageId, '!window.isOld && document.getElementById("exit") !== null'), patience);
 });
