@@ -9,6 +9,7 @@ import type { Windows } from './windows/windows';
 const modifierBits: Record<string, number> = { Alt: 1, Ctrl: 2, Meta: 4, Shift: 8 };
 
 const codeOf = (key: string): string => {
+  if (key === ' ') return 'Space';
   if (/^[a-z]$/i.test(key)) return `Key${key.toUpperCase()}`;
   return /^\d$/.test(key) ? `Digit${key}` : key;
 };

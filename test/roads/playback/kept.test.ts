@@ -91,7 +91,9 @@ test('the rooms of a three-split lesson follow one another, and then it is finis
 
 test('controls: keys, speed, volume, and a seek in full screen', async () => {
   let room = await lessons.open('single');
-  const isPaused = () => room.run(`document.querySelector('#listener video').paused`);
+  // At its end it is paused too.
+  const isPaused = () =>
+    room.run(`(({ paused, ended }) => paused && !ended)(document.querySelector('#listener video'))`);
   await room.shows('fractions', 0, 40);
   await room.press(' ');
   await expect.poll(isPaused, soon).toBe(true);
