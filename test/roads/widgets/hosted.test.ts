@@ -207,6 +207,7 @@ test('lessons are downloaded one after the other by the file manager, and played
   page = home.pageId;
   person = new Person(client, page);
   await client.run(page, `location.href = ${JSON.stringify(addressOf('downloads'))}`);
+  expect(Number((await school.waitFor(/TOVREL_C_DISK_SIZE_CLICKED/)).query.SIZE)).toBeGreaterThan(0);
   await person.clicks('下载《认识分数》');
   await person.clicks('下载《比较分数的大小》');
   await school.waitFor(/\/fractions\/.*\.ts$/);
