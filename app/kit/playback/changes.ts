@@ -36,11 +36,13 @@ export function progressed(lesson: CachedLesson, { current, total, speed }: Prog
 
 const seenStates: (number | undefined)[] = [CacheStatus.downloading, CacheStatus.failed, CacheStatus.diskFull];
 
-/** What a page has seen and the client's records do not tell: that a lesson is running, or why it has failed. */
+const seenFields = ['cacheStatus', 'speed', 'current', 'progress'] as const satisfies (keyof CachedLesson)[];
+
+/** What a page has seen and the client's records tell late or never: that a lesson runs, how far it is, why it failed. */
 export const withSeen = (lessons: readonly CachedLesson[], before: readonly CachedLesson[]): CachedLesson[] =>
   lessons.map((lesson) => {
     const seen = before.find(({ id }) => id === lesson.id);
-    return seenStates.includes(seen?.cacheStatus) ? { ...lesson, ...pick(seen, ['cacheStatus', 'speed']) } : lesson;
+    return seenStates.includes(seen?.cacheStatus) ? { ...lesson, ...pick(seen, seenFields) } : lesson;
   });
 
 /** A lesson that the pupil has paused comes before those that have never run. */

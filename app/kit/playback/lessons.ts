@@ -48,6 +48,8 @@ export interface CachedLesson extends CourseFields {
   total?: number;
   /** Megabytes. */
   VideoSize?: number | string;
+  /** Bytes, as the page has named them that asked for the download. */
+  fileSize?: number;
   status?: number;
   cacheStatus?: number;
   /** "25%" */
@@ -88,8 +90,8 @@ const isUnfinished = ({ current, total, status }: CachedLesson): boolean =>
   Number(current) < Number(total) || (Number(current) === 0 && Number(total) === 0 && status !== HostStatus.finished);
 
 /** The size of the whole lesson, as its page has named it or else as the client has counted it. */
-export const megabytesOf = ({ VideoSize, total }: CachedLesson): number =>
-  Number(VideoSize) || Math.ceil((Number(total) || 0) / 2 ** 20);
+export const megabytesOf = ({ VideoSize, total, fileSize }: Partial<CachedLesson>): number =>
+  Number(VideoSize) || Math.ceil((Number(total) || Number(fileSize) || 0) / 2 ** 20);
 
 function unfinished(lesson: CachedLesson): CachedLesson {
   const [current, total] = [Number(lesson.current) || 0, Number(lesson.total) || 0];

@@ -20,7 +20,7 @@ class FileManager {
     answer({ code: 200, data: { fileList: [...client.records.values()] } });
   removeLecture({ fileList }: { fileList: string[] }, answer: (answer: object) => void): void {
     client.asked.push(`remove ${fileList.join()}`);
-    for (const id of fileList) client.records.delete(id);
+    for (const id of fileList) if (id !== 'stuck') client.records.delete(id);
     answer({ code: 200, data: fileList });
   }
 }
@@ -203,10 +203,19 @@ test('deleting stops what is loading, keeps a lesson that is about to start from
   manager.startDownload(manager.unEndFiles[1]);
   void manager.deleteFiles([first, second], 'unend', gone);
   await pass(1999);
-  expect(states()).toEqual(['1:1', '2:5']);
+  expect(states()).toEqual(['1:1']);
   await pass(60_000);
   expect([states(), client.asked]).toEqual([[], ['start 1', 'stop 1', `remove ${first},${second}`]]);
   expect(gone).toHaveBeenCalledOnce();
+});
+
+test('a kept lesson that cannot be deleted shows again', async () => {
+  for (const id of ['stuck', 'gone']) client.records.set(id, { id, ...lesson(1), current: 5, total: 5 });
+  await manager.getCacheFiles();
+  await manager.deleteFiles(['stuck', 'gone'], 'end');
+  expect(manager.endedFiles).toEqual({});
+  await pass(0);
+  expect(manager.endedFiles[900].lessons).toMatchObject([{ id: 'stuck' }]);
 });
 
 test('a lesson without videos does not stay, one whose address cannot be had has failed and can be tried again', async () => {

@@ -1,6 +1,13 @@
 import { noop, once } from 'lodash-es';
 import { finishedLesson, nextInLine, progressed, withFinished, withoutLessons } from '@kit/playback/changes';
-import { type CachedLesson, CacheStatus, type Courses, pendingItem, type RequestedLesson } from '@kit/playback/lessons';
+import {
+  type CachedLesson,
+  CacheStatus,
+  type Courses,
+  megabytesOf,
+  pendingItem,
+  type RequestedLesson,
+} from '@kit/playback/lessons';
 import { savePending } from '@kit/playback/pending';
 import { lectureDownloadTask, type LessonVideo } from '@kit/playback/task';
 import { answerOf, listOf } from '../course/answers';
@@ -62,7 +69,8 @@ export class LessonDownloadManager {
   startDownload(lesson: RequestedLesson, origin?: Origin): void {
     let listed = this.unEndFiles.find((one) => (lesson.id ? one.id === lesson.id : isSameLesson(one, lesson)));
     if (!listed) {
-      listed = pendingItem({ ...lesson, id: lesson.id ?? this.newId() });
+      const size = megabytesOf(lesson);
+      listed = pendingItem({ ...lesson, id: lesson.id ?? this.newId(), VideoSize: size, total: size });
       this.unproven.add(listed.id);
       this.lists.add(listed);
     } else if (origin === 'course') this.lists.change(listed.id, { cacheStatus: CacheStatus.waiting });
@@ -89,8 +97,13 @@ export class LessonDownloadManager {
     // None may start while another is being stopped.
     for (const id of ids) this.cancelStart(id);
     if (kind === 'end') this.lists.state.endedFiles = withoutLessons(this.endedFiles, ids);
-    else for (const id of ids) await this.dropUnfinished(id);
-    void hostCache.remove(uid(), ids).then((isDone) => isDone && callback?.());
+    else await Promise.all(ids.map((id) => this.dropUnfinished(id)));
+    void hostCache.remove(uid(), ids).then((isDone) => {
+      if (!isDone) return;
+      callback?.();
+      // What could not be deleted is still there, and shows again.
+      void this.lists.read();
+    });
   }
 
   /**
