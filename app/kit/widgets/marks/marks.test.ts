@@ -3,6 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type App, createApp } from 'vue';
 import type { GLOBAL_VUE } from '../base/bus';
 import { formatMarkTime, type Mark } from './marks';
+// Each test loads the widgets anew. Compiling them takes too long to be part of the first.
+import '.';
 
 type Payload = Record<string, unknown>;
 const listeners = new Map<string, (payload: Payload) => void>();

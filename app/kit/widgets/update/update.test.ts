@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type App, createApp, nextTick } from 'vue';
 import { GLOBAL_VUE } from '../base/bus';
+import UpdatePanel from './UpdatePanel.vue';
 
 type Listener = (payload: object) => void;
 
@@ -18,7 +19,7 @@ let offer: object;
 let reports: number;
 let app: App;
 
-beforeEach(async () => {
+beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue();
   vi.spyOn(navigator, 'appVersion', 'get').mockReturnValue('5.0 (Windows NT 10.0; Win64; x64)');
   vi.stubGlobal('fetch', async (address: string) => {
@@ -31,7 +32,6 @@ beforeEach(async () => {
   );
   GLOBAL_VUE.on('check-update-end', ended);
   reports = 0;
-  const { default: UpdatePanel } = await import('./UpdatePanel.vue');
   app = createApp(UpdatePanel);
   app.mount(document.body.appendChild(document.createElement('div')));
 });
