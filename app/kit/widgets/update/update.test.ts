@@ -15,9 +15,15 @@ vi.hoisted(() => {
 
 const posted = vi.fn<(message: string) => void>();
 const ended = vi.fn();
+GLOBAL_VUE.on('check-update-end', ended);
 let offer: object;
 let reports: number;
 let app: App;
+
+function open(): void {
+  app = createApp(UpdatePanel);
+  app.mount(document.body.appendChild(document.createElement('div')));
+}
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue();
@@ -30,10 +36,8 @@ beforeEach(() => {
   invokeMethod.mockImplementation(
     (name) => name === 'startUpdate' && listeners.get('UpdateDir')!({ PATH: '/next.exe' }),
   );
-  GLOBAL_VUE.on('check-update-end', ended);
   reports = 0;
-  app = createApp(UpdatePanel);
-  app.mount(document.body.appendChild(document.createElement('div')));
+  open();
 });
 afterEach(() => {
   app.unmount();
@@ -98,4 +102,17 @@ test('closed, it stops its download, which is no failure', async () => {
   expect(messages().at(-1)).toMatchObject({ method: 'stopDownload', parameters: { id: '31' } });
   await hears('updateEnd', { result: 200 });
   expect([shown(), reports, ended.mock.calls.length]).toEqual(['', 0, 0]);
+});
+
+test('a page that is no player looks for a newer client as soon as it knows this one, and after a login', async () => {
+  app.unmount();
+  const afterLogin: Record<string, () => void> = {};
+  vi.stubGlobal('IS_PLAYER', undefined);
+  vi.stubGlobal('afterLogin', afterLogin);
+  open();
+  offer = {};
+  listeners.get('SystemInfo')!({});
+  afterLogin.handleUpdate();
+  await settle();
+  expect(ended).toHaveBeenCalledTimes(2);
 });
