@@ -1,5 +1,6 @@
 // The picture and the time of a mark, and how the picture gets to the school. None of them comes at once, and none is
 // waited for without end.
+import { pull } from 'lodash-es';
 import { KCefClient } from '../base/guard';
 import type { UploadedPicture } from './marks';
 
@@ -28,14 +29,19 @@ function within<Result>(ms: number, work: Promise<Result>): Promise<Result> {
 }
 
 /** The client's answers carry no number. They come in the order of the requests. */
-function answersOf<Answer>(name: 'RetUpload' | 'RetScreenShot') {
+function answersOf<Answer>(name: 'RetUpload' | 'RetScreenShot', longestMs: number) {
   const waiting: ((answer: Answer) => void)[] = [];
   KCefClient.addEventListener(name, (answer) => waiting.shift()?.(answer as Answer));
-  return (): Promise<Answer> => new Promise((done) => waiting.push(done));
+  return (): Promise<Answer> => {
+    let take: (answer: Answer) => void;
+    const answer = new Promise<Answer>((done) => waiting.push((take = done)));
+    // Whoever has given up must not get the answer to the next request.
+    return within(longestMs, answer).finally(() => pull(waiting, take));
+  };
 }
 
-const nextUpload = answersOf<{ strResponse?: string }>('RetUpload');
-const nextShot = answersOf<{ isScreenShotSuccess: number; screenShotPath: string }>('RetScreenShot');
+const nextUpload = answersOf<{ strResponse?: string }>('RetUpload', LONGEST_UPLOAD_MS);
+const nextShot = answersOf<{ isScreenShotSuccess: number; screenShotPath: string }>('RetScreenShot', LONGEST_WAIT_MS);
 
 async function time(source: CaptureSource, lessonStartTime: number): Promise<number> {
   localStorage.removeItem('signTime');
@@ -60,7 +66,7 @@ async function frame(source: CaptureSource): Promise<string> {
 async function shot(source: CaptureSource, selector: string): Promise<string> {
   const answer = nextShot();
   source.shotScreen?.(selector);
-  const { isScreenShotSuccess, screenShotPath } = await within(LONGEST_WAIT_MS, answer);
+  const { isScreenShotSuccess, screenShotPath } = await answer;
   if (isScreenShotSuccess !== 0) throw new Error('The picture is not written');
   return screenShotPath;
 }
@@ -81,7 +87,7 @@ export async function capture(source: CaptureSource, lessonStart: number, select
 export async function upload(path: string): Promise<UploadedPicture> {
   const answer = nextUpload();
   KCefClient.invokeMethod('StartUpload', path);
-  const { strResponse = '' } = await within(LONGEST_UPLOAD_MS, answer);
+  const { strResponse = '' } = await answer;
   const { errNo, data } = JSON.parse(strResponse) as { errNo?: number; data?: UploadedPicture };
   if (errNo || !data) throw new Error(`The school does not take the picture: ${errNo}`);
   return data;

@@ -146,6 +146,28 @@ test.for<[what: string, given: { uploaded?: string; time?: number; add?: object 
   expect(panel()).toBe(true);
 });
 
+test('in class the client takes the picture; one that never comes does not hold up the next', async () => {
+  app.unmount();
+  const { addMark } = await import('.');
+  app = createApp(addMark(), { islink: true });
+  app.mount('.video-area');
+  const shotScreen = vi.fn();
+  const source = { shotScreen, getUtcTime: () => localStorage.setItem('signTime', '12') };
+  bus.emit('showSign', { selector: '#teacher', source });
+  await pass(5000);
+  expect(read('.quit-dialog-wrap.show .mainMsg')).toBe('标记失败');
+  shotScreen.mockImplementation(() =>
+    listeners.get('RetScreenShot')!({ isScreenShotSuccess: 0, screenShotPath: '/mark.jpg' }),
+  );
+  button('重试').click();
+  await pass(1000);
+  expect([panel(), shotScreen.mock.lastCall, invokeMethod.mock.calls]).toEqual([
+    true,
+    ['#teacher'],
+    [['StartUpload', '/mark.jpg']],
+  ]);
+});
+
 test.for([
   [59, '00:59'],
   [60, '01:00'],
