@@ -44,6 +44,9 @@ test('the small ones: coins, a line that goes by itself, a hint, and a list that
   await person.clicks('滚动');
   await waitFor(`(({ scrollTop, scrollHeight, clientHeight }) =>
     scrollTop > 0 && scrollTop === scrollHeight - clientHeight)(document.querySelector('ol'))`);
+  await person.clicks('问一问');
+  await person.clicks('休息');
+  await waitFor(`!document.querySelector('[role=alertdialog]')`);
 });
 
 test('the carousel leads through the courses of others, and puts one on the list', async () => {

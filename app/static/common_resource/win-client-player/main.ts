@@ -2,16 +2,15 @@
 import './globals';
 import '@kit/look.css';
 import './page.css';
+import '@kit/widgets/alert';
 import { define } from '@kit/widgets/base/registry';
 import { chatroom } from '@kit/widgets/chat';
 import { clientUpdate } from '@kit/widgets/update';
 import { createApp } from 'vue';
-import AlertDialog from './AlertDialog.vue';
 import RoomSelect from './lesson/RoomSelect.vue';
 import PlayerApp from './PlayerApp.vue';
 import VideoDialog from './VideoDialog.vue';
 
-define('win-client-player:widget/common/alert/alert', () => AlertDialog);
 define('win-client-player:widget/common/video-dialog/dialog', () => VideoDialog);
 define('win-client-player:widget/vod-player/room-select/room-select', () => RoomSelect);
 
