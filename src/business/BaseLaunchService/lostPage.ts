@@ -1,7 +1,7 @@
 // The home window has no buttons but its page's: without one the pupil could not even leave.
 import { APP_CONFIG } from '@/config/businessConfig';
-import type { HostPage, HostWindow } from '@/shell';
-import { mainWinLoadUrl } from './window';
+import { host, type HostPage, type HostWindow } from '@/shell';
+import { getMainWindow, mainWinLoadUrl, showMainWindow } from './window';
 
 /** Crashes that lie no further apart are crashes in a row. */
 const SOUND_AFTER_MS = 60_000;
@@ -11,6 +11,16 @@ let lastAt = -Infinity;
 
 /** It has a way out. */
 const showErrorPage = (): void => mainWinLoadUrl(`file://${APP_CONFIG.pageError}`, true);
+
+/** The home page has not loaded, and no class is open. */
+export async function replaceFailedPage(): Promise<void> {
+  const home = getMainWindow();
+  if (!home || host.session.filePath(home.page.url()) !== APP_CONFIG.pageError) return showErrorPage();
+  // In a damaged installation that one fails as well, as often as it is loaded.
+  showMainWindow();
+  await host.dialogs.error('诶呀，程序找不到回家的路了', '退出程序再打开试试吧');
+  home.close();
+}
 
 /** Once again; then the error page. When that one crashes too, nothing helps. */
 export function loadAfterCrash(page: HostPage): void {

@@ -76,6 +76,14 @@ test('a home page that cannot be loaded gives way to the error page, which ends 
   expect(await client.ended).toMatchObject({ code: 0 });
 });
 
+test('without its error page, too, the client says so and ends', async () => {
+  const undo = school.answer({ path: '/home' }, { drop: true });
+  const client = await startClient({ school, runtime: { winError: 'missing/index.html' } });
+  await client.do('dialog', { answer: 0 }, patience);
+  expect(await client.ended).toMatchObject({ code: 0 });
+  undo();
+});
+
 test('a home page that crashes comes back; one that is lost during a class gives way to the error page after it', async () => {
   const client = await startClient({ school });
   const { pageId } = await homeWindow(client);

@@ -1,4 +1,5 @@
 import { BeforeClass, getMainWindow, homeStorage } from '@/business/BaseLaunchService';
+import { replaceFailedPage } from '@/business/BaseLaunchService/lostPage';
 import { globalBwController } from '@/business/setup/windowFactory';
 import { APP_CONFIG } from '@/config/businessConfig';
 import { localData } from '@/data/localData';
@@ -26,7 +27,7 @@ export const navigationHandlers = {
       IpcLog.info('页面加载失败，但教室已打开，不执行操作');
       return;
     }
-    BeforeClass.mainWinLoadUrl(`file://${APP_CONFIG.pageError}`, true);
+    void replaceFailedPage();
   },
 
   ReloadPage() {
