@@ -119,13 +119,7 @@ export class LessonDownloadManager {
       old.map(({ id }) => id),
     );
     if (!isForgotten) return false;
-    const anew = {
-      path: '',
-      current: 0,
-      total: 0,
-      progress: '0%',
-      cacheStatus: CacheStatus.waiting,
-    };
+    const anew = { path: '', current: '0.0', progress: '0%', cacheStatus: CacheStatus.waiting };
     for (const lesson of old) {
       this.lists.dropUnfinished(lesson.id);
       const renewed = { ...lesson, ...anew, id: this.newId() };
