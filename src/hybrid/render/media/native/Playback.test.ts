@@ -29,8 +29,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a silent address is given up for the next, and the last one for an error', () => {
-  vi.advanceTimersByTime(20_000);
+test('a silent address is soon given up for the next, and the last one for an error', () => {
+  vi.advanceTimersByTime(10_000);
   expect([video.src, heard]).toEqual(['https://two.test/', []]);
   vi.advanceTimersByTime(20_000);
   expect([heard, player.getStatus(), vi.getTimerCount()]).toEqual([['onError'], 6, 0]);

@@ -3,7 +3,7 @@ import { loadEvenUnseen } from '../unseen';
 import { type PlayerEvents, PlayerFault, PlayerStatus } from './define';
 import type { PlayerRender } from './render';
 
-/** An address that has not answered by then has failed. */
+/** An address that has not answered by then has failed, the last one at least. */
 const OPEN_MS = 20_000;
 /** A stream that should play and stands still for so long is interrupted. */
 const STALL_MS = 10_000;
@@ -121,9 +121,12 @@ export class Playback {
 
   private load(start: number): void {
     this.start = start;
-    this.watch(OPEN_MS, () => this.failed(PlayerFault.TIMEOUT, 'no answer'));
+    const address = this.stream.addresses[this.tried++] || '';
+    // Where another one is left, nobody waits for long.
+    const isLast = this.tried >= this.stream.addresses.length;
+    this.watch(isLast ? OPEN_MS : STALL_MS, () => this.failed(PlayerFault.TIMEOUT, 'no answer'));
     // The element raises the error of an empty address like any other: later.
-    this.video.src = localAddress(this.stream.addresses[this.tried++] || '');
+    this.video.src = localAddress(address);
     loadEvenUnseen(this.video);
   }
 
