@@ -21,6 +21,11 @@ export interface ParamOptions extends TaskCallbacks {
 
 export type StartOptions = LoadOptions & ParamOptions;
 
+export interface DestroyOptions extends TaskCallbacks {
+  /** The view goes also when its page does not answer, which is a failure all the same. */
+  inAnyCase?: boolean;
+}
+
 /** Who has sent a message. */
 type Sender = { readonly page: object };
 type StateHandler = () => void;
@@ -99,9 +104,15 @@ export class Container {
     this.queue.add(this.task(Hooks.RESET, ContainerState.RESETTING, callbacks));
   }
 
-  /** A page that does not answer keeps its view; the next call takes it away without asking again. */
-  destroy({ onError, onComplete }: TaskCallbacks = {}): void {
-    const asking = this.task(Hooks.DESTROY, ContainerState.DESTROYED, { onError });
+  /** A page that does not answer keeps its view, unless it goes in any case; the next call takes it away without asking. */
+  destroy({ onError, onComplete, inAnyCase = false }: DestroyOptions = {}): void {
+    const asking = this.task(Hooks.DESTROY, ContainerState.DESTROYED, {});
+    const removeView = (): void => {
+      // The answer may have been a late one to another hook.
+      if (this.state !== ContainerState.DESTROYED) this.changeState(ContainerState.DESTROYED);
+      this.viewInstance?.remove();
+      this.forgetView();
+    };
     this.queue.add({
       ...asking,
       work: () => {
@@ -111,11 +122,12 @@ export class Container {
         else asking.work();
       },
       onComplete: () => {
-        // The answer may have been a late one to another hook.
-        if (this.state !== ContainerState.DESTROYED) this.changeState(ContainerState.DESTROYED);
-        this.viewInstance?.remove();
-        this.forgetView();
+        removeView();
         onComplete?.();
+      },
+      onError: (failure) => {
+        if (inAnyCase && failure.timeout) removeView();
+        onError?.(failure);
       },
     });
   }
@@ -126,7 +138,7 @@ export class Container {
   promisedPause = Promisify((options) => this.pause(options));
   promisedResume = Promisify((options) => this.resume(options));
   promisedReset = Promisify((options) => this.reset(options));
-  promisedDestroy = Promisify((options) => this.destroy(options));
+  promisedDestroy = Promisify<DestroyOptions>((options) => this.destroy(options));
 
   /** The registry has dropped it: nothing is sent or awaited any more. Its view is left to the window. */
   release(): void {

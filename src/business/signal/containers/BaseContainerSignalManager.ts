@@ -147,7 +147,8 @@ export abstract class BaseContainerSignalManager extends SignalManager {
         });
         break;
       case Close:
-        await container.promisedDestroy();
+        // Else a page that hangs would lie over the class until its end.
+        await container.promisedDestroy({ inAnyCase: true });
         break;
       default:
         return true;

@@ -137,6 +137,21 @@ test('a reset that is not answered holds its batch for its time and no longer', 
   expect(errorSignalHandled).not.toHaveBeenCalled();
 });
 
+test('a closed interaction that hangs is taken off the screen, and leaves that of the next one', async () => {
+  const { room, send } = open();
+  room.silent.add('DESTROY');
+  await send(BOOTSTRAP, CLOSE);
+  await settle(14_999);
+  expect(await room.views()).toContain('quiz');
+  await settle(1);
+  expect(await room.views()).toEqual(['room']);
+
+  await send(BOOTSTRAP, CLOSE);
+  await send(BOOTSTRAP);
+  await settle(15_000);
+  expect([room.told().at(-1), await room.views()]).toEqual(['BOOTSTRAP', ['room', 'quiz']]);
+});
+
 const numbered = (sig_no: number, n: number, more = {}) => ({ sig_no, n, ...more });
 
 /** The numbers of the updates and signals that the pages have got, in order. */
