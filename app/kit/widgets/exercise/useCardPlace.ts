@@ -10,6 +10,8 @@ type Element = Readonly<ShallowRef<HTMLElement | null>>;
 export function useCardPlace(area: Element, card: Element, bottom: number) {
   const place = reactive({ left: 0, bottom });
   let hasMoved = false;
+  /** Where the mouse was. What an event tells of its movement is in pixels of the screen, not always of the page. */
+  let last = { clientX: 0, clientY: 0 };
 
   function measured() {
     const { offsetLeft: left, offsetTop: top, offsetWidth: width, offsetHeight: height } = card.value!;
@@ -19,16 +21,19 @@ export function useCardPlace(area: Element, card: Element, bottom: number) {
   }
 
   /** A card that has reached an edge goes no further. */
-  function move({ movementX, movementY }: MouseEvent): void {
+  function move(event: MouseEvent): void {
+    const across = event.clientX - last.clientX;
+    const down = event.clientY - last.clientY;
+    last = event;
     const { left, top, right, bottom } = measured();
     if (!hasMoved) place.left = left;
     hasMoved = true;
     const isStopped = {
-      across: (left <= 0 && movementX <= 0) || (right <= 0 && movementX >= 0),
-      down: (bottom <= 0 && movementY >= 0) || (top < 0 && movementY <= 0),
+      across: (left <= 0 && across <= 0) || (right <= 0 && across >= 0),
+      down: (bottom <= 0 && down >= 0) || (top < 0 && down <= 0),
     };
-    if (!isStopped.across) place.left += movementX;
-    if (!isStopped.down) place.bottom -= movementY;
+    if (!isStopped.across) place.left += across;
+    if (!isStopped.down) place.bottom -= down;
   }
 
   /** Into the area, which may have become smaller. Until the pupil has moved it, a card stays in the middle. */
@@ -59,7 +64,8 @@ export function useCardPlace(area: Element, card: Element, bottom: number) {
   }
   onScopeDispose(stop);
 
-  function press(): void {
+  function press(event: MouseEvent): void {
+    last = event;
     document.addEventListener('mousemove', move);
     document.addEventListener('mouseup', release);
   }

@@ -1,4 +1,5 @@
 // Marks that a pupil sets in a lesson, to look at those places again. The school keeps them.
+import { formatMinSec } from '@kit/formatMinSec';
 
 /** What the school's upload service tells of a picture. */
 export type UploadedPicture = { url: string } & Record<string, unknown>;
@@ -19,8 +20,6 @@ export const LABELS = ['无标签', '很重要', '我没懂'] as const;
 
 /** Hours only where there are any. */
 export function formatMarkTime(seconds: number): string {
-  const whole = Math.floor(seconds);
-  const parts = [Math.floor(whole / 60) % 60, whole % 60];
-  if (whole >= 3600) parts.unshift(Math.floor(whole / 3600));
-  return parts.map((part) => String(part).padStart(2, '0')).join(':');
+  const withinHour = formatMinSec(seconds % 3600);
+  return seconds < 3600 ? withinHour : `${String(Math.floor(seconds / 3600)).padStart(2, '0')}:${withinHour}`;
 }
