@@ -429,8 +429,6 @@ export interface RequestNotice {
 export interface PageRequest extends RequestNotice {
   readonly method: string;
   readonly headers: Readonly<Record<string, string>>;
-  /** Body of a request that has one. */
-  readonly body?: Buffer;
   /** The asking frame; null for workers and the browser's own requests. */
   readonly frameId: string | null;
   readonly page: HostPage | null;

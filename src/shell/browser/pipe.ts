@@ -1,6 +1,7 @@
 import type { Readable, Writable } from 'node:stream';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping';
 import type { Unsubscribe } from '../types';
+import { Gathering } from './gathering';
 
 type Commands = ProtocolMapping.Commands;
 type ProtocolEvents = ProtocolMapping.Events;
@@ -36,7 +37,7 @@ export class BrowserGone extends Error {}
 /** Commands to the browser and its notices, as JSON texts that end with a zero byte. */
 export class Pipe {
   private lastId = 0;
-  private pieces: string[] = [];
+  private readonly gathering = new Gathering();
   closed = false;
   private readonly waiting = new Map<
     number,
@@ -117,13 +118,12 @@ export class Pipe {
   private receive(chunk: string): void {
     let from = 0;
     for (let end = chunk.indexOf('\0'); end >= 0; end = chunk.indexOf('\0', from)) {
-      this.pieces.push(chunk.slice(from, end));
-      const text = this.pieces.length === 1 ? this.pieces[0] : this.pieces.join('');
-      this.pieces = [];
+      this.gathering.add(chunk.slice(from, end));
+      const text = this.gathering.take();
       from = end + 1;
       if (this.concerns(text)) this.take(JSON.parse(text) as Answer);
     }
-    if (from < chunk.length) this.pieces.push(chunk.slice(from));
+    if (from < chunk.length) this.gathering.add(chunk.slice(from));
   }
 
   /** Most notices of a busy page are for nobody here: they are not even read. */

@@ -150,7 +150,6 @@ export class Requests {
       url: url + (request.urlFragment ?? ''),
       method: request.method,
       headers: request.headers,
-      body: bodyOf(request),
       frameId: frameId ?? null,
       page: this.targets.pageOfFrame(frameId) ?? null,
     };
@@ -185,10 +184,4 @@ export class Requests {
       body: Buffer.from(body ?? '').toString('base64'),
     });
   }
-}
-
-function bodyOf({ postDataEntries, postData }: Protocol.Network.Request): Buffer | undefined {
-  if (postDataEntries?.length)
-    return Buffer.concat(postDataEntries.map(({ bytes }) => Buffer.from(bytes ?? '', 'base64')));
-  return postData === undefined ? undefined : Buffer.from(postData);
 }
