@@ -29,10 +29,14 @@ async function openDownloads(): Promise<void> {
 }
 
 test('a lesson of each kind is downloaded, one after the other, and the school hears of each', async () => {
+  let goOn = (): void => undefined;
+  const held = new Promise<void>((done) => (goOn = done));
+  school.answer(/\.ts$/, async () => void (await held));
   await openDownloads();
   const all = Object.values(recordings);
   for (const _ of all) await press('下载');
   await app.person.sees('等待中');
+  goOn();
   await app.until(`document.body.innerText.split('已下载').length > ${all.length}`, patience);
 
   const lessons = await keptLessons(app.client, pupil.uid);
