@@ -189,8 +189,12 @@ test('the list: each mark with its line down to the next; the last one gone, it 
   const rows = () => [...document.querySelectorAll('li')].map(({ style }) => style.height);
   expect(rows()).toEqual(['162px', '162px', '376px']);
   expect(document.querySelector('li:last-child header')?.textContent).toBe('01:00:05我没懂');
+  document.querySelector<HTMLElement>('[aria-label=删除标记]')!.click();
+  await pass(1);
+  expect(button('删除')).toBeDefined();
   document.querySelector<HTMLElement>('[aria-label="从01:05播放"]')!.click();
-  expect(sought).toHaveBeenCalledWith(65);
+  await pass(0);
+  expect([sought.mock.lastCall, button('删除')]).toEqual([[65], undefined]);
   for (const left of [2, 1, 0]) {
     document.querySelector<HTMLElement>('[aria-label=删除标记]')!.click();
     await pass(0);
