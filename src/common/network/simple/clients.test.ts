@@ -49,6 +49,11 @@ it('sends the parameters as query or form and resolves the parsed answer', async
   });
 });
 
+it.each(['5000', 1500.5, 'soon'])('takes the time-out %j of a page', async (timeout) => {
+  answer({ body: { errNo: 0 } });
+  expect(await requestFactory.post(url, { timeout: timeout as number })).toEqual({ errNo: 0 });
+});
+
 it('sends files, and texts never as paths of files', async () => {
   answer({ body: 'plain' });
   const data = { filemame: '/etc/hostname', image: Buffer.from('picture') };

@@ -76,7 +76,8 @@ async function send(method: Method, url: string, params: Params, settings: Setti
       ...(cookie && { cookie }),
       [SOURCE_KEY]: sourceValue,
     },
-    timeout: timeout || TIMEOUT,
+    // Pages write numbers as texts, too.
+    timeout: Math.round(Number(timeout)) || TIMEOUT,
     ...(uploadFile && { files: (data ?? {}) as Record<string, unknown> }),
     ...(settings.stream && { body: data as Readable }),
     ...(!uploadFile && !settings.stream && { data: params }),
