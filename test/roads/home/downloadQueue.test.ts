@@ -22,6 +22,7 @@ beforeAll(async () => {
 });
 
 const press = (name: string) => app.person.clicks({ role: 'button', name });
+const shows = (name: string) => app.until(`document.querySelector('[aria-label="${name}"]')`, patience);
 
 async function openDownloads(): Promise<void> {
   await app.push(`/course-detail?courseId=${courses.fractions.id}`);
@@ -57,7 +58,6 @@ async function checkLessons(): Promise<void> {
 
 test('a lesson is started before the others, paused and deleted from the list of downloads', async () => {
   const [first, second, third] = tenLessons.map(({ title }) => title);
-  const shows = (name: string) => app.until(`document.querySelector('[aria-label="${name}"]')`, patience);
   await openDownloads();
   await download(3);
   await press('查看下载列表');
@@ -91,7 +91,7 @@ test('a lesson is started before the others, paused and deleted from the list of
   await expect.poll(kept, { timeout: 10_000 }).toEqual([]);
 });
 
-test('of ten lessons none is lost or doubled, though the page is loaded anew and the client is killed', async () => {
+test('of ten lessons none is lost or doubled, though one pauses, the page is loaded anew and the client is killed', async () => {
   segmentDelayMs = 100;
   await app.reload();
   await openDownloads();
@@ -101,7 +101,16 @@ test('of ten lessons none is lost or doubled, though the page is loaded anew and
   await checkLessons();
   await openDownloads();
   await areListed(6);
-  // One was running, and the others follow it.
+  // One pauses, and goes on when the pupil says so.
+  segmentDelayMs = 5000;
+  await press('查看下载列表');
+  const running = await app.until<string>(`document.querySelector('[aria-label^="暂停"]')?.ariaLabel.slice(2)`);
+  await press(`暂停${running}`);
+  await shows(`继续下载${running}`);
+  segmentDelayMs = 100;
+  await press(`继续下载${running}`);
+  await openDownloads();
+  // The others follow it.
   await app.client.waitFor(async () => (await finished()) >= 3, patience);
 
   await download(3);
