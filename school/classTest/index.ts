@@ -61,8 +61,8 @@ const saved = ({ examList, longTime }: Work) => ({ examList, longTime });
 
 function statusOf(request: SchoolRequest): Answer {
   const { lessonId } = request.query;
-  const { startTime, isSubmitted, longTime } = workOf(request, lessonId);
-  const userStatus = isSubmitted ? 1 : longTime > 0 ? 0 : 2;
+  const { startTime, isSubmitted, examList } = workOf(request, lessonId);
+  const userStatus = isSubmitted ? 1 : examList.length > 0 ? 0 : 2;
   return given({ examId: Number(lessonId), status: 1, userStatus, startTime, exerciseNum: numberedQuestions.length });
 }
 

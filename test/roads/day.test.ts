@@ -18,7 +18,7 @@ vi.setConfig({ testTimeout: 600_000 });
 
 const school = await schoolOfFile(startSchool);
 /** The teacher hurries. */
-school.answer('/api/class/enter', (request) => void (request.query.pace = '20'));
+school.answer('/api/class/enter', (request) => void (request.query.pace = '10'));
 
 const titleOf = ({ lessonId }: { lessonId: number }): string => lessonById(lessonId)!.name;
 
@@ -58,7 +58,7 @@ async function attendClass(app: HomeApp): Promise<void> {
   };
   await app.person.clicks('进入教室');
   const room = await looksAt('/mix-room-live/room');
-  await room.sees('同学们好');
+  await room.sees('林老师好！');
   const live = rooms.mock.results.at(-1)!.value as ReturnType<typeof school.live.room>;
   live.faults.refusals = 1;
   live.cut();
