@@ -1,7 +1,8 @@
 // What differs from one deployment to the next.
+import { settings as shared } from '../settings';
 
 export const settings = {
-  schoolDomains: ['korvani.test', 'velkina.test'],
+  ...shared,
   /** Where the school tries its pages before pupils get them. */
   testDomains: ['docker.korvani.test', 'test.korvani.test'],
   statisticsOrigin: 'https://stat.korvani.test',

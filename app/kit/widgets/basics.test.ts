@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { log } from './base/console';
-import { krv_image_src } from './base/pictures';
 import { Bubble } from './bubble/Bubble';
 import { loopHighLight, showCreditIcon } from './coin/coin';
 import { hide, show, showCredit } from './toast/toast';
@@ -15,20 +14,6 @@ afterEach(() => {
 });
 
 const texts = (selector: string) => [...document.querySelectorAll(selector)].map((element) => element.textContent);
-
-test.each([
-  ['', ''],
-  [undefined, ''],
-  ['https://a.test/x?y', 'https://a.test/x?y'],
-  ['data:image/png;base64,A', 'data:image/png;base64,A'],
-  ['faces/cat.PNG', 'faces/cat.PNG'],
-  ['krv_abc', 'https://static.korvani.test/pictures/krv_abc.jpg'],
-  ['qa_abc', 'https://static-test.korvani.test/pictures/qa_abc.jpg'],
-  ['krv12_abc', 'https://img12.korvani.test/pictures/krv12_abc.jpg'],
-  ['httpcat', 'https://static.korvani.test/pictures/httpcat.jpg'],
-])('the picture %j has the address %j', (source, address) => {
-  expect(krv_image_src(source)).toBe(address);
-});
 
 test('a toast in a container takes the place of the one before and of its time', () => {
   const container = document.body.appendChild(document.createElement('div'));

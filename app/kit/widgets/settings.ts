@@ -1,12 +1,11 @@
 // What differs from one deployment to the next.
+import { settings as shared } from '../settings';
 
 export const settings = {
+  ...shared,
   /** Collects what pupils do on a page. */
   logHost: 'stat.korvani.test',
   staticHost: 'static.korvani.test',
-  imageHost: 'https://static.korvani.test/pictures/',
-  testImageHost: 'https://static-test.korvani.test/pictures/',
-  numberedImageHost: (digits: string) => `https://img${digits}.korvani.test/pictures/`,
   /** By it the update service knows the pages of this client: two letters, then 32 letters and digits. */
   updateToken: 'kv7d1c0a94e2b85f36d0917ce4ab38f25c',
 };

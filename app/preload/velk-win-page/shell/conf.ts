@@ -1,7 +1,7 @@
 import { getCurrentScope, onScopeDispose } from 'vue';
 import type { RepliesV1, ReplyNameV1 } from '@/hybrid/sharedIPC/v1/replies';
+import { getUrlParam } from '@kit/query';
 import AVATAR_DEFAULT from './pictures/avatar.svg';
-import { getQuery } from './utils';
 
 type PageApi = NonNullable<Window['KCefClient']>;
 
@@ -21,7 +21,7 @@ function silentSubstitute(): PageApi {
 }
 
 const player = (name: string): string =>
-  `${location.origin}/elearning/course/${name}?os=stuwin&env=${encodeURIComponent(getQuery('env') || 'prod')}`;
+  `${location.origin}/elearning/course/${name}?os=stuwin&env=${encodeURIComponent(getUrlParam('env') || 'prod')}`;
 
 export const conf = {
   KCefClient: window.KCefClient ?? silentSubstitute(),

@@ -1,14 +1,11 @@
 // What differs from one deployment to the next.
+import { settings as shared } from '@kit/settings';
 
 export const settings = {
-  /** These and all hosts below them are the school's. */
-  schoolDomains: ['korvani.test', 'velkina.test'],
+  ...shared,
   /** Pages whose host name holds the marker sign in at the test passport. */
   testHostMarker: '-test.',
   testPassportHost: 'passport-test.korvani.test',
-  imageHost: 'https://static.korvani.test/pictures/',
-  testImageHost: 'https://static-test.korvani.test/pictures/',
-  numberedImageHost: (digits: string) => `https://img${digits}.korvani.test/pictures/`,
   statisticsOrigin: 'https://api.korvani.test',
   agreements: {
     userService: 'https://static.korvani.test/agreements/userService',

@@ -1,8 +1,8 @@
 // What the pages share for as long as the page lives. Read it by `getters`, change it by `dispatch`.
 import { type ActionTree, createStore, type Module, type MutationTree } from 'vuex';
 import type { Courses } from '@kit/playback/lessons';
+import { getUrlParam } from '@kit/query';
 import { setApmUser } from './monitoring/apm';
-import { getQuery } from './utils';
 
 interface Hardware {
   /** The client's runtime configuration. */
@@ -52,9 +52,9 @@ function fields<State extends object>(state: State, byAction: (keyof State & str
 const hardware = fields<Hardware>({ appInfo: {}, osType: 'stuwin', isTamselOnline: false, versionCode: '' }, [
   'isTamselOnline',
 ]);
-hardware.getters.osType = ({ osType }) => osType || getQuery('os');
+hardware.getters.osType = ({ osType }) => osType || getUrlParam('os');
 hardware.getters.isMac = (state) => hardware.getters.osType(state) === 'macos';
-hardware.getters.versionCode = ({ versionCode }) => versionCode || getQuery('versionCode');
+hardware.getters.versionCode = ({ versionCode }) => versionCode || getUrlParam('versionCode');
 hardware.actions.setAppInfo = (context, appInfo: Hardware['appInfo']) => {
   if (appInfo.appId === 'rovoduzuz') context.commit('setIsTamselOnline', true);
   context.commit('setAppInfo', appInfo);

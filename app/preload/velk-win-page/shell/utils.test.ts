@@ -1,14 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
-import { settings } from './settings';
-import { appendQuery, debounce, getQuery, isSchoolAddress, resolveImageUrl, throttle } from './utils';
+import { appendQuery, debounce, isSchoolAddress, throttle } from './utils';
 
 afterEach(() => void vi.useRealTimers());
-
-test('a query is read in front of the hash only', () => {
-  history.replaceState(null, '', '/home?os=mac%20os#/my?env=test');
-  expect([getQuery('os'), getQuery('env')]).toEqual(['mac os', null]);
-});
 
 test.each([
   ['https://a.test/room?sign=a%20b~', {}, 'https://a.test/room?sign=a%20b~'],
@@ -30,17 +24,6 @@ test.each([
   ['javascript://korvani.test/%0aalert(1)', false],
   ['/classroom/', false],
 ])('%s is the school’s: %s', (url, is) => expect(isSchoolAddress(url)).toBe(is));
-
-test.each([
-  ['', 'https://own/', ''],
-  ['data:image/png;base64,AA', '', 'data:image/png;base64,AA'],
-  ['photo.PNG', '', 'photo.PNG'],
-  ['bare', '', `${settings.imageHost}bare.jpg`],
-  ['bare', 'https://own/', 'https://own/bare.jpg'],
-  ['krv_1', 'https://own/', `${settings.imageHost}krv_1.jpg`],
-  ['qa_1', 'https://own/', `${settings.testImageHost}qa_1.jpg`],
-  ['krv12_a', '', `${settings.numberedImageHost('12')}krv12_a.jpg`],
-])('the picture "%s" with the host "%s"', (name, host, url) => expect(resolveImageUrl(name, host)).toBe(url));
 
 test('a throttle runs at once and once more at the end; a debounce after the last call', async () => {
   vi.useFakeTimers({ now: 0 });

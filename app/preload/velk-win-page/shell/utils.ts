@@ -1,9 +1,6 @@
 import { type DebouncedFunc, debounce as plainDebounce } from 'lodash-es';
 import { settings } from './settings';
 
-/** From the query in front of the hash. */
-export const getQuery = (name: string): string | null => new URLSearchParams(location.search).get(name);
-
 /** Appends also where the address has a parameter of that name. What it has stays letter for letter: it may be signed. */
 export function appendQuery(url: string, record: Record<string, string | number>): string {
   const added = Object.entries(record).map((pair) => pair.map(encodeURIComponent).join('='));
@@ -18,17 +15,6 @@ export function isSchoolAddress(url: string): boolean {
   if (!URL.canParse(url)) return false;
   const { protocol, hostname } = new URL(url);
   return protocol === 'https:' && settings.schoolDomains.some((domain) => `.${hostname}`.endsWith(`.${domain}`));
-}
-
-/** The address of a picture that a service has named. */
-export function resolveImageUrl(name: string | null | undefined, defaultHost = ''): string {
-  if (!name) return '';
-  if (/^(https?:\/\/|data:)/.test(name) || /\.(jpe?g|png|gif|bmp)$/i.test(name)) return name;
-  const [prefix, digits] = /^(?:qa|krv(\d*))_/.exec(name) ?? [];
-  let host = prefix ? settings.imageHost : defaultHost || settings.imageHost;
-  if (prefix === 'qa_') host = settings.testImageHost;
-  if (digits) host = settings.numberedImageHost(digits);
-  return `${host}${name}.jpg`;
 }
 
 interface Edges {

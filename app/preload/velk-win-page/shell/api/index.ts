@@ -2,10 +2,10 @@
 /* eslint-disable @typescript-eslint/only-throw-error -- callers are handed what the service has answered */
 import axios, { type AxiosRequestConfig, type AxiosResponse } from 'axios';
 import { isNil, omitBy } from 'lodash-es';
+import { getUrlParam } from '@kit/query';
 import { reloginForShortTime } from '../session';
 import { pageStorage } from '../storage';
 import { appId, homeAppStore } from '../store';
-import { getQuery } from '../utils';
 import { $toast } from '../widgets/toast';
 import { failureText, fixedOsApis, type Group, type ServiceName, services } from './services';
 
@@ -21,8 +21,8 @@ export const commonParams = {
   appId: appId(),
   vc: homeAppStore.getters.versionCode,
   vcname: pageStorage.get('versionName') ?? '',
-  __tips__: getQuery('__tips__') || null,
-  __tipsno__: getQuery('__tipsno__') || null,
+  __tips__: getUrlParam('__tips__') || null,
+  __tipsno__: getUrlParam('__tipsno__') || null,
 };
 
 export interface Envelope {

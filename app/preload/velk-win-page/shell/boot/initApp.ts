@@ -1,19 +1,19 @@
+import { getUrlParam } from '@kit/query';
 import { onHost } from '../conf';
 import { setTrackingGlobal } from '../monitoring/tracking';
 import { fetchUserInfo } from '../session';
 import { pageStorage } from '../storage';
 import { homeAppStore } from '../store';
-import { getQuery } from '../utils';
 
 /** What is to be known before the first component exists. The request layer has fixed its parameters by now. */
 export function initApp(callback: () => void): void {
   const isLogin = pageStorage.get('is_login');
   homeAppStore.dispatch('setIsLogin', isLogin);
 
-  const versionCode = getQuery('versionCode');
+  const versionCode = getUrlParam('versionCode');
   setTrackingGlobal({ vc: versionCode ?? '' });
   homeAppStore.commit('setVersionCode', versionCode);
-  homeAppStore.commit('setOsType', getQuery('os') || 'stuwin');
+  homeAppStore.commit('setOsType', getUrlParam('os') || 'stuwin');
 
   onHost('SystemInfo', (info) => {
     const { VersionName = '', MAC = '' } = info as Record<string, string | undefined>;

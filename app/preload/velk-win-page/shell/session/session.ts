@@ -1,4 +1,5 @@
 import { shallowRef } from 'vue';
+import { resolveImageUrl } from '@kit/resolveImageUrl';
 import { LoginSDK } from '../../sdk/login';
 import { $api } from '../api';
 import { conf } from '../conf';
@@ -6,7 +7,6 @@ import { setApmUser } from '../monitoring/apm';
 import { setTrackingLogin } from '../monitoring/tracking';
 import { pageStorage } from '../storage';
 import { homeAppStore } from '../store';
-import { resolveImageUrl } from '../utils';
 import { winStorage } from '../winStorage';
 import { loggedEvents, sdkConfig, showLogin } from './loginSdk';
 

@@ -1,12 +1,12 @@
 // Asks the school for a newer client, offers it, fetches its installer and has the client run it.
 import { escape, noop } from 'lodash-es';
 import { computed, onScopeDispose, ref } from 'vue';
+import { getUrlParam } from '@kit/query';
 import { $api } from '../api';
 import { askHost, conf, onHost } from '../conf';
 import { onBus } from '../eventBus';
 import { pageStorage } from '../storage';
 import { homeAppStore } from '../store';
-import { getQuery } from '../utils';
 import { $Dialog } from '../widgets/dialog';
 import { getOsVersion, type SystemRecord } from './osVersion';
 
@@ -68,7 +68,7 @@ export function useUpdate() {
   }
 
   async function ask(): Promise<void> {
-    const fields = { ...asked(), vc: getQuery('versionCode') || 1, timeStamp: Date.now() };
+    const fields = { ...asked(), vc: getUrlParam('versionCode') || 1, timeStamp: Date.now() };
     const osVersion = await getOsVersion(systemInfo);
     const { match, updateInfo: found } = await $api.checkAppUpdate<{ match?: unknown; updateInfo?: UpdateInfo }>(
       { ...fields, osVersion },
@@ -139,7 +139,7 @@ export function useUpdate() {
   }
 
   onBus('checkUpdate', checkUpdateInfo);
-  if (Number(getQuery('versionCode') || 0) < CHECKS_ITSELF) {
+  if (Number(getUrlParam('versionCode') || 0) < CHECKS_ITSELF) {
     onHost('SystemInfo', (record) => {
       systemInfo ??= record;
       void checkUpdateInfo(true, true);

@@ -1,0 +1,12 @@
+import { settings } from './settings';
+
+/** The address of a picture that a service has named: by its address, or by an id, which tells the host that keeps it. */
+export function resolveImageUrl(name: string | null | undefined, defaultHost = ''): string {
+  if (!name) return '';
+  if (/^(https?:\/\/|data:)/.test(name) || /\.(jpe?g|png|gif|bmp)$/i.test(name)) return name;
+  const [prefix, digits] = /^(?:qa|krv(\d*))_/.exec(name) ?? [];
+  let host = prefix ? settings.imageHost : defaultHost || settings.imageHost;
+  if (prefix === 'qa_') host = settings.testImageHost;
+  if (digits) host = settings.numberedImageHost(digits);
+  return `${host}${name}.jpg`;
+}

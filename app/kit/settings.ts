@@ -1,0 +1,9 @@
+// What differs from one deployment to the next, and more than one page needs. The settings of each hold it too.
+
+export const settings = {
+  /** These and all hosts below them are the school's. */
+  schoolDomains: ['korvani.test', 'velkina.test'],
+  imageHost: 'https://static.korvani.test/pictures/',
+  testImageHost: 'https://static-test.korvani.test/pictures/',
+  numberedImageHost: (digits: string) => `https://img${digits}.korvani.test/pictures/`,
+};
