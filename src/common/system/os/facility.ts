@@ -21,6 +21,12 @@ export interface Facility {
   inetChecksite(url: string): Promise<SiteCheck>;
 }
 
+const rank = ({ default: isInUse, internal }: NetworkRecord): number => (isInUse ? 0 : internal ? 2 : 1);
+
+/** Pages look at the first one only, and most systems begin with the machine's own loopback. */
+export const inUseFirst = (networks: readonly NetworkRecord[]): NetworkRecord[] =>
+  networks.toSorted((one, other) => rank(one) - rank(other));
+
 /** A thread for one question; it keeps no process alive that wants to end. */
 async function ask<Value>(question: FacilityQuestion): Promise<Value> {
   const worker = openWorker('common/system/os/facility');
@@ -40,7 +46,7 @@ export const facility: Facility = {
   system: () => ask('system'),
   cpuCurrentSpeed: () => ask('cpuCurrentSpeed'),
   graphics: () => ask('graphics'),
-  networkInterfaces: () => ask('networkInterfaces'),
+  networkInterfaces: async () => inUseFirst(await ask('networkInterfaces')),
   uuid: () => ask('uuid'),
   inetChecksite: checkSite,
 };

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { Facility } from './facility';
-import { facility } from './facility';
+import { type Facility, facility, inUseFirst, type NetworkRecord } from './facility';
 import { OSUtils } from './osUtils';
 import { SIWrapper } from './siWrapper';
 
@@ -55,4 +54,12 @@ describe('questions about the machine end in an answer', () => {
 
 test('the hardware is asked in a thread of its own', async () => {
   expect(await facility.system()).toMatchObject({ model: expect.any(String) as string });
+});
+
+test('the network in use comes first, the loopback last', () => {
+  const network = (iface: string, more: Partial<NetworkRecord> = {}) => ({ iface, ...more }) as NetworkRecord;
+  const lo = network('lo', { internal: true });
+  const all = [lo, network('docker0'), network('wlan0', { default: true }), network('tun0')];
+  expect(inUseFirst(all).map(({ iface }) => iface)).toEqual(['wlan0', 'docker0', 'tun0', 'lo']);
+  expect(inUseFirst([lo])).toEqual([lo]);
 });
