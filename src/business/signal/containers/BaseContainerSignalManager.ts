@@ -18,6 +18,13 @@ export const CONTAINER_ID_PREFIX = 'consumeSignal_';
 
 const { Normal, Update, Reset, Bootstrap, Close } = ContainerSignalType;
 
+interface Change {
+  /** Its number among the `arrivals`. */
+  arrival: number;
+  /** The tid of the interaction; null once the container is empty. */
+  shown: number | null;
+}
+
 /** Turns the signals of one room into operations of its containers, as their packages ask for it. */
 export abstract class BaseContainerSignalManager extends SignalManager {
   /** How often failed updates are tried again, for each container in all. */
@@ -31,8 +38,8 @@ export abstract class BaseContainerSignalManager extends SignalManager {
   private readonly currentConsumeMap = new Map<string, ConsumeRecord>();
   private readonly errorConsumeMap = new Map<string, { retryCount: number }>();
   private readonly turns = new Turns();
-  /** For each container, the number among the `arrivals` of the latest Close that it has consumed. */
-  private readonly lastClose = new Map<string, number>();
+  /** For each container: the latest change that makes earlier updates obsolete, and the one that does so to starts. */
+  private readonly changes = { [Update]: new Map<string, Change>(), [Bootstrap]: new Map<string, Change>() };
   private arrivals = 0;
   private hooks: SignalHook[] = [];
 
@@ -194,10 +201,8 @@ export abstract class BaseContainerSignalManager extends SignalManager {
     const arrival = ++this.arrivals;
     if (!(await this.handleBeforeSignalConsume(record)) || this.isOver(record)) return;
     const consumed: Consumed = { container, signalType, signal };
-    if (signalType === Close) this.lastClose.set(conf.name, arrival);
-    // Its Close has overtaken it while its package was fetched: nothing would ever take it off the screen.
-    if (signalType === Bootstrap && arrival < (this.lastClose.get(conf.name) ?? 0)) {
-      log.info(`${conf.name} has been closed before its start, sig_id=${signal.sig_id}`);
+    if (this.isOutdated(record, arrival)) {
+      log.info(`${conf.name} has gone on without it, sig_id=${signal.sig_id}`);
       return this.handleAfterSignalConsume(consumed);
     }
     this.currentConsumeMap.set(conf.name, { ...record });
@@ -208,6 +213,23 @@ export abstract class BaseContainerSignalManager extends SignalManager {
       consumed.failure = failure as ContainerFailure;
     }
     await this.handleAfterSignalConsume(consumed);
+  }
+
+  /**
+   * Whether the teacher has gone on to another interaction, or closed this one, while its package was fetched. Nothing
+   * would take it off the screen again.
+   */
+  private isOutdated({ container: { name }, signalType, signal }: ConsumeRecord, arrival: number): boolean {
+    const isOpening = signalType === Update || signalType === Bootstrap;
+    if (!isOpening && signalType !== Reset && signalType !== Close) return false;
+    const shown = isOpening ? Number(signal.data && signal.data.tid) || 0 : null;
+    const later = isOpening && this.changes[signalType].get(name);
+    if (later && arrival < later.arrival) return shown !== later.shown;
+    if (shown === 0) return false;
+    this.changes[Update].set(name, { arrival, shown });
+    // A reset only brings a question back to its beginning.
+    if (signalType === Bootstrap || signalType === Close) this.changes[Bootstrap].set(name, { arrival, shown });
+    return false;
   }
 
   /** The room has ended while the signal waited. */

@@ -175,7 +175,7 @@ test('the signals of a container keep their order across batches, and wait for n
   expect(numbersIn(room)).toEqual([6, 7]);
 });
 
-test('only a signal that waits for its package is overtaken, and what was closed meanwhile does not open', async () => {
+test('only a signal that waits for its package is overtaken, and what was left meanwhile does not come back', async () => {
   const { room, manager, send } = open();
   const held: (() => void)[] = [];
   manager.addHooks({
@@ -190,13 +190,28 @@ test('only a signal that waits for its package is overtaken, and what was closed
   await settle();
   expect(numbersIn(room)).toEqual([2, 3, 1]);
 
+  const page = (tid: number, n: number, waits = 1) => numbered(UPDATE, n, { data: { tid }, waits });
+  /** Each of these packages is there when all signals have come, the last one first. */
+  const settled = async (...signals: SignalRecord[]) => {
+    held.length = room.calls.length = 0;
+    for (const signal of signals) await send(signal);
+    for (const goOn of held.splice(0).reverse()) goOn();
+    await settle();
+    return numbersIn(room);
+  };
+  expect(await settled(page(5, 1), page(6, 2))).toEqual([2]);
+  expect(await settled(page(5, 1), numbered(NORMAL, 2), page(5, 3, 0))).toEqual([2, 3, 1]);
+  expect(await settled(page(5, 1), { sig_no: RESET }, numbered(UPDATE, 2))).toEqual([2]);
+  held.length = 0;
+
   await send(CLOSE, { sig_no: BOOTSTRAP, waits: 1 });
   await send(CLOSE);
   await send({ sig_no: BOOTSTRAP, waits: 1 });
-  held[1]();
+  held[0]();
   await settle();
   expect(await room.views()).toEqual(['room']);
-  held[2]();
+  await send(RESET);
+  held[1]();
   await settle();
   expect(await room.views()).toContain('quiz');
 });
