@@ -94,7 +94,11 @@ test('from room to room the home window stays away and the display awake', async
   const third = await pupil.inRoom(3);
   expect(seenHome()).toBe(false);
   expect(await client.do('awake')).toEqual(awake);
-  await pupil.leave(third);
+  // Such a page may have another address by the time it wants to close its window.
+  await client.run(
+    third.pageId,
+    `history.replaceState(null, '', '/classroom/after'); KCefClient.invokeMethod('VideoShowExit')`,
+  );
   await pupil.atHome();
   expect(await client.do('awake')).toEqual([]);
 });

@@ -30,8 +30,13 @@ function dispatch(sender: Sender, message: unknown): void {
     return;
   }
   const args = method.payload === 'list' ? payload : [payload];
-  if (areGood(name, args as unknown[], method)) IPCEmitter.emit(name, [event, [fromid, payload as never]]);
+  if (areGood(name, args as unknown[], method))
+    IPCEmitter.emit(name, [event, [callerId(sender, fromid), payload as never]]);
 }
+
+/** A window's own page speaks for its window, also when it has changed the address with which it signs. */
+const callerId = ({ page, window, frame }: Sender, fromid: FromId): FromId =>
+  frame.isTop && page === window.page ? window.id : fromid;
 
 /** The id is the page's own word: it must not name another page's window. */
 function isOwnId(name: string, { window }: Sender, fromid: FromId): boolean {
