@@ -81,8 +81,8 @@ it("tells a login after the sign-on, which runs the school's scripts only and wa
   await vi.advanceTimersByTimeAsync(1);
   expect([heard, document.scripts.length]).toEqual([['currentLogin', 'login'], 0]);
 
-  passport.answers.login = { errNo: 7, data: {} };
-  await expect(sdk.login({})).resolves.toMatchObject({ type: 'success', errNo: 7 });
+  passport.answers.login = { errNo: 7, errstr: '不对', data: null };
+  await expect(sdk.login({})).resolves.toMatchObject({ type: 'success', errNo: 7, errstr: '不对' });
   expect(passport.sent('ssodomains')).toHaveLength(1);
 });
 

@@ -132,7 +132,8 @@ export class LoginSDK extends Operations {
     const answer = await passportRequest(address, this.getParams(args));
     if (typeof answer === 'number') return fail(answer);
     if (domain && event === 'login') this.touch('currentLogin', answer, args);
-    if (checkTicket && !answer.data) return fail(-1);
+    // A refusal is whole without data, and has a reason that the pupil must hear.
+    if (checkTicket && !answer.errNo && !answer.data) return fail(-1);
 
     const redirect = this.redirect();
     const isLeaving =
