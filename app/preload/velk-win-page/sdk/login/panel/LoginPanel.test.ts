@@ -84,6 +84,13 @@ it('builds the listed views, and carries nothing but the phone number from one t
   expect(part('phone').value).toBe('');
 });
 
+it('begins with the view that the page asks for at once', async () => {
+  document.body.innerHTML = '<main></main>';
+  new LoginPanel({ el: 'main' }).gotoView('Register');
+  await pass();
+  expect(view()).toBe('Register');
+});
+
 it('counts sixty seconds down, unless the view is left', async () => {
   const sdk = await open();
   const button = () => [part('msgCode').textContent, part('msgCode').disabled];

@@ -17,6 +17,9 @@ function viewOf(el: HTMLElement): View {
 }
 
 export class LoginPanel extends LoginFlow {
+  /** A page may ask for a view before there are any. */
+  private askedView = '';
+
   start(): PanelCore {
     const { el, needCheck } = this.options;
     loginStat.setConfig(this.jsSDK.params);
@@ -28,7 +31,10 @@ export class LoginPanel extends LoginFlow {
       else this.jsSDK.on('init', () => this.build(el));
     }
     return Object.assign(this.jsSDK, {
-      gotoView: (name: string) => this.resetDisplay(name),
+      gotoView: (name: string) => {
+        if (this.root) this.resetDisplay(name);
+        else this.askedView = name;
+      },
       getDom: () => this.container,
     });
   }
@@ -44,7 +50,7 @@ export class LoginPanel extends LoginFlow {
     }
     this.listen();
     const { tabName, viewDefault, isLogin } = this.options;
-    this.resetDisplay(tabName || viewDefault || (isLogin ? 'Logout' : this.viewList[0]));
+    this.resetDisplay(this.askedView || tabName || viewDefault || (isLogin ? 'Logout' : this.viewList[0]));
     this.jsSDK.on('error', () => this.warningMsg('网络繁忙'));
     if (this.jsSDK.params.redirect) void this.ask('checkLogin', {});
   }
