@@ -44,7 +44,7 @@ export class HomeStorage {
   private readonly waiting = new Map<HostPage, (() => void)[]>();
   /** For the next page, if it is of that kind. */
   private next: { isLocal: boolean; changes: StorageChange[] } | undefined;
-  /** What the offline page has begun with. */
+  /** What the offline page has begun with, until the online page has got what was changed since. */
   private offline: StorageEntry[] | undefined;
 
   constructor(private readonly file = krvLocalStorage) {}
@@ -84,21 +84,21 @@ export class HomeStorage {
     const before = this.offline;
     if (!before) return;
     await this.save(page);
-    this.offline = undefined;
     this.next = { isLocal: false, changes: changesBetween(before, entriesOf(await this.file.readFile())) };
   }
 
   /** For a page that begins: what it is to change before its first script. */
   take(url: string): StorageChange[] | null {
     if (this.next?.isLocal !== host.session.isLocal(url)) return null;
-    const { changes } = this.next;
+    const { isLocal, changes } = this.next;
     this.next = undefined;
+    if (!isLocal) this.offline = undefined;
     return changes;
   }
 
   /** The page has changed its storage, which now looks like this. */
   begun(url: string, entries: StorageEntry[]): void {
-    if (host.session.isLocal(url)) this.offline = entries;
+    if (host.session.isLocal(url)) this.offline ??= entries;
   }
 
   /** Takes the pupil, and entries with one of these texts, out of the file: the next start may be without network. */

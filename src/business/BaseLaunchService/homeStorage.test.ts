@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import type { HostPage } from '@/shell';
+import { FakePage } from '@test/support/fakeWindow';
+import { HomeStorage, type StorageEntry } from './homeStorage';
+
+const ONLINE = 'https://www.korvani.test/home';
+const OFFLINE = 'https://client.invalid/static/offline/index.html';
+
+test('what was changed without network reaches the online page, also when its first load fails', async () => {
+  let saved: unknown;
+  const file = { createFile: (data: unknown) => void (saved = data), readFile: async () => saved };
+  const storage = new HomeStorage(file as ConstructorParameters<typeof HomeStorage>[0]);
+  let entries: StorageEntry[] = [{ key: 'speed', val: '1' }];
+  const page = Object.assign(new FakePage(), {
+    url: () => OFFLINE,
+    run: async () => {
+      storage.arrived(page, [entries]);
+      return true;
+    },
+  }) as unknown as HostPage;
+  const goOffline = async (): Promise<void> => {
+    await storage.readyForOffline();
+    expect(storage.take(ONLINE)).toBeNull();
+    expect(storage.take(OFFLINE)).toEqual(expect.any(Array));
+    storage.begun(OFFLINE, entries);
+  };
+
+  await goOffline();
+  entries = [{ key: 'speed', val: '2' }];
+  await storage.leaveOffline(page);
+  await goOffline();
+  await storage.leaveOffline(page);
+  expect(storage.take(ONLINE)).toEqual(entries);
+
+  // It has them now.
+  await goOffline();
+  await storage.leaveOffline(page);
+  expect(storage.take(ONLINE)).toEqual([]);
+});
