@@ -116,6 +116,12 @@ test('the check before class asks for each device, again for the failed one, and
   await press('开始检测');
   await app.person.sees('是否可以听到声音？');
   await isInUse('sound');
+  // Not by a click, which the dialog would keep from the page: nothing may go on out of sight.
+  await app.push('/about-us');
+  await isInUse('');
+  await press('返回');
+  await press('开始检测');
+  await isInUse('sound');
   await press('关闭');
   await isInUse('');
   await eventually(app.route).toBe(COURSE);
