@@ -43,6 +43,7 @@ afterEach(() => {
   app.unmount();
   document.body.replaceChildren();
   localStorage.clear();
+  vi.useRealTimers();
   vi.unstubAllGlobals();
   vi.clearAllMocks();
 });
@@ -93,6 +94,18 @@ test('installed at once only with an address; a failure is reported once, and th
   await click('更新失败, 请重试下载');
   await hears('updateEnd', { result: 0 });
   expect([messages().length, reports, invokeMethod.mock.lastCall]).toEqual([2, 1, ['endUpdate']]);
+});
+
+test('an installer that the client does not run can be fetched anew', async () => {
+  await check({ taskId: '31', apkUrl: '/a', forceUp: 1 }, true);
+  vi.useFakeTimers();
+  await hears('updateEnd', { result: 0 });
+  await vi.advanceTimersByTimeAsync(20_000);
+  await click('更新');
+  await vi.advanceTimersByTimeAsync(10_000);
+  await click('更新失败, 请重试下载');
+  expect(messages().map(({ method }) => method)).toEqual(['startDownload', 'startDownload']);
+  expect(reports).toBe(0);
 });
 
 test('closed, it stops its download, which is no failure', async () => {

@@ -1,6 +1,7 @@
 // Offers a newer client, fetches its installer through the client's file manager and has the client open it.
 import { computed, reactive } from 'vue';
 import { getUrlParam } from '@kit/query';
+import { useTimer } from '@kit/scope';
 import { api } from '../base/api';
 import { GLOBAL_VUE, useBus } from '../base/bus';
 import { createNaClModule, readAnswer } from '../base/embeds';
@@ -19,6 +20,9 @@ interface Offer {
 }
 
 const noOffer: Offer = {};
+
+/** A client that is still there by then has refused the installer, or could not start it. */
+const LONGEST_END_MS = 30_000;
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
@@ -45,13 +49,14 @@ export function useClientUpdate() {
     offer: noOffer,
     isUpdateStart: false,
     isUpdateEnd: false,
-    /** 1 after a download that has failed. */
+    /** 1 when the installer did not come or did not run: it has to be fetched anew. */
     dowloadFlag: 0,
     /** The share of the installer that has come, 0 to 1. */
     progress: 0,
   });
   const isDownloading = computed(() => state.isUpdateStart && !state.isUpdateEnd);
   const plugin = createNaClModule({ type: 'download', handler: hear });
+  const refusal = useTimer();
 
   const post = (method: string, parameters: object): void =>
     plugin.postMessage?.(JSON.stringify({ callback: 'callback', method, parameters }));
@@ -75,6 +80,7 @@ export function useClientUpdate() {
   }
 
   function start(): void {
+    refusal.stop();
     Object.assign(state, { isUpdateStart: true, isUpdateEnd: false, dowloadFlag: 0, progress: 0 });
     KCefClient.invokeMethod('startUpdate');
   }
@@ -99,7 +105,10 @@ export function useClientUpdate() {
 
   function end(isWhole: boolean): void {
     state.isUpdateEnd = true;
-    if (isWhole) return KCefClient.invokeMethod('endUpdate');
+    if (isWhole) {
+      refusal.start(() => (state.dowloadFlag = 1), LONGEST_END_MS);
+      return KCefClient.invokeMethod('endUpdate');
+    }
     state.dowloadFlag = 1;
     const { taskId, md5 } = state.offer;
     const report = api({ method: 'post', url: 'updateReport', params: { taskId, md5, upStat: 1 } });
@@ -107,6 +116,7 @@ export function useClientUpdate() {
   }
 
   function close(): void {
+    refusal.stop();
     Object.assign(state, { updateShow: false, progress: 0, isUpdateStart: false, isUpdateEnd: false });
     post('stopDownload', { id: state.offer.taskId });
     tellEnd();
