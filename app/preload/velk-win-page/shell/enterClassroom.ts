@@ -30,10 +30,12 @@ export async function loadEndedFiles(): Promise<Courses> {
 
 /** With it the room plays the downloaded video in place of the stream. */
 async function localVideo({ courseId = '', lessonId }: ClassEntry): Promise<Record<string, string>> {
-  const lessons = (await loadEndedFiles())[courseId]?.lessons ?? [];
   // Ids are texts where they come from a route, and numbers where they come from a service.
-  const lesson = lessons.find((one) => String(one.lessonId) === String(lessonId));
-  return lesson?.path ? { lessonVideo: lesson.path } : {};
+  const lessonIn = (courses: Courses) =>
+    courses[courseId]?.lessons.find((one) => String(one.lessonId) === String(lessonId));
+  const lesson = lessonIn(await loadEndedFiles());
+  // It may have been deleted since.
+  return lesson?.path && lessonIn(homeAppStore.getters.cacheList) ? { lessonVideo: lesson.path } : {};
 }
 
 async function enter(roomUrl: string, entry: ClassEntry): Promise<void> {

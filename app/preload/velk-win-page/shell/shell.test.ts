@@ -216,6 +216,16 @@ test.each([
   expect([shown('.loading-mask'), shown('.toast')]).toEqual([undefined, undefined]);
 });
 
+test('a lesson that has been deleted since the first play-back is streamed again', async () => {
+  await start();
+  for (const courses of [homeAppStore.getters.cacheList, {}]) {
+    homeAppStore.dispatch('setCacheList', courses);
+    enterClassroom({ ...lesson, type: 1 });
+    await pass();
+  }
+  expect(calls()).toEqual([info, go('&lessonVideo=%2Fkept%2F22.m3u8'), info, go()]);
+});
+
 test('a room that does not open is given up half a minute after the first try', async () => {
   await start();
   enterClassroom(lesson);
