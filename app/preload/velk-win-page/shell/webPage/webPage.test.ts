@@ -41,6 +41,14 @@ test('a page for pupils asks for the login first', () => {
   expect([showLogin.mock.calls.length, shown()]).toEqual([1, []]);
 });
 
+test('the button that opens a page does not keep the keys', () => {
+  const button = document.body.appendChild(document.createElement('button'));
+  button.onclick = () => $openPage({ loadUrl: 'https://a.test/' });
+  button.focus();
+  button.click();
+  expect([shown().length, document.activeElement]).toEqual([1, document.body]);
+});
+
 test('each overlay hears its own frame and the home window, and nobody else', async () => {
   history.replaceState(null, '', '?__tips__=1');
   $openPage({ loadUrl: 'https://a.test/?a=1#top', screenType: 1, winName: 'first' });

@@ -71,7 +71,11 @@ export function $loading({ target, body, lock = false, fullscreen = true, ...loo
       }, FADE_MS);
     },
   };
-  if (fullscreen) overWindow = mask;
+  if (fullscreen) {
+    overWindow = mask;
+    // The mask keeps the mouse from the button that has been pressed, but not a second Enter.
+    (document.activeElement as HTMLElement | null)?.blur();
+  }
   return mask;
 }
 

@@ -123,6 +123,7 @@ test('the preview zooms within bounds, and begins afresh with each picture', asy
   await click('[aria-label=缩小]', 15);
   await click('[aria-label=旋转]', 5);
   expect(look()).toEqual(['a.png', '0.1', '450deg']);
+  expect(document.activeElement).toBe(find('[role=dialog]'));
   await click('[aria-label=下一张]');
   await click('[aria-label=放大]', 120);
   expect(look()).toEqual(['b.png', '10', '0deg']);
