@@ -6,7 +6,7 @@ import { memoryData } from '@/data/memoryData';
 import { debugInit } from '@/debug';
 import { CR_TYPE, CRASH_TYPE } from '@/enum/crash';
 import { MemoryKey } from '@/enum/storeKeys';
-import type { HostWindow } from '@/shell';
+import { host, type HostWindow } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { BeforeClassLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -62,7 +62,8 @@ export function mainWindowEvents(window: HostWindow): void {
     once('IS_BeforeClassFinishLoad', 'yes', () => firstLoaded(window));
     setTitle();
     if (window.isMaximized()) tellOfMaximum(window);
-    runInPage(window, networkScript, '[课前页]：网络监听注入失败');
+    const mayBeBack = memoryData.get(MemoryKey.isOnline) === 'offline' && host.network.isOnline();
+    runInPage(window, networkScript(mayBeBack), '[课前页]：网络监听注入失败');
   });
   page.on('gone', (details) => {
     BeforeClassLog.error('[课前页]：页面进程崩溃', page.url(), details);

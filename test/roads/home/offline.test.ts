@@ -27,6 +27,7 @@ test('the pupil’s page storage goes along to the offline page and back', async
   const [{ query: first }] = school.requests.filter(({ path }) => path === '/home');
 
   school.requests.length = 0;
+  await client.raise('network', 'offline');
   await run('dispatchEvent(new Event("offline"))');
   await homeWindow(client, OFFLINE_PAGE);
   const greeted = (): Promise<unknown> => run('document.querySelector(".user-info")?.textContent');
@@ -36,7 +37,9 @@ test('the pupil’s page storage goes along to the offline page and back', async
 
   await run(`localStorage.userName = '小红'; localStorage.removeItem('old'); localStorage.fresh = '3'`);
   await run(`localStorage.vod_player_record_list = '{"127":2}'`);
-  await run('dispatchEvent(new Event("online"))');
+  // It comes back while the offline page loads, which is not told of it.
+  await client.raise('network', 'online');
+  await run('void setTimeout(() => location.reload())');
   const { query } = await school.waitFor({ path: '/home' }, patience);
   expect(Number(query.timestamp)).toBeGreaterThan(Number(first.timestamp));
   await client.waitFor(() => run('window.atFirst'), patience);
@@ -45,6 +48,7 @@ test('the pupil’s page storage goes along to the offline page and back', async
 
   // The pupil signs out; an older copy of the players' positions is still here.
   await run(`delete localStorage.win_student_userInfo; localStorage.vod_player_record_list = '{"127":1,"13":1}'`);
+  await client.raise('network', 'offline');
   await run('dispatchEvent(new Event("offline"))');
   await expect.poll(greeted, { timeout: patience }).toBe('未登录');
   await expect.poll(() => run('location.hash'), { timeout: patience }).toBe('#/nologin');

@@ -155,6 +155,6 @@ test('lessons are deleted one by one or together, and only after a question', as
 
 test('with the network the home page comes back', async () => {
   answerAgain();
-  await run('dispatchEvent(new Event("online"))');
+  await pupil.clicks('刷新');
   await homeWindow(client, school.url('www', '/home'));
 });
