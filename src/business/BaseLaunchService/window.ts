@@ -1,5 +1,6 @@
 import { mark, pointName } from '@/common/application/marks';
 import { open } from '@/common/application/windows/open';
+import { studentAppConfig } from '@/config/studentAppConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import type { HostWindow } from '@/shell';
@@ -26,8 +27,10 @@ export function mainWinLoadUrl(url: string, online: boolean): void {
   setTimeout(showMainWindow, SHOW_AFTER_MS);
   BeforeClassLog.info('[课前页]：加载URL前网络状态判断', online);
   const address = openable(withoutFormerHost(url));
+  // The players that the offline page opens go by it. The online page's address has it already.
+  const search = online ? '' : `?versionCode=${studentAppConfig._get('appVersionCode')}`;
   const load = (): void => {
-    open(window.page, address).catch((error: unknown) =>
+    open(window.page, address, { search }).catch((error: unknown) =>
       BeforeClassLog.error('[课前页]：打开失败', address, errorJson(error)),
     );
     BeforeClassLog.info('[课前页]：打开:', address);

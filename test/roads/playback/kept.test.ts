@@ -124,8 +124,6 @@ test('controls: keys, speed, volume, and a seek in full screen', async () => {
 
 test('eye protection tints the window when the hand has waved, and the school hears of it', async () => {
   const room = await lessons.open('single');
-  // Clients that can do it say so in the address.
-  await room.run(`void setTimeout(() => location.replace(location.href.replace('versionCode=0', 'versionCode=69')))`);
   await room.sees('点击开启护眼模式啦！');
   await room.clicks('护眼模式');
   const tint = `getComputedStyle(document.querySelector('.EyeproModeShow')).backgroundColor`;
@@ -137,7 +135,7 @@ test('eye protection tints the window when the hand has waved, and the school he
     ['source', 'stuwin'],
     ['uid', '7'],
     ['cuid', expect.any(String)],
-    ['vc', 'null'],
+    ['vc', '500'],
     ['vcname', expect.any(String)],
     ['name', 'TOVREL_HUIFANG_PROTECTION_EYE_BUTTON_CLICKED'],
   ]);

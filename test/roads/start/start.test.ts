@@ -116,7 +116,7 @@ test('without a network the offline page comes from disk, with what the home pag
   const home = await homeWindow(client, '/loading/');
   await client.waitFor(async () => (await client.do('store', { get: 'upDateExeName' })) === null);
   expect(existsSync(precious)).toBe(true);
-  expect(home.url).toMatch(/\/static\/loading\/index\.html$/);
+  expect(home.url).toMatch(/\/static\/loading\/index\.html\?versionCode=500$/);
   const stored = (): Promise<unknown> =>
     client.run(home.pageId, `${JSON.stringify(entries)}.map(({ key }) => localStorage.getItem(key))`);
   await expect.poll(stored).toEqual(entries.map(({ val }) => val));
