@@ -1,4 +1,5 @@
-// Requests to the school that has served the page. In a page from disk nobody answers them.
+// Requests to the school that has served the page. In a page from disk they fail at once.
+import { LOCAL_ORIGIN } from '@/hybrid/sharedIPC/localAddress';
 import { getUrlParam } from '@kit/query';
 import { define } from './registry';
 
@@ -37,6 +38,7 @@ export function requester<Key extends string>(
   timeoutMs?: number,
 ) {
   return async <Data = unknown>(options: RequestOptions<Key>): Promise<{ data: ServiceAnswer<Data> }> => {
+    if (location.origin === LOCAL_ORIGIN) throw new Error('no school has served this page');
     const { method, url, params, data } = options;
     const fields = Object.entries({ ...defaults(), ...params }).filter(([, value]) => value != null);
     const query = new URLSearchParams(fields.map(([name, value]) => [name, String(value)]));
