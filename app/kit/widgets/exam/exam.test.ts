@@ -236,3 +236,16 @@ test('answers that could not be kept as the pupil left are brought again', async
   await vi.advanceTimersByTimeAsync(60_000);
   expect([document.body.textContent.includes('作答已保存'), named('syncClassExam').length]).toEqual([true, 2]);
 });
+
+test('answers that the school refuses to keep are not brought again, and the pupil is told', async () => {
+  vi.useFakeTimers();
+  const { click, exit } = openPaper();
+  exit.value = true;
+  await nextTick();
+  click('确认');
+  named('syncClassExam')[0].success({ errNo: 3 });
+  await vi.advanceTimersByTimeAsync(100);
+  expect(document.querySelector('.showZB')?.textContent).toBe('作答没有保存成功，请打开试卷提交');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(named('syncClassExam')).toHaveLength(1);
+});

@@ -77,7 +77,7 @@ export function useSubmission({ isInClass, api, paper, entries, begin, done, los
   }
   if (isInClass) useBus('classExamSubmit', collect);
 
-  /** The pupil was promised that his answers are kept: they are brought again until the school has them. */
+  /** The pupil was promised that his answers are kept: they are brought again until the school has answered. */
   async function keep(isRepeated = false): Promise<void> {
     clearTimeout(again);
     try {
@@ -87,8 +87,10 @@ export function useSubmission({ isInClass, api, paper, entries, begin, done, los
         if (!(reason instanceof Refused && !reason.answer)) throw reason;
       });
       if (isRepeated) showToast({ content: '作答已保存' });
-    } catch {
+    } catch (reason) {
       if (isOver || status.value === Submission.collecting) return;
+      // It would be refused again.
+      if (reason instanceof Refused) return showToast({ content: '作答没有保存成功，请打开试卷提交' });
       if (!isRepeated) showToast({ content: '网络不佳，作答还没有保存，正在重试' });
       again = window.setTimeout(() => void keep(true), AGAIN_AFTER_MS);
     }
