@@ -235,6 +235,17 @@ test('a refresh hides no failure, and a reload keeps place, speed and volume', a
   expect(Player.all[1]).toMatchObject({ seeks: [150], speed: 1.25, volume: 30 });
 });
 
+test('a lesson that is still loading at a refresh is in sight with its first picture', async () => {
+  const room = await enter({ plays: false });
+  room.roomBus.emit('KEJIAN_REFRESH');
+  player().tell('onPrepared');
+  await wait(3000);
+  expect(find('.cover').textContent).toContain('重新加载');
+  player().tell('onFirstVideo');
+  await wait(0);
+  expect(find('.cover')).toBeNull();
+});
+
 test('a refresh in the last moment of the lesson is no failure', async () => {
   const room = await enter();
   room.roomBus.emit('KEJIAN_REFRESH');

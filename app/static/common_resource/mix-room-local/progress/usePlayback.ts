@@ -100,6 +100,8 @@ export function usePlayback(player: RoomPlayer) {
     },
     onFirstVideo() {
       reportMilestone('START_RENDER');
+      // Somebody may have taken a stream that was slow to begin for one that has failed.
+      roomBus.emit('CHANGE_PLAY_STATUS', PlayStatus.living);
       player.setVol(state.volume);
       // After a reload the lesson goes on where it was.
       const position = hasReadSaved ? state.currentDuration : savedPosition(state.maxDuration);
