@@ -1,9 +1,10 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { mapValues } from 'lodash-es';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
 import { getOfflineDataFromLocalData, removeOffLineLectureFiles } from '@/common/system/file-manager/lessons';
+import { baseRegedit, DivoDadevivSetting } from '@/common/system/regedit';
 import { APP_USER_LOCAL_SANLIVE_OFFLINE_PATH as oldRoot } from '@/config/paths';
 import { localData } from '@/data/localData';
 import { compatibleSanLiveFiles, isOfflineTransferDone } from './migration';
@@ -115,4 +116,18 @@ it('takes over the older client’s lessons, and is done only when none has fail
   await vi.waitFor(() => expect(isOfflineTransferDone()).toBe(true), 10_000);
   expect(getOfflineDataFromLocalData(7).half).toMatchObject({ status: 3, current: 2 });
   expect(readdirSync(oldRoot)).toEqual(['climbs', 'noLesson', 'noParams']);
+});
+
+it('the older client’s folder does not come back over the pupil’s own while there are lessons to move', async () => {
+  const [theirs, own] = [`${oldRoot}/theirs`, `${oldRoot}/own`];
+  await baseRegedit.setRegeditValue(DivoDadevivSetting, { CacheFilePath: { value: theirs, type: 'REG_SZ' } });
+  onTestFinished(() => void localData.reset(['cacheVideo']));
+  const startWith = async (progress: object) => {
+    for (const [key, value] of Object.entries(progress)) localData.set(key, value);
+    await prepareOfflineRoot();
+    await vi.waitFor(() => expect(isOfflineTransferDone()).toBe(true));
+    return localData.get('cacheVideo');
+  };
+  expect(await startWith({})).toBe(theirs);
+  expect(await startWith({ cacheVideo: own, OFFLINE_TRANSFER: 0 })).toBe(own);
 });

@@ -13,6 +13,10 @@ import { LocalDataKey } from '@/enum/storeKeys';
 import { OfflineLog } from '@/logger';
 import { isObject } from '@/utils';
 
+/** The older client's choice of folders has been taken over. */
+export const isOfflineTransferBegun = (): boolean =>
+  typeof localData.get(LocalDataKey.OFFLINE_TRANSFER_DONE) === 'number';
+
 export const isOfflineTransferDone = (): boolean => Boolean(localData.get(LocalDataKey.OFFLINE_TRANSFER_DONE));
 
 export const setOfflineTransferDone = (isDone: boolean): void =>

@@ -7,12 +7,18 @@ import {
 } from '@/common/system/file-manager/lessonFolders';
 import { memoryData, MemoryKey } from '@/data';
 import { OfflineLog } from '@/logger';
-import { compatibleSanLiveFiles, isOfflineTransferDone, setOfflineTransferDone } from './migration';
+import {
+  compatibleSanLiveFiles,
+  isOfflineTransferBegun,
+  isOfflineTransferDone,
+  setOfflineTransferDone,
+} from './migration';
 import { scanLocalOffLineFile } from './scan';
 
 /** Brings folders and index in order before the first download. The older client's lessons follow in their own time. */
 export async function prepareOfflineRoot(): Promise<void> {
-  await transferOldPath();
+  // Once, though some lessons may still be to move at later starts: the pupil may have chosen other folders since.
+  if (!isOfflineTransferBegun() && (await transferOldPath())) setOfflineTransferDone(false);
   for (const folder of [getOfflineNotesPath(), getOfflineVideoPath(), getOfflineNormalPath()]) {
     await mkdir(folder, { recursive: true }).catch((error: unknown) => OfflineLog.error('init 创建目录失败', error));
   }
