@@ -27,12 +27,16 @@ async function show(kind: RenderedKind, params: object, invokeMethod: object = {
   const media = fakeMedia();
   const markPoint = vi.fn();
   const updateBrowserView = vi.fn(async (_: { bounding: { width: number } }) => {});
+  const getBrowserViewInfo = async () => ({ data: { bounding: { x: 0, y: 90, width: 128, height: 214 } } });
+  // Those of the energy board's view.
+  Object.assign(globalThis, { innerWidth: 230, innerHeight: 300 });
   const load = async () => ({
     ...(await import('../kinds')),
     ...(await import('../root/options')),
     ...(await import('@kit/classroom/store/classroomStore')),
   });
-  const api = { invokeMethod: { markPoint, ...invokeMethod }, bvManager: { updateBrowserView } };
+  const bvManager = { updateBrowserView, getBrowserViewInfo };
+  const api = { invokeMethod: { markPoint, ...invokeMethod }, bvManager };
   const { components, propertiesOf, classroomStore } = await window.page('/common-ui.html', load, api);
   const page = document.createElement('div');
   const properties = {
@@ -179,4 +183,17 @@ test('the end of a round just after a fold keeps the view wide; a forced close i
   window.emit('closeEnergyShow');
   await window.pass();
   expect(reports()).toHaveLength(1);
+});
+
+test('a board whose view has shrunk with the window takes its size back where it is, and folds there', async () => {
+  const { window, click, updateBrowserView } = await show('EnergyShow', energy(0));
+  Object.assign(globalThis, { innerWidth: 128, innerHeight: 214 });
+  dispatchEvent(new Event('resize'));
+  await window.pass(300);
+  click('收起');
+  await window.pass(800);
+  expect(updateBrowserView.mock.calls.map(([{ bounding }]) => bounding)).toEqual([
+    { x: 0, y: 90, width: 230, height: 300 },
+    { x: 0, y: 90, width: 25, height: 300 },
+  ]);
 });

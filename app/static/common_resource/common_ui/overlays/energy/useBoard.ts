@@ -4,6 +4,7 @@ import { taggedLog } from '@kit/classroom/log';
 import { pageApi, useEvent } from '@kit/classroom/pageApi';
 import { classroomStore } from '@kit/classroom/store/classroomStore';
 import type { Bounding } from '@kit/overlays/types';
+import { useListener } from '@kit/scope';
 import { type HandlerClose, useOverlay } from '../useOverlay';
 import { type EnergyGroupRecord, EnergyRecords, type GroupEnergy } from './records';
 
@@ -29,6 +30,8 @@ const FINAL_MS = 5000;
 const NARROW_AFTER_MS = 800;
 const BETWEEN_CLICKS_MS = 1000;
 const TAB_WIDTH = 25;
+/** A window takes several steps to its new size. */
+const SETTLED_MS = 300;
 
 export function useBoard({ name, bounding, componentName, energyData }: BoardOption, handlerClose?: HandlerClose) {
   const overlay = useOverlay('EnergyShow', componentName, handlerClose);
@@ -42,13 +45,27 @@ export function useBoard({ name, bounding, componentName, energyData }: BoardOpt
   let isFinishing = false;
   let clickTime = -Infinity;
   // Each of these has one timer at most.
-  const cancel = { gains: () => {}, narrowing: () => {}, final: () => {} };
+  const cancel = { gains: () => {}, narrowing: () => {}, final: () => {}, resizing: () => {} };
+
+  let place = bounding;
+
+  async function lay(changes: Partial<Bounding>): Promise<void> {
+    if (!place) return;
+    place = { ...place, ...changes };
+    await pageApi.bvManager.updateBrowserView({ name, bounding: place }).catch(log.error);
+  }
 
   async function setWidth(width = bounding?.width): Promise<void> {
     cancel.narrowing();
     log.info(width === TAB_WIDTH ? '能量榜单：缩小' : '能量榜单：正常大小');
-    if (!bounding || !width) return;
-    await pageApi.bvManager.updateBrowserView({ name, bounding: { ...bounding, width } }).catch(log.error);
+    await lay({ width });
+  }
+
+  /** Views keep their share of the window. The board would be cut off, or the ground around it take the class's clicks. */
+  async function keepSize(): Promise<void> {
+    if (!place || (innerWidth === place.width && innerHeight === place.height)) return;
+    const { data } = await pageApi.bvManager.getBrowserViewInfo({ name });
+    if (data && !overlay.isOver) await lay({ x: data.bounding.x, y: data.bounding.y });
   }
 
   function showRunning(groups: GroupEnergy[]): void {
@@ -114,6 +131,12 @@ export function useBoard({ name, bounding, componentName, energyData }: BoardOpt
     log.info('调用强制关闭方法，当前能量榜单是否打开 ', Boolean(rows.value));
     overlay.close();
   });
+  function whenSettled(): void {
+    cancel.resizing();
+    cancel.resizing = overlay.after(SETTLED_MS, () => void keepSize().catch(log.error));
+  }
+  useListener(window, 'resize', whenSettled);
+  whenSettled();
 
   return { rows, isFinal, isOut, showsGains, changeAllowStatus };
 }
