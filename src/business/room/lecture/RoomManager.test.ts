@@ -124,13 +124,14 @@ test.each(cases)('kind $roomType, $state, ended by $end: nothing is left', async
   expect([vi.getTimerCount(), passedOn.mock.calls, listened]).toEqual([0, [], [false, false, false]]);
 });
 
-test('a switch keeps the state of the room for the next one, and no longer', () => {
-  openRoom(RoomType.AI).bootstrap();
+test('a switch keeps the state of the room until the next lecture, which begins with its own', () => {
+  const { room } = openRoom(RoomType.AI);
+  manager._lectureBootstrap({ classCommonData: 'of the first class' }, room);
   appState._setRoomState({ isSwitch: true });
   ends['the class exit']();
-  expect(appState._getRoomState()).toMatchObject({ roomType: RoomType.AI, isAI: true });
+  expect(appState._getRoomState()).toMatchObject({ roomType: RoomType.AI, classCommonData: 'of the first class' });
   openRoom().bootstrap();
-  expect(appState._getRoomState().isAI).toBe(false);
+  expect(Object.keys(appState._getRoomState())).toEqual(['roomType', 'lessonId', 'courseId']);
   ends['the class exit']();
   expect(appState._getRoomState()).toEqual({});
 });

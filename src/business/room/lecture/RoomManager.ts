@@ -43,9 +43,11 @@ export class RoomManager {
     if (mainWindow !== EV2AppInit.mainManager || !EV2AppInit.enter) throw new Error('the room is closed');
     const state = appState._getRoomState();
     log.info('LECTURE => BOOTSTRAP', state);
-    this.running = kindOf(state.roomType);
+    const { roomType, lessonId, courseId } = state;
+    this.running = kindOf(roomType);
     // After a switch the state still holds what the last room has put there.
-    appState._setRoomState(state.roomType === RoomType.AI ? { isAI: true, ...options } : { isAI: false });
+    const told = roomType === RoomType.AI ? { isAI: true, ...options } : {};
+    appState._setRoomState({ roomType, lessonId, courseId, ...told }, true);
     this.run('bootstrap', (lecture) => lecture._bootstrap(options, mainWindow));
     EV2AppInit.firstLoaded = true;
     this._bindEvent();
