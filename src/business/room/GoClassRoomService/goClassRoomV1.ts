@@ -13,6 +13,7 @@ import { HttpServer } from '@/service/localServer';
 import { errorJson } from '@/utils/errors';
 import { isMac } from '@/utils/platform';
 import { classFlow } from '../baseRoomController/classFlow';
+import { EV2AppInit } from '../baseRoomController/EV2AppInit';
 import { errorBox } from '../baseRoomController/roomWindow';
 import { pageOfRoomV1, type RoomPage } from './roomAddress';
 import { fillScreen, listenToRoomV1 } from './roomV1Events';
@@ -69,9 +70,9 @@ export function goClassRoomV1(requester: unknown, address: string): boolean {
 /** One room at a time. The open one comes to the front, unless it has asked itself or is still covered. */
 function isRefused(requester: unknown, address: string): boolean {
   const open = host.windows.all().find((window) => window !== getMainWindow() && !window.isDestroyed());
-  if (!open) return false;
-  warnOfRefusal(open.page.url(), address);
-  if (open.id === requester || !open.isVisible()) return true;
+  if (!open && !EV2AppInit.isClassSwitching) return false;
+  warnOfRefusal(open?.page.url() ?? '', address);
+  if (!open || open.id === requester || !open.isVisible()) return true;
   if (open.isMinimized()) open.restore();
   open.focus();
   return true;

@@ -67,7 +67,7 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     const isOpen = !refusal && (await this.openRoom(request));
     if (!isOpen && !isWanted()) return;
     const present = EV2AppInit.enter || addressOfRoomV1();
-    if (!isOpen && (present || EV2OfflineClassroomLaunch.isOpen)) {
+    if (!isOpen && (present || EV2AppInit.isClassSwitching || EV2OfflineClassroomLaunch.isOpen)) {
       // The open room goes on as it is. By now the rules may be those of the refused class.
       if (present && !isFree && !isLocalAddress(present)) await courseRules.fetch(present);
       return;

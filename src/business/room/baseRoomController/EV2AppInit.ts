@@ -59,6 +59,8 @@ export class RoomController {
 
   private room: OpenRoom | undefined;
   private next: Request | undefined;
+  /** Its window is still to come. */
+  private opening: Request | undefined;
   private last: Pick<Request, 'enter' | 'kind'> | undefined;
   private isAtWork = false;
   private readonly presence = new Presence();
@@ -83,8 +85,9 @@ export class RoomController {
     return room && !room.over && !room.end ? room.enter : '';
   }
 
+  /** Another room is on its way. */
   get isClassSwitching(): boolean {
-    return this.next !== undefined;
+    return Boolean(this.next ?? this.opening);
   }
 
   /** The present room has crashed and waits to be closed. */
@@ -193,9 +196,10 @@ export class RoomController {
         // The rules went with the room.
         if (this.next) this.next.needsRules = true;
       } else {
-        const request = this.next;
+        const request = (this.opening = this.next);
         this.next = undefined;
         request.done(await this.open(request));
+        this.opening = undefined;
       }
     }
     this.isAtWork = false;
