@@ -58,7 +58,7 @@ test('the next room waits until the pages of the last have had their say, and th
 test('a room that still waits for its rules is on its way: no other kind of room opens beside it', async () => {
   const { controller, windows } = withRooms();
   let answer!: (areInForce: boolean) => void;
-  vi.mocked(courseRules.fetch).mockReturnValueOnce(new Promise((done) => (answer = done)));
+  vi.spyOn(courseRules, 'fetch').mockReturnValueOnce(new Promise((done) => (answer = done)));
   const opened = controller.GoClassRoom({ enter: 'https://school.test/first' }, { reload: true });
   await new Promise(setImmediate);
   expect([windows.length, controller.isClassSwitching]).toEqual([0, true]);
