@@ -4,6 +4,7 @@ import { APP_USER_THEME_CACHE_PATH } from '@/config/paths';
 import type { HostView, HostWindow, Rect } from '@/shell';
 import { folderFor } from '../file/folderFor';
 import { givenPath } from '../file/guard';
+import { pagePath } from '../file/pagePath';
 
 export interface ScreenshotOptions {
   /** The whole page when absent. */
@@ -60,5 +61,5 @@ export async function SaveImg(imgOpts: ImageOptions = {}): Promise<{ filePath: s
   const { data = '', fileType = 'JPEG', saveTo = APP_USER_THEME_CACHE_PATH, fileName } = imgOpts;
   const bytes = Buffer.from(data.replace(/^data:image\/[^,]+;base64,/, ''), 'base64');
   if (bytes.length === 0) throw new Error('No picture to save');
-  return { filePath: await save(givenPath(saveTo), nameOf(fileName, fileType), bytes), base64: data };
+  return { filePath: await save(pagePath(saveTo), nameOf(fileName, fileType), bytes), base64: data };
 }

@@ -7,7 +7,7 @@ import { isInside } from '@/utils/isInside';
 /** The picture that a page names. Throws unless it lies among the pupil's pictures. */
 export function pictureFile(given: unknown): string {
   const path = resolve(pagePath(given));
-  if (isInside(notesFolder(), path) && /^\.jpe?g$/i.test(extname(path))) return path;
+  if (isInside(notesFolder(), path) && /^\.(jpe?g|png)$/i.test(extname(path))) return path;
   throw new Error(`no picture of the pupil's: ${path}`);
 }
 

@@ -99,7 +99,7 @@ export const dataCases: Cases = {
   ],
   savePic: [
     {
-      args: [pictureAddress, join(folder, 'saved.png')],
+      args: [pictureAddress, `${folder}\\saved.png`],
       hears: ['RetSavePic', { isSaveSuccess: 0, errMsg: '' }],
       shows: () => expect(readFileSync(join(folder, 'saved.png'))).toEqual(picture),
     },
@@ -135,7 +135,7 @@ export const dataCases: Cases = {
   ],
   StartUpload: [
     {
-      args: [file('pictures/marked.jpg')],
+      args: [file('pictures/marked.png')],
       given: inPictures,
       hears: ['RetUpload', { name: 'RetUpload', ...uploaded }],
       shows: got('/elearning/student/upload', { image: 'a picture', act: 'picture' }),

@@ -71,7 +71,7 @@ export const fileRows = {
     shows: holds(picture, 'abc'),
   },
   EV2DeletePic: {
-    send: { path: picture },
+    send: { path: picture.replaceAll('/', '\\') },
     gets: ok(),
     wrong: { send: { path: '' }, gets: fails(/empty/) },
     shows: ({ client }) => client.waitFor(() => !existsSync(picture)),
@@ -97,7 +97,7 @@ export const fileRows = {
   PCTryExecFile: { send: script, gets: bare(true), wrong: 'same', shows: holds(inFolder('run'), 'run') },
 
   EV2UploadFile: {
-    send: { filePath: words, fileType: 'txt' },
+    send: { filePath: words.replaceAll('/', '\\'), fileType: 'txt' },
     gets: ok({ data: uploaded }),
     wrong: { send: { filePath: inFolder('absent') }, gets: fails(/ENOENT/) },
   },

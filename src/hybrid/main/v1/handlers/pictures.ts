@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import { httpBase, uploadFileToServer } from '@/common/network';
 import { folderFor } from '@/common/system/file/folderFor';
 import { givenPath } from '@/common/system/file/guard';
+import { pagePath } from '@/common/system/file/pagePath';
 import { HttpLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { presentPicture } from '../../plugins/pictures';
@@ -41,7 +42,7 @@ export const pictureHandlers = {
 
   async savePic(event, [, [picture, path]]) {
     try {
-      await writeFile(givenPath(path), bytesOf(String(picture)));
+      await writeFile(pagePath(path), bytesOf(String(picture)));
       event.reply('RetSavePic', { isSaveSuccess: 0, errMsg: '' });
     } catch (error) {
       event.reply('RetSavePic', { isSaveSuccess: 1, errMsg: (error as Error).message });
@@ -74,7 +75,7 @@ export const pictureHandlers = {
 
   async UploadFile(event, [, [path, fileType]]) {
     event.reply('RetUploadFile', {
-      strResponse: await uploadFileToServer(path, typeof fileType === 'string' ? fileType : ''),
+      strResponse: await uploadFileToServer(pagePath(path), typeof fileType === 'string' ? fileType : ''),
     });
   },
 } satisfies Partial<HandlersV1>;

@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isWebAddress } from '@/common/application/windows/open';
+import { pagePath } from '@/common/system/file/pagePath';
 import { APP_USER_LOCAL_TEMP_PATH, STATIC_PATH } from '@/config/paths';
 import { host } from '@/shell';
 import { openInSystem } from '../../machine';
@@ -26,7 +27,7 @@ export const placeHandlers = {
   Explorer: (_event, [, target]) => openInSystem(target),
 
   OpenUrl(event, [, [target]]) {
-    void (isWebAddress(target) ? host.system.openAddress(target) : host.system.showInFolder(target));
     event.reply('RetOpenUrl', { isOpenUrlSuccess: true });
+    void (isWebAddress(target) ? host.system.openAddress(target) : host.system.showInFolder(pagePath(target)));
   },
 } satisfies Partial<HandlersV1>;

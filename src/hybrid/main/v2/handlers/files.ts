@@ -2,7 +2,7 @@ import { mkdir, unlink } from 'node:fs/promises';
 import { getThemeFileById } from '@/business/download/themeLookup';
 import { uploadFileToServer } from '@/common/network';
 import { folderHelper } from '@/common/system/file/folderHelper';
-import { givenPath } from '@/common/system/file/guard';
+import { pagePath } from '@/common/system/file/pagePath';
 import { removable } from '@/common/system/file/remove';
 import { notesFolder } from '@/common/system/file-manager/folders';
 import { tryExec, tryExecFile } from '@/common/system/helper';
@@ -30,7 +30,7 @@ export const fileHandlers = {
     },
     GetPCPathConfig: () => ({ data: getAllPathConfig() }),
     GetChildrenPath: async (_room, { parentPath, desc = true }) => ({
-      data: await folderHelper._listDir(givenPath(parentPath), desc),
+      data: await folderHelper._listDir(pagePath(parentPath), desc),
     }),
     EV2GetScreenShotPath: () => ({ data: notesFolder() }),
     EV2SaveImg: async (_room, picture) => ({ data: await SaveImg(picture) }),
@@ -38,16 +38,16 @@ export const fileHandlers = {
 
   // A failure of these is a failed call.
   EV2DeletePic(_event, _room, request) {
-    unlink(removable(request.path)).catch((error: unknown) => IpcLog.error('EV2DeletePic', errorJson(error)));
+    unlink(removable(pagePath(request.path))).catch((error: unknown) => IpcLog.error('EV2DeletePic', errorJson(error)));
     return success('EV2DeletePic', request);
   },
   async EV2UploadFile(_event, _room, request) {
     const { filePath = '', fileType = '' } = request;
-    return { ...success('EV2UploadFile', request), data: await uploadFileToServer(givenPath(filePath), fileType) };
+    return { ...success('EV2UploadFile', request), data: await uploadFileToServer(pagePath(filePath), fileType) };
   },
   async EV2StartUpload(_event, _room, request) {
     IpcLog.info('EV2StartUpload', request.path);
-    return { ...success('EV2StartUpload', request), data: await uploadPicture(givenPath(request.path)) };
+    return { ...success('EV2StartUpload', request), data: await uploadPicture(pagePath(request.path)) };
   },
   async EV2GetFeedbackData(_event, _room, request) {
     IpcLog.info('EV2GetFeedbackData', request);
