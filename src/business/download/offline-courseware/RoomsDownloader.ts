@@ -15,8 +15,9 @@ interface RoomFile {
 /** The room of the class itself; the tutor's rooms lie around it. */
 const CLASS = 1;
 
+/** A room without a recording has nothing to bring. */
 export const roomsOfTask = ({ url, extInfo }: LectureDownloadTask): RoomFile[] =>
-  !url && Array.isArray(extInfo?.files) ? (extInfo.files as RoomFile[]) : [];
+  !url && Array.isArray(extInfo?.files) ? (extInfo.files as RoomFile[]).filter((room) => room?.url) : [];
 
 const sizeOf = ({ fileSize }: RoomFile): number => Number(fileSize) || 0;
 

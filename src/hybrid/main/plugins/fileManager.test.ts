@@ -48,8 +48,9 @@ function roomsTask(id: string) {
   return { ...task, url: '', ...extInfo, ...names };
 }
 
-it('brings a lesson with all its rooms to the disk, lists it, and removes it', async () => {
-  say('startDownload', roomsTask('21'));
+it('brings a lesson with all its recorded rooms to the disk, lists it, and removes it', async () => {
+  const task = roomsTask('21');
+  say('startDownload', { ...task, files: [{ id: 'unrecorded', url: '' }, ...(task.files as object[])] });
   const folder = join(getOfflineVideoPath(), '9_21');
   expect(await answer('finish')).toEqual({
     id: '21',
