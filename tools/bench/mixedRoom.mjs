@@ -1,13 +1,12 @@
 // From the click on a downloaded mixed-room lesson to its first picture, beside a bare new window with a video
 // element on the same segments. And what twenty lessons leave behind in the client's memory.
+import { bareWindows, keepLesson } from './support/keptLesson.mjs';
 import { Bench, median, memoryOf, pause, until } from './support.mjs';
 
-const UID = 7;
 const TIMED = 7;
 const LESSONS = 20;
 /** Before these the client and the browser still warm up. */
 const WARM = 5;
-const START_MS = 120_000;
 
 /** The player gives a canvas the size of its picture as it draws the first. */
 const FIRST_PICTURE = `new Promise((done) => {
@@ -19,52 +18,28 @@ const FIRST_PICTURE = `new Promise((done) => {
 const barePage = (stream) => `<!doctype html><video src="${stream}" autoplay muted></video>
   <script>document.querySelector('video').requestVideoFrameCallback(() => (window.firstPicture = Date.now()))</script>`;
 
+const roomOf = ({ id, extInfo: { uid } }) =>
+  JSON.stringify({ offline: true, url: 'file:///common_resource/mix-room-local/room.html', uid, id });
+
 export const run = () =>
   Bench.run(async (bench) => {
-    const school = await bench.school();
-    const { downloadTask, recordings, streamUrl } = await bench.parts(`export * from './school/recordings';`);
-    const client = await bench.client(await school.runtimeFile(bench.folder));
-    const windows = async () => (await client.ask({ do: 'windows' })) ?? [];
-    const find = (fits) => until(async () => (await windows()).find(fits), START_MS);
-    const home = await find(({ url, title, visible }) => visible && title && url.includes('/home'));
-
-    const task = downloadTask(recordings.mixedRoom, UID);
-    await client.ask({ do: 'store', set: { 'appInfo.uid': UID } });
-    await client.run(
-      home.pageId,
-      `new Promise((done) => new KCefClient.LectureDownloadManager()
-        .startDownload(${JSON.stringify(task)}, ({ type }) => type === 'done' && done()))`,
-    );
-
-    const option = { offline: true, url: 'file:///common_resource/mix-room-local/room.html', uid: UID, id: task.id };
-    // What a click in the list of kept lessons does: it asks about the network, and opens the lesson on the answer.
-    await client.run(
-      home.pageId,
-      `KCefClient.addEventListener('RetIsNetWorkAlive', () =>
-        KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(JSON.stringify(option))}))`,
-    );
-    const click = `(() => { const now = Date.now(); KCefClient.invokeMethod('IsNetWorkAlive'); return now; })()`;
+    const kept = await keepLesson(bench, ({ mixedRoom }) => mixedRoom, roomOf);
+    const { school, client, streamUrl } = kept;
     const watch = async (isTimed) => {
-      const start = await client.run(home.pageId, click);
-      const room = await find(({ url }) => url.includes('/mix-room-local/'));
+      const { start, room } = await kept.open('/mix-room-local/');
       const picture = (await until(() => client.run(room.pageId, `location.search && ${FIRST_PICTURE}`))) - start;
-      if (isTimed) await until(async () => (await windows()).length === 2);
+      if (isTimed) await kept.windowsAre(2);
       const uncovered = Date.now() - start;
       await client.run(room.pageId, `void _kcef.invokeMethod('exitClassRoom')`);
-      await until(async () => (await windows()).length === 1);
+      await kept.windowsAre(1);
       return { picture, uncovered };
     };
 
-    school.answer('/bare', { body: barePage(streamUrl('adding')) });
-    const bare = await bench.browser(school);
+    const bare = await bareWindows(bench, school, barePage(streamUrl('adding')));
     const watchBare = async () => {
-      const start = Date.now();
-      const params = { url: school.url('static', '/bare'), newWindow: true };
-      const { targetId } = await bare.ask({ method: 'Target.createTarget', params });
-      const { sessionId } = await bare.ask({ method: 'Target.attachToTarget', params: { targetId, flatten: true } });
-      const question = { method: 'Runtime.evaluate', params: { expression: 'window.firstPicture' }, sessionId };
-      const picture = await until(async () => (await bare.ask(question))?.result?.value);
-      await bare.ask({ method: 'Target.closeTarget', params: { targetId } });
+      const { start, run: evaluate, close } = await bare.open();
+      const picture = await until(() => evaluate('window.firstPicture'));
+      await close();
       return picture - start;
     };
 
