@@ -37,10 +37,12 @@ test('the pupil’s page storage goes along to the offline page and back', async
 
   await run(`localStorage.userName = '小红'; localStorage.removeItem('old'); localStorage.fresh = '3'`);
   await run(`localStorage.vod_player_record_list = '{"127":2}'`);
-  // It comes back while the offline page loads, which is not told of it.
+  // It comes back while the offline page loads, which is not told of it, and the school cannot be reached at once.
+  const answerAgain = school.answer({ path: '/home' }, { drop: true });
   await client.raise('network', 'online');
   await run('void setTimeout(() => location.reload())');
   const { query } = await school.waitFor({ path: '/home' }, patience);
+  answerAgain();
   expect(Number(query.timestamp)).toBeGreaterThan(Number(first.timestamp));
   await client.waitFor(() => run('window.atFirst'), patience);
   expect(await run('atFirst')).toMatchObject({ userName: '小红', same: '2', fresh: '3', versionName: '1.0.0' });

@@ -19,12 +19,23 @@ const loadOnlinePage = (): void => BeforeClass.mainWinLoadUrl(BeforeClass.pageLi
 
 const isOnline = (): boolean => memoryData.get(MemoryKey.isOnline) === 'online';
 
+/** The browser tells of a network at once; names and the way to the school may take until then. */
+const SETTLES_WITHIN_MS = 10_000;
+const TRY_AGAIN_MS = 1000;
+let backAt = -SETTLES_WITHIN_MS;
+
 /** The home window between its online page, its offline page and the error page. */
 export const navigationHandlers = {
   AppLoadFail() {
     memoryData.set(MemoryKey.apmEe, '页面加载失败');
     if (isRoomOpen()) {
       IpcLog.info('页面加载失败，但教室已打开，不执行操作');
+      return;
+    }
+    if (isOnline() && performance.now() - backAt < SETTLES_WITHIN_MS) {
+      setTimeout(() => {
+        if (isOnline()) loadOnlinePage();
+      }, TRY_AGAIN_MS);
       return;
     }
     void replaceFailedPage();
@@ -47,6 +58,7 @@ export const navigationHandlers = {
     const home = getMainWindow();
     if (!wasOffline || !home) return;
     await homeStorage.leaveOffline(home.page);
+    backAt = performance.now();
     // It may have gone again meanwhile.
     if (isOnline()) loadOnlinePage();
   },
