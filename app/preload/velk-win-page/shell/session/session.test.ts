@@ -46,9 +46,10 @@ it.each([
 it('tells the client of a login once the pupil is known, and only once', async () => {
   service().mockRejectedValueOnce(undefined).mockResolvedValueOnce({ errNo: 0 });
   await signIn();
-  await fetchUserInfo();
+  await vi.advanceTimersByTimeAsync(18_000);
   expect([homeAppStore.getters.isLogin, calls, localStorage.getItem('win_student_userInfo')]).toEqual([true, [], null]);
-  await fetchUserInfo();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(service()).toHaveBeenCalledTimes(3);
   await fetchUserInfo();
   expect(called('Login')).toEqual([
     [7, '7', ''],

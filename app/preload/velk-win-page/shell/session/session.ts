@@ -28,6 +28,7 @@ export interface UserRecord {
 }
 
 const USER_KEY = 'win_student_userInfo';
+const RETRY_MS = 10_000;
 
 export const $userInfo = shallowRef<Partial<UserRecord>>({});
 
@@ -45,7 +46,13 @@ export async function startSession(cookie: string): Promise<void> {
   untoldCookie = cookie;
   homeAppStore.dispatch('setIsLogin', true);
   pageStorage.set('is_login', 'true');
-  await fetchUserInfo();
+  await learnPupil();
+}
+
+/** Until the record is there the client knows nobody, and a lesson that is kept now would be nobody's. */
+async function learnPupil(): Promise<void> {
+  const asked = turn;
+  if (!(await fetchUserInfo())) setTimeout(() => void (asked === turn && learnPupil()), RETRY_MS);
 }
 
 /** Gives nothing when it fails, and then changes nothing. */
