@@ -27,34 +27,44 @@ const style = (colour: string, seconds: number): string => `
 @keyframes EyeproModeShow { from { opacity: 0; } to { opacity: 0.3; } }
 @keyframes EyeproModehide { from { opacity: 0.3; } to { opacity: 0; } }`;
 
-const showScript = (colour: string, seconds: number): string => `(() => {
-  const present = document.getElementById('eyeProtection');
+/** Names of the layer and of the style that goes with it: each of the two ways to protect the eyes has its own. */
+interface Layer {
+  id: string;
+  styleId: string;
+}
+
+/** A script that fades the layer in. Red, green and blue become part of it: give numbers only. */
+export const showLayer = ({ id, styleId }: Layer, colour: string, seconds = DEFAULT_SECONDS): string => `(() => {
+  const present = document.getElementById('${id}');
   const layer = present ?? document.createElement('div');
   layer.className = 'EyeproModeDom EyeproModeShow';
   if (present) return;
   const style = document.createElement('style');
-  style.id = 'injectStyle';
+  style.id = '${styleId}';
   style.textContent = ${JSON.stringify(style(colour, seconds))};
   document.head.append(style);
-  layer.id = 'eyeProtection';
+  layer.id = '${id}';
   document.body.prepend(layer);
 })()`;
 
-const hideScript = `(() => {
-  const layer = document.getElementById('eyeProtection');
+/** It stays in the page, out of sight. */
+export const hideLayer = ({ id }: Layer): string => `(() => {
+  const layer = document.getElementById('${id}');
   if (layer) layer.className = 'EyeproModeDom EyeproModeShow EyeproModehide';
 })()`;
+
+const ofRooms: Layer = { id: 'eyeProtection', styleId: 'injectStyle' };
 
 /** Lays a faint colour over the page, through which it can be used as before; `time` is that of the fade-in in seconds. */
 export async function openMode(page: HostPage, colour?: string, time?: number): Promise<void> {
   if (covered.has(page.id)) return;
   covered.add(page.id);
   // A page that cannot run it now counts as covered all the same.
-  await page.run(showScript(colourOf(colour), secondsOf(time)), { userGesture: true }).catch(() => {});
+  await page.run(showLayer(ofRooms, colourOf(colour), secondsOf(time)), { userGesture: true }).catch(() => {});
 }
 
 export async function closeMode(page: HostPage): Promise<void> {
   if (!covered.delete(page.id)) return;
-  await page.run(hideScript, { userGesture: true }).catch(({ message }: Error) => print('closeMode', message));
+  await page.run(hideLayer(ofRooms), { userGesture: true }).catch(({ message }: Error) => print('closeMode', message));
   print('close eye');
 }
