@@ -58,16 +58,21 @@ test('the pupil’s page storage goes along to the offline page and back', async
   undo();
 });
 
-test('with a second window open the home page stays', async () => {
+test('with a second window open the home page stays until that is closed', async () => {
   const client = await startClient({ school });
   const home = await homeWindow(client);
-  await client.do('open', { url: school.url('course') });
+  const room = await client.do('open', { url: school.url('course') });
   school.requests.length = 0;
   await client.run(home.pageId, 'dispatchEvent(new Event("offline")); dispatchEvent(new Event("online"))');
   await client.waitFor(() => client.output.includes('APP_GLOBAL_EVENTS: APP_ONLINE'));
   expect(client.output).toContain('离线，但教室已打开,不操作mainWidows');
   expect((await client.windows())[0].url).toBe(home.url);
   expect(school.requests.filter(({ path }) => path === '/home')).toEqual([]);
+
+  await client.raise('network', 'offline');
+  await client.run(home.pageId, 'dispatchEvent(new Event("offline"))');
+  await client.do('close', { window: room.id });
+  await homeWindow(client, OFFLINE_PAGE);
 });
 
 test('a home page that cannot be loaded gives way to the error page, which ends the client', async () => {

@@ -5,15 +5,16 @@ import { APP_CONFIG } from '@/config/businessConfig';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import { host } from '@/shell';
+import { host, type HostWindow } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { BeforeClassLog, IpcLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import type { HandlersV1 } from '../types';
 
 /** Rooms and players; the launch window closes by itself. */
-const isRoomOpen = (): boolean =>
-  host.windows.all().some((window) => window !== getMainWindow() && window !== globalBwController.launchBw);
+const openRooms = (): HostWindow[] =>
+  host.windows.all().filter((window) => window !== getMainWindow() && window !== globalBwController.launchBw);
+const isRoomOpen = (): boolean => openRooms().length > 0;
 
 const loadOnlinePage = (): void => BeforeClass.mainWinLoadUrl(BeforeClass.pageList().online, true);
 
@@ -23,6 +24,29 @@ const isOnline = (): boolean => memoryData.get(MemoryKey.isOnline) === 'online';
 const SETTLES_WITHIN_MS = 10_000;
 const TRY_AGAIN_MS = 1000;
 let backAt = -SETTLES_WITHIN_MS;
+
+/** The network has gone during a class, and is not back yet. */
+let isCutOff = false;
+let waitsForRooms = false;
+
+/** The browser does not say it once more when the pupil is back from class, to a home page without a network. */
+async function goOfflineAfterClass(): Promise<void> {
+  isCutOff = true;
+  if (waitsForRooms) return;
+  waitsForRooms = true;
+  while (isRoomOpen()) await Promise.all(openRooms().map((room) => room.whenClosed()));
+  waitsForRooms = false;
+  if (isCutOff) await goOffline();
+}
+
+async function goOffline(): Promise<void> {
+  const home = getMainWindow();
+  if (!home || home.isDestroyed()) return;
+  isCutOff = false;
+  memoryData.set(MemoryKey.isOnline, 'offline');
+  await homeStorage.save(home.page);
+  if (!isOnline()) BeforeClass.mainWinLoadUrl(`file://${APP_CONFIG.pageOffline}`, false);
+}
 
 /** The home window between its online page, its offline page and the error page. */
 export const navigationHandlers = {
@@ -53,6 +77,7 @@ export const navigationHandlers = {
 
   async online() {
     globalEventHub.emit(IAppGlobalEventEnum.APP_ONLINE);
+    isCutOff = false;
     const wasOffline = memoryData.get(MemoryKey.isOnline) === 'offline';
     memoryData.set(MemoryKey.isOnline, 'online');
     const home = getMainWindow();
@@ -65,14 +90,10 @@ export const navigationHandlers = {
 
   async offline(_event, [fromid]) {
     globalEventHub.emit(IAppGlobalEventEnum.APP_OFFLINE);
-    const home = getMainWindow();
-    if (!home || isRoomOpen() || fromid !== memoryData.get(MemoryKey.BeforeClassBwId)) {
-      IpcLog.info('离线，但教室已打开,不操作mainWidows');
-      return;
-    }
-    memoryData.set(MemoryKey.isOnline, 'offline');
-    await homeStorage.save(home.page);
-    if (!isOnline()) BeforeClass.mainWinLoadUrl(`file://${APP_CONFIG.pageOffline}`, false);
+    const isHome = fromid === memoryData.get(MemoryKey.BeforeClassBwId);
+    if (isHome && !isRoomOpen()) return goOffline();
+    IpcLog.info('离线，但教室已打开,不操作mainWidows');
+    if (isHome) await goOfflineAfterClass();
   },
 
   IsNetWorkAlive(event) {
