@@ -325,8 +325,8 @@ export interface HostWindow extends Events<WindowEvents> {
   setFullScreen(on: boolean): void;
   /** Also while one of its pages is in HTML full screen. */
   isFullScreen(): boolean;
-  /** Answers whether a page was in HTML full screen, where it covers all views. */
-  endPageFullScreen(): boolean;
+  /** Brings a page back from HTML full screen, where it covers all views. */
+  endPageFullScreen(): void;
   setMinimumSize(width: number, height: number): void;
   setMaximumSize(width: number, height: number): void;
   setResizable(on: boolean): void;

@@ -18,8 +18,10 @@ export class Dialogs {
     const overlay = Overlay.load(window, request.skin ? 'ui_dialog' : 'ui_dialog_default');
     this.open.set(overlay.id, { overlay, opener });
     overlay.whenEnded(() => this.open.delete(overlay.id));
-    // Beneath a page in full screen nobody would see the question. The window then goes back to its size.
-    if (window.endPageFullScreen()) overlay.whenEnded(window.on('resize', () => overlay.place(bounds())));
+    // Beneath a page in full screen nobody would see the question.
+    window.endPageFullScreen();
+    // Left in its place, it could lie outside a window that has shrunk, and its mask over the whole room.
+    overlay.whenEnded(window.on('resize', () => overlay.place(bounds())));
     const shown = overlay.show(request, bounds(), room);
     // Without its opener it would cover the room for good.
     overlay.whenEnded(opener.onGone(() => overlay.end()));

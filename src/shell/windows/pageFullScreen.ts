@@ -20,13 +20,6 @@ export class PageFullScreen {
     page?.emit('enter-fullscreen');
   }
 
-  /** Answers whether a page was in it. */
-  end(): boolean {
-    const wasOn = this.page !== undefined;
-    this.set();
-    return wasOn;
-  }
-
   left(page: Page): void {
     if (page === this.page) this.set();
   }

@@ -260,7 +260,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   setBounds = (bounds: Partial<Rect>): void => this.placement.setBounds(bounds);
   center = (): void => this.placement.center();
   maximize = (): void => this.placement.set({ maximized: true, minimized: false });
-  endPageFullScreen = (): boolean => this.pageFullScreen.end();
+  endPageFullScreen = (): void => this.pageFullScreen.set();
   minimize = (): void => this.placement.set({ minimized: true });
 
   unmaximize(): void {
