@@ -43,6 +43,7 @@ export class FakeWindow extends Emitter<WindowEvents> {
   views = () => this.order;
   isDestroyed = () => this.gone;
   whenClosed = async () => {};
+  endPageFullScreen = () => false;
   contentSize = () => this.size;
   setBounds = (bounds: Partial<Rect>) => void (this.moved = bounds);
 

@@ -70,7 +70,8 @@ async function logOf(ending: string): Promise<string> {
 
 const dialog = (more = ''): string => `dialog({ useZI2Dodeve: false, title: 'T', msg: 'hello', ${more} })`;
 
-test('a dialog lies in a view of its own until its opener is done with it', async () => {
+test('a dialog lies in a view of its own until its opener is done with it, and no page in full screen covers it', async () => {
+  await run(lead, 'document.documentElement.requestFullscreen()');
   await open(dialog(`confirmBtn: { text: '好的', onClick: (done) => (window.done = done) }`));
   const { pageId, bounds } = await showing('hello');
   const { data } = (await room.run(`ZI2Dodeve.bvManager.getBrowserViewInfo({ id: ${pageId} })`)) as { data: object };
@@ -78,6 +79,7 @@ test('a dialog lies in a view of its own until its opener is done with it', asyn
   expect(bounds).toEqual(whole);
   const person = new Person(room.client, pageId);
   await person.sees('T');
+  await expect.poll(() => run(lead, 'document.fullscreenElement === null'), patience).toBe(true);
   await person.clicks('好的');
   await room.client.waitFor(() => run(lead, 'Boolean(window.done)'));
   expect(await overlays()).toHaveLength(1);

@@ -1,4 +1,4 @@
-import { BrowserViewStatus, SuccessStatus } from '@/enum/container';
+import { BrowserViewStatus, BrowserViewType, SuccessStatus } from '@/enum/container';
 import type { HostWindow, Rect } from '@/shell';
 import { BvmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -134,6 +134,8 @@ export class ViewStack extends ViewRegistry {
   }
 
   protected showOnTop(view: KRVBrowserView, stage: string): void {
+    // A page in full screen would cover it. The view keeps its share of the window, which goes back to its size.
+    if (view.type === BrowserViewType.UIBV) this.window.endPageFullScreen();
     view.show();
     this.BVIndexManager.add2Top(view.id);
     this.reloadUI(view.id, stage);
