@@ -136,6 +136,14 @@ describe('the course detail', () => {
     expect(window._loading).toBe(false);
   });
 
+  test('a scroll that the browser tells after the page has gone is no fault', async () => {
+    const page = await detail(course([card(1, { lmExpandList: [{ lmBtn: { text: '去' } }] })]));
+    const lists = page.all('.segment-list, .actions');
+    await page.go('/study-center/calendar');
+    for (const list of lists) list.dispatchEvent(new Event('scroll'));
+    expect(lists).toHaveLength(2);
+  });
+
   test('a double click on the way to a dialog is one step back', async () => {
     const lmExpandList = [{ lmBtn: { text: '去', url: '/course-detail/add-wx' } }];
     const page = await detail(course([card(1, { lmExpandList })]));
