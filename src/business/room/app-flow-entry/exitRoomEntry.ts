@@ -5,7 +5,7 @@ import { doubleCloud } from '@/common/network';
 import { memoryData } from '@/data/memoryData';
 import { ExitRoomCloseType, ExitRoomType } from '@/enum/common';
 import { MemoryKey } from '@/enum/storeKeys';
-import { host, type HostWindow } from '@/shell';
+import { host } from '@/shell';
 import { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { GoClassRoomLog as log } from '@/logger';
 import { loggerHelper } from '@/service/logUpload';
@@ -16,11 +16,6 @@ import { type Entry, type EntryOwner, type ExitRequest, IAPPStageEnum, IEntryEnu
 export function tellHomeOfExit(arg: unknown): void {
   const home = getMainWindow();
   home?.page.send('OnExitVideoShow', { name: 'OnExitVideoShow', arg, fromid: home.id });
-}
-
-function windowOf(id: unknown): HostWindow | undefined {
-  if (typeof id === 'number') return host.windows.byId(id);
-  return host.windows.all().find(({ page }) => typeof id === 'string' && id !== '' && page.url().includes(id));
 }
 
 /** Leaves a class. */
@@ -56,10 +51,10 @@ export class ExitRoomEntry implements Entry<ExitRequest> {
     }
   }
 
-  private async leaveFirstGeneration(options: readonly unknown[]): Promise<void> {
+  private async leaveFirstGeneration(options: readonly [window: number, ...args: unknown[]]): Promise<void> {
     try {
-      // First: a page may ask as it closes, and by an address that the next room has too.
-      const window = windowOf(options[0]);
+      // First: a page may ask as it closes.
+      const window = host.windows.byId(options[0]);
       await doubleCloud.removeCourseRules();
       if (!window) throw new Error('no such window');
       memoryData.set('islogupload', 1);

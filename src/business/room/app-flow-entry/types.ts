@@ -37,8 +37,8 @@ export interface StageContext {
 
 /** Who makes the pupil leave, and what the way out needs. */
 export type ExitRequest =
-  /** A page of the first generation: its window, by number or by its page's address, and the page's arguments. */
-  | { from: typeof ExitRoomType.fromActionV1; options: readonly unknown[] }
+  /** A page of the first generation: its window's id, and the page's arguments. */
+  | { from: typeof ExitRoomType.fromActionV1; options: readonly [window: number, ...args: unknown[]] }
   /** A page of the second generation: the ids of its window and view, and the room that is open. */
   | { from: typeof ExitRoomType.fromActionV2; options: { config: unknown; v2MainWindow?: MainWindow } }
   /** The room's window is about to close. */

@@ -1,14 +1,14 @@
-import { host, type HostWindow } from '@/shell';
-import type { FromId } from './types';
+import type { HostWindow } from '@/shell';
+import type { FromId, RequestEvent } from './types';
 
 /**
- * The window that a caller's id names: by its number, or by an address that its page's address contains. A caller that is
- * known can name its own window only.
+ * The window of the page that asks. Frames inside a page speak for it only where the page's address contains theirs; the
+ * failure of all others ends their request.
  */
-export function getListenerWindow(fromid: FromId | undefined, own?: HostWindow): HostWindow | undefined {
-  const windows = own ? [own] : host.windows.all();
-  if (typeof fromid === 'number') return windows.find(({ id }) => id === fromid);
-  return fromid ? windows.find(({ page }) => page.url().includes(fromid)) : undefined;
+export function getListenerWindow({ sender: { window } }: Pick<RequestEvent, 'sender'>, fromid: FromId): HostWindow {
+  const isMeant = typeof fromid === 'number' ? fromid === window.id : fromid && window.page.url().includes(fromid);
+  if (!isMeant) throw new Error(`no window of ${fromid}`);
+  return window;
 }
 
 /** Records bear the id of the page that they are for; all else goes as it is. */

@@ -9,7 +9,7 @@ import { errorJson } from '@/utils/errors';
 import { presentPicture } from '../../plugins/pictures';
 import { uploadPicture } from '../../uploadPicture';
 import type { HandlersV1 } from '../types';
-import { callerWindow } from './caller';
+import { getListenerWindow } from '../commonMethods';
 
 const punctuation = /[`~!@#$^&*()=|{}';,[\].<>/?]/g;
 
@@ -26,7 +26,7 @@ const NO_ANSWER = { errorN0: 2, mes: '上传接口报错' };
 export const pictureHandlers = {
   async ScreenShot(event, [fromid, [path, ...sides]]) {
     const [left, top, right, bottom] = sides.map((side) => Math.max(0, Number(side) || 0));
-    const { page } = callerWindow(event, fromid);
+    const { page } = getListenerWindow(event, fromid);
     const rect = { x: left, y: top, width: right - left, height: bottom - top };
     const picture = await page.capture({ rect, type: 'jpeg', quality: 100 });
     const screenShotPath = cleanPath(path);

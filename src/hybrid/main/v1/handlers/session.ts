@@ -8,6 +8,7 @@ import { ExitRoomType } from '@/enum/common';
 import { MemoryKey } from '@/enum/storeKeys';
 import { IpcLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
+import { getListenerWindow } from '../commonMethods';
 import type { HandlersV1 } from '../types';
 
 interface Lesson {
@@ -23,8 +24,10 @@ const textOf = (value: unknown): string => (typeof value === 'string' || typeof 
 /** Session, classes and updates. */
 export const sessionHandlers = {
   GoClassRoom: (_event, [fromid, entry]) => AppManager.entryHandle(IEntryEnum.GoClassRoomEntry, [fromid, entry]),
-  ExitClassRoom: (_event, args) =>
-    AppManager.entryHandle(IEntryEnum.ExitRoomEntry, { from: ExitRoomType.fromActionV1, options: args }),
+  ExitClassRoom(event, [fromid, args]) {
+    const options = [getListenerWindow(event, fromid).id, args] as const;
+    return AppManager.entryHandle(IEntryEnum.ExitRoomEntry, { from: ExitRoomType.fromActionV1, options });
+  },
   IsGoClassRoom: () => log('IsGoClassRoom'),
 
   Login(event, [, [tel, uid, cookie]]) {

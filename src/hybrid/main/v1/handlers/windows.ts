@@ -10,7 +10,7 @@ import { eventHub } from '@/utils/events';
 import { isObject } from '@/utils/kinds';
 import { sleep } from '@/utils/timer';
 import type { HandlersV1 } from '../types';
-import { callerWindow } from './caller';
+import { getListenerWindow } from '../commonMethods';
 import { hideEyeLayer, movable, notMovable, showEyeLayer } from './pageStyles';
 
 const HOME_SIZE = { width: 1070, height: 680 };
@@ -27,7 +27,7 @@ function sizeOf(value: unknown, defaults: typeof HOME_SIZE): typeof HOME_SIZE {
 
 export const windowHandlers = {
   Max(event, [fromid]) {
-    const window = callerWindow(event, fromid);
+    const window = getListenerWindow(event, fromid);
     window.setResizable(true);
     window.setMaximumSize(0, 0);
     // One flag for all windows: whichever asks, the last change is taken back.
@@ -49,17 +49,17 @@ export const windowHandlers = {
 
   Mini(event, [fromid]) {
     event.reply('RetMini', { errNo: 0, errMsg: '' });
-    callerWindow(event, fromid).minimize();
+    getListenerWindow(event, fromid).minimize();
   },
 
   SetMaxSize(event, [fromid, [size]]) {
     const { width, height } = sizeOf(size, { width: 900, height: 680 });
-    callerWindow(event, fromid).setMaximumSize(width, height);
+    getListenerWindow(event, fromid).setMaximumSize(width, height);
   },
 
   SetMinSize(event, [fromid, [size]]) {
     const { width, height } = sizeOf(size, HOME_SIZE);
-    callerWindow(event, fromid).setMinimumSize(width, height);
+    getListenerWindow(event, fromid).setMinimumSize(width, height);
   },
 
   onDragAreaMouse: () => IpcLog.info('v1', 'onDragAreaMouse'),
@@ -74,14 +74,14 @@ export const windowHandlers = {
   IsSupportEyepro: (event) => event.reply('RetIsSupportEyepro', { IsSupport: true, EyeState: true }),
 
   async EyeproMode(event, [fromid, [on, , ...colours]]) {
-    const { page } = callerWindow(event, fromid);
+    const { page } = getListenerWindow(event, fromid);
     await page.run(on === 1 ? showEyeLayer(colours.slice(0, 3)) : hideEyeLayer);
   },
 
-  ErrorExit: (event, [fromid]) => callerWindow(event, fromid).close(),
+  ErrorExit: (event, [fromid]) => getListenerWindow(event, fromid).close(),
 
   VideoShowExit(event, [fromid, args]) {
-    callerWindow(event, fromid).close();
+    getListenerWindow(event, fromid).close();
     const home = getMainWindow();
     if (home && memoryData.get(MemoryKey.isOnline) === 'online') void homeStorage.save(home.page);
     letSleep();
