@@ -30,3 +30,6 @@ export function parseCommandLine(args: readonly string[]): CommandLine {
 }
 
 export const commandLine: Readonly<CommandLine> = parseCommandLine(process.argv.slice(2));
+
+/** For processes that follow the same runtime file, wherever they work. */
+export const runtimeOption: readonly string[] = commandLine.runtime ? ['--runtime', commandLine.runtime] : [];

@@ -1,10 +1,21 @@
 import { BeforeClass } from '@/business/BaseLaunchService';
 import { isOn } from '@/common/application/flags';
+import { commandLine, runtimeOption } from '@/config/commandLine';
+import { isCoreLayout } from '@/config/layout';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { host, type HostApp } from '@/shell';
 import HostEventHandle from './AppEvents';
 import { createPPAPIJson, getLockStatus, setupCommandLine, setupPlugins, tryCallHost } from './helper';
 import { sessionHandle } from './sessionHandle';
+
+/** Starts this client, or reaches the one that runs. */
+const ownCommand = [
+  ...(isCoreLayout ? ['env', 'KRV_CONFIG_MODE=core'] : []),
+  process.execPath,
+  process.argv[1],
+  ...runtimeOption,
+  ...(commandLine.data ? ['--data', commandLine.data] : []),
+];
 
 /** Prepares the host for the client before it is ready, and a few things of the host right after. */
 export class HostCore {
@@ -22,7 +33,7 @@ export class HostCore {
     this._appConfig = appConfig;
     const config = this.config();
     for (const step of [setupCommandLine, () => createPPAPIJson(config), setupPlugins]) this._whenLockCheck(step);
-    if (config.appUrlScheme) void host.system.registerScheme(config.appUrlScheme);
+    if (config.appUrlScheme) void host.system.registerScheme(config.appUrlScheme, ownCommand);
     this._whenLockCheck(() => this._initHostAppEvent());
   }
 

@@ -1,7 +1,7 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { join } from 'node:path';
 import { childProcess } from '@/common/application/child-process';
-import { commandLine } from '@/config/commandLine';
+import { runtimeOption } from '@/config/commandLine';
 import { CODE_SRC_PATH } from '@/config/layout';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { TalvikLog } from '@/logger';
@@ -11,9 +11,7 @@ import type { DownloadMessage } from '@/utils/preload';
 export const USER_AGENT = 'CLIENT_USER_AGENT';
 
 function start(): ChildProcess {
-  // Its requests follow the same runtime file. The client may work in another folder by now.
-  const args = commandLine.runtime ? ['--runtime', commandLine.runtime] : [];
-  const child = fork(join(CODE_SRC_PATH, 'common/localLoadManager/download.child.js'), args, {
+  const child = fork(join(CODE_SRC_PATH, 'common/localLoadManager/download.child.js'), runtimeOption, {
     env: { ...process.env, [USER_AGENT]: studentAppConfig._getUserAgent() },
     execArgv: [],
     // The client's standard input belongs to the client.

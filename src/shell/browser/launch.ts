@@ -7,6 +7,7 @@ import type { Readable, Writable } from 'node:stream';
 import type { HostSettings } from '../types';
 import { guard } from './guard';
 import { type LostHelper, lostHelper } from './helpers';
+import { withoutIcons } from './icons';
 import type { Pipe } from './pipe';
 import { SHELL_HOST } from './shellServer';
 
@@ -90,7 +91,12 @@ export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper:
   const child = spawn(options.path, switches(options), {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // Its crash dumps would lie among those of the person's own browser.
-    env: { ...process.env, BREAKPAD_DUMP_LOCATION: join(options.profile, 'Crash Reports'), ...options.env },
+    env: {
+      ...process.env,
+      ...withoutIcons(options.profile),
+      BREAKPAD_DUMP_LOCATION: join(options.profile, 'Crash Reports'),
+      ...options.env,
+    },
     // Ctrl-C is for the client, whose pages still have their say. Without a guard the browser has to get it too.
     detached: process.platform !== 'win32',
   });

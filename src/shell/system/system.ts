@@ -13,6 +13,9 @@ function start(program: string, args: string[]): Promise<boolean> {
   });
 }
 
+/** Not every desktop understands quotes round a word that needs none. */
+const quoted = (word: string): string => (/^[\w/.:=-]+$/.test(word) ? word : `"${word}"`);
+
 export class System implements HostSystem {
   readonly asked: HostSystem['asked'][number][] = [];
 
@@ -29,7 +32,7 @@ export class System implements HostSystem {
       return process.platform === 'darwin' ? start('open', ['-R', path]) : this.open(dirname(path));
     });
 
-  registerScheme = (scheme: string): Promise<boolean> =>
+  registerScheme = (scheme: string, command: readonly string[]): Promise<boolean> =>
     this.ask('scheme', scheme, async () => {
       // Elsewhere the installer registers the scheme.
       if (process.platform !== 'linux') return false;
@@ -37,12 +40,11 @@ export class System implements HostSystem {
       const folder = this.app.settings.dataDir
         ? join(this.app.path('home'), 'applications')
         : join(process.env.XDG_DATA_HOME ?? join(this.app.path('home'), '.local', 'share'), 'applications');
-      const command = [process.execPath, process.argv[1]].map((part) => `"${part}"`).join(' ');
       mkdirSync(folder, { recursive: true });
       writeFileSync(
         join(folder, id),
         `[Desktop Entry]\nType=Application\nName=${this.app.settings.name}\nNoDisplay=true\n` +
-          `Exec=${command} %u\nMimeType=x-scheme-handler/${scheme};\n`,
+          `Exec=${command.map(quoted).join(' ')} %u\nMimeType=x-scheme-handler/${scheme};\n`,
       );
       if (this.app.settings.dataDir) return true;
       return start('xdg-mime', ['default', id, `x-scheme-handler/${scheme}`]);

@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, writeFile } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import { PNG } from 'pngjs';
 import { describe, expect, onTestFinished, test } from 'vitest';
@@ -99,10 +99,17 @@ describe.skipIf(!hasDisplay)('on a display', { timeout: 120_000 }, () => {
 test.each([
   ['is missing', 'none.png'],
   ['is no picture', 'assets/page.css'],
-])('a client whose icon %s starts all the same', async (_, icon) => {
+])('a client whose icon %s starts all the same, and the browser puts none on the desktop', async (_, icon) => {
   const dataDir = await testFolder();
+  const home = await testFolder();
+  await mkdir(join(home, 'Desktop'));
   // A profile that has not been used.
   await mkdir(join(ownFolder({ dataDir }), 'browser'), { recursive: true });
-  const client = await startClient({ school, dataDir, runtime: { icon } });
-  expect(await client.run((await homeWindow(client)).pageId, toKeepFree)).toBe('0px');
+  const env = { HOME: home, XDG_CONFIG_HOME: '', XDG_DATA_HOME: '' };
+  const client = await startClient({ school, dataDir, runtime: { icon }, env });
+  const { pageId } = await homeWindow(client);
+  expect(await client.run(pageId, toKeepFree)).toBe('0px');
+  await client.run(pageId, `void setTimeout(() => KCefClient.invokeMethod('ExitStudentInfo'))`);
+  await client.ended;
+  expect((await readdir(home, { recursive: true })).filter((path) => path.endsWith('.desktop'))).toEqual([]);
 });

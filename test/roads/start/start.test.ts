@@ -1,6 +1,8 @@
+import { exec } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { expect, test, vi } from 'vitest';
 import { startClient } from '@test/support/client';
 import { homeWindow, ownFolder, patience, schoolOfFile } from '@test/support/home';
@@ -85,6 +87,12 @@ test('a later start hands its address to the running client and ends', async () 
   const { query } = await school.waitFor((request) => request.query.a === '1', patience);
   expect(query).toMatchObject({ os: 'stuwin', b: '中' });
   expect(await client.windows()).toMatchObject([{ id: home.id, visible: true }]);
+
+  // As the system does it when somebody has clicked a link.
+  const entry = await readFile(join(client.dataDir, 'applications/korvani-korvani.desktop'), 'utf8');
+  const [, command] = /^Exec=(.*) %u$/m.exec(entry)!;
+  await promisify(exec)(`${command} 'korvani://x?clicked=1'`);
+  await school.waitFor((request) => request.query.clicked === '1', patience);
 
   // Without such an address there is nothing to load.
   school.requests.length = 0;
