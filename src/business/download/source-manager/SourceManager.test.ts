@@ -49,8 +49,6 @@ test('mirrors take the place of the address, and types of other clients are left
     { ...item(9), sourceType: '107' },
   ];
   expect(manager.layOut(list, 7).map(({ url }) => url)).toEqual([['u'], ['a', 'b']]);
-  const aliases = ['UI_CONFIG', 'CODE_115', 'constructor'];
-  expect(aliases.map(manager.querySourceTypeByAlias)).toEqual([9, 115, undefined]);
 });
 
 test.each([

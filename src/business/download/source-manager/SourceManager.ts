@@ -52,7 +52,6 @@ export class SourceManager {
   isPremanent = (type: number): boolean => permanentContainerSourceType.includes(type);
   checkSourceTypeErrorCanIgnore = (type: number): boolean => WhenErrorIgnoreSource.includes(type);
   queryContainerNameByType = sourceHandle.queryContainerNameByType;
-  querySourceTypeByAlias = sourceHandle.querySourceTypeByAlias;
   makeHDPath = (id: RoomId): string => sourceHandle.hdFolder(this.lecturePath, id);
 
   /** The places of the packages that this client needs. Changes nothing for a class that is going on in that room. */

@@ -44,12 +44,6 @@ export function findSourceFromCode(type: number): number | undefined {
   return pair && type - sourceTypeRangeMap[pair[0]][0] + sourceTypeRangeMap[pair[1]][0];
 }
 
-export function querySourceTypeByAlias(alias: string): number | undefined {
-  if (Object.hasOwn(sourceNameNoMap, alias)) return sourceNameNoMap[alias as keyof typeof sourceNameNoMap];
-  const number = /^(?:CODE|SOURCE)_(\d+)$/.exec(alias)?.[1];
-  return number === undefined ? undefined : Number(number);
-}
-
 export const querySourceRangeNameByType = (type: number): Range | undefined =>
   (Object.keys(sourceTypeRangeMap) as Range[]).find((range) => isIn(range, type));
 
