@@ -52,17 +52,15 @@ async function goOffline(): Promise<void> {
 export const navigationHandlers = {
   AppLoadFail() {
     memoryData.set(MemoryKey.apmEe, '页面加载失败');
-    if (isRoomOpen()) {
-      IpcLog.info('页面加载失败，但教室已打开，不执行操作');
-      return;
-    }
     if (isOnline() && performance.now() - backAt < SETTLES_WITHIN_MS) {
       setTimeout(() => {
         if (isOnline()) loadOnlinePage();
       }, TRY_AGAIN_MS);
-      return;
+    } else if (isRoomOpen()) {
+      IpcLog.info('页面加载失败，但教室已打开，不执行操作');
+    } else {
+      void replaceFailedPage();
     }
-    void replaceFailedPage();
   },
 
   ReloadPage() {
