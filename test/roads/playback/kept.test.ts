@@ -125,6 +125,8 @@ test('controls: keys, speed, volume, and a seek in full screen', async () => {
 test('eye protection tints the window when the hand has waved, and the school hears of it', async () => {
   const room = await lessons.open('single');
   await room.sees('点击开启护眼模式啦！');
+  // By then the window has its size.
+  await room.shows('fractions', 0, 40);
   await room.clicks('护眼模式');
   const tint = `getComputedStyle(document.querySelector('.EyeproModeShow')).backgroundColor`;
   expect(await lessons.client.waitFor(() => room.run(tint), patience)).toBe('rgb(255, 200, 150)');
