@@ -16,7 +16,7 @@ import { EV2AppInit } from '../room/baseRoomController/EV2AppInit';
 import { PCStageSwitch } from '../room/stage';
 import { handleScript, networkScript, notMovable } from './inPage';
 import { loadAfterCrash, replaceLostPage } from './lostPage';
-import { showMainWindow } from './window';
+import { isAtOfflinePage, showMainWindow } from './window';
 
 /** What happens in the home window and its page. */
 export function mainWindowEvents(window: HostWindow): void {
@@ -62,7 +62,7 @@ export function mainWindowEvents(window: HostWindow): void {
     once('IS_BeforeClassFinishLoad', 'yes', () => firstLoaded(window));
     setTitle();
     if (window.isMaximized()) tellOfMaximum(window);
-    const mayBeBack = memoryData.get(MemoryKey.isOnline) === 'offline' && host.network.isOnline();
+    const mayBeBack = isAtOfflinePage() && host.network.isOnline();
     runInPage(window, networkScript(mayBeBack), '[课前页]：网络监听注入失败');
   });
   page.on('gone', (details) => {

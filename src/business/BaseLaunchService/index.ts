@@ -15,7 +15,7 @@ import { getOnlinePageUrl, pageList, pagesForArguments, unCode } from './pages';
 import { getMainWindow, mainWinLoadUrl, setMainWindow, showMainWindow } from './window';
 
 export { homeStorage } from './homeStorage';
-export { getMainWindow, mainWinLoadUrl } from './window';
+export { getMainWindow, isAtOfflinePage, mainWinLoadUrl } from './window';
 
 /** As every page of the first generation; besides, its storage follows it to the offline page and back. */
 function homePageScripts(): PageOptions {

@@ -1,9 +1,10 @@
 import { mark, pointName } from '@/common/application/marks';
 import { open } from '@/common/application/windows/open';
+import { APP_CONFIG } from '@/config/businessConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import type { HostWindow } from '@/shell';
+import { host, type HostWindow } from '@/shell';
 import { BeforeClassLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { globalBwController } from '../setup/windowFactory';
@@ -37,6 +38,12 @@ export function mainWinLoadUrl(url: string, online: boolean): void {
   };
   if (online) load();
   else void homeStorage.readyForOffline().then(load);
+}
+
+/** The home window shows its page for times without network. */
+export function isAtOfflinePage(): boolean {
+  const home = getMainWindow();
+  return home !== null && host.session.filePath(home.page.url()) === APP_CONFIG.pageOffline;
 }
 
 /** A class takes the home window's place on the taskbar, too. */

@@ -1,4 +1,4 @@
-import { BeforeClass, getMainWindow, homeStorage } from '@/business/BaseLaunchService';
+import { BeforeClass, getMainWindow, homeStorage, isAtOfflinePage } from '@/business/BaseLaunchService';
 import { replaceFailedPage } from '@/business/BaseLaunchService/lostPage';
 import { globalBwController } from '@/business/setup/windowFactory';
 import { APP_CONFIG } from '@/config/businessConfig';
@@ -76,7 +76,8 @@ export const navigationHandlers = {
   async online() {
     globalEventHub.emit(IAppGlobalEventEnum.APP_ONLINE);
     isCutOff = false;
-    const wasOffline = memoryData.get(MemoryKey.isOnline) === 'offline';
+    // A page that was on its way when the network came back counts too.
+    const wasOffline = memoryData.get(MemoryKey.isOnline) === 'offline' || isAtOfflinePage();
     memoryData.set(MemoryKey.isOnline, 'online');
     const home = getMainWindow();
     if (!wasOffline || !home) return;
