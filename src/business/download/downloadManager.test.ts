@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { clearListener, PCStageSwitch } from '@/business/room/stage';
 import { apmTool, Tracing } from '@/common/monitor';
 import { runtimeConfig } from '@/config';
@@ -118,6 +118,18 @@ test.each([
   const reports = await main({ sourceList: fields && [fine, { ...record, ...fields }] });
   expect(reports).toEqual([{ event: 'downloadError', progress: 0, errNo: -1, errType, errMsg }]);
   expect(askedFor(school, fine)).toEqual([]);
+});
+
+test('only what is still to come needs room on the disk', async () => {
+  const [present, missing] = await Promise.all([newPackage(81), newPackage(110)]);
+  const large = (record: PackageRecord) => ({ ...record, resourceSize: 100 * 1024 });
+  const lastOf = async (...list: PackageRecord[]) => (await main({ sourceList: list.map(large) })).at(-1);
+  const free = vi.spyOn(sourceManager, 'getCacheDiskSpace').mockReturnValue(601);
+  onTestFinished(() => free.mockRestore());
+  expect(await lastOf(present)).toMatchObject({ event: 'finish' });
+  free.mockReturnValue(600);
+  expect(await lastOf(present)).toMatchObject({ event: 'finish', step: 2 });
+  expect(await lastOf(present, missing)).toMatchObject({ errType: '1003' });
 });
 
 test('a package that fails without a reason is the general error', async () => {

@@ -21,9 +21,8 @@ import {
   type RunOptions,
   type SplitLesson,
 } from './lectureDownload';
-import { dropOutdated, isUnpacked } from './receipts';
+import { dropOutdated, isCached, isUnpacked } from './receipts';
 import { type LayoutOptions, type RoomId, sourceManager, type ZipItem } from './source-manager';
-import { FILE_SIZE_CHECKER, ICheckerStatus } from './sourceChecker';
 
 /** The lists of the present lesson. */
 interface Source {
@@ -64,8 +63,6 @@ function layOut(lesson: Lesson, options: LayoutOptions): Source {
     idleDownloadList: idleList,
   };
 }
-
-const isCached = ({ fullPath }: ZipItem): boolean => FILE_SIZE_CHECKER(fullPath).status === ICheckerStatus.SUCCESS;
 
 function countCached(list: readonly ZipItem[]): void {
   const cached = list.filter(isCached);

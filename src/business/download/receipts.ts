@@ -6,6 +6,10 @@ import { dirname } from 'node:path';
 import { discard, unpack } from '@/common/system/archive';
 import { inTurn } from '@/common/system/file/inTurn';
 import type { ZipItem } from './source-manager';
+import { FILE_SIZE_CHECKER, ICheckerStatus } from './sourceChecker';
+
+export const isCached = ({ fullPath }: ZipItem): boolean =>
+  FILE_SIZE_CHECKER(fullPath).status === ICheckerStatus.SUCCESS;
 
 /** Whether its folder holds this very package, and all of it. */
 export function isUnpacked({ targetUnzipPath, receiptPath, fileName }: ZipItem): boolean {

@@ -63,7 +63,10 @@ test('a zip is requested again only when it has become old or wrong', async () =
   age(61);
   expect(await again()).toEqual([false, true, 2]);
   writeFileSync(zip.fullPath, 'something else');
-  expect(await again({ ignoreMD5Check: true, ignoreZip: true })).toEqual([true, false, 2]);
+  // Its folder is there from before, so that nothing is lost when it cannot be unpacked.
+  for (const ignoreZip of [true, false]) {
+    expect(await again({ ignoreMD5Check: true, ignoreZip })).toEqual([true, false, 2]);
+  }
   expect(await again()).toEqual([false, true, 3]);
 });
 

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import { inTurn } from '@/common/system/file/inTurn';
 import { DownloadErrorEnum } from '@/config/downloadError';
 import { DownloadLog as log } from '@/logger';
-import { unpackPackage } from '../receipts';
+import { isUnpacked, unpackPackage } from '../receipts';
 import { sourceManager, type ZipDoneRecord, type ZipItem } from '../source-manager';
 import { digestOf, sizeOf } from '../source-manager/sourceHandle';
 import { CHECK_ZIP_MD5, type CheckResult, FILE_SIZE_CHECKER, ICheckerStatus } from '../sourceChecker';
@@ -156,6 +156,8 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
     } catch (error) {
       const { code, message } = error as NodeJS.ErrnoException;
       log.error(`[DownloadTask] handleUnzip: unzip error: ${targetUnzipPath}`, message);
+      // An earlier class has left it whole: a full disk keeps no pupil from coming back.
+      if (isUnpacked(this.item)) return true;
       const size = sizeOf(this.item) / 1024;
       // What had filled the disk is gone again by now.
       const isFull = code === 'ENOSPC' || (size > 0 && size >= sourceManager.getCacheDiskSpace());

@@ -9,6 +9,7 @@ import { MemoryKey } from '@/enum/storeKeys';
 import { CoursewareLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { type BatchConfig, BatchTaskRunner, type DownloadErrorData, type FailedItem } from '../batchTask';
+import { isCached, isUnpacked } from '../receipts';
 import { type RoomId, sourceManager, type ZipDoneRecord, type ZipItem } from '../source-manager';
 import { sizeOf } from '../source-manager/sourceHandle';
 import { recordSkins, skinsAmong, skinsOf } from '../themeLookup';
@@ -82,7 +83,9 @@ export class LectureDownload {
       return this.fail(code, `${messageOf(code)} ${code}_${errorData?.data?.extData.sourceType ?? ''}`);
     }
     const size = sizeOf(...list);
-    if (size > 0 && roomNeededBy(list) + SPARE_MEGABYTES >= sourceManager.getCacheDiskSpace()) {
+    // What is there takes no more room: a pupil with a full disk can come back to the class.
+    const need = roomNeededBy(list.filter((item) => !isCached(item) || !isUnpacked(item)));
+    if (need > 0 && need + SPARE_MEGABYTES >= sourceManager.getCacheDiskSpace()) {
       return this.fail(DownloadErrorEnum.DISKError, messageOf(DownloadErrorEnum.DISKError));
     }
     const startTime = Date.now();
