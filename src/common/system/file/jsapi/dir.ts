@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { emptyFolder } from '../remove';
-import { pagePath } from './pathStrFormat';
+import { pagePath } from '../pagePath';
 
 export interface DirOptions {
   /** Removes what is in the folder already. */

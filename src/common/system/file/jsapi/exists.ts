@@ -1,6 +1,6 @@
 import { type EntryKind, exists as kindAt } from '../fs2';
 import { isBlank } from '../guard';
-import { pagePath } from './pathStrFormat';
+import { pagePath } from '../pagePath';
 
 /** What stands at a path, or, with a `type`, whether it is of that kind. */
 export async function exists(

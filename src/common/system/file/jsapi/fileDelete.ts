@@ -1,5 +1,5 @@
 import { remove } from '../remove';
-import { pagePath } from './pathStrFormat';
+import { pagePath } from '../pagePath';
 
 export interface DeleteFailure {
   result: false;

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { isBlank } from '../guard';
-import { pathStrFormat } from './pathStrFormat';
+import { pagePath } from '../pagePath';
 
 export interface ReadResult {
   /** 0 when the content is there. */
@@ -12,7 +12,7 @@ export interface ReadResult {
 /** A whole file as text. */
 export async function fileReader(filePath: string, options: { encoding?: string } = {}): Promise<ReadResult> {
   if (isBlank(filePath)) return { status: 1, message: 'filePath not found', content: '' };
-  const path = pathStrFormat(filePath.replaceAll('\\', '/'));
+  const path = pagePath(filePath);
   const encoding = (options.encoding || 'utf8') as BufferEncoding;
   try {
     return { status: 0, message: '', content: await readFile(path, { encoding }) };

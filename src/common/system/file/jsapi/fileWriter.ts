@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { pagePath } from './pathStrFormat';
+import { pagePath } from '../pagePath';
 
 export interface WriteOptions {
   encoding?: BufferEncoding;

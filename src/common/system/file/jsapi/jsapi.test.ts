@@ -26,8 +26,9 @@ test('a page writes, reads, tests and deletes by path and by address', async () 
   const file = join(folder, '新', '1.txt');
   const address = pathToFileURL(file).href;
   expect(await fileWriter(address, '课')).toEqual({ result: true, message: '' });
-  expect(await fileWriter(file, Buffer.from('件'), { flag: 'a' })).toEqual({ result: true, message: '' });
-  expect(await fileReader(file.replaceAll('/', '\\'))).toEqual({ status: 0, message: '', content: '课件' });
+  const joined = `${folder}\\新\\1.txt`;
+  expect(await fileWriter(joined, Buffer.from('件'), { flag: 'a' })).toEqual({ result: true, message: '' });
+  expect(await fileReader(joined)).toEqual({ status: 0, message: '', content: '课件' });
   expect((await fileReader(address, { encoding: 'base64' })).content).toBe(Buffer.from('课件').toString('base64'));
   expect(await Promise.all([exists(file), exists(file, { type: 'dir' }), exists('')])).toEqual([
     { result: 'file' },

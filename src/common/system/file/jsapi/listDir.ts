@@ -1,7 +1,7 @@
 import { lstatSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { type EntryKind, exists, kindOf, sizeOf } from '../fs2';
-import { pagePath } from './pathStrFormat';
+import { pagePath } from '../pagePath';
 
 export interface ListedEntry {
   name: string;

@@ -1,6 +1,5 @@
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { givenPath } from '../guard';
 
 /** A path or a file's address, as a page sends it, as a path of this system. What cannot be one stays as it is. */
 export function pathStrFormat(pathStr: string, windows = process.platform === 'win32'): string {
@@ -12,6 +11,3 @@ export function pathStrFormat(pathStr: string, windows = process.platform === 'w
     return pathStr;
   }
 }
-
-/** The path that a page means. Throws when it names none. */
-export const pagePath = (pathStr: string): string => pathStrFormat(givenPath(pathStr));
