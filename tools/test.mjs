@@ -1,6 +1,8 @@
 // `npm test`: sets up, then formatting, lint, types and tests. Arguments go to the test runner, which then runs alone.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { command, root, run, setUp, virtualDisplay } from './setup.mjs';
 
@@ -26,15 +28,18 @@ async function runChecks(env) {
 
 /** Runs the tests and counts them; what broke outside of any test counts as one that failed. */
 async function runTests(args, env) {
+  // Killed browsers leave files behind: they get a folder that goes with them.
+  const folder = await mkdtemp(join(tmpdir(), 'tests-'));
   const reporters = ['--reporter=dot', '--reporter=./tools/reporter.mjs'];
   const runner = spawn(process.execPath, [tool('vitest/vitest.mjs'), 'run', ...reporters, ...args], {
     cwd: root,
-    env,
+    env: { ...env, TMPDIR: folder },
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
   });
   const counts = { passed: 0, failed: 0, skipped: 0 };
   runner.on('message', (told) => Object.assign(counts, told));
   const [code] = await once(runner, 'close');
+  await rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
   return { ...counts, failed: code === 0 ? 0 : Math.max(1, counts.failed) };
 }
 

@@ -1,6 +1,6 @@
 // Cleans up after roads: ends their clients and removes their folders, and keeps pictures and logs of a failed one.
 // A road whose pages have had an uncaught error, or a warning of their framework, fails here.
-import { copyFile, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join, resolve } from 'node:path';
 import { afterAll, afterEach, beforeEach } from 'vitest';
@@ -51,8 +51,21 @@ async function keepTracks(client: Client, folder: string): Promise<void> {
   }
 }
 
+/** With its browser, which would write for seconds yet, and into a folder that has gone by then. */
+async function endWhole(client: Client): Promise<void> {
+  const children = await readFile(`/proc/${client.pid}/task/${client.pid}/children`, 'utf8').catch(() => '');
+  await client.kill();
+  for (const child of children.split(' ').filter(Boolean)) {
+    try {
+      process.kill(Number(child), 'SIGKILL');
+    } catch {
+      // It has ended with the client.
+    }
+  }
+}
+
 async function end(ending: Client[]): Promise<void> {
-  await Promise.all(ending.map((client) => client.kill()));
+  await Promise.all(ending.map(endWhole));
   for (const client of ending) clients.delete(client);
 }
 
@@ -73,7 +86,7 @@ afterEach(async ({ task }) => {
 
 afterAll(async () => {
   await end([...clients]);
-  // The browser may write for a moment longer than the client lives.
+  // Where the children of a process cannot be told, the browser writes for a moment longer than the client lives.
   const options = { recursive: true, force: true, maxRetries: 20, retryDelay: 100 };
   await Promise.all(folders.map((folder) => rm(folder, options)));
   judgeFaults();
