@@ -70,6 +70,7 @@ async function inPlaceOfEarlier(request: AxiosRequestConfig, includeParams = tru
 /** Sends a request as it is given and opens the envelope of its answer. */
 export async function send(request: AxiosRequestConfig, { errorToast, cancelConfig }: CallOptions): Promise<unknown> {
   const tell = (msg: string): void => void (errorToast && $toast({ msg }));
+  const askedAt = performance.now();
   const sent = cancelConfig ? inPlaceOfEarlier(request, cancelConfig.includeParams) : http.request<unknown>(request);
   const { status, data: body } = await sent.catch((error: unknown) => {
     if (axios.isCancel(error) || !axios.isAxiosError(error)) throw error;
@@ -80,7 +81,7 @@ export async function send(request: AxiosRequestConfig, { errorToast, cancelConf
   const { errNo = NaN, errstr, data } = (body ?? {}) as Envelope;
   if (status !== 200) tell(`网络不好，请重试（状态码：${status}）`);
   else if (errNo === 0) return data || body;
-  else if (LOGIN_EXPIRED.includes(errNo)) reloginForShortTime();
+  else if (LOGIN_EXPIRED.includes(errNo)) reloginForShortTime(askedAt);
   else tell(errstr || '出问题了~请检查响应信息');
   throw body;
 }

@@ -1,5 +1,5 @@
 import { $Dialog } from '../widgets/dialog';
-import { logoutSession } from './session';
+import { isOfEarlierLogin, logoutSession } from './session';
 
 let dialog: $Dialog | undefined;
 
@@ -11,13 +11,14 @@ export function relogin(): void {
     subContent: '你的账号已在别处登录，请重新登录',
     type: 1,
     hasCloseBtn: false,
-    onBtn: ['取消', '重新登录'].map((text) => ({ text, fn: reloginForShortTime })),
+    onBtn: ['取消', '重新登录'].map((text) => ({ text, fn: () => reloginForShortTime() })),
   });
   dialog.show();
 }
 
-/** Signs out at once, without a word. */
-export function reloginForShortTime(): void {
+/** Signs out at once, without a word. A service's late answer to a request of `askedAt` does not undo a new login. */
+export function reloginForShortTime(askedAt = Infinity): void {
+  if (isOfEarlierLogin(askedAt)) return;
   void logoutSession();
   dialog?.hide();
   dialog = undefined;

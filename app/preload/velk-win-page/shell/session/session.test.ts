@@ -6,7 +6,7 @@ import { $api } from '../api';
 import { conf } from '../conf';
 import { eventBus } from '../eventBus';
 import { homeAppStore } from '../store';
-import { $userInfo, fetchUserInfo, logoutSession, relogin } from '.';
+import { $userInfo, fetchUserInfo, logoutSession, relogin, reloginForShortTime } from '.';
 import LoginComponet from './LoginComponet.vue';
 import { passportBase, showLogin } from './loginSdk';
 
@@ -63,6 +63,18 @@ it('stays signed in while the passport cannot be reached', async () => {
   passport.answers.logout = () => new Response('', { status: 503 });
   expect(await logoutSession()).toBe(false);
   expect([homeAppStore.getters.uid, localStorage.getItem('is_login'), called('LogOut')]).toEqual([7, 'true', []]);
+});
+
+it('outlasts the refusal of a request from before the login', async () => {
+  const askedAt = performance.now();
+  await vi.advanceTimersByTimeAsync(1);
+  await signIn();
+  reloginForShortTime(askedAt);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(homeAppStore.getters.uid).toBe(7);
+  reloginForShortTime(performance.now());
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(homeAppStore.getters.uid).toBe('');
 });
 
 it("leaves nothing of the pupil after the relogin dialog, the client's copy and a late record included", async () => {

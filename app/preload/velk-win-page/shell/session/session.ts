@@ -36,6 +36,11 @@ export const $userInfo = shallowRef<Partial<UserRecord>>({});
 let untoldCookie: string | undefined;
 /** Counts sign-ins and sign-outs: a record that was asked for before the last one is somebody else's. */
 let turn = 0;
+/** By `performance.now`. */
+let signedInAt = 0;
+
+/** Whether something began before the present pupil signed in, and so says nothing about this login. */
+export const isOfEarlierLogin = (begunAt: number): boolean => begunAt < signedInAt;
 
 const tellClient = ({ uid }: UserRecord, cookie: string): void =>
   conf.KCefClient.invokeMethod('Login', uid, String(uid), cookie);
@@ -43,6 +48,7 @@ const tellClient = ({ uid }: UserRecord, cookie: string): void =>
 /** The passport has accepted the pupil. */
 export async function startSession(cookie: string): Promise<void> {
   turn++;
+  signedInAt = performance.now();
   untoldCookie = cookie;
   homeAppStore.dispatch('setIsLogin', true);
   pageStorage.set('is_login', 'true');
