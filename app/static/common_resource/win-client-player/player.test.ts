@@ -5,7 +5,11 @@ import type { ComponentPublicInstance } from 'vue';
 import { marksOf } from './controls/marks';
 import type { RecordPlayer } from './recordPlayer/RecordPlayer';
 // Each test loads the page anew. Compiling it takes too long to be part of the first.
+import '@kit/widgets/alert';
+import '@kit/widgets/chat';
+import '@kit/widgets/update';
 import './PlayerApp.vue';
+import './VideoDialog.vue';
 
 interface Message {
   method: string;
