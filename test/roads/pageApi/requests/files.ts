@@ -108,7 +108,7 @@ export const fileRows = {
   },
   PCDownloadFile: {
     send: (around: Around) => {
-      const directory = unpacked(around);
+      const directory = unpacked(around).replaceAll('/', '\\');
       return { config: { url: archive.url, filename: 'archive', directory, tempDirectory: `${directory}-zip` } };
     },
     gets: quiet({ data: matching(/unpacked$/) }),
