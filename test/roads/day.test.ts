@@ -1,4 +1,5 @@
 // A pupil's whole day, by clicks alone: the first start, a class, lessons to take along, an evening without network.
+import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { lessons } from '@school/class/lesson';
@@ -118,6 +119,17 @@ test('a whole day', async () => {
   await client.run(pageId, 'dispatchEvent(new Event("online"))');
   const evening = new HomeApp(client, id, pageId);
   await evening.isUp();
+  // The lesson goes on where it was left.
+  await evening.person.clicks('学习');
+  await evening.person.clicks('离线课程');
+  await evening.person.clicks('已下载');
+  await expect.poll(evening.person.reads, { timeout: patience }).toMatch(/已观看[56]\d%/);
+  await evening.person.clicks(`播放${titleOf(recordings.single)}`);
+  const again = await PlaybackRoom.find(client);
+  await again.shows(recordings.single.rooms[0].video, 20, 15);
+  await again.leaves();
+  await evening.isUp();
+  await evening.person.clicks('返回');
   await evening.person.clicks('我的');
   await evening.person.clicks('退出登录');
   await evening.person.clicks('确认');
@@ -125,6 +137,8 @@ test('a whole day', async () => {
   await evening.person.sees('你还没有登录哦～');
   await evening.person.clicks('退出');
   expect(await client.ended).toMatchObject({ code: 0, stderr: '' });
+  const processes = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n');
+  await expect.poll(() => processes().filter((one) => one.includes(dataDir)), { timeout: patience }).toEqual([]);
 
   expect(logsOf(client)).not.toMatch(/uncaught|unhandled/i);
   expect(secretsBelow(join(localFolder(client), 'log'))).toEqual({});
