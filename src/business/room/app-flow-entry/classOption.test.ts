@@ -12,6 +12,11 @@ test.each<[string, args: unknown[], expected: object]>([
     { facts: { ...lesson, ai: '0', isTeacher: '0' }, isLocal: false },
   ],
   ['one argument is both', [record({ enter: url })], { requester: record({ enter: url }), option: { enter: url } }],
+  [
+    'a room into which the client leads is that of its first page',
+    [2, record({ initUrl: url, downUrl: 'https://a.test/2', roomUrl: 'https://a.test/3' })],
+    { option: { enter: url }, facts: lesson },
+  ],
   ['an address opens one of the first', [2, url], { option: url, facts: lesson, isLocal: false }],
   ['a film is a lesson on disk', [2, 'file:///a.m3u8?lessonId=3'], { isLocal: true, facts: {} }],
   [

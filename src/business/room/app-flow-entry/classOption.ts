@@ -43,8 +43,14 @@ function optionOf(given: unknown): ClassOption | string {
     }
   }
   if (!isObject(value)) return String(given);
-  return { ...value, enter: typeof value.enter === 'string' ? value.enter : '' };
+  const { enter, initUrl } = value;
+  const address = enter || (isLedByClient(value) && initUrl);
+  return { ...value, enter: typeof address === 'string' ? address : '' };
 }
+
+/** Such a room begins with the first of its pages. */
+export const isLedByClient = ({ initUrl, downUrl, roomUrl }: Partial<ClassOption>): boolean =>
+  Boolean(initUrl && downUrl && roomUrl);
 
 /** The address of a player names the playlist of a lesson that lies on disk. */
 export const isLocalAddress = (address: string): boolean => address.includes('.m3u8');

@@ -18,7 +18,7 @@ import { addressOfRoomV1, goClassRoomV1 } from '../GoClassRoomService/goClassRoo
 import { EV2OfflineClassroomLaunch } from '../GoClassRoomService/offlineRoom';
 import { regEnterRoomIngPageConfig } from '../GoClassRoomService/pageRouter';
 import { closeTakenOver } from '../GoClassRoomService/takeOver';
-import { type ClassOption, type ClassRequest, isLocalAddress, parseArgs } from './classOption';
+import { type ClassOption, type ClassRequest, isLedByClient, isLocalAddress, parseArgs } from './classOption';
 import { type Entry, type EntryOwner, IAPPStageEnum } from './types';
 
 /** Generation of the room, in records of the client's performance. */
@@ -97,15 +97,15 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     return isOpen;
   }
 
-  private async go2RoomV2Online(given: ClassOption): Promise<boolean> {
-    log.info('go2RoomV2Online', given);
+  private async go2RoomV2Online(option: ClassOption): Promise<boolean> {
+    log.info('go2RoomV2Online', option);
     // After a crash the room from which the class was switched is gone.
-    if (given.switchRoom && EV2AppInit.mainWindow) {
-      log.info('go2RoomV2Online switchRoom=true', given.enter);
+    if (option.switchRoom && EV2AppInit.mainWindow) {
+      log.info('go2RoomV2Online switchRoom=true', option.enter);
       appState._setRoomState({ isSwitch: true });
-      return EV2AppInit.switchRoom(given);
+      return EV2AppInit.switchRoom(option);
     }
-    const option = this.isLBP(given);
+    if (isLedByClient(option)) regEnterRoomIngPageConfig(option, true);
     if (EV2AppInit.showPresent(option.enter)) return true;
     if (option.enter && (addressOfRoomV1() || EV2OfflineClassroomLaunch.isOpen)) {
       const isWanted = EV2AppInit.presentWish();
@@ -121,14 +121,6 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
   private async go2RoomV2Offline(option: ClassOption): Promise<boolean> {
     this.mixRoomDataInit();
     return EV2OfflineClassroomLaunch.GoClassRoom(option);
-  }
-
-  /** A room into which the client leads by itself begins with the first of its pages. */
-  private isLBP(option: ClassOption): ClassOption {
-    if (!option.initUrl || !option.downUrl || !option.roomUrl) return option;
-    const whole = { ...option, enter: option.enter || option.initUrl };
-    regEnterRoomIngPageConfig(whole, true);
-    return whole;
   }
 
   private mixRoomDataInit(): void {
