@@ -3,19 +3,14 @@
 
 export const MODIFIERS = ['Ctrl', 'Meta', 'Alt', 'Shift'] as const;
 
-const nameOf = (event: KeyboardEvent): string => event.code.replace(/^(Key|Digit)/, '');
+export const nameOf = (event: KeyboardEvent): string => event.code.replace(/^(Key|Digit)/, '');
 const isModifier = (event: KeyboardEvent): boolean => /^(Control|Meta|Alt|Shift)/.test(event.code);
-
-/** The browser would answer these with a window of its own: downloads, history, a new window, a new tab. */
-const opensBrowser = (event: KeyboardEvent): boolean =>
-  event.ctrlKey && !event.altKey && /^[JHNT]$/.test(nameOf(event)) && !navigator.platform.startsWith('Mac');
 
 export function watchKeys(report: (keys: string) => void): void {
   const held = new Set<string>();
   addEventListener(
     'keydown',
     (event) => {
-      if (opensBrowser(event)) event.preventDefault();
       if (!event.isTrusted || event.repeat || isModifier(event)) return;
       if (!event.ctrlKey && !event.metaKey) return held.clear();
       held.add(nameOf(event));

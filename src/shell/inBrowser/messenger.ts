@@ -3,6 +3,7 @@
 import type { PageMessenger } from '../types';
 import { watchDragRegions } from './dragRegions';
 import { watchKeys } from './keys';
+import { keepBrowserOut } from './noBrowser';
 import { linkPlugins } from './plugins';
 import { ANSWERS, BINDING, FULL_SCREEN_EVENTS, RECEIVER, isEntitled } from './protocol';
 import type { FromPage, MessengerSettings, ToPage } from './protocol';
@@ -118,6 +119,7 @@ function watchFocus(): void {
 
 /** Null in a document that may not speak to the client. */
 export function start(settings: MessengerSettings): PageMessenger | null {
+  keepBrowserOut();
   const scope = globalThis as unknown as Record<string, (text: string) => void>;
   toHost = scope[BINDING]!;
   delete scope[BINDING];

@@ -1,6 +1,7 @@
 // The document of each window: it holds the window's page and the views above it as frames, each with a process of its
 // own, and does what only this document can do for them. The client calls `shell` by name and hears `shellToHost`.
 import { askInWindow, findInBox, pickInWindow } from './dialogBox';
+import { keepBrowserOut } from './noBrowser';
 import { FULL_SCREEN_EVENTS, isEntitled } from './protocol';
 import type { DragRegion } from './protocol';
 
@@ -237,6 +238,7 @@ const shell = {
 export type Shell = typeof shell;
 
 Object.assign(globalThis, { shell });
+keepBrowserOut();
 addEventListener('resize', () => tell('resize', innerWidth, innerHeight));
 addEventListener('focus', () => {
   focusPage();

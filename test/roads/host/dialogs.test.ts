@@ -64,10 +64,10 @@ test('shortcuts are heard from every page of the client, in whatever order their
   await host.remote.press(page, 'Ctrl+Shift+I');
   await expect.poll(() => pressed).toEqual(['tools', 'settings', 'tools']);
 
-  // Left to the browser, Ctrl+J opens its downloads. Copying stays.
+  // Left to the browser, Ctrl+J opens its downloads, and F5 ends the window. Copying stays.
   await window.page.run(
-    `kept = []; addEventListener('keydown', (event) => event.defaultPrevented && kept.push(event.key))`,
+    `kept = []; addEventListener('keydown', (event) => event.defaultPrevented && kept.push(event.code))`,
   );
-  await host.remote.press(page, 'Ctrl+C+J');
-  expect(await window.page.run('kept')).toEqual(['J']);
+  for (const keys of ['Ctrl+C+J', 'F5', 'Ctrl+R', 'Ctrl+A']) await host.remote.press(page, keys);
+  expect(await window.page.run('kept')).toEqual(['KeyJ', 'F5', 'KeyR']);
 });
