@@ -22,10 +22,12 @@ function begin(list: ZipItem[], config: Partial<BatchConfig> = {}) {
     events: [] as string[],
     errors: [] as (DownloadErrorData | undefined)[],
     done: [] as ZipDoneRecord[],
+    reports: 0,
   };
   const runner = new BatchTaskRunner(
     { list, config },
     {
+      onProgress: () => heard.reports++,
       onEndSingle: ({ sourceType }) => heard.events.push(`ended ${sourceType}`),
       onError(error, { extData }) {
         heard.events.push(`failed ${extData.sourceType}`);
@@ -155,6 +157,18 @@ test('after a stop nothing is asked for and nothing is told', async () => {
   runner.stop();
   expect((await over).events).toEqual([]);
   expect([askedFor(school, first), askedFor(school, second)]).toEqual([['static'], []]);
+});
+
+test('a class that waits for a zip of a download ahead of it shows how that comes along', async () => {
+  const record = await newPackage(81);
+  const release = holdBack(school, record);
+  const ahead = begin(laidOut(record), { ignoreZip: true });
+  await school.waitFor(packagePath(record));
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const { over } = begin(laidOut(record));
+  vi.setSystemTime(Date.now() + 1001);
+  release();
+  for (const heard of [await ahead.over, await over]) expect(heard).toMatchObject({ reports: 1, events: ['end 1/0'] });
 });
 
 test('runs that want one zip at the same time fetch it once; HD packages share their folder', async () => {

@@ -39,6 +39,9 @@ const RETRY_AFTER_MS = 100;
 const PROGRESS_EVERY_MS = 500;
 const LOOK_AFTER_MS = 5000;
 
+/** By zip: the task that has asked for it last. */
+const latest = new Map<string, DownloadTask>();
+
 /** Brings one zip to the disk and unpacks it. Unless it is stopped, it ends with one "end" or one "error". */
 export class DownloadTask extends EventEmitter<TaskEvents> {
   private readonly errorStack: DownloadErrorData[] = [];
@@ -60,10 +63,17 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
       if (this.getStatus() || this.isStopped) return;
       log.error(`[DownloadTask] noResponseHandle sourceType=${extData.sourceType} 无响应检测_ 不在请求中，但也未完成`);
     }, LOOK_AFTER_MS);
-    // Lessons, skins and downloads ahead of class share the cache. Who comes second finds the zip there.
-    const done = await inTurn(fullPath, () => this.run()).catch((error: Error) =>
-      this.record(DownloadErrorEnum.ProgramError, error.message),
-    );
+    // Lessons, skins and downloads ahead of class share the cache. Who comes second finds the zip there, and until then
+    // reports what the first one does: a class that waits does not seem to stand still.
+    const first = latest.get(fullPath);
+    const follow = (progress: TransferProgress): void => void this.emit('progress', progress);
+    first?.on('progress', follow);
+    latest.set(fullPath, this);
+    const done = await inTurn(fullPath, () => {
+      first?.off('progress', follow);
+      return this.run();
+    }).catch((error: Error) => this.record(DownloadErrorEnum.ProgramError, error.message));
+    if (latest.get(fullPath) === this) latest.delete(fullPath);
     clearTimeout(look);
     if (done) this.emit('end', done);
     else if (!this.isStopped) this.giveUp();
