@@ -59,10 +59,13 @@ test('the header maximises and restores the window, and drags it only while it c
   await app.until(`${regions} === 'drag,no-drag,no-drag'`);
 });
 
-/** As the browser tells a page. */
-const setOnline = (isOnline: boolean): Promise<unknown> =>
-  app.run(`Object.defineProperty(navigator, 'onLine', { value: ${isOnline}, configurable: true });
-    dispatchEvent(new Event('${isOnline ? 'online' : 'offline'}'))`);
+/** As the system tells the client, and the browser a page. */
+async function setOnline(isOnline: boolean): Promise<void> {
+  const news = isOnline ? 'online' : 'offline';
+  await app.client.raise('network', news);
+  await app.run(`Object.defineProperty(navigator, 'onLine', { value: ${isOnline}, configurable: true });
+    dispatchEvent(new Event('${news}'))`);
+}
 
 test('a click on the live lesson opens its room; the page outlasts a lost network meanwhile, and is free afterwards', async () => {
   const lesson = lessonsOf().find(({ state }) => state === 'live')!;

@@ -220,6 +220,7 @@ describe('the room of a downloaded lesson', () => {
 
 // Last: the home window stays on its offline page.
 test('without network a recorded lesson opens in the built-in player', async () => {
+  await client.raise('network', 'offline');
   await atHome(`KCefClient.invokeMethod('offline')`);
   await homeWindow(client, 'client.invalid');
   const query = '?os=stuwin&lessonVideo=%2Fa%2Fb.m3u8';
