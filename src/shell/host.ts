@@ -120,7 +120,11 @@ export class BrowserHost implements Host {
         for (const window of this.windows.all()) window.close();
         return this.windows.all().every((window) => window.isDestroyed());
       },
-      windowsGone: () => Promise.all(this.windows.all().map((window) => window.whenClosed())),
+      windowsGone: () => {
+        // A client that ends while it starts opens further windows: each would hold the browser open.
+        this.origin = new Promise(() => {});
+        return Promise.all(this.windows.all().map((window) => window.whenClosed()));
+      },
       closeBrowser: () => this.closeBrowser(),
     });
     watchLogind((event) => this.power.emit(event), this.app.settings.headless);

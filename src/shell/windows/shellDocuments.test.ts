@@ -20,3 +20,13 @@ it('keeps a window open for as long as the browser makes a frame in it, which it
   await vi.advanceTimersByTimeAsync(1000);
   expect(close).toHaveBeenCalledOnce();
 });
+
+it('opens no window, not even one that was kept for it, where the browser is not to show any', async () => {
+  const documents = new ShellDocuments(new Pipe(), () => new Promise(() => {}), new Displays());
+  const kept = { call: async () => undefined, window: {}, session: '' } as unknown as ShellDocument;
+  await documents.giveBack(kept, async () => {});
+  const placed = vi.fn();
+  void documents.open(placed);
+  await new Promise((done) => setTimeout(done));
+  expect(placed).not.toHaveBeenCalled();
+});

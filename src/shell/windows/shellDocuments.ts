@@ -21,6 +21,7 @@ export class ShellDocuments {
 
   constructor(
     private readonly pipe: Pipe,
+    /** Windows wait for it: it comes with the browser, and no more once the client ends. */
     private readonly origin: () => Promise<string>,
     private readonly displays: Displays,
   ) {
@@ -35,10 +36,11 @@ export class ShellDocuments {
   /** The browser's window is told of while its document still loads: nobody shall see it in a wrong place. */
   async open(placed: (window: BrowserWindow) => void): Promise<ShellDocument> {
     const { pipe, displays } = this;
+    const origin = await this.origin();
     const spare = this.spares.shift();
     const attached = (session: string): void => void displays.read(pipe, session).catch(() => {});
     if (!spare || spare.document.isUnwanted) {
-      return ShellDocument.open(pipe, await this.origin(), {
+      return ShellDocument.open(pipe, origin, {
         // A first window learns how large the display is before it takes its place.
         launched: (window) => void displays.known.then(() => placed(window)),
         attached,
