@@ -7,7 +7,23 @@ const make = (tag: string, style: Partial<CSSStyleDeclaration>, ...content: (Nod
   return element;
 };
 
-const colours = { info: '#2f6fde', question: '#2f6fde', warning: '#c77700', error: '#c62f2f' };
+const GREEN = '#17886e';
+const colours = { info: GREEN, question: GREEN, warning: '#c77700', error: '#c62f2f' };
+
+const drawings = {
+  up: 'M12 19V5m-6 6 6-6 6 6',
+  folder: 'M3 7a2 2 0 0 1 2-2h4l2 3h8a2 2 0 0 1 2 2v7a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2z',
+};
+
+/** Drawn: not every system has a font with pictures. */
+function icon(name: keyof typeof drawings): Element {
+  const [svg, path] = ['svg', 'path'].map((tag) => document.createElementNS('http://www.w3.org/2000/svg', tag));
+  const look = { viewBox: '0 0 24 24', width: '20', fill: 'none', stroke: GREEN, 'stroke-width': '2' };
+  for (const [key, value] of Object.entries(look)) svg.setAttribute(key, value);
+  path.setAttribute('d', drawings[name]);
+  svg.append(path);
+  return svg;
+}
 
 function pressable(element: HTMLElement, press: () => void): HTMLElement {
   element.dataset.press = '';
@@ -20,18 +36,19 @@ function button(text: string, primary: boolean, press: () => void): HTMLElement 
     'button',
     {
       font: 'inherit',
-      padding: '6px 18px',
-      borderRadius: '6px',
-      border: '1px solid #c3c9d4',
-      background: primary ? '#2f6fde' : '#fff',
-      color: primary ? '#fff' : '#222',
+      padding: '8px 20px',
+      borderRadius: '20px',
+      border: '0',
+      background: primary ? GREEN : '#e9f2ef',
+      color: primary ? '#fff' : 'inherit',
+      cursor: 'pointer',
     },
     text,
   );
   return pressable(element, press);
 }
 
-/** Lays a box over everything in the window and keeps the keys inside it. */
+/** Lays a box over everything in the window. It has the keys; its last button is the one that changes nothing. */
 function open(title: string, colour: string, content: Node[], buttons: HTMLElement[]): () => void {
   const box = make(
     'div',
@@ -41,8 +58,8 @@ function open(title: string, colour: string, content: Node[], buttons: HTMLEleme
       maxHeight: '90%',
       overflow: 'auto',
       background: '#fff',
-      borderRadius: '10px',
-      borderTop: `4px solid ${colour}`,
+      borderRadius: '16px',
+      borderTop: `6px solid ${colour}`,
       padding: '18px 22px',
       boxShadow: '0 8px 40px #0006',
     },
@@ -61,12 +78,16 @@ function open(title: string, colour: string, content: Node[], buttons: HTMLEleme
       alignItems: 'center',
       justifyContent: 'center',
       font: '14px system-ui, "Noto Sans CJK SC", sans-serif',
-      color: '#222',
+      color: '#22303c',
     },
     box,
   );
   document.body.append(cover);
-  buttons.at(-1)?.focus();
+  const last = buttons.at(-1);
+  last?.focus();
+  cover.addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape') last?.click();
+  });
   return () => cover.remove();
 }
 
@@ -92,6 +113,20 @@ export function askInWindow(
   });
 }
 
+const rowLook: Partial<CSSStyleDeclaration> = {
+  display: 'flex',
+  alignItems: 'center',
+  gap: '8px',
+  width: '100%',
+  padding: '6px 8px',
+  border: '0',
+  background: 'none',
+  color: 'inherit',
+  font: 'inherit',
+  textAlign: 'left',
+  cursor: 'pointer',
+};
+
 export type Pick = { open: string } | { choose: true } | { cancel: true };
 
 /** One step of the folder picker: the pupil goes into a folder, takes this one or gives up. */
@@ -103,9 +138,10 @@ export function pickInWindow(title: string, folder: string, folders: string[]): 
     };
     const list = make(
       'div',
-      { height: '240px', overflow: 'auto', border: '1px solid #dde1e8', borderRadius: '6px', padding: '4px' },
+      { height: '240px', overflow: 'auto', border: '1px solid #d5e1dd', borderRadius: '9px', padding: '4px' },
       ...['..', ...folders].map((name) => {
-        const row = make('div', { padding: '5px 8px', cursor: 'pointer' }, name === '..' ? '⬆ ..' : `📁 ${name}`);
+        const isUp = name === '..';
+        const row = make('button', rowLook, icon(isUp ? 'up' : 'folder'), isUp ? '上一级' : name);
         return pressable(row, () => end({ open: name }));
       }),
     );

@@ -2,6 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { BrowserHost } from '@/shell/host';
+import type { Page } from '@/shell/pages/page';
 import { openHost, plain } from '@test/support/host';
 import { testFolder } from '@test/support/tracks';
 
@@ -37,13 +38,18 @@ test('boxes and the folder picker are answered by clicks, a closed window answer
   const folder = await testFolder();
   await mkdir(join(folder, '课程/第一课'), { recursive: true });
   const picked = host.dialogs.pickFolder({ start: folder });
-  await press(host, '📁 课程');
-  await press(host, '📁 第一课');
+  await press(host, '课程');
+  await press(host, '第一课');
   await press(host, '选择此文件夹');
   expect(await picked).toBe(join(folder, '课程/第一课'));
 
+  const refused = host.dialogs.pickFolder({ start: folder });
+  await expect.poll(() => window.ask('find', '课程')).not.toBeNull();
+  await host.remote.press({ session: await window.shellSession() } as Page, 'Escape');
+  expect(await refused).toBeNull();
+
   const left = host.dialogs.pickFolder({ start: folder });
-  await expect.poll(() => window.ask('find', '📁 课程')).not.toBeNull();
+  await expect.poll(() => window.ask('find', '课程')).not.toBeNull();
   window.close();
   expect(await left).toBeNull();
 });
