@@ -16,6 +16,7 @@ export class FakePage extends Emitter<PageEvents> {
   isUsable = () => !this.gone;
   toolsOpen = () => false;
   setUserAgent = () => {};
+  focus = () => {};
   run = async () => {};
   send = (...message: unknown[]) => void this.sent.push(message);
 
@@ -37,6 +38,8 @@ export class FakeWindow extends Emitter<WindowEvents> {
   readonly page = new FakePage();
   size: [width: number, height: number] = [800, 600];
   moved: Partial<Rect> | undefined;
+  /** A page of it is in HTML full screen. */
+  isPageFullScreen = false;
   private order: HostView[] = [];
   private gone = false;
 
@@ -46,12 +49,14 @@ export class FakeWindow extends Emitter<WindowEvents> {
   endPageFullScreen = () => false;
   contentSize = () => this.size;
   setBounds = (bounds: Partial<Rect>) => void (this.moved = bounds);
+  endPageFullScreen = () => void (this.isPageFullScreen = false);
 
   createView(): HostView {
     const page = new FakePage();
     let rect: Rect = { x: 0, y: 0, width: 0, height: 0 };
     const view: Partial<HostView> = {
       page: page as unknown as HostPage,
+      window: asWindow(this),
       bounds: () => rect,
       setBounds: (bounds) => void (rect = bounds),
       keepShare: () => {},

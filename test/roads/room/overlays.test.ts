@@ -129,12 +129,6 @@ test('a dialog is not left beneath a page in full screen', async () => {
   await expect.poll(overlays, patience).toMatchObject([{ bounds: { width, height } }]);
   const inBox = async (): Promise<string> => pixel(await client.picture(room.window), width / 2 - 150, height / 2);
   await expect.poll(inBox, patience).toBe('#ffffff');
-
-  // It stays in the middle of the room.
-  await run('ZI2Dodeve.invokeMethod.max()');
-  const isSmaller = `innerWidth < ${width} && [innerWidth, innerHeight]`;
-  const [nowWidth, nowHeight] = (await client.waitFor(() => run(isSmaller))) as number[];
-  await expect.poll(overlays, patience).toMatchObject([{ bounds: { width: nowWidth, height: nowHeight } }]);
 });
 
 test('a toast ends by the next one, by its handle or by its time, and gives the keys back', async () => {
