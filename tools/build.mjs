@@ -209,8 +209,8 @@ async function sweep(before, pieces) {
   await put(listFile, Buffer.from(JSON.stringify({ pieces, old })));
 }
 
-/** Builds the pieces whose sources have changed, and answers their names. */
-export async function build() {
+/** Builds the pieces whose sources have changed, and answers their names. `begins` hears of each that has. */
+export async function build(begins = () => undefined) {
   const all = await Promise.all(['src', 'app', 'school'].map(filesBelow));
   const files = all.flat().filter((file) => !file.endsWith('.test.ts'));
   const folders = applicationsAmong(files);
@@ -223,6 +223,7 @@ export async function build() {
       const [state, last] = [await stateOf(piece), before.pieces[piece.name]];
       pieces[piece.name] = last;
       if (last?.state === state && last.made.every((name) => existsSync(join(root, name)))) return;
+      begins(piece.name);
       pieces[piece.name] = { state, made: (await piece.make()).map((path) => relative(root, path)) };
       built.push(piece.name);
     }),
@@ -232,11 +233,16 @@ export async function build() {
 }
 
 /** Whether the bundler has printed the reason of this failure itself. */
-export const isTold = (error) => Array.isArray(error.warnings);
+const isTold = (error) => Array.isArray(error.warnings);
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const started = performance.now();
-  const built = await build().catch((error) => {
+  let hasBegun = false;
+  const begins = () => {
+    if (!hasBegun) console.error('Building ...');
+    hasBegun = true;
+  };
+  const built = await build(begins).catch((error) => {
     if (!isTold(error)) console.error(error.message);
     process.exit(1);
   });

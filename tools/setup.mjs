@@ -1,5 +1,6 @@
 // Makes a fresh clone ready: dependencies, builds, a browser. Each step is skipped when it is done already.
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { accessSync, constants, existsSync, readFileSync, statSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -46,11 +47,11 @@ async function dependencies() {
   await must('Installing dependencies', 'npm', ['ci', '--no-audit', '--no-fund'], { shell: isWindows });
 }
 
+/** In a process of its own: the bundlers would keep a gigabyte for as long as the client runs. */
 async function builds() {
-  const { build, isTold } = await import('./build.mjs');
-  await build().catch((error) => {
-    throw new SetupError(isTold(error) ? 'The build failed.' : `The build failed: ${error.message}`);
-  });
+  const build = spawn(process.execPath, [join(root, 'tools/build.mjs')], { stdio: ['ignore', 'ignore', 'inherit'] });
+  const [code] = await once(build, 'close');
+  if (code !== 0) throw new SetupError('The build failed.');
 }
 
 const browserNames = [
