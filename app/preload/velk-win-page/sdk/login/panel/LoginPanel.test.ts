@@ -231,6 +231,19 @@ it('signs in at the fourth character where it is told to, and out again', async 
   expect(view()).toBe('mLogin');
 });
 
+it('takes Enter for a press of the button, once all fields are filled', async () => {
+  await open();
+  const enter = () => part('randToken').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  fill({ randToken: '123' });
+  enter();
+  await pass();
+  expect(view()).toBe('mLogin');
+  fill({ randToken: '1234' });
+  enter();
+  await pass();
+  expect([view(), passport.sent('tokenlogin').length]).toEqual(['Logout', 1]);
+});
+
 it('remembers the account, never the password, while the box is ticked', async () => {
   const options = { remember: false, tabName: 'Login' };
   await open(options, { phone: PHONE, password: 'secret1' });

@@ -70,9 +70,10 @@ export class LoginPanel extends LoginFlow {
     this.root.addEventListener('keydown', (event) => {
       const { phone, password } = this.pageChildren;
       if (event.target === phone && !passesPhoneFilter(event, phone.value)) event.preventDefault();
-      const isEnter = event.target === password && event.key === 'Enter' && this.tabName === 'Login';
       // A key that is held down would guess once a second.
-      if (isEnter && !event.repeat && this.dataCheck()) void this.login();
+      if (event.key !== 'Enter' || event.repeat || !(event.target instanceof HTMLInputElement)) return;
+      if (this.tabName !== 'Login') this.pageChildren.button?.click();
+      else if (event.target === password && this.dataCheck()) void this.login();
     });
   }
 
