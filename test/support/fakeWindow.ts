@@ -46,7 +46,6 @@ export class FakeWindow extends Emitter<WindowEvents> {
   views = () => this.order;
   isDestroyed = () => this.gone;
   whenClosed = async () => {};
-  endPageFullScreen = () => false;
   contentSize = () => this.size;
   setBounds = (bounds: Partial<Rect>) => void (this.moved = bounds);
   endPageFullScreen = () => void (this.isPageFullScreen = false);
