@@ -30,9 +30,9 @@ export class Pupil {
   roomUrl = (query: RoomQuery, path = '/classroom/room'): string =>
     `${this.school.url('course', path)}?${new URLSearchParams({ courseId: '1', ...query } as Record<string, string>)}`;
 
-  /** Asks for a class from the home page. */
-  enter(option: object): Promise<unknown> {
-    const text = JSON.stringify(JSON.stringify(option));
+  /** Asks for a class from the home page: with options, or with the address of an older room. */
+  enter(option: object | string): Promise<unknown> {
+    const text = JSON.stringify(typeof option === 'string' ? option : JSON.stringify(option));
     return this.client.run(this.home.pageId, `KCefClient.invokeMethod('GoClassRoom', ${text})`);
   }
 

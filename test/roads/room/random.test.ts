@@ -14,6 +14,9 @@ const firstSeed = Number(process.env.SEED ?? Date.now() % 1_000_000);
 const school = await startTrialSchool();
 afterAll(() => school.close());
 
+const OLDER_ROOM = '/classroom/older';
+school.answer(OLDER_ROOM, { body: '<!doctype html><title>Older room</title>' });
+
 /** The same numbers for the same seed, each below the limit. */
 function numbersOf(seed: number): (below: number) => number {
   let state = seed + 1;
@@ -34,9 +37,11 @@ function stepsOf(pupil: Pupil, random: (below: number) => number): Step[] {
     if (room) await act(room);
   };
   const enter = (more = {}) => pupil.enter({ enter: pupil.roomUrl({ ...lesson(), ...more }) });
+  const enterOlder = () => pupil.enter(pupil.roomUrl(lesson(), OLDER_ROOM));
   return [
     ['enter', () => enter(), 5],
     ['enter an AI room', () => enter({ ai: 1, isTeacher: 1 }), 2],
+    ['enter an older room', enterOlder, 2],
     ['switch', inRoom((room) => pupil.switchTo(room, lesson())), 4],
     ['leave', inRoom((room) => pupil.leave(room)), 3],
     ['close', inRoom(({ id }) => client.do('close', { window: id })), 3],
