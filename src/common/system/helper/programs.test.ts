@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { SPI } from '../spi';
 import { tryExec, tryExecFile, trySpawn } from './childProcess';
 import { ping, tracert } from './probes';
@@ -14,10 +14,27 @@ afterAll(() => {
   rmSync(folder, { recursive: true });
 });
 
+/** There once a piece has been read: the next one would be taken for a part of it otherwise. */
+const read = join(folder, 'read');
+
+function noteReading(): void {
+  // eslint-disable-next-line @typescript-eslint/unbound-method -- it is called with its decoder below
+  const { decode } = TextDecoder.prototype;
+  vi.spyOn(TextDecoder.prototype, 'decode').mockImplementation(function (this: TextDecoder, ...args) {
+    writeFileSync(read, '');
+    return decode.apply(this, args);
+  });
+}
+
 /** A program that writes these pieces, in the code page of the Chinese console, and then ends. */
 function program(name: string, pieces: readonly Buffer[], code = 0): void {
+  rmSync(read, { force: true });
   const writes = pieces.map((piece) => `printf '${[...piece].map((byte) => `\\${byte.toString(8)}`).join('')}'`);
-  writeFileSync(join(folder, name), `#!/bin/sh\n${writes.join('\nsleep 0.05\n')}\nexit ${code}\n`, { mode: 0o755 });
+  writeFileSync(
+    join(folder, name),
+    `#!/bin/sh\n${writes.join(`\nuntil [ -e ${read} ]; do sleep 0.01; done\n`)}\nexit ${code}\n`,
+    { mode: 0o755 },
+  );
 }
 
 // "统计信息", "丢失", "平均" and "跟踪完成" in code page 936.
@@ -40,6 +57,9 @@ const statistics = (lost: string, average?: string) =>
   );
 
 describe('programs that look at the network', () => {
+  beforeEach(noteReading);
+  afterEach(() => void vi.restoreAllMocks());
+
   const whole = statistics('10', '23');
   test.each<[string, Buffer[], number, object]>([
     ['loss and average', [whole], 0, { time: 23, lost: 10, success: true }],
@@ -62,7 +82,7 @@ describe('programs that look at the network', () => {
   });
 
   test('the whole route is what its program has written, also when it fails', async () => {
-    program('traceroute', [bytes('1  9 ms\r\n'), TRACED], 1);
+    program('traceroute', [bytes('1  9 ms\r\n', TRACED)], 1);
     expect(await SPI.traceRoutes('www.school.test')).toBe('1  9 ms\r\n跟踪完成');
     expect(await SPI.traceRoutes('\0')).toBe('tracert出错');
   });
