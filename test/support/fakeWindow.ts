@@ -38,8 +38,6 @@ export class FakeWindow extends Emitter<WindowEvents> {
   readonly page = new FakePage();
   size: [width: number, height: number] = [800, 600];
   moved: Partial<Rect> | undefined;
-  /** A page of it is in HTML full screen. */
-  isPageFullScreen = false;
   private order: HostView[] = [];
   private gone = false;
 
@@ -48,7 +46,6 @@ export class FakeWindow extends Emitter<WindowEvents> {
   whenClosed = async () => {};
   contentSize = () => this.size;
   setBounds = (bounds: Partial<Rect>) => void (this.moved = bounds);
-  endPageFullScreen = () => void (this.isPageFullScreen = false);
 
   createView(): HostView {
     const page = new FakePage();

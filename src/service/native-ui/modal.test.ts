@@ -7,28 +7,10 @@ import { Dialogs } from './modal';
 vi.mock('@/common/application/windows/pageScripts', () => ({ pageScripts: () => ({}) }));
 beforeAll(() => studentAppConfig._bootstrap());
 
-const open = (window: FakeWindow) => {
-  const opener: Partial<Sender> = { window: asWindow(window), onGone: () => () => {} };
-  return new Dialogs().create(opener as Sender, { msg: '还在吗？' }, undefined);
-};
-
-test('a page that is just entering full screen does not cover the dialog; later ones may', async () => {
-  const window = new FakeWindow();
-  const enter = (): void => {
-    window.isPageFullScreen = true;
-    window.page.emit('enter-fullscreen');
-  };
-  const opened = open(window);
-  enter();
-  expect(window.isPageFullScreen).toBe(false);
-  await opened;
-  enter();
-  expect(window.isPageFullScreen).toBe(true);
-});
-
 test('a dialog covers its window in each of its sizes', async () => {
   const window = new FakeWindow();
-  await open(window);
+  const opener: Partial<Sender> = { window: asWindow(window), onGone: () => () => {} };
+  await new Dialogs().create(opener as Sender, { msg: '还在吗？' }, undefined);
   const [dialog] = window.views();
   const whole = () => ({ x: 0, y: 0, width: window.size[0], height: window.size[1] });
   expect(dialog.bounds()).toEqual(whole());

@@ -18,16 +18,14 @@ export class Dialogs {
     const overlay = Overlay.load(window, request.skin ? 'ui_dialog' : 'ui_dialog_default');
     this.open.set(overlay.id, { overlay, opener });
     overlay.whenEnded(() => this.open.delete(overlay.id));
-    // Beneath a page in full screen nobody would see the question. Of one that is just entering it the client hears later.
+    // Beneath a page in full screen nobody would see the question.
     window.endPageFullScreen();
-    const pages = [window, ...window.views()].map(({ page }) => page);
-    const stops = pages.map((page) => page.on('enter-fullscreen', () => window.endPageFullScreen()));
     // Left in its place, it could lie outside a window that has shrunk, and its mask over the whole room.
     overlay.whenEnded(window.on('resize', () => overlay.place(bounds())));
     const shown = overlay.show(request, bounds(), room);
     // Without its opener it would cover the room for good.
     overlay.whenEnded(opener.onGone(() => overlay.end()));
-    await shown.finally(() => stops.forEach((stop) => stop()));
+    await shown;
     return overlay.id;
   }
 

@@ -95,6 +95,9 @@ function isInSight(name: string): boolean {
   return found !== undefined && !found.isLeaving && found.box.style.visibility === 'visible' && !document.hidden;
 }
 
+/** The page that has been allowed into full screen last, until it is there: it may be called back on its way. */
+let entering: { name: string; isCalledBack: boolean } | undefined;
+
 /** Name of the frame whose page is in full screen, "" for none. */
 const inFullScreen = (): string =>
   [...entries].find(([, { frame }]) => frame === document.fullscreenElement)?.[0] ?? '';
@@ -102,8 +105,9 @@ const inFullScreen = (): string =>
 function watch(name: string, frame: ControlledFrame, hosts: string[]): void {
   frame.addEventListener('permissionrequest', (event) => {
     const isFitting = event.permission !== 'fullscreen' || isInSight(name);
-    if (isFitting && isEntitled(event.url ?? event.origin, hosts)) event.request.allow();
-    else event.request.deny();
+    if (!isFitting || !isEntitled(event.url ?? event.origin, hosts)) return event.request.deny();
+    if (event.permission === 'fullscreen') entering = { name, isCalledBack: false };
+    event.request.allow();
   });
   frame.addEventListener('newwindow', (event) => {
     event.window.discard();
@@ -181,9 +185,12 @@ const shell = {
     }
     entries.forEach(drawUnseen);
   },
-  endFullScreen(name: string): void {
+  /** Of any page when none is named. */
+  endFullScreen(name?: string): void {
+    const present = inFullScreen();
     // It may be on its way out already.
-    if (name === inFullScreen()) document.exitFullscreen().catch(() => {});
+    if (present && (name ?? present) === present) document.exitFullscreen().catch(() => {});
+    if (entering && (name ?? entering.name) === entering.name) entering.isCalledBack = true;
   },
   /** A picture of the frame is being taken, or that has ended. */
   draw(name: string, begins: boolean): void {
@@ -235,6 +242,14 @@ const shell = {
   find: findInBox,
 };
 
+function fullScreenChanged(): void {
+  const name = inFullScreen();
+  const isCalledBack = name !== '' && entering?.isCalledBack;
+  if (name) entering = undefined;
+  tell('fullscreen', name);
+  if (isCalledBack) shell.endFullScreen();
+}
+
 export type Shell = typeof shell;
 
 Object.assign(globalThis, { shell });
@@ -246,6 +261,6 @@ addEventListener('focus', () => {
 });
 addEventListener('blur', () => tell('blur'));
 document.addEventListener('visibilitychange', () => tell('visibility'));
-for (const name of FULL_SCREEN_EVENTS) document.addEventListener(name, () => tell('fullscreen', inFullScreen()));
+for (const name of FULL_SCREEN_EVENTS) document.addEventListener(name, fullScreenChanged);
 // Every way of closing the window asks here first; the client answers.
 addEventListener('beforeunload', (event) => event.preventDefault());

@@ -57,7 +57,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
       () => services.workArea(),
       (change) => {
         if (change === 'resize') for (const view of this.living) view.windowResized();
-        if (change === 'minimize') this.pageFullScreen.set();
+        if (change === 'minimize') this.endPageFullScreen();
         if (change === 'maximize') this.measure();
         this.emit(change);
       },
@@ -232,7 +232,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   hide(): void {
     if (!this.placement.visible) return;
-    this.pageFullScreen.set();
+    this.endPageFullScreen();
     this.placement.set({ visible: false });
     this.emit('hide');
   }
@@ -260,7 +260,6 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   setBounds = (bounds: Partial<Rect>): void => this.placement.setBounds(bounds);
   center = (): void => this.placement.center();
   maximize = (): void => this.placement.set({ maximized: true, minimized: false });
-  endPageFullScreen = (): void => this.pageFullScreen.set();
   minimize = (): void => this.placement.set({ minimized: true });
 
   unmaximize(): void {
@@ -269,8 +268,14 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   }
 
   setFullScreen(on: boolean): void {
-    if (!on) this.pageFullScreen.set();
+    if (!on) this.endPageFullScreen();
     this.placement.set({ fullscreen: on });
+  }
+
+  endPageFullScreen(): void {
+    // Also of a page of which the client has not heard yet.
+    this.shell('endFullScreen');
+    this.pageFullScreen.set();
   }
 
   restore(): void {

@@ -98,6 +98,13 @@ test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
       { timeout: 60_000 },
     );
     await expectState(next, false, false, 600);
+
+    // The client may end it before it has heard of it.
+    for (let round = 0; round < 5; round++) {
+      await ask(next.page);
+      next.endPageFullScreen();
+      await expectState(next, false, false, 600);
+    }
   },
 );
 
