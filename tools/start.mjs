@@ -69,11 +69,17 @@ await command(async () => {
   process.stdout.on('error', () => undefined);
   // Ctrl-C reaches the client by itself; this process stays for its exit code.
   process.on('SIGINT', () => undefined);
-  for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => client.kill(signal));
   school?.once('exit', () => {
     console.error('The demo school has ended, and the client with it.');
     client.kill();
   });
+  for (const signal of ['SIGTERM', 'SIGHUP']) {
+    process.on(signal, () => {
+      // The signal may have come to the school as well.
+      school?.removeAllListeners('exit');
+      client.kill(signal);
+    });
+  }
   const [code, signal] = await once(client, 'exit');
   school?.removeAllListeners('exit');
   if (school?.connected) school.disconnect();

@@ -5,7 +5,7 @@ import { NoBrowser, browserVersion, findBrowser } from './browser/find';
 import { keepIdentity, knownIdentity, readOrigin, updateApp } from './browser/identity';
 import { launch } from './browser/launch';
 import type { Browser } from './browser/launch';
-import { Pipe } from './browser/pipe';
+import { BrowserGone, Pipe } from './browser/pipe';
 import { writePreferences } from './browser/preferences';
 import { profileIn } from './browser/profile';
 import { lookOf, serveShell } from './browser/shellServer';
@@ -155,15 +155,20 @@ export class BrowserHost implements Host {
       );
     }
     writePreferences(profile, settings.ownDomains);
-    this.browser = launch(this.pipe, options, (helper) => this.app.emit('child-gone', helper));
-    void this.browser.ended.then(() => this.app.browserLost());
+    const browser = launch(this.pipe, options, (helper) => this.app.emit('child-gone', helper));
+    this.browser = browser;
     const ready = Promise.all([
       this.pipe.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),
       // One call with the whole list: each call refuses whatever it does not name.
       this.pipe.send('Browser.grantPermissions', { permissions: [...PERMISSIONS] }),
       this.session.requests.start(),
     ]);
-    await ready;
+    await ready.catch(async (error: Error) => {
+      if (!(error instanceof BrowserGone)) throw error;
+      // Mostly it finds no display.
+      throw new NoBrowser(`"${path}" has ended as it started: ${await browser.lastFaults()}`);
+    });
+    void browser.ended.then(() => this.app.browserLost());
     if (known === null) {
       const origin = await readOrigin(this.pipe, settings.headless).catch((error: Error) => {
         throw new NoBrowser(`"${path}" cannot show the client (${error.message}) Install another Chromium.`);

@@ -85,6 +85,8 @@ export interface Browser {
   ended: Promise<number | null>;
   /** Asks it to end, and ends it when it does not. */
   close(): Promise<void>;
+  /** What it has complained of last, once it has ended. */
+  lastFaults(): Promise<string>;
 }
 
 export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper: LostHelper) => void): Browser {
@@ -101,9 +103,14 @@ export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper:
     detached: process.platform !== 'win32',
   });
   pipe.connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  const faults: string[] = [];
+  const silent = new Promise((done) => child.stderr!.once('close', done));
   createInterface(child.stderr!).on('line', (line) => {
     const helper = lostHelper(line);
     if (helper) helperLost?.(helper);
+    const [, fault] = /:(?:ERROR|FATAL):[^\]]+\] (.+)/.exec(line) ?? [];
+    if (fault) faults.push(fault);
+    if (faults.length > 2) faults.shift();
   });
   const ended = new Promise<number | null>((done) => {
     child.once('error', () => done(null));
@@ -111,8 +118,8 @@ export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper:
   });
   void ended.then(() => {
     pipe.close();
-    // A helper that outlives the browser holds it open.
-    child.stderr?.destroy();
+    // A helper that outlives the browser holds it open. Its last words are still read.
+    setTimeout(() => child.stderr?.destroy(), 300).unref();
   });
   if (child.pid !== undefined) guard(child.pid, ended);
   const close = async (): Promise<void> => {
@@ -121,5 +128,5 @@ export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper:
     await ended;
     clearTimeout(late);
   };
-  return { ended, close };
+  return { ended, close, lastFaults: () => silent.then(() => faults.join(' ')) };
 }

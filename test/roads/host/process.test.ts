@@ -73,11 +73,21 @@ test('without a browser that can show it, the client says what to do', async () 
   const old = join(folder, 'old');
   await writeFile(old, '#!/bin/sh\necho Chromium 98.0.4758.102\n');
   await chmod(old, 0o755);
+  const blind = join(folder, 'blind');
+  await writeFile(
+    blind,
+    `#!/bin/sh
+    [ "$1" = --version ] && exec echo Chromium 150.0.7800.1
+    echo '[7:7:0101/120000.1:ERROR:ui/platform.cc:257] Missing X server or $DISPLAY' >&2
+    exit 1`,
+  );
+  await chmod(blind, 0o755);
   const cases = [
     { env: { PATH: folder, CLIENT_BROWSER: undefined }, says: /^No Chromium found: install it/ },
     { env: { CLIENT_BROWSER: join(folder, 'none') }, says: /^No browser at ".*none": name an installed Chromium/ },
     { env: { CLIENT_BROWSER: other }, says: /^".*other" is no Chromium: name an installed one/ },
     { env: { CLIENT_BROWSER: old }, says: /^".*old" is too old to show the client: install Chromium 142 or newer/ },
+    { env: { CLIENT_BROWSER: blind }, says: /^".*blind" has ended as it started: Missing X server or \$DISPLAY$/m },
   ];
   for (const { env, says } of cases) {
     const client = await startClient({ school, env });
