@@ -44,6 +44,7 @@ export class FakeWindow extends Emitter<WindowEvents> {
   views = () => this.order;
   isDestroyed = () => this.gone;
   whenClosed = async () => {};
+  endPageFullScreen = () => {};
   contentSize = () => this.size;
   setBounds = (bounds: Partial<Rect>) => void (this.moved = bounds);
 
