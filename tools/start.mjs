@@ -6,7 +6,25 @@ import { constants } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as pause } from 'node:timers/promises';
+import { parseArgs } from 'node:util';
 import { SetupError, command, root, setUp } from './setup.mjs';
+
+const options = {
+  data: { type: 'string' },
+  runtime: { type: 'string' },
+  verbose: { type: 'boolean' },
+  headless: { type: 'boolean' },
+};
+
+/** A mistyped one would start a client on the person's own data. */
+function readOptions() {
+  try {
+    return parseArgs({ options, allowPositionals: true });
+  } catch ({ message }) {
+    const usage = 'npm start -- [--data DIR] [--runtime FILE] [--verbose] [--headless]';
+    throw new SetupError(`${message.split(/[.\n]/, 1)[0]}. There are:\n${usage}`);
+  }
+}
 
 /** The demo school ends by itself when this process is gone. */
 async function startSchool(env) {
@@ -23,11 +41,11 @@ async function startSchool(env) {
   return { school, ...(await Promise.race([firstLine, failure])) };
 }
 
-function withoutDisplay(args) {
+function lacksDisplay() {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env;
-  if (process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY || args.includes('--headless')) return [];
+  if (process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY) return false;
   console.error('No display here: the client runs without one (--headless).');
-  return ['--headless'];
+  return true;
 }
 
 /** Of all that the client prints, a person needs these lines; the rest is its log. */
@@ -42,17 +60,17 @@ function greeting(runtimeFile) {
 }
 
 await command(async () => {
+  const { values, positionals } = readOptions();
   const env = { ...(await setUp()), KRV_CONFIG_MODE: 'core' };
-  const isVerbose = process.argv.includes('--verbose');
-  const args = process.argv.slice(2).filter((arg) => arg !== '--verbose');
-  const { school, runtimeFile } = args.includes('--runtime') ? {} : await startSchool(env);
+  const { school, runtimeFile } = values.runtime ? {} : await startSchool(env);
   const client = spawn(
     process.execPath,
     [
       join(root, 'dist/client/src/index/main.js'),
-      ...(runtimeFile ? ['--runtime', runtimeFile] : []),
-      ...withoutDisplay(args),
-      ...args,
+      ...['--runtime', values.runtime ?? runtimeFile],
+      ...(values.data ? ['--data', values.data] : []),
+      ...(values.headless || lacksDisplay() ? ['--headless'] : []),
+      ...positionals,
     ],
     { env, stdio: ['inherit', 'pipe', 'inherit'] },
   );
@@ -62,7 +80,7 @@ await command(async () => {
       hasRun = true;
       console.log(greeting(runtimeFile).join('\n'));
     }
-    if (isVerbose || isForPerson(line)) console.log(line);
+    if (values.verbose || isForPerson(line)) console.log(line);
   });
   const allRead = once(output, 'close');
   // Whoever read the output may have gone; the client lives on.

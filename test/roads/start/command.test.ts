@@ -47,3 +47,11 @@ test('with --verbose it shows the log; a terminal that closes ends it in order',
   expect(output()).toContain('APP_QUIT');
   expect(output()).not.toContain('The demo school has ended');
 });
+
+test('a mistyped option starts nothing, and is told what there is', async () => {
+  const { output, ended } = await start(await testFolder(), '--dta', 'elsewhere');
+  expect(await ended).toEqual([1, null]);
+  expect(output()).toBe(
+    `Unknown option '--dta'. There are:\nnpm start -- [--data DIR] [--runtime FILE] [--verbose] [--headless]\n`,
+  );
+});
