@@ -16,7 +16,7 @@ export const settings = {
   appHost: `https://${hosts.www}`,
   appMainHome: 'home',
   appLaunchUrl: 'krvlaunch/index.html',
-  appLaunchColor: '#ffffff',
+  appLaunchColor: '#eaf5f1',
   launchWindowSize: { width: 960, height: 600 },
   winError: 'win_error/index.html',
   appOfflineMainHome: 'common_resource/new-front-win-client/index.html',
