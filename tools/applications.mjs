@@ -55,11 +55,15 @@ const packageLayout = {
 /** A script of this length holds a player or the like, which few pupils need. */
 const HEAVY = 500_000;
 
+/** Code for camera and microphone comes when a pupil tries them. */
+const DEVICES = /getUserMedia/;
+
 /** Hints by which the browser fetches the lazy pages when it has nothing else to do. */
 const prefetchHints = {
   name: 'prefetch-hints',
   transformIndexHtml(html, { bundle, chunk: entry }) {
-    const isLight = (file) => html.includes(file) || bundle[file].code.length < HEAVY;
+    const isLight = (file) =>
+      html.includes(file) || (bundle[file].code.length < HEAVY && !DEVICES.test(bundle[file].code));
     const pages = entry.dynamicImports
       .map((name) => bundle[name])
       .filter((page) => page && [page.fileName, ...page.imports].every(isLight));

@@ -15,14 +15,20 @@ await command(async () => {
     console.error(`No measurement "${unknown.join('", "')}"; there are ${names.join(', ')}.`);
     return 1;
   }
+  let hasFailed = false;
   for (const name of wanted.length > 0 ? wanted : names) {
     const { run } = await import(pathToFileURL(join(folder, `${name}.mjs`)));
     console.log(`\n${name}`);
-    for (const { name: what, ours, beside, unit } of await run()) {
+    const rows = await run().catch((error) => {
+      hasFailed = true;
+      console.error(`  No result: ${error.stack}`);
+      return [];
+    });
+    for (const { name: what, ours, beside, unit } of rows) {
       const ratio = beside ? `  ${(ours / beside).toFixed(2)} times` : '';
       const other = beside === undefined ? '' : ` beside ${beside} ${unit}`;
       console.log(`  ${what}: ${ours} ${unit}${other}${ratio}`);
     }
   }
-  return 0;
+  return hasFailed ? 1 : 0;
 });

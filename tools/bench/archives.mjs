@@ -56,7 +56,8 @@ async function startWorker(folder) {
       process.send({ time: performance.now() - start, memory: process.resourceUsage().maxRSS / 1024 });
     });`;
   await build({ ...bundle, banner, stdin: { contents, resolveDir: root, loader: 'ts' }, outfile: main });
-  const child = fork(main, { env: { ...process.env, KRV_CONFIG_MODE: 'core' } });
+  const args = ['--runtime', join(root, 'test/support/runtime.json')];
+  const child = fork(main, args, { env: { ...process.env, KRV_CONFIG_MODE: 'core' } });
   const ended = once(child, 'exit');
   return {
     child,
