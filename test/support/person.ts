@@ -59,7 +59,9 @@ export class Person {
       const place = await this.inWindow(middle);
       // The browser aims by the last picture that it has composed: a page that is not in it yet gets no mouse.
       await this.client.do('mouse', { ...place, type: 'move' });
-      const isUnderMouse = `document.elementFromPoint(${middle.x}, ${middle.y}).matches(':hover')`;
+      // And a window on its way to its size moves what is in it.
+      const isUnderMouse = `((now) => now?.x === ${middle.x} && now.y === ${middle.y} &&
+        document.elementFromPoint(now.x, now.y).matches(':hover'))(${code})`;
       return (await this.client.run(this.page, isUnderMouse)) ? place : null;
     }, this.patience);
     await this.client.do('mouse', place);

@@ -18,12 +18,13 @@ export class PlaybackRoom extends Person {
     super(app, window.pageId, patience);
   }
 
-  /** The room that somebody has asked for, once it has drawn itself and is in sight: before that it loses clicks. */
+  /** The room that somebody has asked for, once it has drawn itself and fills the screen: before that it loses clicks. */
   static find(client: Client): Promise<PlaybackRoom> {
     return client.waitFor(async () => {
       const isRoom = /\/videoplayer(_tss)?(\.html)?\?/;
       const window = (await client.windows()).find(({ url, visible }) => visible && isRoom.test(url));
-      const isDrawn = window && (await client.run(window.pageId, `Boolean(document.querySelector('time'))`));
+      const isWhole = `innerWidth >= screen.availWidth && Boolean(document.querySelector('time'))`;
+      const isDrawn = window && (await client.run(window.pageId, isWhole));
       return isDrawn ? new PlaybackRoom(client, window) : null;
     }, patience);
   }
