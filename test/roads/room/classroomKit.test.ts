@@ -162,7 +162,8 @@ test.each<[string, () => Promise<unknown>]>([
     async () => {
       await open(dialog());
       await showing('hello');
-      await run(lead, 'void setTimeout(() => location.reload())');
+      await run(lead, 'window.isOld = true; void setTimeout(() => location.reload())');
+      await room.client.waitFor(() => run(lead, 'Boolean(window.kit && !window.isOld)'), patience.timeout);
     },
   ],
 ])('after %s no view stays over the class', async (_, mishap) => {
