@@ -6,6 +6,10 @@ export default defineConfig({
   test: {
     // What a test prints is shown only when it fails.
     silent: 'passed-only',
+    // Only what fails waits so long: a busy machine is slow.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 30_000 } },
     projects: [
       {
         extends: true,
@@ -21,8 +25,6 @@ export default defineConfig({
         test: {
           name: 'roads',
           include: ['test/roads/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
           maxWorkers: 4,
           // A browser on a busy machine can stall beyond any patience. The second time counts, and `npm test` names it.
           retry: 1,

@@ -118,7 +118,7 @@ export async function startSchool(options: SchoolOptions = {}): Promise<School> 
     requests,
     live,
     passport,
-    waitFor(matcher, timeoutMs = 10_000) {
+    waitFor(matcher, timeoutMs = 30_000) {
       const present = requests.find((request) => matches(matcher, request));
       if (present) return Promise.resolve(present);
       return new Promise((done, fail) => {

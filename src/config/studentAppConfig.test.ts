@@ -27,7 +27,7 @@ it.each([
   const config = new AppConfig();
   config._loadConfig({ ...runtimeConfig, tips, appHost });
   expect(config._get('tipsValue')).toBe(tipsValue);
-  await vi.waitFor(() => expect(set).toHaveBeenCalledTimes(markers.length));
+  await expect.poll(() => set).toHaveBeenCalledTimes(markers.length);
   expect(set.mock.calls.map(([cookie]) => cookie)).toEqual(
     markers.map(([url, value]) => ({ url, value, name: '__tips__', domain: new URL(url).hostname })),
   );
@@ -36,8 +36,8 @@ it.each([
 it('goes on when a marker cannot be set', async () => {
   set.mockRejectedValueOnce(new Error('refused'));
   new AppConfig()._loadConfig({ ...runtimeConfig, tips: 1, appHost: main });
-  await vi.waitFor(() => expect(set).toHaveBeenCalledTimes(2));
-  await vi.waitFor(() => expect(log).toHaveBeenCalledTimes(1));
+  await expect.poll(() => set).toHaveBeenCalledTimes(2);
+  await expect.poll(() => log).toHaveBeenCalledTimes(1);
   expect(log.mock.calls[0]).toEqual(['APPInit', 'ERROR', 'set cookie error', expect.stringContaining('refused')]);
 });
 

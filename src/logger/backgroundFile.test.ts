@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { build } from 'esbuild';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { BackgroundFile } from './backgroundFile';
 
 let folder: string;
@@ -21,7 +21,7 @@ it('keeps lines until they can be written, whatever happens to its folder', asyn
   await file.flush();
   file.append('课\n');
   rmSync(join(folder, 'log'), { recursive: true });
-  await vi.waitFor(() => expect(readFileSync(path, 'utf8')).toBe('a\n课\n'), { timeout: 4000 });
+  await expect.poll(() => readFileSync(path, 'utf8')).toBe('a\n课\n');
 });
 
 it('has every line in its file once and in order, at whatever step of a write the process ends', async () => {

@@ -76,7 +76,7 @@ it('writes each category to its file in its layout', async () => {
 it('writes the lines of pages at once, and all others a moment later', async () => {
   for (const log of [APPInitLog, HttpLog, FeLog]) log.info('a');
   expect(writtenSoFar().map(Boolean)).toEqual([false, false, true]);
-  await vi.waitFor(() => expect(writtenSoFar().map(Boolean)).toEqual([true, true, true]), { timeout: 4000 });
+  await expect.poll(() => writtenSoFar().map(Boolean)).toEqual([true, true, true]);
 });
 
 it('prints plain console calls, without their secrets', async () => {

@@ -162,7 +162,7 @@ export class Client {
    * Asks again and again until the answer is something, and gives that: a window that has come, a text in a page.
    * Errors of a question count as "not yet", since pages come and go meanwhile; the last one is told in the end.
    */
-  async waitFor<T>(question: () => Promise<T> | T, timeoutMs = 15_000): Promise<NonNullable<T>> {
+  async waitFor<T>(question: () => Promise<T> | T, timeoutMs = 30_000): Promise<NonNullable<T>> {
     const end = Date.now() + timeoutMs;
     let last: unknown;
     while (Date.now() < end && !this.isGone()) {

@@ -14,7 +14,7 @@ test('a page that ends in the middle of its trace holds up no other', async () =
   pipe.connect(new PassThrough(), fromBrowser);
   const send = vi.spyOn(pipe, 'send').mockResolvedValue({});
   const traced = (session: string) =>
-    vi.waitFor(() => expect(send.mock.lastCall).toEqual(['Tracing.end', undefined, session]));
+    expect.poll(() => send.mock.lastCall).toEqual(['Tracing.end', undefined, session]);
   const tell = (method: string, params: object) => fromBrowser.write(`${JSON.stringify({ method, params })}\0`);
   const processes = new PageProcesses(pipe, new Traces(pipe));
   const pages = ['left', 'next'].map(pageNamed);

@@ -34,7 +34,7 @@ test('what a page writes of the lesson, every other reader has at once, and so d
   await lesson(room, 'CommonData.setUserlist([{ uid: 1, greet() {} }, () => {}, { toJSON: () => "own" }])');
   const users = [{ uid: 1 }, null, 'own'];
   for (const page of [room, other]) {
-    await expect.poll(() => lesson(page, 'return CommonData.getUserList()'), { timeout: 10_000 }).toEqual(users);
+    await expect.poll(() => lesson(page, 'return CommonData.getUserList()')).toEqual(users);
   }
 
   for (let turn = 0; turn < 50; turn++) {

@@ -20,7 +20,6 @@ beforeAll(async () => {
   app = await startHomeApp(school);
 });
 
-const soon = { timeout: 15_000 };
 const COURSE = '/course-detail?courseId=710&lessonId=7101';
 const press = (name: string) => app.person.clicks({ role: 'button', name });
 const isGone = (selector: string) => app.until(`!document.querySelector('${selector}')`);
@@ -107,7 +106,7 @@ test('each kind of material opens from its course, and one in a nested folder is
   await app.client.do('dialog', { answer: folder });
   await press('下载');
   const saved = () => readFile(join(folder, '单元复习《分数》.pdf'), 'base64');
-  await expect.poll(saved, soon).toBe(await readFile('school/media/handout.pdf', 'base64'));
+  await expect.poll(saved).toBe(await readFile('school/media/handout.pdf', 'base64'));
 });
 
 test('a material that is damaged or missing says so, and leaves no mask', async () => {
@@ -198,7 +197,7 @@ test('a stranger’s page shows, finds nothing of the client, and cannot open a 
 
   // Nor does the client, were a page to pass the address on.
   await app.run(`KCefClient.invokeMethod('GoClassRoom', '${JSON.stringify({ enter: `${room}?ai=1&isTeacher=1` })}')`);
-  await expect.poll(() => logsOf(app.client), soon).toContain('not a host of the school');
+  await expect.poll(() => logsOf(app.client)).toContain('not a host of the school');
   expect((await app.client.windows()).filter(({ url }) => url.startsWith(room))).toEqual([]);
 });
 
@@ -234,7 +233,7 @@ test('a lesson of the calendar is the selected one in its course, and its button
   await press(day.toLocaleDateString('sv'));
   await app.person.clicks(lesson.name);
   await app.person.sees('课程列表');
-  await expect.poll(() => app.run('document.querySelector(".selected b")?.innerText'), soon).toBe(lesson.name);
+  await expect.poll(() => app.run('document.querySelector(".selected b")?.innerText')).toBe(lesson.name);
 
   await press('看回放');
   await app.called('GoClassRoom');

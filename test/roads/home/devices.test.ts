@@ -63,7 +63,6 @@ const seesCamera = () => app.until(`document.querySelector('video')?.checkVisibi
 const litSegments = (least: number) =>
   app.until(`(([lit]) => lit >= ${least} && lit)([document.querySelectorAll('.level-bar .lit').length])`);
 const sharedData = () => ask(app.client, app.page, 'ReQuerySharedData', 'QuerySharedData');
-const eventually = <Value>(question: () => Promise<Value> | Value) => expect.poll(question, { timeout: 15_000 });
 
 test('each device is chosen and tried, the class learns of it, and none stays in use', async () => {
   await press('我的');
@@ -71,13 +70,13 @@ test('each device is chosen and tried, the class learns of it, and none stays in
   await seesCamera();
   const { cameraId } = await app.storage();
   const choices = { keqian_devcie_test_speak: 'speaker.1', keqian_devcie_test_camera: cameraId };
-  await eventually(sharedData).toEqual({ ...choices, keqian_devcie_test_mic: 'mic.1' });
+  await expect.poll(sharedData).toEqual({ ...choices, keqian_devcie_test_mic: 'mic.1' });
 
   await press('检测');
   await litSegments(1);
   await app.person.clicks('Fake Audio Input 1');
   await app.person.clicks('Fake Audio Input 2');
-  await eventually(sharedData).toEqual({ ...choices, keqian_devcie_test_mic: 'mic.2' });
+  await expect.poll(sharedData).toEqual({ ...choices, keqian_devcie_test_mic: 'mic.2' });
   expect(await readFile(join(programs, 'chosen'), 'utf8')).toBe('-- set-default-source mic.2\n');
   await isInUse('video,audio');
   await litSegments(1);
@@ -88,7 +87,7 @@ test('each device is chosen and tried, the class learns of it, and none stays in
   await isInUse('video,sound');
   await app.person.clicks('Fake Audio Output 1');
   await app.person.clicks('Fake Audio Output 2');
-  await eventually(() => logsOf(app.client)).toContain('切换扬声器失败');
+  await expect.poll(() => logsOf(app.client)).toContain('切换扬声器失败');
   expect(await sharedData()).toMatchObject(choices);
   await press('返回');
   await isInUse('');
@@ -124,7 +123,7 @@ test('the check before class asks for each device, again for the failed one, and
   await isInUse('sound');
   await press('关闭');
   await isInUse('');
-  await eventually(app.route).toBe(COURSE);
+  await expect.poll(app.route).toBe(COURSE);
   expect(await app.storage()).not.toHaveProperty(TESTED);
 
   await press('去检测');
@@ -153,7 +152,7 @@ test('the check before class asks for each device, again for the failed one, and
   await isInUse('');
   expect(await app.run('finished')).toBe(1);
   expect(await app.storage()).toMatchObject({ [TESTED]: 'true', recorderId: 'mic.2', speakerId: 'speaker.1' });
-  await eventually(() => logsOf(app.client)).toContain('【课前页 BW】 【设备检测】在检测结果异常页面关闭打点');
+  await expect.poll(() => logsOf(app.client)).toContain('【课前页 BW】 【设备检测】在检测结果异常页面关闭打点');
 });
 
 test('on macOS the browser’s own devices are chosen, and no camera is remembered', async () => {
@@ -178,7 +177,7 @@ test('on macOS the browser’s own devices are chosen, and no camera is remember
   await litSegments(20);
   await app.person.clicks('Fake Audio Output 1');
   await app.person.clicks('Fake Audio Output 2');
-  await eventually(sharedData).toMatchObject({
+  await expect.poll(sharedData).toMatchObject({
     keqian_devcie_test_speak: await app.until('window.output'),
     keqian_devcie_test_mic: expect.stringMatching(/^[\da-f]{64}$/) as string,
   });

@@ -75,7 +75,7 @@ test('a lesson is started before the others, paused and deleted from the list of
   await press(`删除${second}`);
   await press('删除');
   await app.until(`!document.body.innerText.includes('${second}')`);
-  await expect.poll(() => existsSync(running.folder), { timeout: 10_000 }).toBe(false);
+  await expect.poll(() => existsSync(running.folder)).toBe(false);
 
   // The paused one follows by itself.
   segmentDelayMs = 0;
@@ -87,8 +87,8 @@ test('a lesson is started before the others, paused and deleted from the list of
   await app.person.clicks('全选');
   await press('删除');
   await press('确认');
-  await expect.poll(() => folders.filter(existsSync), { timeout: 10_000 }).toEqual([]);
-  await expect.poll(kept, { timeout: 10_000 }).toEqual([]);
+  await expect.poll(() => folders.filter(existsSync)).toEqual([]);
+  await expect.poll(kept).toEqual([]);
 });
 
 test('of ten lessons none is lost or doubled, though one pauses, the page is loaded anew and the client is killed', async () => {

@@ -63,7 +63,7 @@ async function retypePassword(password: string): Promise<void> {
 }
 
 async function isSignedIn(uid: number): Promise<string> {
-  await expect.poll(() => app.journal('Login'), { timeout: 15_000 }).toHaveLength(2);
+  await expect.poll(() => app.journal('Login')).toHaveLength(2);
   const calls = await app.journal('Login');
   expect(calls).toEqual([
     ['Login', uid, `${uid}`, ''],
@@ -133,12 +133,12 @@ it('lets no stranger read as the pupil, who is known offline until signing out',
     const [entries] = JSON.parse(file) as { key: string; val: string }[][];
     return JSON.parse(entries.find(({ key }) => key === 'win_student_userInfo')?.val ?? 'null');
   };
-  await expect.poll(savedPupil, { timeout: 15_000 }).toMatchObject({ isLogin: true, uid: pupil.uid });
+  await expect.poll(savedPupil).toMatchObject({ isLogin: true, uid: pupil.uid });
   await app.push('/my');
   await press('退出登录');
   await breathe();
   await app.person.clicks('确认');
-  await expect.poll(savedPupil, { timeout: 15_000 }).toBeNull();
+  await expect.poll(savedPupil).toBeNull();
 });
 
 it('asks one who has guessed wrong for the puzzle, and at last for the ID card', async () => {

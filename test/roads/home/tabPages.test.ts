@@ -22,7 +22,6 @@ const asked = (path: string) => school.requests.filter((request) => request.path
 const one = (selector: string) => `document.querySelector(${JSON.stringify(selector)})`;
 const texts = (selector: string) =>
   app.run<string[]>(`[...document.querySelectorAll(${JSON.stringify(selector)})].map((one) => one.textContent.trim())`);
-const eventually = <Value>(question: () => Promise<Value> | Value) => expect.poll(question, { timeout: 15_000 });
 
 test('the first page turns its banners, opens one, and fetches other works', async () => {
   const { person } = app;
@@ -64,7 +63,7 @@ test('the day strip and the timeline follow each other, and are found again as t
     await standsAt(days);
   }
   await app.person.clicks(lessonById(7002)!.name);
-  await eventually(app.route).toBe('/course-detail?courseId=710&lessonId=7002&routeName=StudyCenter');
+  await expect.poll(app.route).toBe('/course-detail?courseId=710&lessonId=7002&routeName=StudyCenter');
   await app.person.clicks('返回');
   await standsAt(-2);
 });
@@ -93,7 +92,7 @@ test('short pages of courses are gathered, more come at the end, and a slow answ
   await app.person.sees('加载异常，上拉重试');
   fault = undefined;
   await app.run(`${list}.scrollTop = 1e6`);
-  await eventually(titles).toEqual(numbered(-1, 32));
+  await expect.poll(titles).toEqual(numbered(-1, 32));
 
   await app.run(`${list}.scrollTop = 700`);
   await app.person.clicks('我的');
@@ -103,7 +102,7 @@ test('short pages of courses are gathered, more come at the end, and a slow answ
   await app.person.clicks({ role: 'tab', name: '语文' });
   await school.waitFor(/subjectId=1/);
   await app.person.clicks({ role: 'tab', name: '数学' });
-  await eventually(titles).toEqual(numbered(2, 8));
+  await expect.poll(titles).toEqual(numbered(2, 8));
   release();
   await app.until(`performance.getEntriesByType('resource').some(({ name }) => name.includes('subjectId=1'))`);
   expect([await titles(), await app.run(`${list}.scrollTop`)]).toEqual([numbered(2, 8), 0]);

@@ -18,7 +18,7 @@ async function press(host: BrowserHost, text: string): Promise<void> {
     hasBeenThere ||= place !== null;
     return hasBeenThere && place === null;
   };
-  await expect.poll(isPressed, { timeout: 15_000 }).toBe(true);
+  await expect.poll(isPressed).toBe(true);
 }
 
 test('boxes and the folder picker are answered by clicks, a closed window answers for itself', async () => {

@@ -11,9 +11,7 @@ test.skipIf(!hasDisplay)('on a display the home window can be moved and closed a
   const client = await startClient({ school, display: display.name });
   const home = await homeWindow(client);
   // The page has the size that was asked for; the browser adds a thin border and no title bar.
-  await expect
-    .poll(() => client.run(home.pageId, '[innerWidth, innerHeight]'), { timeout: 10_000 })
-    .toEqual([1070, 680]);
+  await expect.poll(() => client.run(home.pageId, '[innerWidth, innerHeight]')).toEqual([1070, 680]);
   await client.waitFor(() => display.activeWindow().width > 1000);
   const before = display.activeWindow();
   expect([before.width - 1070, before.height - 680]).toEqual([8, 8]);

@@ -8,7 +8,6 @@ vi.setConfig({ testTimeout: 180_000 });
 
 const SCHOOL = 'https://www.school.test/';
 const page = { hosts: ['www.school.test'] };
-const patience = { timeout: 15_000 };
 
 const ask = (asking: HostPage): Promise<unknown> =>
   asking.run('document.documentElement.requestFullscreen()', { userGesture: true });
@@ -19,7 +18,7 @@ const expectState = (window: HostWindow, ...state: [window: boolean, page: boole
     .poll(async () => {
       const inPage = (await window.page.run('[document.fullscreenElement !== null, innerWidth]')) as unknown[];
       return [window.isFullScreen(), ...inPage];
-    }, patience)
+    })
     .toEqual(state);
 
 function eventsOf(heard: HostPage): string[] {
@@ -46,10 +45,10 @@ test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
     const events = eventsOf(window.page);
     const enter = async (): Promise<void> => {
       await ask(window.page);
-      await expect.poll(() => events.splice(0), patience).toEqual(['enter']);
+      await expect.poll(() => events.splice(0)).toEqual(['enter']);
       await expectState(window, true, true, whole);
     };
-    const left = (): Promise<void> => expect.poll(() => events.splice(0), patience).toEqual(['leave']);
+    const left = (): Promise<void> => expect.poll(() => events.splice(0)).toEqual(['leave']);
     const escape = (): unknown =>
       display ? display.press('Escape') : host.remote.press(host.remote.page(window.page.id), 'Escape');
 
@@ -60,7 +59,7 @@ test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
       () => window.setFullScreen(false),
       async () => {
         window.hide();
-        await expect.poll(() => window.page.run('document.hidden'), patience).toBe(true);
+        await expect.poll(() => window.page.run('document.hidden')).toBe(true);
         window.show();
       },
     ];
@@ -137,10 +136,10 @@ test('a view has the full screen while it is in sight; pages and frames of other
     window.attach(view);
     await view.page.load(SCHOOL);
     await ask(view.page);
-    await expect.poll(() => events.splice(0), patience).toEqual(['enter']);
+    await expect.poll(() => events.splice(0)).toEqual(['enter']);
     expect(window.isFullScreen()).toBe(true);
     end();
-    await expect.poll(() => events.splice(0), patience).toEqual(['leave']);
+    await expect.poll(() => events.splice(0)).toEqual(['leave']);
     await expectState(window, false, false, 600);
     if (!view.page.isDestroyed()) await expectRefused(view.page, itself);
   }

@@ -8,7 +8,6 @@ vi.setConfig({ testTimeout: 120_000 });
 
 /** No test waits for it, and no busy machine uses it up: the clock is put forward. */
 const SHOW_WITHIN_MS = 300_000;
-const patience = { timeout: 30_000 };
 
 const never: Answer = { delayMs: 600_000 };
 const picture = '<img src="/never">';
@@ -58,9 +57,9 @@ async function openWindow(options: WindowOptions = {}) {
     school,
     told: listen(page),
     load: (path: string) => page.load(origin + path),
-    asked: (path: string) => school.waitFor(path, patience.timeout),
+    asked: (path: string) => school.waitFor(path),
     /** Ends when the code is true in the page, loading or not. */
-    until: (code: string) => expect.poll(() => page.evaluate(code), patience).toBe(true),
+    until: (code: string) => expect.poll(() => page.evaluate(code)).toBe(true),
   };
 }
 

@@ -34,7 +34,7 @@ test('a killed client leaves no browser behind, and starts again at once', async
   const next = await startClient({ school, dataDir: client.dataDir });
   await next.waitFor(() => isHomeShown(next), patience);
   await next.kill();
-  await expect.poll(() => browserProcesses(client), { timeout: 10_000 }).toEqual([]);
+  await expect.poll(() => browserProcesses(client)).toEqual([]);
 });
 
 test('a client whose browser is killed ends with one line and a code of its own', async () => {

@@ -27,13 +27,10 @@ async function windowWithViews(host: BrowserHost): Promise<{ window: HostWindow;
 /** Colours along the middle of the window, once the picture shows what is wanted. */
 async function expectColours(host: BrowserHost, window: HostWindow, wanted: Record<number, string>): Promise<void> {
   await expect
-    .poll(
-      async () => {
-        const picture = decode(await host.remote.picture(window));
-        return Object.fromEntries(Object.keys(wanted).map((x) => [x, pixel(picture, Number(x), 200)]));
-      },
-      { timeout: 5000 },
-    )
+    .poll(async () => {
+      const picture = decode(await host.remote.picture(window));
+      return Object.fromEntries(Object.keys(wanted).map((x) => [x, pixel(picture, Number(x), 200)]));
+    })
     .toEqual(wanted);
 }
 
@@ -76,7 +73,7 @@ test('pages that are out of sight give their picture and stay there; one that ca
   for (const [index, away] of (['minimize', 'hide'] as const).entries()) {
     window.restore();
     window[away]();
-    await expect.poll(() => window.page.run('document.hidden'), { timeout: 15_000 }).toBe(true);
+    await expect.poll(() => window.page.run('document.hidden')).toBe(true);
     await expectPicture(window, `#00010${index}`);
     await expectPicture(hidden, `#00020${index}`);
   }
@@ -142,7 +139,7 @@ test('a close is refused, then allowed, by the cross of the window too', async (
   refuse = false;
   first.window.close();
   await host.remote.pressCross(second.window);
-  await expect.poll(() => host.windows.all(), { timeout: 10_000 }).toHaveLength(0);
+  await expect.poll(() => host.windows.all()).toHaveLength(0);
 });
 
 test('a window is where and how it was asked to be', async () => {

@@ -217,15 +217,15 @@ test('a set-up stands in the log, its process is watched, and its crash is recor
   expect(Number(pid)).toBeGreaterThan(0);
   const listed = async (): Promise<string[]> =>
     String(await room.run(`ZI2Dodeve.invokeMethod.getMemoryData('PLAYER_PIDS')`)).split(',');
-  await expect.poll(listed, { timeout: 30_000 }).toContain(pid);
+  await expect.poll(listed).toContain(pid);
 
   const logs = (): Promise<string> => written(/\/log\/.*\.log$/);
-  await expect.poll(logs, { timeout: 30_000 }).toContain('[native player] initClient app');
+  await expect.poll(logs).toContain('[native player] initClient app');
   expect((await logs()).replaceAll('\\', '')).toMatch(
     /\[native player\] setupPlayerSdk \{"uid":"9","room_id":"7103","log_path":"[^"]+krvsdk","api_server":"api\./,
   );
   expect(await logs()).not.toContain('sesame');
 
   await room.client.do('crash', { page: view });
-  await expect.poll(() => written(/player-crash\.log$/), { timeout: 30_000 }).toContain('"version":"1.0.0"');
+  await expect.poll(() => written(/player-crash\.log$/)).toContain('"version":"1.0.0"');
 });

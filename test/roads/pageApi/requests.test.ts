@@ -14,7 +14,6 @@ import { type Around, type Call, fails, ok, type Row } from './requests/rows';
 import { viewRows } from './requests/views';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
-const patience = { timeout: 20_000 };
 
 /** Compiles only while every request of the contract has its row. */
 const rows: Record<RequestNameV2, Row> = { ...viewRows, ...fileRows, ...factRows, ...flowRows };
@@ -60,7 +59,7 @@ test('a stranger reaches no request and no stream, as a view or as a frame of th
   await run(`void (document.body.appendChild(document.createElement('iframe')).src = '${url}#Frame')`);
   for (const path of ['/toldView', '/toldFrame']) expect((await school.waitFor({ path })).query).toEqual({ found: '' });
   await run('ZI2Dodeve.bvManager.destroyAllBrowserView()');
-  await expect.poll(calls, patience).toEqual(['EV2CreateBrowserView', 'EV2DestroyAllBrowserView']);
+  await expect.poll(calls).toEqual(['EV2CreateBrowserView', 'EV2DestroyAllBrowserView']);
 });
 
 test('streams answer the page that asks, and end when it is closed, crashes or loads another', async () => {
@@ -69,7 +68,7 @@ test('streams answer the page that asks, and end when it is closed, crashes or l
   const pages = await Promise.all(['stays', 'closes', 'crashes', 'leaves'].map((name) => view({ name })));
   const [stays, , crashes, leaves] = pages;
   for (const page of pages) await client.run(page, `${listen}; ZI2Dodeve.invokeMethod.isMax()`);
-  const heard = (page: number) => expect.poll(() => client.run(page, 'heard'), patience);
+  const heard = (page: number) => expect.poll(() => client.run(page, 'heard'));
   for (const event of ['lock-screen', 'unlock-screen', 'suspend', 'resume']) await client.raise('power', event);
   for (const page of pages) await heard(page).toEqual([true, false, true, false]);
 
@@ -96,13 +95,13 @@ test('streams answer the page that asks, and end when it is closed, crashes or l
     await client.waitFor(() => calls().includes('EV2IsMax'));
     return client.output.match(/系统-锁屏恢复/g)?.length;
   };
-  await expect.poll(listeners, patience).toBe(1);
+  await expect.poll(listeners).toBe(1);
   const furtherLooks = async (): Promise<number> => {
     const before = statSync(looks).size;
     await sleep(500);
     return statSync(looks).size - before;
   };
-  await expect.poll(furtherLooks, patience).toBe(0);
+  await expect.poll(furtherLooks).toBe(0);
   await run('ZI2Dodeve.bvManager.destroyAllBrowserView()');
 });
 
@@ -146,6 +145,6 @@ test.for(Object.entries(rows) as [RequestNameV2, Row][])('%s', async ([name, row
   if (wrong) await ask(page, name, wrong);
   client.output = '';
   around.answers[name] = await ask(page, name, row);
-  if (row.logs) await expect.poll(() => client.output, patience).toMatch(row.logs);
+  if (row.logs) await expect.poll(() => client.output).toMatch(row.logs);
   await row.shows?.(around);
 });

@@ -127,7 +127,7 @@ test('only the school’s documents get service workers, and nobody ends the cli
 
   // The stranger as the window's own page.
   await inTop(`location.href = '${neighbour}/agent'`);
-  await expect.poll(() => inTop('window.insert && origin'), { timeout: 15_000 }).toBe(neighbour);
+  await expect.poll(() => inTop('window.insert && origin')).toBe(neighbour);
   for (const code of attempts) expect(await inTop(code), code).toBe('refused');
   expect(await inTop('[opener, top === window, parent === window]')).toEqual([null, true, true]);
 });

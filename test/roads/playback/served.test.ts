@@ -12,7 +12,6 @@ import { PlaybackRoom } from './playbackRoom';
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
 const school = await schoolOfFile(startSchool);
-const soon = { timeout: 30_000 };
 let app: HomeApp;
 
 beforeAll(async () => {
@@ -35,13 +34,13 @@ async function openLesson(lessonId: number): Promise<{ page: number; person: Per
 
 async function leave(): Promise<void> {
   await (await PlaybackRoom.find(app.client)).leaves();
-  await expect.poll(async () => (await app.client.windows()).length, soon).toBe(1);
+  await expect.poll(async () => (await app.client.windows()).length).toBe(1);
 }
 
 test.for([recordings.single, recordings.threeSplit])('lesson $lessonId plays from the school', async ({ lessonId }) => {
   const { page, person } = await openLesson(lessonId);
   const time = `document.querySelector('video')?.currentTime`;
-  await expect.poll(() => app.client.run(page, time), soon).toBeGreaterThan(1);
+  await expect.poll(() => app.client.run(page, time)).toBeGreaterThan(1);
 
   // The chat gives its place to the video, and is back whole.
   const run = (code: string) => app.client.run(page, code);
@@ -112,9 +111,7 @@ test('a kept lesson plays from disk, with what the school knows of it', async ()
   await app.run(`localStorage.removeItem('vod_player_record_list')`);
   await app.person.clicks(`播放${name}`);
   const { page, person } = await player();
-  await expect
-    .poll(() => app.client.run(page, `document.querySelector('video')?.currentTime`), soon)
-    .toBeGreaterThan(1);
+  await expect.poll(() => app.client.run(page, `document.querySelector('video')?.currentTime`)).toBeGreaterThan(1);
   expect(await app.client.run(page, `document.querySelector('video').src`)).toMatch(/^https:\/\/client\.invalid\//);
   await person.sees('单选题');
   await leave();

@@ -151,10 +151,10 @@ test('a class brings rules of its own, for the native parts too, and takes them 
   expect(await rules()).toEqual(beforeClass);
   const option = JSON.stringify({ enter: school.url('course', '/classroom/1?lessonId=1&courseId=2') });
   await page.run(`KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(option)})`);
-  await expect.poll(rules, { timeout: 10_000 }).toEqual([beforeClass[0], expect.arrayContaining(['/classroom/'])]);
+  await expect.poll(rules).toEqual([beforeClass[0], expect.arrayContaining(['/classroom/'])]);
   await page.fetch(school.url('api', '/classroom/x'));
   expect(arrived('/classroom/x')).toEqual([expect.stringContaining(hosts.course)]);
   // Whoever leaves takes his window with him.
   await page.run(`KCefClient.invokeMethod('ExitClassRoom')`).catch(() => {});
-  await expect.poll(rules, { timeout: 10_000 }).toEqual(beforeClass);
+  await expect.poll(rules).toEqual(beforeClass);
 });

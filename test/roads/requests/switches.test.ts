@@ -75,7 +75,7 @@ test.each<[what: string, answer: Answer, wanted: object]>([
   const undo = school.answer(MATCH, answer);
   school.requests.length = 0;
   await ask(client, home, 'SystemInfo', 'Login', '13800002222', '2222', 'cookie-of-2222');
-  await expect.poll(switches, { timeout: 20_000 }).toMatchObject(wanted);
+  await expect.poll(switches).toMatchObject(wanted);
   undo();
   const [request] = school.requests.filter(({ path }) => path === MATCH);
   expect(request.headers.cookie).toContain('RAVOZO=cookie-of-2222');

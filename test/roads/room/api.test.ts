@@ -140,13 +140,10 @@ test('a room page lays views over itself and asks for them', async () => {
   /** Colours of the stripes from left to right. */
   const expectStripes = (...wanted: string[]): Promise<void> =>
     expect
-      .poll(
-        async () => {
-          const picture = await client.picture(room.window, { x: 0, y: 0, width: 300, height: 50 });
-          return wanted.map((_, index) => pixel(picture, index * 50 + 25, 25));
-        },
-        { timeout: 20_000 },
-      )
+      .poll(async () => {
+        const picture = await client.picture(room.window, { x: 0, y: 0, width: 300, height: 50 });
+        return wanted.map((_, index) => pixel(picture, index * 50 + 25, 25));
+      })
       .toEqual(wanted);
   const [red, green, blue, white] = ['#ff0000', '#00ff00', '#0000ff', '#ffffff'];
   await expectStripes(red, green, green, green, blue, white);

@@ -10,7 +10,6 @@ import { expectPageFault } from '@test/support/tracks';
 import { openRoom, type Room } from './openRoom';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
-const patience = { timeout: 20_000 };
 
 const school = await schoolOfFile();
 school.answer('/kit.js', await classPageScript());
@@ -25,7 +24,7 @@ let whole: { x: number; y: number; width: number; height: number };
 
 async function classPage(name: string, path = name, bounding?: object): Promise<number> {
   const page = await room.view({ name, url: school.url('course', `/mix-room-live/${path}`), bounding });
-  await room.client.waitFor(() => room.client.run(page, 'Boolean(window.kit)'), patience.timeout);
+  await room.client.waitFor(() => room.client.run(page, 'Boolean(window.kit)'));
   return page;
 }
 
@@ -56,10 +55,10 @@ async function showing(text: string): Promise<ViewInfo> {
 
 /** No view but the room's is left, and the mouse reaches it. */
 async function classIsFree(): Promise<void> {
-  await expect.poll(names, patience).toEqual({ [lead]: 'room' });
+  await expect.poll(names).toEqual({ [lead]: 'room' });
   await run(lead, 'clicks = 0');
   await new Person(room.client, lead).clicks('举手');
-  await expect.poll(() => run(lead, 'clicks'), patience).toBe(1);
+  await expect.poll(() => run(lead, 'clicks')).toBe(1);
 }
 
 async function logOf(ending: string): Promise<string> {
@@ -79,7 +78,7 @@ test('a dialog lies in a view of its own until its opener is done with it, and n
   expect(bounds).toEqual(whole);
   const person = new Person(room.client, pageId);
   await person.sees('T');
-  await expect.poll(() => run(lead, 'document.fullscreenElement === null'), patience).toBe(true);
+  await expect.poll(() => run(lead, 'document.fullscreenElement === null')).toBe(true);
   await person.clicks('好的');
   await room.client.waitFor(() => run(lead, 'Boolean(window.done)'));
   expect(await overlays()).toHaveLength(1);
@@ -104,10 +103,10 @@ test('the energy board’s view follows another page’s store, is shrunk and re
   await run(chat, `kit.syncStoreAction('setEnergyData', ${energy('松鼠队').replace('30', '45')})`);
   await showing('15');
   const toggles = () => Promise.all([lead, chat].map((page) => run(page, 'kit.classroomStore.state.energyDataToggle')));
-  await expect.poll(toggles, patience).toEqual([true, false]);
+  await expect.poll(toggles).toEqual([true, false]);
 
   await run(lead, `ZI2Dodeve.invokeEmitOn.emit('closeEnergyShow')`);
-  await expect.poll(overlays, patience).toEqual([]);
+  await expect.poll(overlays).toEqual([]);
   expect((await names())[pageId]).toBe('COMMON_UI_RESIDENT_SINGLE_EnergyShow');
   await open(`energyShow(${energy('海豚队')})`, chat);
   expect(await showing('海豚队')).toMatchObject({ pageId, bounds });
@@ -125,7 +124,7 @@ test('a frame has the page that owns the overlays show its toast', async () => {
   );
   await room.client.waitFor(() => run(lead, 'Boolean(frames[0].kit)'));
   await run(lead, `frames[0].kit.$toast('框里的话')`);
-  await expect.poll(() => logOf('fe.log'), patience).toMatch(/\[toast\].*框里的话/);
+  await expect.poll(() => logOf('fe.log')).toMatch(/\[toast\].*框里的话/);
   await run(lead, `document.querySelector('iframe').remove()`);
 });
 
@@ -163,7 +162,7 @@ test.each<[string, () => Promise<unknown>]>([
       await open(dialog());
       await showing('hello');
       await run(lead, 'window.isOld = true; void setTimeout(() => location.reload())');
-      await room.client.waitFor(() => run(lead, 'Boolean(window.kit && !window.isOld)'), patience.timeout);
+      await room.client.waitFor(() => run(lead, 'Boolean(window.kit && !window.isOld)'));
     },
   ],
 ])('after %s no view stays over the class', async (_, mishap) => {
@@ -182,13 +181,13 @@ test('a change of room and leaving wait for the pages that are still there, and 
     await run(page, `${task('end')}; ${task('plain')}; ZI2Dodeve.invokeMethod.isMax()`);
   }
   await run(chat, `ZI2Dodeve.invokeEmitOn.emit('classRoomBeforeDestroy', { autoClose: true, trigger: 'room-change' })`);
-  await expect.poll(() => run(lead, 'changes'), patience).toBe(1);
+  await expect.poll(() => run(lead, 'changes')).toBe(1);
 
   await room.run(`ZI2Dodeve.bvManager.destroyBrowserView({ id: ${quiz} })`);
   await run(chat, `void setTimeout(() => ZI2Dodeve.invokeEmitOn.emit('classRoomBeforeDestroy'))`);
   await homeWindow(room.client);
 
-  await expect.poll(() => logOf('fe.log'), patience).toContain('触发了exitClassRoom方法');
+  await expect.poll(() => logOf('fe.log')).toContain('触发了exitClassRoom方法');
   const log = await logOf('fe.log');
   const steps = [...log.matchAll(/【(\w+)】.*(plain 执行|end 执行|触发了exitClassRoom)/g)];
   const stepsOf = (view: string) => steps.filter((step) => step[1] === view).map((step) => step[2]);

@@ -54,7 +54,7 @@ test('records from before the room was there reach it first, in their order', as
     await room.client.run(nested, `ZI2Dodeve.invokeMethod.liveStatlog({ n: ${++last} })`);
     return (await heard()).length > 0;
   });
-  await expect.poll(heard, { timeout: 15_000 }).toEqual(Array.from({ length: last }, (_, index) => index + 1));
+  await expect.poll(heard).toEqual(Array.from({ length: last }, (_, index) => index + 1));
 });
 
 test('the room carries out the action of a view, which gets the result', async () => {

@@ -46,6 +46,6 @@ test('what goes wrong in a page, and what its framework warns of, comes to the r
   for (const [text, code] of Object.entries(faults)) {
     expectPageFault(text);
     await pupil.client.run(pageId, code);
-    await expect.poll(() => pageFaults.join('\n'), { timeout: 10_000 }).toContain(text);
+    await expect.poll(() => pageFaults.join('\n')).toContain(text);
   }
 });

@@ -11,9 +11,7 @@ test('the home page and a class go to full screen, and their windows come back t
   const pupil = await Pupil.start(school);
   const { client, home } = pupil;
   const expectPage = (page: number, ...state: [isFull: boolean, width: number]): Promise<void> =>
-    expect
-      .poll(() => client.run(page, '[document.fullscreenElement !== null, innerWidth]'), { timeout: 15_000 })
-      .toEqual(state);
+    expect.poll(() => client.run(page, '[document.fullscreenElement !== null, innerWidth]')).toEqual(state);
   const fill = async (page: number): Promise<void> => {
     await client.run(page, 'document.documentElement.requestFullscreen()');
     await expectPage(page, true, 1920);

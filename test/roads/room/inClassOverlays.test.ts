@@ -13,7 +13,6 @@ import { HeldOverlay, holdOverlays } from './heldOverlays';
 import { openRoom, type Room } from './openRoom';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
-const patience = { timeout: 30_000 };
 
 const SKIN = '#ff00ff';
 /** The display of a client without one. */
@@ -56,7 +55,7 @@ beforeAll(async () => {
 const overlays = async (): Promise<ViewInfo[]> =>
   (await room.client.windows()).flatMap(({ views }) => views).filter(({ url }) => url.includes('common-ui'));
 
-const isClear = () => expect.poll(overlays, patience).toEqual([]);
+const isClear = () => expect.poll(overlays).toEqual([]);
 
 afterEach(async () => {
   await run(`kit.facade.commonUIHub.destroyAllUI(), ZI2Dodeve.invokeEmitOn.emit('closeEnergyShow')`);
@@ -65,13 +64,12 @@ afterEach(async () => {
 
 async function open(call: string): Promise<HeldOverlay> {
   await run(`heard = [], kit.facade.${call}.then(() => {})`);
-  const { pageId } = await room.client.waitFor(async () => (await overlays()).at(-1), patience.timeout);
+  const { pageId } = await room.client.waitFor(async () => (await overlays()).at(-1));
   return HeldOverlay.at(room.client, pageId);
 }
 
 /** From the whole window: a picture of one point often comes without the views. */
-const colourAt = (x: number, y: number) =>
-  expect.poll(async () => pixel(await room.client.picture(room.window), x, y), patience);
+const colourAt = (x: number, y: number) => expect.poll(async () => pixel(await room.client.picture(room.window), x, y));
 
 test('a result counts down in the room’s skin, and is the built-in one when the skin’s file is gone', async () => {
   const finish = `resultFeedbackFinish: () => heard.push('finished')`;
@@ -105,9 +103,9 @@ test('the energy board shows gains, folds to its tab, ends with medals and is ke
     }));
     return json({ data: { isFinish, groupInfo } });
   };
-  const place = () => expect.poll(async () => (await overlays())[0]?.bounds, patience);
+  const place = () => expect.poll(async () => (await overlays())[0]?.bounds);
   const board = await open(`energyShow(${energy(30)})`);
-  const words = () => expect.poll(async () => (await board.reads()).replace(/\s+/g, ' '), patience);
+  const words = () => expect.poll(async () => (await board.reads()).replace(/\s+/g, ' '));
   await words().toBe('能量情况 B C A');
   await run(`kit.syncStoreAction('setEnergyData', ${energy(45)})`);
   await words().toBe('能量情况 B C A + 15');
@@ -136,7 +134,7 @@ test('a photo goes to the class’s page and into no log; a refused one can be s
   await camera.ring(1000);
   await camera.clicks('拍照');
   await camera.clicks('提交');
-  await expect.poll(() => run('heard'), patience).toEqual(['上传失败请重新']);
+  await expect.poll(() => run('heard')).toEqual(['上传失败请重新']);
   await camera.clicks('提交');
   await isClear();
   expect(await run('heard[1]')).toMatchObject({ pid: 'p1', width: 484, status: 0 });
@@ -181,7 +179,7 @@ test('a screenshot shrinks over the place where it was taken', async () => {
   })()`;
   const screenshot = await open(`screenShotAnimation(${picture})`);
   const frame = () => screenshot.inside(`document.images[0]?.getBoundingClientRect().toJSON()`);
-  await expect.poll(frame, patience).toMatchObject({ x: 260, y: 140 });
+  await expect.poll(frame).toMatchObject({ x: 260, y: 140 });
   await colourAt(500, 275).toBe('#000000');
   await screenshot.ring(2000);
   await isClear();
@@ -194,7 +192,7 @@ test('the help centre ends a stuck question, spares the class’s own views, and
   const help = await open('helpCenter()');
   await help.sees('遇见问题怎么办？');
   await run(`kit.subscribeStoreSync('setOpenMyCamera'), void kit.facade.cameraUpload({})`);
-  const isCameraLent = () => expect.poll(() => run('kit.classroomStore.state.isOpenMyCamera'), patience);
+  const isCameraLent = () => expect.poll(() => run('kit.classroomStore.state.isOpenMyCamera'));
   await isCameraLent().toBe(true);
   await help.clicks('强制结束');
   await isClear();

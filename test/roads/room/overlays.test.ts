@@ -7,7 +7,6 @@ import { startTrialSchool } from '@test/support/trial/school';
 import { openRoom, type Room } from './openRoom';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
-const patience = { timeout: 20_000 };
 
 let school: School;
 let room: Room;
@@ -25,7 +24,7 @@ afterAll(() => school.close());
 const roomWindow = async (): Promise<WindowInfo> => (await room.client.windows()).find(({ id }) => id === room.window)!;
 const overlays = async (): Promise<ViewInfo[]> =>
   (await roomWindow()).views.filter(({ url }) => url.includes('/clientUI/'));
-const allGone = (): Promise<void> => expect.poll(overlays, patience).toEqual([]);
+const allGone = (): Promise<void> => expect.poll(overlays).toEqual([]);
 
 /** Answers the overlay once its opener knows of it. */
 async function show(call: string, from = room.page): Promise<ViewInfo & { person: Person }> {
@@ -57,7 +56,7 @@ test('a dialog stays above the views, and its opener decides what a click does',
     const picture = await client.picture(room.window);
     return [pixel(picture, x + 2, y + 2), pixel(picture, x + 45, y + 120)];
   };
-  await expect.poll(cornerAndBox, patience).toEqual(['#0000ff', '#ffffff']);
+  await expect.poll(cornerAndBox).toEqual(['#0000ff', '#ffffff']);
 
   await dialog.person.clicks('确定');
   await client.waitFor(() => client.run(opener, 'window.clicks === 1'));
@@ -126,16 +125,16 @@ test('a dialog is not left beneath a page in full screen', async () => {
   await run('document.documentElement.requestFullscreen()');
   await client.waitFor(() => run('document.fullscreenElement !== null'));
   await show('dialog({ msg: "还在吗？" })');
-  await expect.poll(overlays, patience).toMatchObject([{ bounds: { width, height } }]);
+  await expect.poll(overlays).toMatchObject([{ bounds: { width, height } }]);
   const inBox = async (): Promise<string> => pixel(await client.picture(room.window), width / 2 - 150, height / 2);
-  await expect.poll(inBox, patience).toBe('#ffffff');
+  await expect.poll(inBox).toBe('#ffffff');
 });
 
 test('a toast ends by the next one, by its handle or by its time, and gives the keys back', async () => {
   const { client } = room;
   const chat = await room.view({ name: 'chat', bounding: { x: 0, y: 0, width: 300, height: 100 } });
   await new Person(client, chat).clicks({ role: 'textbox', name: 'chat' });
-  const hasKeys = (page: number) => expect.poll(() => client.run(page, 'document.hasFocus()'), patience);
+  const hasKeys = (page: number) => expect.poll(() => client.run(page, 'document.hasFocus()'));
   await hasKeys(chat).toBe(true);
 
   // Its page was loaded ahead, before the view in which the pupil types.
@@ -152,5 +151,5 @@ test('a toast ends by the next one, by its handle or by its time, and gives the 
   // Each of these takes the place of one that is still loading.
   client.output = '';
   await room.run('for (const msg of "abcde") ZI2Dodeve.clientUI.toast({ msg, duration: 300 })');
-  await expect.poll(() => client.output.match(/ui destroy TOAST/g), patience).toHaveLength(5);
+  await expect.poll(() => client.output.match(/ui destroy TOAST/g)).toHaveLength(5);
 });

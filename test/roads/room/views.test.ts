@@ -65,7 +65,7 @@ async function expectColours({ host, room }: Room, wanted: Record<number, string
     const picture = decode(await host.remote.picture(room.currentWindow!));
     return Object.fromEntries(Object.keys(wanted).map((x) => [x, pixel(picture, Number(x), 200)]));
   };
-  await expect.poll(look, { timeout: 10_000, message: what }).toEqual(wanted);
+  await expect.poll(look, { message: what }).toEqual(wanted);
 }
 
 const colours = {
@@ -241,5 +241,5 @@ test('a room closes while its pages flood the client, and while its views never 
   await Promise.all(rooms.map((room) => room.close()));
   expect(windows.map((window) => window.isDestroyed())).toEqual([true, true]);
   const alive = async () => (await host.processes()).filter(({ pid }) => pids.includes(pid));
-  await expect.poll(alive, { timeout: 20_000 }).toEqual([]);
+  await expect.poll(alive).toEqual([]);
 });

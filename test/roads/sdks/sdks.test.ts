@@ -14,7 +14,6 @@ const script = async (...made: Parameters<typeof sdkScript>) => ({
 school.answer('/tracking.js', await script('tracking/index'));
 school.answer('/bridge.js', await script('bridge/index', 'bridge'));
 
-const soon = { timeout: 15_000 };
 let client: Client;
 let page: number;
 
@@ -92,11 +91,11 @@ describe('tracking', () => {
 
   test('equal records of one moment all leave, and so does a record with values that no address can hold', async () => {
     await load('<i class="banner"></i>'.repeat(29) + tracked());
-    await expect.poll(() => named('BANNER_VIEW').length, soon).toBe(30);
+    await expect.poll(() => named('BANNER_VIEW').length).toBe(30);
     await run(`document.body.append(document.querySelector('.banner').cloneNode())`);
-    await expect.poll(() => named('BANNER_VIEW').length, soon).toBe(31);
+    await expect.poll(() => named('BANNER_VIEW').length).toBe(31);
     await run('vd.clearCache()');
-    await expect.poll(() => named('BANNER_VIEW').length, soon).toBe(62);
+    await expect.poll(() => named('BANNER_VIEW').length).toBe(62);
     await run(`ring = {}; ring.ring = ring; vd.login(null); vd.global(Object.freeze({ paid: 1, grade: 3 }));
       vd.track('ODD', { ring, cut: '好😀'.slice(0, 2), list: [{ a: 1 }], ids: [1, 2] })`);
     const odd = await beacon('ODD');
@@ -125,7 +124,7 @@ describe('tracking', () => {
     await new Person(client, page).clicks('创作中心');
     await client.waitFor(() => run('vd.sm.$dm.$currentPage.events.has("viewHide")'));
     await run('scrollTo(0, 9999)');
-    await expect.poll(() => [named('SEEN').length, named('AFTER').length], soon).toEqual([2, 1]);
+    await expect.poll(() => [named('SEEN').length, named('AFTER').length]).toEqual([2, 1]);
   });
 
   test.each<[string, Answer]>([
@@ -196,7 +195,7 @@ describe('tracking', () => {
       reports()
         .filter((report) => report.gid === gid)
         .map(({ SegId, SegT }) => `${SegId} ${SegT}`);
-    await expect.poll(() => stages().sort(), soon).toEqual([1, 2, 3, 4, 5].map((stage) => `h5_c ${stage}`));
+    await expect.poll(() => stages().sort()).toEqual([1, 2, 3, 4, 5].map((stage) => `h5_c ${stage}`));
     expect(reports()).toContainEqual({
       SegId: 'h5_pso',
       SegT: '1',

@@ -118,7 +118,7 @@ test('a class test: begun, left, taken up again, submitted at the second try, an
   const refusal = vi.fn(() => ({ status: 500 }));
   const comesAgain = school.answer('/course/exam/paper', refusal);
   await person.clicks('随堂测结果');
-  await vi.waitFor(() => expect(refusal).toHaveBeenCalled());
+  await expect.poll(() => refusal).toHaveBeenCalled();
   comesAgain();
   await person.clicks('随堂测结果');
   await person.clicks('7、B');

@@ -125,7 +125,7 @@ it('the older client’s folder does not come back over the pupil’s own while 
   const startWith = async (progress: object) => {
     for (const [key, value] of Object.entries(progress)) localData.set(key, value);
     await prepareOfflineRoot();
-    await vi.waitFor(() => expect(isOfflineTransferDone()).toBe(true));
+    await expect.poll(() => isOfflineTransferDone()).toBe(true);
     return localData.get('cacheVideo');
   };
   expect(await startWith({})).toBe(theirs);

@@ -119,7 +119,9 @@ test.each([
   const { log, folder } = setUp({ leftover });
   log.markConnect({ action: 100 });
   expect((await uploads(1))[0].query).toEqual(query);
-  await vi.waitFor(() => expect(JSON.parse(readFileSync(join(folder, 'data.json'), 'utf8'))).toMatchObject({ uid: 5 }));
+  await expect
+    .poll(() => JSON.parse(readFileSync(join(folder, 'data.json'), 'utf8')) as unknown)
+    .toMatchObject({ uid: 5 });
   expect(readdirSync(folder)).toEqual(['data.json']);
 });
 
@@ -127,6 +129,6 @@ test('a development run keeps its log', async () => {
   const { log, folder } = setUp({ isDev: true });
   log.markConnect({ action: 100 });
   log.markExitROOM();
-  await vi.waitFor(() => expect(readFileSync(join(folder, 'data.1000000.json'), 'utf8')).toContain('"action":100'));
+  await expect.poll(() => readFileSync(join(folder, 'data.1000000.json'), 'utf8')).toContain('"action":100');
   expect(school.requests).toEqual([]);
 });

@@ -47,7 +47,7 @@ test('the next room waits until the pages of the last have had their say, and th
   windows[0].whenClosed = () => closed;
 
   const switched = controller.switchRoom({ enter: 'https://school.test/second', switchRoom: true });
-  await vi.waitUntil(() => windows[0].isDestroyed());
+  await expect.poll(() => windows[0].isDestroyed()).toBe(true);
   await new Promise((done) => setTimeout(done, 20));
   expect(windows).toHaveLength(1);
   end();

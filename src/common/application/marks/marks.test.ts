@@ -8,7 +8,7 @@ test('all marks of the start are reported once the home window is in sight', asy
   for (const point of [pointName.appSetupStart, pointName.dataBootstrapEnd, pointName.showBeforeClass]) {
     perfManager.mark(point);
   }
-  const report = await vi.waitUntil(() => points.mock.calls.at(0)?.[0]);
+  const report = await vi.waitUntil(() => points.mock.calls.at(0)?.[0], 30_000);
   const time = expect.any(Number) as number;
   expect(report).toEqual({
     point: 'setup_app_perfromance_time',

@@ -45,7 +45,7 @@ test.each([
 ])('loads %s as %s', async (url, opened) => {
   const { id } = bw._create();
   bw._loadURL(id, url);
-  await vi.waitFor(() => expect(made[0].page.opened).toEqual([opened]));
+  await expect.poll(() => made[0].page.opened).toEqual([opened]);
 });
 
 test('a load that fails is said and reported, and nobody has to catch it', async () => {
@@ -54,7 +54,7 @@ test('a load that fails is said and reported, and nobody has to catch it', async
   made[0].page.loadFile = () => Promise.reject(new Error('no file'));
   const errors = vi.spyOn(v2MonitorManage, 'containerError');
   bw._loadURL(id, '/none.html');
-  await vi.waitFor(() => expect(log).toHaveBeenCalledOnce());
+  await expect.poll(() => log).toHaveBeenCalledOnce();
   expect(log.mock.calls[0][0]).toBe('load file path error, error detail: {"name":"Error","message":"no file"}');
   expect(errors.mock.lastCall).toMatchObject([{ catch: 2, extcode: 'loadURL:/none.html', name: 'mainWindow' }]);
 });

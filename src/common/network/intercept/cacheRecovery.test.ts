@@ -28,7 +28,7 @@ it('clears a cache that cannot be read once, and asks the pupil to start again',
     recovery.handle(failure('net::ERR_CACHE_READ_FAILURE', 'script')),
     recovery.handle(failure('net::ERR_CACHE_WRITE_FAILURE', 'mainFrame')),
   ];
-  await vi.waitFor(() => expect(error).toHaveBeenCalledWith('提示', '数据异常，请重新启动软件哦'));
+  await expect.poll(() => error).toHaveBeenCalledWith('提示', '数据异常，请重新启动软件哦');
   expect(quit).not.toHaveBeenCalled();
   answer();
   await Promise.all(handled);

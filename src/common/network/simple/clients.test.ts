@@ -110,7 +110,7 @@ it('keeps the cookies of the school, and takes none from others', async () => {
   expect(cookieHeader()).toBeUndefined();
 
   await requestFactory.get(url);
-  await vi.waitFor(() => expect(browser.cookies).toHaveLength(2));
+  await expect.poll(() => browser.cookies).toHaveLength(2);
   expect(browser.cookies).toMatchObject([
     { name: 'RAVOZO', value: 'a=b', path: '/', domain: '.korvani.test', httpOnly: true },
     { name: 'theme', value: 'dark', httpOnly: false },
@@ -122,7 +122,7 @@ it('keeps the cookies of the school, and takes none from others', async () => {
     body: {},
   });
   await requestFactory.get(url);
-  await vi.waitFor(() => expect(browser.cookies).toEqual([]));
+  await expect.poll(() => browser.cookies).toEqual([]);
 
   browser.failure = new Error('no browser');
   answer({ headers: { 'set-cookie': 'a=1' }, body: { fine: true } });

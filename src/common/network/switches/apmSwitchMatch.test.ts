@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { runtimeConfig } from '@/config';
 import { initLocalDataKey, localData, memoryData, MemoryKey } from '@/data';
 import type { Answer } from '@school/answers';
@@ -21,7 +21,7 @@ const asked = (path: string) => school.requests.filter((one) => one.path === pat
 /** The update after a login, with the part of it that nobody waits for. */
 async function login(): Promise<void> {
   await ApmSwitchMatch.init();
-  await vi.waitFor(() => expect(stored()).toHaveProperty('BWBV_PERFORMANCE'));
+  await expect.poll(() => stored()).toHaveProperty('BWBV_PERFORMANCE');
 }
 
 const fallBack = {

@@ -101,12 +101,12 @@ test('files: the last write stays, and failures are neutral answers with a line'
   const files = new FileHelper();
   for (let number = 0; number <= 50; number++)
     files._writeFile(at('rules.tmp'), { number, pad: 'x'.repeat(50 - number) });
-  await vi.waitFor(() => expect(lines).toHaveLength(51));
+  await expect.poll(() => lines).toHaveLength(51);
   expect(await files._readFile(at('rules.tmp'))).toBe('{"number":50,"pad":""}');
   lines.length = 0;
 
   files._writeFile(at('missing/a'), 1);
-  await vi.waitFor(() => expect(lines).toHaveLength(1));
+  await expect.poll(() => lines).toHaveLength(1);
   expect(await files._readFile(at('missing/a'))).toBeNull();
   files._writeFileSync(at('missing/a'), 1);
   expect(files._writeFileSync('', 1)).toBeUndefined();
@@ -162,7 +162,7 @@ test('folders: a move that fails keeps the target, a merge keeps the others, a c
 
   lines.length = 0;
   folders._copy(at('b'), at('b'));
-  await vi.waitFor(() => expect(lines).toHaveLength(5));
+  await expect.poll(() => lines).toHaveLength(5);
   expect(lines.at(-1)).toBe('error 拷贝文件夹重试后也失败了');
 });
 

@@ -35,10 +35,10 @@ test('the start does not wait for slow facts; the store has the record again onc
   expect(localData.get(LocalDataKey.APP_INFO)).toMatchObject({ name: 'krvInfo', uid: '', version: appVersion });
 
   gpu.resolve({ controllers: [{ model: 'GX', vram: 512 }] });
-  await vi.waitFor(() => expect(info.getSYSInfo()?.GpuInfo).toBe('GX(512)MB'));
+  await expect.poll(() => info.getSYSInfo()?.GpuInfo).toBe('GX(512)MB');
   expect(stored()).toMatchObject(early);
   device.resolve('timeout');
-  await vi.waitFor(() => expect(stored()).toMatchObject({ GpuInfo: 'GX(512)MB', deviceModle: 'unknown' }));
+  await expect.poll(() => stored()).toMatchObject({ GpuInfo: 'GX(512)MB', deviceModle: 'unknown' });
   expect(stored()).toMatchObject({ deviceInfo: 'timeout', ip: '1.2.3.4' });
   expect(memoryData.get(MemoryKey.KRV_SYS_INFO)).toBe(info.getSYSInfo());
 });
@@ -48,9 +48,7 @@ test('a machine without a graphics card counts as looked at', async () => {
   await info.init();
   gpu.resolve({ controllers: [] });
   device.resolve({ model: 'Box', uuid: 'u1' });
-  await vi.waitFor(() =>
-    expect(stored()).toMatchObject({ GpuInfo: '获取GPU信息失败', deviceModle: 'Box', uuid: 'u1' }),
-  );
+  await expect.poll(() => stored()).toMatchObject({ GpuInfo: '获取GPU信息失败', deviceModle: 'Box', uuid: 'u1' });
   expect(stored()).not.toHaveProperty('ip');
 });
 

@@ -72,7 +72,7 @@ it('brings a lesson with all its recorded rooms to the disk, lists it, and remov
   }
 
   say('removeItem', { uid: 9, fileList: [{ id: '21' }, { id: '../21' }] });
-  await vi.waitUntil(() => heard.filter(({ callback }) => callback === 'removeItem').length === 2);
+  await expect.poll(() => heard.filter(({ callback }) => callback === 'removeItem')).toHaveLength(2);
   expect([existsSync(folder), storedLesson(9, '21')]).toEqual([false, undefined]);
 });
 

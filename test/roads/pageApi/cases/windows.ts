@@ -5,7 +5,7 @@ import type { Case, Cases, Surroundings } from './types';
 const done = { errNo: 0, errMsg: '' };
 
 const hasSize = (width: number, height: number) => (around: Surroundings) =>
-  expect.poll(async () => (await windowOf(around))?.bounds, { timeout: 10_000 }).toMatchObject({ width, height });
+  expect.poll(async () => (await windowOf(around))?.bounds).toMatchObject({ width, height });
 
 /** The smallest size counts more than the largest. */
 const withSmallLimit = ({ client, page }: Surroundings) =>

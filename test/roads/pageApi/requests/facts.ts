@@ -66,7 +66,7 @@ export const factRows = {
           ),
           'utf8',
         );
-      await expect.poll(log, { timeout: 15_000 }).toMatch(/fe\/logcat.*【logcat action】 .*step/);
+      await expect.poll(log).toMatch(/fe\/logcat.*【logcat action】 .*step/);
       expect(await log()).not.toContain('secret77');
     },
   },

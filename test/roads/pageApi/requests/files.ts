@@ -7,8 +7,7 @@ import { folder } from '../cases/surroundings';
 import { among, type Around, aText, bare, fails, having, matching, nothing, ok, quiet, type Rows } from './rows';
 
 const inFolder = (...names: string[]): string => join(folder, ...names);
-const holds = (path: string, text: string) => () =>
-  expect.poll(() => readFileSync(path, 'utf8'), { timeout: 15_000 }).toBe(text);
+const holds = (path: string, text: string) => () => expect.poll(() => readFileSync(path, 'utf8')).toBe(text);
 
 const [words, picture, script, parent] = ['words.txt', 'saved/mine.png', 'program', 'parent'].map((name) =>
   inFolder(name),
