@@ -242,11 +242,16 @@ const shell = {
   find: findInBox,
 };
 
+/** The page that the client knows to be in full screen. */
+let told = '';
+
 function fullScreenChanged(): void {
   const name = inFullScreen();
   const isCalledBack = name !== '' && entering?.isCalledBack;
-  if (name) entering = undefined;
-  tell('fullscreen', name);
+  // A page may have left again before its beginning is heard of. The window has lost its state all the same.
+  if (!name && !told && entering) tell('fullscreen', entering.name);
+  if (name || !told) entering = undefined;
+  tell('fullscreen', (told = name));
   if (isCalledBack) shell.endFullScreen();
 }
 

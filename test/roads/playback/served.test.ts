@@ -48,7 +48,11 @@ test.for([recordings.single, recordings.threeSplit])('lesson $lessonId plays fro
   await app.client.waitFor(() => run(chat), patience);
   await person.clicks('全屏');
   await app.client.waitFor(() => run(`document.fullscreenElement && !(${chat})`), patience);
-  await run('document.exitFullscreen()');
+  // As a pupil would: a browser that is still on its way into the full screen takes no key.
+  await app.client.waitFor(async () => {
+    await app.client.press(page, 'Escape');
+    return run('document.fullscreenElement === null');
+  }, patience);
   await app.client.waitFor(() => run(chat), patience);
   await leave();
 });
