@@ -1,4 +1,5 @@
 // Lessons that the pupil takes along from the page of their course.
+import { setTimeout as pause } from 'node:timers/promises';
 import { omit, pick } from 'lodash-es';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { segmentsOf } from '@school/media/videos';
@@ -32,6 +33,9 @@ test('a lesson of each kind is downloaded, one after the other, and the school h
   let goOn = (): void => undefined;
   const held = new Promise<void>((done) => (goOn = done));
   school.answer(/\.ts$/, async () => void (await held));
+  // All is known of the later lessons first.
+  let asked = 0;
+  school.answer(/playbackinfo$/, async () => void (await pause(900 - 300 * asked++)));
   await openDownloads();
   const all = Object.values(recordings);
   for (const _ of all) await press('下载');

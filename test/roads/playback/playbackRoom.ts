@@ -69,11 +69,12 @@ export class PlaybackRoom extends Person {
   }
 
   async leaves(): Promise<void> {
-    // On its way back from the full screen the window may lose a click.
+    // On its way back from the full screen the window may lose a click. One that it has taken shows its question at last.
+    const impatient = new Person(this.app, this.window.pageId, 1000);
     await this.app.waitFor(async () => {
-      await this.clicks('离开教室');
-      return (await this.reads()).includes('确定要离开教室吗？');
-    });
+      if ((await this.reads()).includes('确定要离开教室吗？')) return true;
+      await impatient.clicks('离开教室');
+    }, patience);
     await this.clicks('离开');
   }
 }

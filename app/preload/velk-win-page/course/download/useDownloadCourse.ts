@@ -27,6 +27,8 @@ export function useDownloadCourse() {
   const course = courseOf(String(useRouter().currentRoute.value.query.courseId ?? ''));
   const videolist = shallowRef<Row[]>([]);
   const loading = ref(true);
+  /** Ends when the lesson that was asked for last has joined the list of downloads, or has failed. */
+  let joined = Promise.resolve();
 
   /** A lesson that has left the list of downloads keeps its last state. */
   function merge(records: CachedLesson[]): void {
@@ -57,8 +59,16 @@ export function useDownloadCourse() {
     // All about it has been gathered before.
     if (listed) return manager.startDownload(listed, 'course');
     if (lessonsOf(manager.endedFiles).some((lesson) => isOfRow(row, lesson))) return;
+    joined = join(row, joined);
+    return joined;
+  }
+
+  /** In the order of the clicks, whichever lesson is known first. */
+  async function join(row: Row, before: Promise<void>): Promise<void> {
+    const gathered = gatherLesson(course, row);
+    await Promise.allSettled([gathered, before]);
     try {
-      manager.startDownload(await gatherLesson(course, row), 'course');
+      manager.startDownload(await gathered, 'course');
     } catch (error) {
       console.warn('download-course', error);
       setStatus(row, CacheStatus.failed);
