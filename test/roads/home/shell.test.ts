@@ -42,6 +42,22 @@ test('the page introduces itself to the client, and tells the services what it h
   });
 });
 
+test('a click on a tab counts though its badge comes while the mouse is down', async () => {
+  let goOn = (): void => undefined;
+  const held = new Promise<void>((done) => (goOn = done));
+  const undo = school.answer(LIVE_BADGE, async () => void (await held));
+  await app.reload('/');
+  const icon = `document.querySelector('.left-nav button:nth-child(2) svg')?.getBoundingClientRect().toJSON()`;
+  const { x, y } = await app.until<{ x: number; y: number }>(icon);
+  const mouse = (type: string) => app.client.do('mouse', { window: app.window, x: x + 13, y: y + 13, type });
+  await mouse('down');
+  goOn();
+  await app.until('Boolean(document.querySelector(".left-nav .live"))');
+  await mouse('drop');
+  await expect.poll(app.route).toBe('/study-center/index');
+  undo();
+});
+
 test('the header maximises and restores the window, and drags it only while it can move', async () => {
   const { bounds } = await ownWindow();
   const regions = `['.header-bg', '.win-header .left', '.operate-item'].map(
