@@ -59,8 +59,10 @@ export class HomeApp {
   until = <Result = unknown>(code: string, timeoutMs?: number): Promise<NonNullable<Result>> =>
     this.client.waitFor(() => this.run<Result>(code), timeoutMs);
 
+  /** The school's page, not the offline one, which looks alike. */
   async isUp(): Promise<void> {
-    await this.until('Boolean(!window.isLeft && document.querySelector("#app .win-header"))', patience);
+    const isThere = 'location.pathname === "/home" && !window.isLeft && document.querySelector("#app .win-header")';
+    await this.until(`Boolean(${isThere})`, patience);
   }
 
   /** Loads the page anew, at a route: no kept page, no back stack and no journal is left. */

@@ -40,6 +40,10 @@ test('a lesson of each kind is downloaded, one after the other, and the school h
   const all = Object.values(recordings);
   for (const _ of all) await press('下载');
   await app.person.sees('等待中');
+  // One whose videos are not known yet would be passed over.
+  const known = () => school.requests.filter(({ path }) => path.endsWith('/lesson/videoaddr'));
+  await expect.poll(known).toHaveLength(all.length);
+  await pause(500);
   goOn();
   await app.until(`document.body.innerText.split('已下载').length > ${all.length}`, patience);
 
