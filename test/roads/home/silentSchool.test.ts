@@ -57,7 +57,7 @@ async function startGoesOn(): Promise<void> {
   const school = await schoolThat([() => true, never], ['/home', { body: '<title>Home</title>Lessons' }]);
   const client = await startClient({ school });
   await client.waitFor(async () => (await client.windows()).some(({ url }) => url.includes('/home')), patience);
-  expect(Date.now() - school.requests[0].time).toBeLessThan(25_000);
+  expect(Date.now() - school.requests[0].time).toBeLessThan(20_000);
   await homeWindow(client);
 }
 

@@ -85,8 +85,8 @@ test('a page, its views and their frames each have their say once, however the w
   expect(said.sort()).toEqual([...all('/frame'), ...all('/view')]);
 });
 
-/** Below the three seconds that a page may take, and well above them: the machine may be busy. */
-const AT_ONCE = 2500;
+/** Below the two seconds for which a page may wait for answers, by no more than it must be: the machine may be busy. */
+const AT_ONCE = 1900;
 const IN_THE_END = 6000;
 
 /** The browser raises the events of a page that goes elsewhere by itself, and allows no synchronous call in them. */
