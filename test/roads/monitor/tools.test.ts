@@ -117,7 +117,8 @@ test('in a client started through the hooks, the developer tool inspects a room,
   await expect.poll(() => windowsOf(client, 'debugTools'), { timeout: patience }).toHaveLength(1);
   const person = new Person(client, tool.pageId);
   await person.sees('name：chat');
-  expect(await person.reads()).toMatch(new RegExp(`ID: ${room.pageId}\\s+PID: [1-9]`));
+  // The window and its views are asked for side by side.
+  await expect.poll(person.reads).toMatch(new RegExp(`ID: ${room.pageId}\\s+PID: [1-9]`));
   await person.clicks('打开 runtime.json 文件');
   await client.waitFor(async () => (await client.asked()).some(({ value }) => value.endsWith('runtime.json')));
 
