@@ -4,7 +4,7 @@ import { coursewareOf } from '@school/class/courseware';
 import { lessons } from '@school/class/lesson';
 import { type PackageRecord, packagePath } from '@school/services/packages';
 import { batchRecords } from '@school/services/records';
-import { schoolOfFile } from '@test/support/home';
+import { logsOf, schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
 import { patience, Pupil, type RoomQuery } from '../room/classes';
 import { HeldOverlay, holdOverlays } from '../room/heldOverlays';
@@ -113,6 +113,9 @@ test('in the live lesson the pupil answers, is praised, hands in a photo and fin
   const covered = (await views()).filter(({ url }) => url.includes('common-ui')).map(({ bounds }) => bounds);
   expect(covered).toContainEqual((await viewAt('/mix-room-live/room'))?.bounds);
   await help.clicks('刷新');
+  // Its toast comes and goes by itself. While it does, the browser may give a click to the window behind the page.
+  const comesAndGoes = /"刷新中"[^]*ui create TOAST_(\d+)[^]*ui destroy TOAST_\1\b/;
+  await pupil.client.waitFor(() => comesAndGoes.test(logsOf(pupil.client)));
   await leave(room);
 });
 
