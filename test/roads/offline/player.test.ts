@@ -175,6 +175,9 @@ test('without its segments the lesson says so, loses no progress, and plays agai
   await room.sees('正在加载中...');
   await expect.poll(() => stateImage(room)).toMatch(/svg/);
   await room.sees('页面加载失败');
+  // It says so while the player still tries again, which would play by itself with its segments back. A reload ends that.
+  await room.clicks('重新加载');
+  await room.sees('页面加载失败');
 
   await move(segments.slice(0, -2), '.away', '');
   await room.clicks('重新加载');
