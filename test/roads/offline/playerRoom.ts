@@ -60,7 +60,7 @@ export class PlayerRoom extends Person {
       const both = [await this.pictureClock(), await this.counter()];
       if (both.every((one) => one >= second && one <= second + slack)) return true;
       throw new Error(`picture and counter are at ${both.join(' and ')}, not at ${second}`);
-    }, patience);
+    }, 8000);
   }
 
   /** Waits until the lesson runs. */
