@@ -86,6 +86,8 @@ test('a whole day', async () => {
   const [, , , cookie] = await morning.client.waitFor(async () => (await morning.journal('Login'))[1]);
   keepSecret('login', String(cookie).split('.')[1]);
   await morning.person.clicks('三年级数学：分数');
+  // The page before names the lesson, too, and would take the click.
+  await morning.person.sees('课程大纲');
   await morning.person.clicks(titleOf({ lessonId: lessons.live }));
   await checkDevices(morning);
   await attendClass(morning);
