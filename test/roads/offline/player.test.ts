@@ -1,7 +1,7 @@
 // A mixed-room lesson that the client has downloaded, watched while the school answers nothing.
 import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { Rect } from '@/shell';
 import { videos } from '@school/media/videos';
 import { roomColours } from '@school/recordedRoom';
@@ -151,6 +151,11 @@ test('without its segments the lesson says so, loses no progress, and plays agai
   const segments = (await readdir(folder)).filter((name) => name.endsWith('.ts')).sort();
   const move = (names: string[], from: string, to: string) =>
     Promise.all(names.map((name) => rename(join(folder, name + from), join(folder, name + to))));
+  // A second try needs them all.
+  onTestFinished(async () => {
+    const away = (await readdir(folder)).filter((name) => name.endsWith('.away'));
+    await Promise.all(away.map((name) => rename(join(folder, name), join(folder, name.replace('.away', '')))));
+  });
   const skin = (await downloads.record(task.id))?.extInfo?.themeConfig as { path: string };
   const states = { courseWareLoadState: { failImg: 'oops', loadingImg: 'missing' } };
   await writeFile(join(skin.path, 'config.json'), JSON.stringify(states));
