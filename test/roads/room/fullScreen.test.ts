@@ -17,6 +17,9 @@ test('the home page and a class go to full screen, and their windows come back t
     await expectPage(page, true, 1920);
   };
 
+  // A window that comes into sight is still brought to its place, which ends its page's full screen. By its first
+  // picture it is there.
+  await client.picture(home.id);
   // The home window stays large until it gets the focus again, as it does after a class.
   await fill(home.pageId);
   await client.run(home.pageId, 'new Promise((done) => setTimeout(done, 500)).then(() => document.exitFullscreen())');
