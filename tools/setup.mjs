@@ -101,9 +101,9 @@ async function installPackages(title, packages) {
   await must(title, 'apt-get', [...patient, 'install', '--no-install-recommends', ...packages], options);
 }
 
-/** A display that exists in memory only, with a window manager, for the tests that look at real windows. */
+/** A display that exists in memory only, with a window manager and a task bar, for the tests with real windows. */
 export async function virtualDisplay() {
-  const programs = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool', xprop: 'x11-utils' };
+  const programs = { Xvfb: 'xvfb', openbox: 'openbox', tint2: 'tint2', xdotool: 'xdotool', xprop: 'x11-utils' };
   const missing = Object.keys(programs).filter((name) => !inPath(name).some(isProgram));
   // Elsewhere these tests are passed over, and say so.
   if (missing.length === 0 || !isDebian() || process.getuid() !== 0) return;

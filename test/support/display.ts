@@ -1,7 +1,12 @@
 // A display in memory with a window manager on it, and the hands of a person: a real mouse on real windows.
 import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { onTestFinished } from 'vitest';
+import { readFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, onTestFinished } from 'vitest';
+import type { Picture } from './pictures';
+import { testFolder } from './tracks';
 
 const has = (program: string): boolean => {
   try {
@@ -13,10 +18,27 @@ const has = (program: string): boolean => {
 };
 
 /** Tests that need it are passed over where it is missing; `npm test` installs it on Debian. */
-export const hasDisplay = ['Xvfb', 'openbox', 'xdotool', 'xprop', 'xmessage'].every(has);
+export const hasDisplay = ['Xvfb', 'openbox', 'tint2', 'xdotool', 'xprop', 'xmessage'].every(has);
 
 export class Display {
-  constructor(readonly name: string) {}
+  constructor(
+    readonly name: string,
+    /** In which the X server keeps its picture. */
+    private readonly folder: string,
+  ) {}
+
+  /** All that the person sees at this moment; quick enough for a series. */
+  picture(): Picture {
+    const file = readFileSync(join(this.folder, 'Xvfb_screen0'));
+    const field = (index: number): number => file.readUInt32BE(index * 4);
+    const [width, height, colours] = [4, 5, 19].map(field);
+    const data = file.subarray(field(0) + colours * 12).subarray(0, width * height * 4);
+    // Each pixel has the bytes blue, green, red and nothing.
+    for (let at = 0; at < data.length; at += 4) {
+      [data[at], data[at + 2], data[at + 3]] = [data[at + 2], data[at], 0xff];
+    }
+    return { width, height, data };
+  }
 
   private xdotool = (...args: (string | number)[]): string =>
     execFileSync('xdotool', args.map(String), { encoding: 'utf8', env: { ...process.env, DISPLAY: this.name } }).trim();
@@ -61,7 +83,15 @@ export class Display {
       spawnSync('xprop', ['-display', this.name, ...args], { encoding: 'utf8' }).stdout;
     const windows = xprop('-root', '_NET_CLIENT_LIST').match(/0x\w+/g) ?? [];
     // One may have closed meanwhile.
-    return windows.flatMap((window) => /"(.*)"/.exec(xprop('-id', window, '_NET_WM_NAME'))?.[1] ?? []);
+    const titles = windows.flatMap((window) => /"(.*)"/.exec(xprop('-id', window, '_NET_WM_NAME'))?.[1] ?? []);
+    return titles.filter((title) => title !== 'tint2');
+  }
+
+  /** Whether a task bar takes its part of the screen. */
+  hasTaskBar(): boolean {
+    const asked = ['-display', this.name, '-notype', '-root', '_NET_DESKTOP_GEOMETRY', '_NET_WORKAREA'];
+    const [, height, , , , free] = spawnSync('xprop', asked, { encoding: 'utf8' }).stdout.match(/\d+/g) ?? [];
+    return Number(free) < Number(height);
   }
 
   /** Behind the client's back, as the task bar does it. */
@@ -90,15 +120,23 @@ export class Display {
   }
 }
 
-/** Ends with the test. */
-export async function openDisplay(size = '1280x800'): Promise<Display> {
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`], {
+/** Ends with the test. With a panel it has a task bar of 30 pixels along its lower edge. */
+export async function openDisplay({ size = '1280x800', panel = false } = {}): Promise<Display> {
+  const folder = await testFolder();
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-fbdir', folder], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   });
   const children: ChildProcess[] = [server];
   onTestFinished(() => children.reverse().forEach((child) => child.kill()));
   const [number] = (await once(server.stdio[3]!, 'data')) as [Buffer];
-  const name = `:${number.toString().trim()}`;
-  children.push(spawn('openbox', [], { env: { ...process.env, DISPLAY: name }, stdio: 'ignore' }));
-  return new Display(name);
+  const display = new Display(`:${number.toString().trim()}`, folder);
+  const env = { ...process.env, DISPLAY: display.name };
+  children.push(spawn('openbox', [], { env, stdio: 'ignore' }));
+  if (panel) {
+    const settings = join(folder, 'panel');
+    await writeFile(settings, 'panel_items = T\npanel_size = 100% 30\npanel_position = bottom center horizontal\n');
+    children.push(spawn('tint2', ['-c', settings], { env, stdio: 'ignore' }));
+    await expect.poll(() => display.hasTaskBar()).toBe(true);
+  }
+  return display;
 }
