@@ -1,17 +1,46 @@
 import { expect, it } from 'vitest';
-import { isSchoolHost } from './schoolHosts';
+import { isEntitled } from '@/shell/inBrowser/protocol';
+import { isSchool, securely } from './schoolHosts';
 
 it.each([
-  ['www.korvani.test', true],
-  ['Velkina.test:8443', true],
-  ['upload.korvani.test', true],
+  ['https://www.korvani.test', true],
+  ['https://Velkina.test:8443/a?b', true],
+  ['https://pupil:word@upload.korvani.test/', true],
   // By the runtime file's "*.korvani.test"
-  ['a.b.korvani.test', true],
-  ['evilkorvani.test', false],
-  ['velkina.test.evil.test', false],
-  ['a.velkina.test', false],
-  ['ip-lookup.test', false],
+  ['https://a.b.korvani.test', true],
+  ['http://www.korvani.test', false],
+  ['ftp://www.korvani.test', false],
+  ['https://evilkorvani.test', false],
+  ['https://www.korvani.test@evil.test/', false],
+  ['https://velkina.test.evil.test', false],
+  ['https://a.velkina.test', false],
+  ['https://ip-lookup.test', false],
+  ['blob:https://www.korvani.test/1', false],
+  ['korvani.test', false],
+  ['null', false],
   ['', false],
-])('%s is the school’s: %s', (host, answer) => {
-  expect(isSchoolHost(host)).toBe(answer);
+])('%s is the school’s: %s', (address, answer) => {
+  expect(isSchool(address)).toBe(answer);
+});
+
+it('an http origin counts only where it is listed as such, with its port', () => {
+  const hosts = ['http://localhost:3000', 'http://*.dev.test', 'school.test'];
+  const entitled = [
+    'http://localhost:3000/a',
+    'http://a.dev.test/',
+    'http://a.dev.test:80',
+    'https://school.test:3000',
+  ];
+  const others = ['http://localhost', 'https://localhost:3000', 'http://a.dev.test:3000', 'http://school.test'];
+  expect([...entitled, ...others].filter((address) => isEntitled(address, hosts))).toEqual(entitled);
+});
+
+it('an http address of the school is led to https, and no other', () => {
+  const addresses = ['http://www.korvani.test:80/a//b?c#d', 'HTTP://velkina.test:8080/', 'http://elsewhere.test/', 'a'];
+  expect(addresses.map(securely)).toEqual([
+    'https://www.korvani.test/a//b?c#d',
+    'https://velkina.test:8080/',
+    'http://elsewhere.test/',
+    'a',
+  ]);
 });

@@ -1,24 +1,32 @@
 import { serviceHosts } from '@/apis';
+import { isEntitled } from '@/shell/inBrowser/protocol';
 import { CORE_DOMAIN } from './coreConfig';
 import { runtimeConfig } from './runtimeConfig';
 
-const nameOf = (host: string): string => host.toLowerCase().replace(/:\d+$/, '');
+/** Only what is written with "http://" counts over http, and then with its port. */
+function entryOf(name: string): string[] {
+  const address = /^https?:/i.test(name) ? name : `https://${name}`;
+  if (!URL.canParse(address)) return [];
+  const { protocol, host, hostname } = new URL(address);
+  return [protocol === 'http:' ? `http://${host}` : hostname];
+}
 
-const origins = [runtimeConfig.appHost, ...CORE_DOMAIN].filter((address) => URL.canParse(address));
-
-/** Host names of the school, without ports; "*.school.test" stands for every host below school.test. */
-export const schoolHosts: readonly string[] = [
-  ...new Set(
-    [
-      ...origins.map((address) => new URL(address).host),
-      ...Object.values(serviceHosts),
-      ...(runtimeConfig.schoolHosts ?? []),
-    ].map(nameOf),
-  ),
+const names = [
+  runtimeConfig.appHost,
+  ...CORE_DOMAIN,
+  ...Object.values(serviceHosts),
+  ...(runtimeConfig.schoolHosts ?? []),
 ];
 
-/** Whether a host, with or without a port, is the school's: only there the login goes, and only from there it comes. */
-export function isSchoolHost(host: string): boolean {
-  const name = nameOf(host);
-  return schoolHosts.some((known) => (known.startsWith('*.') ? name.endsWith(known.slice(1)) : name === known));
+/** The school's origins, as the web-view host takes them: "*.school.test" stands for every host below school.test. */
+export const schoolHosts: readonly string[] = [...new Set(names.flatMap(entryOf))];
+
+/** Whether an address is the school's: only there the login goes, and only from there it comes. */
+export const isSchool = (address: string | URL): boolean => isEntitled(String(address), schoolHosts);
+
+/** Plain http leads to a school host over https: old links go on working, and nobody between can answer them. */
+export function securely(address: string): string {
+  if (!/^http:/i.test(address) || !URL.canParse(address) || isSchool(address)) return address;
+  const secure = new URL(address).href.replace('http:', 'https:');
+  return isSchool(secure) ? secure : address;
 }

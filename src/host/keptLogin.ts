@@ -1,7 +1,7 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { APP_USER_DATA_PATH } from '@/config/paths';
-import { isSchoolHost } from '@/config/schoolHosts';
+import { isSchool } from '@/config/schoolHosts';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { replaceFile } from '@/data/replaceFile';
 import { type Cookie, host } from '@/shell';
@@ -15,7 +15,7 @@ type KeptCookie = Cookie & { isWritten?: true };
 /** The browser writes its cookies late, but not later than this. */
 const WRITTEN_AFTER_MS = 60_000;
 
-const isOfSchool = ({ domain }: Cookie): boolean => isSchoolHost(domain.replace(/^\./, ''));
+const isOfSchool = ({ domain }: Cookie): boolean => isSchool(`https://${domain.replace(/^\./, '')}`);
 
 /** Every cookie of a login in the browser. */
 const loginCookies = async (): Promise<Cookie[]> =>

@@ -1,6 +1,6 @@
-import { isSchoolHost } from '@/config';
+import { isSchool } from '@/config';
 import { memoryData, MemoryKey } from '@/data';
 
 /** The cookie text of the login, for the school's hosts alone. */
 export const loginCookieFor = (url: URL): string | undefined =>
-  (isSchoolHost(url.host) && memoryData.get(MemoryKey.cookie)) || undefined;
+  (isSchool(url) && memoryData.get(MemoryKey.cookie)) || undefined;

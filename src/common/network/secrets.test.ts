@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { beforeAll, expect, it } from 'vitest';
-import { APP_LOG_PATH, isSchoolHost } from '@/config';
+import { APP_LOG_PATH, isSchool } from '@/config';
 import { localData, memoryData, MemoryKey } from '@/data';
 import { HttpLog } from '@/logger';
 import setUpLogging from '@/logger/setup';
@@ -98,14 +98,14 @@ it('keeps the secrets of the pupil at the school, out of logs and uploads', limi
   const upload = await school.waitFor('/uploader/v1/upload');
   expect(upload.body.includes('http.log')).toBe(true);
 
-  const strangers = school.requests.filter(({ host }) => !isSchoolHost(host));
+  const strangers = school.requests.filter(({ host }) => !isSchool(`https://${host}`));
   expect(strangers.length).toBeGreaterThan(12);
   expect(strangers.flatMap((one) => secretsInRequest(one).map((kind) => `${kind} to ${one.url}`))).toEqual([]);
   expect(secretsInRequest(upload)).toEqual([]);
   expect(secretsBelow(APP_LOG_PATH)).toEqual({});
 
   // The search would have found them: they were on their way.
-  const friends = school.requests.filter(({ host }) => isSchoolHost(host));
+  const friends = school.requests.filter(({ host }) => isSchool(`https://${host}`));
   expect(new Set(friends.flatMap(secretsInRequest))).toEqual(new Set(['cookie', 'token', 'password']));
   expect(browser.cookies).toMatchObject([{ name: 'RAVOZO', value: cookie }]);
 });

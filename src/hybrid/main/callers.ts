@@ -1,6 +1,6 @@
 import { sep } from 'node:path';
 import { STATIC_PATH } from '@/config/paths';
-import { isSchoolHost } from '@/config/schoolHosts';
+import { isSchool } from '@/config/schoolHosts';
 import { host, type Sender } from '@/shell';
 import type { PageKind } from '../sharedIPC/contract';
 
@@ -10,5 +10,5 @@ export function kindOf({ frame }: Sender): PageKind | null {
     const file = host.session.filePath(frame.url);
     return file?.startsWith(STATIC_PATH + sep) ? 'builtin' : 'courseware';
   }
-  return URL.canParse(frame.origin) && isSchoolHost(new URL(frame.origin).host) ? 'school' : null;
+  return isSchool(frame.origin) ? 'school' : null;
 }

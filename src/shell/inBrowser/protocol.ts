@@ -39,7 +39,7 @@ export interface DragRegion {
 }
 
 export interface MessengerSettings {
-  /** Hosts whose documents may speak to the client, "*.school.test" for all names below one. */
+  /** Whose documents may speak to the client, as `isEntitled` takes them. */
   hosts: string[];
   values: Record<string, unknown>;
   windowId: number;
@@ -50,18 +50,22 @@ export interface MessengerSettings {
   buttonsWidth: number | null;
 }
 
-/** Whether a document of this origin may speak to the client. */
-export function isEntitled(origin: string, hosts: readonly string[]): boolean {
-  let host: string;
-  try {
-    host = new URL(origin).hostname;
-  } catch {
-    return false;
-  }
-  return (
-    host !== '' &&
-    hosts.some((entry) => (entry.startsWith('*.') ? host.endsWith(entry.slice(1)) : host === entry.toLowerCase()))
-  );
+const PLAIN = 'http://';
+
+const isNamed = (host: string, entry: string): boolean =>
+  entry.startsWith('*.') ? host.endsWith(entry.slice(1)) : host === entry;
+
+/**
+ * Whether the origin of an address is among those listed. An entry is a host in small letters, "school.test" or
+ * "*.school.test" for all names below it, and counts over https, at every port. Whoever shares the pupil's network can
+ * answer for a plain http address: such an origin counts only where an entry names just it, "http://localhost:3000".
+ */
+export function isEntitled(address: string, hosts: readonly string[]): boolean {
+  if (!URL.canParse(address)) return false;
+  const { protocol, host, hostname } = new URL(address);
+  if (protocol === 'https:') return hosts.some((entry) => isNamed(hostname, entry));
+  if (protocol !== 'http:') return false;
+  return hosts.some((entry) => entry.startsWith(PLAIN) && isNamed(host, entry.slice(PLAIN.length)));
 }
 
 /** An empty page on the origin of the local ones. A frame that begins there keeps its process for a local page. */

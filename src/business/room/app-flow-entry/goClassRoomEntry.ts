@@ -3,7 +3,7 @@ import { pageApi } from '@/common/application/pageApi';
 import { isWebAddress } from '@/common/application/windows/open';
 import { RoomType } from '@/config/businessConfig';
 import { getAllPathConfig } from '@/config/paths';
-import { isSchoolHost } from '@/config/schoolHosts';
+import { isSchool, securely } from '@/config/schoolHosts';
 import { appState } from '@/data/appState';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
@@ -137,7 +137,7 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
 /** A framed page can name the address of a play-back. A stranger's page must not become a room. */
 function isForeign({ option, isLocal }: ClassRequest): boolean {
   if (isLocal || typeof option === 'string' || !isWebAddress(option.enter) || !URL.canParse(option.enter)) return false;
-  return !isSchoolHost(new URL(option.enter).host) && !host.session.isLocal(option.enter);
+  return !isSchool(securely(option.enter)) && !host.session.isLocal(option.enter);
 }
 
 function kindOf({ option, isLocal, facts }: ClassRequest): RoomType {

@@ -1,4 +1,4 @@
-import { isSchoolHost } from '@/config';
+import { isSchool } from '@/config';
 import type { PageRequest } from '@/shell';
 
 /** Requests whose end the browser never tells: those of pages that went meanwhile. */
@@ -16,8 +16,8 @@ export class MovedCookies {
 
   /** The client sends the request elsewhere. */
   keep({ id, url, headers }: PageRequest): void {
-    const { host, protocol } = new URL(url);
-    if (!headers.Cookie || !isSchoolHost(host) || this.kept.has(id)) return;
+    const { protocol } = new URL(url);
+    if (!headers.Cookie || !isSchool(url) || this.kept.has(id)) return;
     if (this.kept.size >= MOST_KEPT) this.kept.delete(this.kept.keys().next().value!);
     this.kept.set(id, { cookie: headers.Cookie, isSecure: protocol === 'https:' });
   }
@@ -26,8 +26,8 @@ export class MovedCookies {
   cookieFor({ id, url, headers }: PageRequest): string | undefined {
     const kept = this.kept.get(id);
     if (!kept) return undefined;
-    const { host, protocol } = new URL(url);
-    if (!isSchoolHost(host) || (kept.isSecure && protocol !== 'https:')) {
+    const { protocol } = new URL(url);
+    if (!isSchool(url) || (kept.isSecure && protocol !== 'https:')) {
       // A stranger must not lead it back to the school with the login.
       this.forget(id);
       return undefined;

@@ -1,4 +1,4 @@
-import { IGNORE_CLOUD_MATCH, runtimeConfig } from '@/config';
+import { IGNORE_CLOUD_MATCH, runtimeConfig, securely } from '@/config';
 import { host, type PageRequest, type RequestDecision, type ResourceType } from '@/shell';
 import { HttpLog } from '@/logger';
 import { coursewareFolders, HttpServer, LOOPBACK } from '@/service/localServer';
@@ -87,9 +87,9 @@ export class SessionBase {
         HttpLog.error(`[requestIntercept] - [${request.url}]`, error);
       }
     }
-    const target = redirect && asRequested(redirect);
+    const target = securely(redirect ? asRequested(redirect) : request.url);
     // Nobody is sent to where he is: the browser would go round in circles.
-    if (!target || target === request.url) return this.withHeaders(request);
+    if (target === request.url) return this.withHeaders(request);
     this.cookies.keep(request);
     return { redirect: target };
   }

@@ -1,4 +1,4 @@
-import { isSchoolHost } from '@/config';
+import { isSchool } from '@/config';
 import { isSecretName } from '@/logger/secretNames';
 import { time } from '@/service/time';
 import { addressFor } from '../addressFor';
@@ -22,8 +22,7 @@ function redirect(request: ClientRequest, status: number, location: string): voi
     throw new Error(`A streamed body cannot be sent again to the redirect's address: ${request.requestURL}`);
   }
   request.parsedURL = new URL(location, parsedURL);
-  const { host } = request.parsedURL;
-  if (host === parsedURL.host || isSchoolHost(host)) return;
+  if (request.parsedURL.origin === parsedURL.origin || isSchool(request.parsedURL)) return;
   for (const name of Object.keys(headers.raw())) if (isSecretName(name)) headers.delete(name);
 }
 

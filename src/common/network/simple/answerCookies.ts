@@ -1,4 +1,4 @@
-import { isSchoolHost, runtimeConfig } from '@/config';
+import { isSchool, runtimeConfig } from '@/config';
 import { host } from '@/shell';
 import { HttpLog } from '@/logger';
 import { errorJson } from '@/utils';
@@ -43,7 +43,7 @@ async function store(header: string): Promise<void> {
 
 /** Hands the cookies of a school host's answer to the browser. Done when the first one is there, unless that takes a page. */
 export async function keepCookies(url: string, setCookie: readonly string[] = []): Promise<void> {
-  if (!isSchoolHost(new URL(url).host)) return;
+  if (!isSchool(url)) return;
   const [first] = setCookie.map(store);
   if (host.session.cookies.isReady()) await first;
 }

@@ -1,5 +1,5 @@
 import type { Readable } from 'node:stream';
-import { isSchoolHost, runtimeConfig } from '@/config';
+import { isSchool, runtimeConfig } from '@/config';
 import { memoryData, MemoryKey } from '@/data';
 import { host } from '@/shell';
 import { HttpLog } from '@/logger';
@@ -51,8 +51,8 @@ export async function getcookies(url?: string): Promise<string> {
  * The login cookie; the first request to the school takes it over from the browser. The start does not wait for a page
  * through which the browser could be asked: a login that stands is known without it.
  */
-async function cookieFor({ host: name, origin }: URL): Promise<string> {
-  if (!isSchoolHost(name)) return '';
+async function cookieFor({ origin }: URL): Promise<string> {
+  if (!isSchool(origin)) return '';
   const known = memoryData.get(MemoryKey.cookie);
   if (known) return known;
   if (!host.session.cookies.isReady()) return '';
