@@ -283,7 +283,7 @@ export interface HostWindow extends Events<WindowEvents> {
   /** Attached views, the lowest first. */
   views(): HostView[];
   /** A view of this window for its whole life; it is not attached yet, but its page runs. */
-  createView(options?: PageOptions & { bounds?: Rect }): HostView;
+  createView(options?: ViewOptions): HostView;
   /** Lays the view over all others; one that is attached already is raised. */
   attach(view: HostView): void;
   /** Takes the view out of sight; its page goes on running. */
@@ -341,6 +341,12 @@ export interface HostWindow extends Events<WindowEvents> {
   state(): Readonly<WindowOptions>;
   /** Four bytes that name the window to native parts. */
   nativeHandle(): Buffer;
+}
+
+export interface ViewOptions extends PageOptions {
+  bounds?: Rect;
+  /** It only shows something: clicks reach what lies below it. */
+  isClickedThrough?: boolean;
 }
 
 export interface HostView {

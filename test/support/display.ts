@@ -104,6 +104,11 @@ export class Display {
     this.xdotool('key', keys);
   }
 
+  /** Into whatever has the keys, about as fast as people can. */
+  type(text: string): void {
+    this.xdotool('type', '--delay', 40, text);
+  }
+
   click(x: number, y: number): void {
     this.xdotool('mousemove', x, y, 'click', 1);
   }

@@ -8,9 +8,9 @@ import { hub, type RoomWindow } from './hub';
 
 /** The folder of each kind of page among the client's own, and the function that fills it. */
 const pages = {
-  ui_toaster: { kind: UITYPE.TOAST, run: 'runToast' },
-  ui_dialog: { kind: UITYPE.DIALOG, run: 'runDialog' },
-  ui_dialog_default: { kind: UITYPE.DIALOG, run: 'runDialog' },
+  ui_toaster: { kind: UITYPE.TOAST, run: 'runToast', onlyShows: true },
+  ui_dialog: { kind: UITYPE.DIALOG, run: 'runDialog', onlyShows: false },
+  ui_dialog_default: { kind: UITYPE.DIALOG, run: 'runDialog', onlyShows: false },
 } as const;
 
 type PageName = keyof typeof pages;
@@ -28,7 +28,11 @@ export class Overlay {
 
   /** Out of sight until it is shown. One that fails or crashes is taken away: nobody could click it off the room. */
   static load(window: HostWindow, name: PageName): Overlay {
-    const view = window.createView({ ...pageScripts('clientui'), userAgent: studentAppConfig._getUserAgent() });
+    const view = window.createView({
+      ...pageScripts('clientui'),
+      userAgent: studentAppConfig._getUserAgent(),
+      isClickedThrough: pages[name].onlyShows,
+    });
     const loading = view.page.loadFile(join(STATIC_PATH, 'clientUI', name, 'index.html'));
     const overlay = new Overlay(view, name, loading);
     loading.catch((error: Error) => overlay.end(error));
@@ -43,7 +47,7 @@ export class Overlay {
 
   /** Lays it on top and has the page's function fill it. */
   async show(request: object, bounds: Rect, room: RoomWindow): Promise<void> {
-    const { kind, run } = pages[this.name];
+    const { kind, run, onlyShows } = pages[this.name];
     const { page, window } = this.view;
     try {
       this.place(bounds);
@@ -52,7 +56,7 @@ export class Overlay {
       await this.loading;
       await page.run(`${run}(${JSON.stringify(request)})`);
       if (this.hasEnded) throw new Error('ended before it was shown');
-      page.focus();
+      if (!onlyShows) page.focus();
     } catch (error) {
       this.end(error as Error);
       throw error;

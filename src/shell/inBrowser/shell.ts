@@ -172,6 +172,9 @@ const shell = {
     document.body.removeAttribute('style');
     document.title = '';
   },
+  letClicksThrough(name: string): void {
+    entry(name).box.style.pointerEvents = 'none';
+  },
   place(name: string, at: Place | null): void {
     place(entry(name).box, at);
   },

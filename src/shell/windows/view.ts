@@ -1,6 +1,6 @@
 import { Page } from '../pages/page';
 import type { PageServices } from '../pages/page';
-import type { HostView, PageOptions, Rect } from '../types';
+import type { HostView, Rect, ViewOptions } from '../types';
 import type { Window } from './window';
 
 export class View implements HostView {
@@ -14,7 +14,7 @@ export class View implements HostView {
   constructor(
     readonly window: Window,
     services: PageServices,
-    options: PageOptions & { bounds?: Rect },
+    options: ViewOptions,
   ) {
     this.page = new Page(window, services, options, false);
     this.rect = options.bounds ?? { x: 0, y: 0, width: 10, height: 10 };

@@ -3,7 +3,7 @@ import { type DragRegion, LOCAL_BLANK } from '../inBrowser/protocol';
 import type { Shell } from '../inBrowser/shell';
 import { Page } from '../pages/page';
 import type { PageServices } from '../pages/page';
-import type { HostView, HostWindow, PageOptions, Rect, WindowEvents, WindowOptions } from '../types';
+import type { HostView, HostWindow, Rect, ViewOptions, WindowEvents, WindowOptions } from '../types';
 import { Keyboard } from './keyboard';
 import { LeavingPages } from './leavingPages';
 import { PageFullScreen } from './pageFullScreen';
@@ -134,7 +134,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   views = (): HostView[] => [...this.order];
 
-  createView(options: PageOptions & { bounds?: Rect } = {}): HostView {
+  createView(options: ViewOptions = {}): HostView {
     const view = new View(this, this.services, options);
     this.living.add(view);
     void this.work
@@ -142,6 +142,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
       .catch((error: Error) => {
         if (this.living.has(view)) this.complain(`view ${view.page.id}`, error);
       });
+    if (options.isClickedThrough) this.shell('letClicksThrough', view.page.name);
     return view;
   }
 
@@ -154,7 +155,9 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   }
 
   detach(view: HostView): void {
+    if (!this.order.includes(view as View)) return;
     this.order = this.order.filter((other) => other !== view);
+    this.keyboard.leave((view as View).page);
     this.stack();
   }
 

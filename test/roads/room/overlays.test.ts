@@ -130,26 +130,48 @@ test('a dialog is not left beneath a page in full screen', async () => {
   await expect.poll(inBox).toBe('#ffffff');
 });
 
-test('a toast ends by the next one, by its handle or by its time, and gives the keys back', async () => {
+test('a toast ends by the next one, by its handle or by its time', async () => {
   const { client } = room;
   const chat = await room.view({ name: 'chat', bounding: { x: 0, y: 0, width: 300, height: 100 } });
-  await new Person(client, chat).clicks({ role: 'textbox', name: 'chat' });
-  const hasKeys = (page: number) => expect.poll(() => client.run(page, 'document.hasFocus()'));
-  await hasKeys(chat).toBe(true);
-
-  // Its page was loaded ahead, before the view in which the pupil types.
+  // Its page was loaded ahead, before the view.
   const first = await show('toast({ msg: "第一个", duration: 100000 })');
   expect(first.pageId).toBeLessThan(chat);
   await first.person.sees('第一个');
-  await hasKeys(first.pageId).toBe(true);
   const second = await show('toast({ loading: true, duration: 100000 })');
   expect(await overlays()).toMatchObject([{ pageId: second.pageId, bounds: { width: 120, height: 126 } }]);
   await room.run('handles[1].close()');
   await allGone();
-  await hasKeys(chat).toBe(true);
 
   // Each of these takes the place of one that is still loading.
   client.output = '';
   await room.run('for (const msg of "abcde") ZI2Dodeve.clientUI.toast({ msg, duration: 300 })');
   await expect.poll(() => client.output.match(/ui destroy TOAST/g)).toHaveLength(5);
+});
+
+test('who types has the keys again when an overlay has gone or is hidden', async () => {
+  const { client, run } = room;
+  const bounding = { x: 0, y: 0, width: 300, height: 100 };
+  const chat = await room.view({ name: 'chat', bounding });
+  const clicksInto = (page: number) => new Person(client, page).clicks({ role: 'textbox', name: 'chat' });
+  const hasKeys = (page: number) => client.waitFor(() => client.run(page, 'document.hasFocus()'));
+  await clicksInto(chat);
+  await hasKeys(chat);
+
+  const dialog = await show('dialog({ msg: "还在吗？" })');
+  await hasKeys(dialog.pageId);
+  await run('handles[0].close()');
+  await hasKeys(chat);
+
+  const ways = {
+    hidden: 'setBrowserViewStatus({ name: "help", status: "hide" })',
+    gone: 'destroyBrowserView({ name: "help" })',
+  };
+  const help = await room.view({ name: 'help', bounding, type: 'UIBV' });
+  for (const way of Object.values(ways)) {
+    await run('ZI2Dodeve.bvManager.setBrowserViewStatus({ name: "help", status: "show" })');
+    await clicksInto(help);
+    await hasKeys(help);
+    await run(`ZI2Dodeve.bvManager.${way}`);
+    await hasKeys(chat);
+  }
 });
