@@ -71,6 +71,11 @@ export class Remote {
     this.pipe.tell('Page.crash', undefined, page.session);
   }
 
+  /** Ends the process of the window's document, which holds all its pages. */
+  async crashDocument(window: HostWindow): Promise<void> {
+    this.pipe.tell('Page.crash', undefined, await (window as Window).shellSession());
+  }
+
   async mouse(window: HostWindow, x: number, y: number, type = 'click'): Promise<void> {
     const session = await (window as Window).shellSession();
     // "drop" ends the drag that a "down" has begun.

@@ -39,8 +39,8 @@ export interface Commands {
   dialogs: { args: Record<never, never>; answer: { type: string; title: string; message?: string }[] };
   /** Ids of those who keep the display awake. */
   awake: { args: Record<never, never>; answer: number[] };
-  /** Ends the process of a page. */
-  crash: { args: { page: number }; answer: unknown };
+  /** Ends the process of a page, or that of a window's own document. */
+  crash: { args: { page: number } | { window: number }; answer: unknown };
   /** The main process closes a window. */
   close: { args: { window: number }; answer: unknown };
   /** The browser is asked to close a window, as by its own cross. */

@@ -43,7 +43,8 @@ export const commands: Record<string, (args: Args) => unknown> = {
   asked: () => system.asked,
   awake: () => power.held(),
   heap: heapInUse,
-  crash: async ({ page }) => {
+  crash: async ({ page, window }) => {
+    if (window) return remote.crashDocument(remote.window(window as number));
     const one = remote.page(page as number);
     // A page that has only just been asked for has no process yet.
     await one.evaluate('0');

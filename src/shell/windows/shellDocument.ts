@@ -1,7 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
-import type { Pipe } from '../browser/pipe';
+import { BrowserGone, type Pipe } from '../browser/pipe';
 import type { Shell } from '../inBrowser/shell';
+import { TargetWatch } from './targetWatch';
 
 export type WindowState = NonNullable<Protocol.Browser.Bounds['windowState']>;
 
@@ -23,6 +24,7 @@ export interface OpeningSteps {
 export class ShellDocument {
   /** A person has closed the window, or the client has: it serves no other. */
   isUnwanted = false;
+  private isLost = false;
   private functions = '';
 
   private constructor(
@@ -30,15 +32,46 @@ export class ShellDocument {
     readonly window: BrowserWindow,
     readonly targetId: string,
     readonly session: string,
-  ) {}
+    /** Ends when the browser has no such document any more: its process has ended, or its window has been closed. */
+    readonly lost: Promise<void>,
+  ) {
+    void lost.then(() => {
+      this.isUnwanted = this.isLost = true;
+      // A crashed document leaves unanswered what it is asked.
+      pipe.endSession(session);
+    });
+  }
 
   static async open(pipe: Pipe, origin: string, steps: OpeningSteps): Promise<ShellDocument> {
-    const tabId = await this.launch(pipe, `${origin}/`);
+    const watch = new TargetWatch(pipe);
+    let tabId: string | undefined;
+    try {
+      tabId = await this.launch(pipe, `${origin}/`);
+      watch.add(tabId);
+      const lost = watch.lost.then(() => {
+        throw new BrowserGone('The window has gone while it opened.');
+      });
+      return await Promise.race([this.prepare(pipe, tabId, watch, steps), lost]);
+    } catch (error) {
+      watch.end();
+      if (tabId) pipe.tell('Target.closeTarget', { targetId: tabId });
+      throw error;
+    }
+  }
+
+  private static async prepare(
+    pipe: Pipe,
+    tabId: string,
+    watch: TargetWatch,
+    steps: OpeningSteps,
+  ): Promise<ShellDocument> {
     const found = pipe.send('Browser.getWindowForTarget', { targetId: tabId }).then(({ windowId }) => {
       const window: BrowserWindow = { windowId, targetId: tabId, state: 'normal' };
       steps.launched(window);
       return window;
     });
+    // Whoever waits for it may have failed before.
+    found.catch(() => {});
     const { sessionId: tab } = await pipe.send('Target.attachToTarget', { targetId: tabId, flatten: true });
     // The tab's page is its one child, announced to the tab's session: as a page first, as an app once it has loaded.
     const child = new Promise<{ sessionId: string; targetId: string }>((done) => {
@@ -50,6 +83,11 @@ export class ShellDocument {
     });
     await pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }, tab);
     const { sessionId, targetId } = await child;
+    watch.add(targetId);
+    // Nobody is there yet whom a person who closes the window could be made to wait for.
+    const letClose = pipe.on('Page.javascriptDialogOpening', (_, session) => {
+      if (session === sessionId) pipe.tell('Page.handleJavaScriptDialog', { accept: true }, session);
+    });
     steps.attached(sessionId);
     const [window] = await Promise.all([
       found,
@@ -57,8 +95,8 @@ export class ShellDocument {
       pipe.send('Runtime.enable', undefined, sessionId),
       pipe.send('Runtime.addBinding', { name: 'shellToHost' }, sessionId),
     ]);
-    const document = new ShellDocument(pipe, window, targetId, sessionId);
-    await document.whenLoaded();
+    const document = new ShellDocument(pipe, window, targetId, sessionId, watch.lost);
+    await document.whenLoaded().finally(letClose);
     return document;
   }
 
@@ -78,7 +116,7 @@ export class ShellDocument {
   private async whenLoaded(): Promise<void> {
     const expression = 'document.readyState === "complete" && shell';
     const until = Date.now() + 15_000;
-    while (Date.now() < until) {
+    while (Date.now() < until && !this.isLost) {
       // With a gesture: only then does the browser ask before it closes the window.
       const answer = await this.pipe
         .send('Runtime.evaluate', { expression, userGesture: true }, this.session)
@@ -101,6 +139,7 @@ export class ShellDocument {
     name: Name,
     ...args: Parameters<Shell[Name]>
   ): Promise<Awaited<ReturnType<Shell[Name]>>> {
+    if (this.isLost) throw new BrowserGone(`${name}: the window is gone`);
     const { result, exceptionDetails } = await this.pipe.send(
       'Runtime.callFunctionOn',
       {

@@ -39,6 +39,7 @@ export class ShellDocuments {
     const origin = await this.origin();
     const spare = this.spares.shift();
     const attached = (session: string): void => void displays.read(pipe, session).catch(() => {});
+    await spare?.letGo();
     if (!spare || spare.document.isUnwanted) {
       return ShellDocument.open(pipe, origin, {
         // A first window learns how large the display is before it takes its place.
@@ -46,7 +47,6 @@ export class ShellDocuments {
         attached,
       });
     }
-    await spare.letGo();
     attached(spare.document.session);
     placed(spare.document.window);
     return spare.document;

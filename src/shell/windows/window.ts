@@ -1,3 +1,4 @@
+import { BrowserGone } from '../browser/pipe';
 import { Emitter } from '../events';
 import { type DragRegion, LOCAL_BLANK } from '../inBrowser/protocol';
 import type { Shell } from '../inBrowser/shell';
@@ -66,7 +67,11 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.page = new Page(this, services, options.page ?? {}, true);
     this.page.on('load-stopped', () => this.painted(this.page));
     this.work = this.open();
-    this.work.catch((error: Error) => this.complain('open', error));
+    this.work.catch((error: Error) => {
+      // A person may close it before it is there.
+      if (!(error instanceof BrowserGone)) this.complain('open', error);
+      this.lost();
+    });
   }
 
   private async open(): Promise<void> {
@@ -197,6 +202,14 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     let refused = false;
     this.emit('close', { preventDefault: () => (refused = true) });
     if (!refused) this.destroy();
+  }
+
+  /** The browser has it no more. Those who are asked before a window closes are told; it is too late to refuse. */
+  lost(): void {
+    // Without a browser the client ends, with all its windows.
+    if (this.services.pipe.closed) return;
+    this.close();
+    this.destroy();
   }
 
   destroy(): void {

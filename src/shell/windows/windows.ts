@@ -52,7 +52,6 @@ export class Windows implements HostWindows {
       window.close();
       document.isUnwanted ||= window.isDestroyed();
     });
-    pipe.on('Target.detachedFromTarget', ({ sessionId }) => this.shells.delete(sessionId));
   }
 
   create(options: WindowOptions = {}): Window {
@@ -73,7 +72,14 @@ export class Windows implements HostWindows {
   pageById = (id: number): Page | undefined => this.pages().find((page) => page.id === id);
 
   private opened(window: Window, document: ShellDocument): void {
-    this.shells.set(document.session, { window, document });
+    const { session, lost } = document;
+    const isFirst = !this.shells.has(session);
+    this.shells.set(session, { window, document });
+    if (!isFirst) return;
+    void lost.then(() => {
+      this.shells.get(session)?.window.lost();
+      this.shells.delete(session);
+    });
   }
 
   private closed(window: Window): void {

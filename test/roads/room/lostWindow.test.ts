@@ -1,0 +1,41 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { expect, test, vi } from 'vitest';
+import { hasDisplay, openDisplay } from '@test/support/display';
+import { schoolOfFile } from '@test/support/home';
+import { Pupil, patience } from './classes';
+
+vi.setConfig({ testTimeout: 240_000 });
+
+const school = await schoolOfFile();
+
+test.skipIf(!hasDisplay)('a class whose window is lost ends at home, and opens again', async () => {
+  const display = await openDisplay({ panel: true });
+  const pupil = await Pupil.start(school, display.name);
+  const { client } = pupil;
+  const home = await client.waitFor(() => display.inFront());
+  const enter = (): Promise<unknown> => pupil.enter({ enter: pupil.roomUrl({ lessonId: 1 }) });
+
+  // A person is quick to close a window, also one that the browser has only just made.
+  for (const ms of [0, 50, 150, 400, 1000]) {
+    await enter();
+    await client.waitFor(() => display.inFront() !== home, patience);
+    await pause(ms);
+    display.press('alt+F4');
+    await pupil.atHome();
+    await client.waitFor(() => display.inFront() === home);
+  }
+
+  // Its process ends: on the way into the class, in the class, and at home.
+  await enter();
+  const { id } = await client.waitFor(async () => (await pupil.rooms())[0], patience);
+  await client.do('crash', { window: id });
+  await pupil.atHome();
+  await enter();
+  await client.do('crash', { window: (await pupil.inRoom(1)).id });
+  await pupil.atHome();
+  await enter();
+  await pupil.leave(await pupil.inRoom(1));
+  await pupil.atHome();
+  await client.do('crash', { window: pupil.home.id });
+  expect(await client.ended).toMatchObject({ code: 0, stderr: '' });
+});
