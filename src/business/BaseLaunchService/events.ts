@@ -6,7 +6,7 @@ import { memoryData } from '@/data/memoryData';
 import { debugInit } from '@/debug';
 import { CR_TYPE, CRASH_TYPE } from '@/enum/crash';
 import { MemoryKey } from '@/enum/storeKeys';
-import { host, type HostWindow } from '@/shell';
+import type { HostWindow } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { BeforeClassLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -15,8 +15,8 @@ import { isMac } from '@/utils/platform';
 import { EV2AppInit } from '../room/baseRoomController/EV2AppInit';
 import { PCStageSwitch } from '../room/stage';
 import { handleScript, networkScript, notMovable } from './inPage';
-import { loadAfterCrash, replaceLostPage } from './lostPage';
-import { isAtOfflinePage, showMainWindow } from './window';
+import { loadAfterCrash } from './lostPage';
+import { showMainWindow } from './window';
 
 /** What happens in the home window and its page. */
 export function mainWindowEvents(window: HostWindow): void {
@@ -62,8 +62,7 @@ export function mainWindowEvents(window: HostWindow): void {
     once('IS_BeforeClassFinishLoad', 'yes', () => firstLoaded(window));
     setTitle();
     if (window.isMaximized()) tellOfMaximum(window);
-    const mayBeBack = isAtOfflinePage() && host.network.isOnline();
-    runInPage(window, networkScript(mayBeBack), '[课前页]：网络监听注入失败');
+    runInPage(window, networkScript, '[课前页]：网络监听注入失败');
   });
   page.on('gone', (details) => {
     BeforeClassLog.error('[课前页]：页面进程崩溃', page.url(), details);
@@ -71,7 +70,6 @@ export function mainWindowEvents(window: HostWindow): void {
     reportCrash({ cr: CR_TYPE.BW, elename: 'new-front-win-client', elereason: details.reason });
     loadAfterCrash(page);
   });
-  replaceLostPage(window);
   page.on('plugin-crashed', (name, version) => {
     BeforeClassLog.error('[课前页]：插件崩溃', name, version);
     reportCrash({ cr: CR_TYPE.BWPLUGIN, elename: name });

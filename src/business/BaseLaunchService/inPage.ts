@@ -12,15 +12,11 @@ export const notMovable = `
   app-region: no-drag;
 }`;
 
-/**
- * Tells the client when the page's network goes and comes. The browser says it once: to nobody, if it comes back while the
- * offline page is on its way.
- */
-export const networkScript = (mayBeBack: boolean): string => `
+/** Tells the client when the page's network goes and comes. */
+export const networkScript = `
 (() => {
   const tell = (name) => window.KCefClient?.invokeMethod?.(name, name);
   for (const name of ['online', 'offline']) addEventListener(name, () => tell(name));
-  if (${mayBeBack} && navigator.onLine) tell('online');
 })()`;
 
 /** Gives the plug-ins of the page the handle of its window, once they have had time to load. */

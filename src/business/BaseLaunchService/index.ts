@@ -11,11 +11,13 @@ import { BeforeClassLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { BeforeClassReady, mainWindowEvents, NoticeCheckAppUpgrade, SetHwnd } from './events';
 import { dragStyle } from './inPage';
+import { replaceLostPage } from './lostPage';
+import { showOfflinePage } from './network';
 import { getOnlinePageUrl, pageList, pagesForArguments, unCode } from './pages';
 import { getMainWindow, mainWinLoadUrl, setMainWindow, showMainWindow } from './window';
 
 export { homeStorage } from './homeStorage';
-export { getMainWindow, isAtOfflinePage, mainWinLoadUrl } from './window';
+export { getMainWindow, mainWinLoadUrl } from './window';
 
 /** As every page of the first generation; besides, its storage follows it to the offline page and back. */
 function homePageScripts(): PageOptions {
@@ -52,6 +54,7 @@ export class BeforeClass {
       icon: APP_CONFIG.windowIcon,
       page: { ...homePageScripts(), showWithinMs: SHOW_WITHIN_MS },
     });
+    replaceLostPage(window);
     window.page.on('load-failed', () => pageApi.get().loadFailed(window));
     setMainWindow(window);
     try {
@@ -66,7 +69,8 @@ export class BeforeClass {
     }
     memoryData.set(MemoryKey.BeforeClassBwUrl, pages.online);
     memoryData.set(MemoryKey.BeforeClassBwId, window.id);
-    mainWinLoadUrl(online ? pages.online : pages.offline, online);
+    if (online) mainWinLoadUrl(pages.online, true);
+    else showOfflinePage();
     mainWindowEvents(window);
   }
 

@@ -1,6 +1,5 @@
 import { mark, pointName } from '@/common/application/marks';
 import { open } from '@/common/application/windows/open';
-import { APP_CONFIG } from '@/config/businessConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
@@ -40,11 +39,14 @@ export function mainWinLoadUrl(url: string, online: boolean): void {
   else void homeStorage.readyForOffline().then(load);
 }
 
-/** The home window shows its page for times without network. */
-export function isAtOfflinePage(): boolean {
-  const home = getMainWindow();
-  return home !== null && host.session.filePath(home.page.url()) === APP_CONFIG.pageOffline;
-}
+/** Rooms and players; the launch window closes by itself. */
+const openRooms = (): HostWindow[] =>
+  host.windows.all().filter((window) => window !== mainWindow && window !== globalBwController.launchBw);
+
+export const isRoomOpen = (): boolean => openRooms().length > 0;
+
+/** Ends when those have closed that are open now. */
+export const roomsClosed = (): Promise<unknown> => Promise.all(openRooms().map((room) => room.whenClosed()));
 
 /** A class takes the home window's place on the taskbar, too. */
 export const isInClass = (home: HostWindow): boolean => home.state().skipTaskbar === true;

@@ -19,11 +19,12 @@ import { time } from '@/service/time';
 import { sleep } from '@/utils/timer';
 import { BeforeClass } from '../BaseLaunchService';
 import { openable } from '../BaseLaunchService/pages';
+import { canReachSchool } from '../BaseLaunchService/schoolInReach';
 import { removeInstaller } from '../upgrade/installer';
 import { globalBwController } from './windowFactory';
 
-/** The school's services hold the home window back no longer, all of them together; late rules count from then on. */
-const PATIENCE_MS = 15_000;
+/** The school's rules hold the home window back no longer; late ones count from then on. */
+const PATIENCE_MS = 5000;
 
 /** What happens once the host is ready, in its order; each `await` holds up all that follows it. */
 export async function startUp(): Promise<void> {
@@ -33,7 +34,6 @@ export async function startUp(): Promise<void> {
   APPInitLog.info('start biz setup , 【RUNTIME CONFIG】: ', studentAppConfig._config);
   APPInitLog.info('【PROCESS_ENV】: ', process.versions);
   noteStartTime();
-  const patience = sleep(PATIENCE_MS);
 
   // No page's request goes by unseen.
   sessionBase.getDefaultIP();
@@ -54,7 +54,7 @@ export async function startUp(): Promise<void> {
   hostCore._initHostBiz();
   new CrashQueryService(globalBwController).init();
   const rulesLoaded = timePhase('双云规则');
-  await Promise.race([doubleCloud.initLocalRules(), patience]);
+  await Promise.race([doubleCloud.initLocalRules(), sleep(PATIENCE_MS)]);
   rulesLoaded();
   mark(pointName.initCourseRules);
   if (!hostCore._getLockStatus()) return hostCore._exit();
@@ -91,9 +91,10 @@ function openLaunchWindow(): void {
   window.setSkipTaskbar(false);
 }
 
-/** A check that fails counts as offline. */
+/** A check that fails counts as offline, and so does a network that does not lead to the school. */
 async function checkNetwork(): Promise<boolean> {
-  const online = await systemHelper.checkNetWork().catch(() => false);
+  const checks = await Promise.all([systemHelper.checkNetWork().catch(() => false), canReachSchool()]);
+  const online = checks.every(Boolean);
   const state = online ? 'online' : 'offline';
   memoryData.set(MemoryKey.isOnline, state);
   APPInitLog.info(`[初始化网络检测]是否可通信，结果： ${online ? 'online{在线}' : 'offline{离线}'}`);

@@ -75,8 +75,8 @@ test('with a second window open the home page stays until that is closed', async
   await homeWindow(client, OFFLINE_PAGE);
 });
 
-test('a home page that cannot be loaded gives way to the error page, which ends the client', async () => {
-  const undo = school.answer({ path: '/home' }, { drop: true });
+test('a school that answers with an error is told by the error page, which ends the client', async () => {
+  const undo = school.answer({ path: '/home' }, { status: 500 });
   const client = await startClient({ school });
   const { pageId } = await homeWindow(client, '/win_error/');
   undo();
@@ -88,14 +88,14 @@ test('a home page that cannot be loaded gives way to the error page, which ends 
 });
 
 test('without its error page, too, the client says so and ends', async () => {
-  const undo = school.answer({ path: '/home' }, { drop: true });
+  const undo = school.answer({ path: '/home' }, { status: 500 });
   const client = await startClient({ school, runtime: { winError: 'missing/index.html' } });
   await client.do('dialog', { answer: 0 }, patience);
   expect(await client.ended).toMatchObject({ code: 0 });
   undo();
 });
 
-test('a home page that crashes comes back; one that is lost during a class gives way to the error page after it', async () => {
+test('a home page that crashes comes back; one that is lost during a class gives way to the offline page after it', async () => {
   const client = await startClient({ school });
   const { pageId } = await homeWindow(client);
   await client.run(pageId, 'window.isOld = true; location.hash = "/cache"');
@@ -111,7 +111,7 @@ test('a home page that crashes comes back; one that is lost during a class gives
   await client.run(pageId, 'void setTimeout(() => location.reload())');
   await client.waitFor(() => client.output.includes('页面加载失败，但教室已打开'), patience);
   await client.do('close', { window: room.id });
-  await homeWindow(client, '/win_error/');
+  await homeWindow(client, OFFLINE_PAGE);
   undo();
 
   await client.run(pageId, 'window.isOld = true');

@@ -27,7 +27,7 @@ async function homeGivesWay(answer: Answer): Road {
   const school = await schoolThat(['/home', answer]);
   const client = await startClient({ school });
   await school.waitFor('/home', patience);
-  return () => homeWindow(client, '/win_error/');
+  return () => homeWindow(client, '/new-front-win-client/');
 }
 
 async function classEnds(answer: Answer): Road {
