@@ -77,6 +77,14 @@ export class HomeApp {
     await this.run(`${router}.push(${JSON.stringify(route)}).then(() => null)`);
   }
 
+  /** As the system tells the client, and the browser a page. */
+  async setOnline(isOnline: boolean): Promise<void> {
+    const news = isOnline ? 'online' : 'offline';
+    await this.client.raise('network', news);
+    await this.run(`Object.defineProperty(navigator, 'onLine', { value: ${isOnline}, configurable: true });
+      dispatchEvent(new Event('${news}'))`);
+  }
+
   /** With its query. */
   route = (): Promise<string> => this.run('location.hash.slice(1)');
 

@@ -75,14 +75,6 @@ test('the header maximises and restores the window, and drags it only while it c
   await app.until(`${regions} === 'drag,no-drag,no-drag'`);
 });
 
-/** As the system tells the client, and the browser a page. */
-async function setOnline(isOnline: boolean): Promise<void> {
-  const news = isOnline ? 'online' : 'offline';
-  await app.client.raise('network', news);
-  await app.run(`Object.defineProperty(navigator, 'onLine', { value: ${isOnline}, configurable: true });
-    dispatchEvent(new Event('${news}'))`);
-}
-
 test('a click on the live lesson opens its room; the page outlasts a lost network meanwhile, and is free afterwards', async () => {
   const lesson = lessonsOf().find(({ state }) => state === 'live')!;
   await app.reload();
@@ -98,9 +90,9 @@ test('a click on the live lesson opens its room; the page outlasts a lost networ
   await app.client.waitFor(async () => !(await ownWindow()).visible);
   await app.until('!document.querySelector(".loading-mask.fullscreen")');
 
-  await setOnline(false);
+  await app.setOnline(false);
   await app.person.sees('诶呀，网络出错了，刷新试一下吧');
-  await setOnline(true);
+  await app.setOnline(true);
   await app.client.do('close', { window: room.id });
   await app.client.waitFor(
     async () => (await app.client.windows()).length === 1 && (await ownWindow()).visible,
@@ -128,7 +120,7 @@ test('a room that ends before it is seen leaves no mask on the page', async () =
 
 test('without a network the offline page takes over with the page’s storage, and the pupil comes back signed in', async () => {
   const { win_student_userInfo, is_login, versionName, stuwin_cuid, vsCode } = await app.storage();
-  await setOnline(false);
+  await app.setOnline(false);
   await homeWindow(app.client, '/new-front-win-client/');
   const entries = Object.entries({ win_student_userInfo, is_login, versionName, stuwin_cuid, vsCode });
   expect(JSON.parse(readFileSync(join(localFolder(app.client), 'cache/krvLocalStorage.json'), 'utf8'))).toEqual([
@@ -138,7 +130,7 @@ test('without a network the offline page takes over with the page’s storage, a
   await app.person.clicks('回放缓存');
   await app.person.sees('暂无离线课程');
   await app.until('document.readyState === "complete"', patience);
-  await setOnline(true);
+  await app.setOnline(true);
   await homeWindow(app.client);
   await app.isUp();
   await app.person.clicks(tab('学习'));

@@ -21,7 +21,7 @@ export class PlaybackRoom extends Person {
   /** The room that somebody has asked for, once it has drawn itself and fills the screen: before that it loses clicks. */
   static find(client: Client): Promise<PlaybackRoom> {
     return client.waitFor(async () => {
-      const isRoom = /\/videoplayer(_tss)?(\.html)?\?/;
+      const isRoom = /\/(local_)?videoplayer(_tss)?(\.html)?\?/;
       const window = (await client.windows()).find(({ url, visible }) => visible && isRoom.test(url));
       const isWhole = `innerWidth >= screen.availWidth && Boolean(document.querySelector('time'))`;
       const isDrawn = window && (await client.run(window.pageId, isWhole));

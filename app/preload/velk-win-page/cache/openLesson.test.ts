@@ -18,10 +18,13 @@ test.each([
   [{ isMvpCourse: 1, mvpPlaybackUrl: own }, true, own, ''],
   [{ isMvpCourse: 1, mvpPlaybackUrl: own }, false, 'local_videoplayer?', '&isThree=0'],
   [{ isMvpCourse: 1, mvpPlaybackUrl: 'https://elsewhere.test/?' }, true, 'videoplayer?', ''],
-])('the player of %j, online %s', (more, isOnline, player, isThree) => {
+])('the player of %j, while the school answers: %s', async (more, isThere, player, isThree) => {
+  const ask = vi.spyOn(window, 'fetch');
+  if (isThere) ask.mockResolvedValue(new Response());
+  else ask.mockRejectedValue(new TypeError('Failed to fetch'));
   homeAppStore.dispatch('setUid', 7);
   homeAppStore.commit('setVersionCode', '500');
-  const address = playerAddress({ ...lesson, ...more }, isOnline);
+  const address = await playerAddress({ ...lesson, ...more });
   expect(address).toMatch(player === own ? own : `/elearning/course/${player}`);
   const query = '&lessonVideo=%2Fa%20b.m3u8&lessonId=12&lessonName=%E5%88%86%20%26&courseId=900&versionCode=500';
   expect(address.slice(address.indexOf('&lessonVideo'))).toBe(`${query}${isThree}&uid=7`);

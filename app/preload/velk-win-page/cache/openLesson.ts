@@ -1,4 +1,4 @@
-import type { CachedLesson } from '@kit/playback/lessons';
+import { type CachedLesson, MIXED_ROOM } from '@kit/playback/lessons';
 import { goClassRoom, lessonQuery } from '@kit/playback/openLesson';
 import { conf } from '../shell/conf';
 import { eventBus } from '../shell/eventBus';
@@ -7,13 +7,23 @@ import { isSchoolAddress } from '../shell/utils';
 import { uid } from './CacheLists';
 import { lessonDownloadManager } from './downloadManager';
 
-/** For a lesson without a room of its own. */
-export function playerAddress(lesson: CachedLesson, isOnline: boolean): string {
+/** A line that is down leaves the question without an answer. */
+const PATIENCE_MS = 3000;
+
+const query = (lesson: CachedLesson, isOnline: boolean): string =>
+  lessonQuery(lesson, { uid: uid(), versionCode: homeAppStore.getters.versionCode, isOnline });
+
+/** For a lesson without a room of its own: the school's player, which knows more of it, or else the built-in one. */
+export async function playerAddress(lesson: CachedLesson): Promise<string> {
   const { isThree, isMvpCourse, mvpPlaybackUrl = '' } = lesson;
-  const offline = isThree ? conf.OFFLINE_VOD_URL_TSS : conf.OFFLINE_VOD_URL;
   const online = isMvpCourse === 1 && isSchoolAddress(mvpPlaybackUrl) ? mvpPlaybackUrl : conf.VOD_URL;
-  const viewer = { uid: uid(), versionCode: homeAppStore.getters.versionCode, isOnline };
-  return (isOnline ? online : offline) + lessonQuery(lesson, viewer);
+  const options = { cache: 'no-store', signal: AbortSignal.timeout(PATIENCE_MS) } as const;
+  const isThere = await fetch(online, options).then(
+    ({ ok }) => ok,
+    () => false,
+  );
+  if (isThere) return online + query(lesson, true);
+  return (isThree ? conf.OFFLINE_VOD_URL_TSS : conf.OFFLINE_VOD_URL) + query(lesson, false);
 }
 
 /** The running download is paused for it, and stays so. */
@@ -23,7 +33,7 @@ export async function openLesson(find: () => CachedLesson | undefined): Promise<
     if (lessonDownloadManager.isDownloading) await lessonDownloadManager.stopDownload();
     const lesson = find();
     if (!lesson) throw new Error('the lesson is gone');
-    goClassRoom(lesson, conf, playerAddress(lesson, navigator.onLine));
+    goClassRoom(lesson, conf, lesson.integrateRoomCheck === MIXED_ROOM ? '' : await playerAddress(lesson));
   } catch (error) {
     console.warn('openLesson', error);
     eventBus.$emit('showLivingLoading', false);

@@ -7,6 +7,7 @@ import { LocalLoadManager } from '../../localLoadManager';
 import { checkHost, doubleCloudCore, hasDoubledSlash } from '../cloudRules';
 import { SOURCE_KEY, sourceValue } from '../sourceKey';
 import { appHostAddress, asRequested, isFile, sourceOf, withSource } from './addresses';
+import { builtInPlayer } from './builtInPlayer';
 import { CacheRecovery } from './cacheRecovery';
 import { MovedCookies } from './movedCookies';
 
@@ -78,6 +79,8 @@ export class SessionBase {
   }
 
   private async decide(request: PageRequest): Promise<RequestDecision> {
+    const player = await builtInPlayer(request);
+    if (player) return { respond: player };
     let redirect: string | undefined;
     for (const step of this.steps) {
       try {
