@@ -91,7 +91,7 @@ test('a lesson is started before the others, paused and deleted from the list of
   await expect.poll(kept).toEqual([]);
 });
 
-test('of ten lessons none is lost or doubled, though one pauses, the page is loaded anew and the client is killed', async () => {
+test('of ten lessons none is lost or doubled, though the line breaks, one pauses, the page is loaded anew and the client is killed', async () => {
   segmentDelayMs = 100;
   await app.reload();
   await openDownloads();
@@ -126,4 +126,6 @@ test('of ten lessons none is lost or doubled, though one pauses, the page is loa
   await app.client.waitFor(async () => (await finished()) === tenLessons.length, 2 * patience);
   await checkLessons();
   expect(await kept()).toHaveLength(tenLessons.length);
+  // A broken segment goes on where it was.
+  expect(school.requests.some(({ path, headers }) => path.endsWith('.ts') && headers.range)).toBe(true);
 });

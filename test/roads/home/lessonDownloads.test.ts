@@ -108,8 +108,15 @@ test.each([
   expect(await app.run(`document.querySelector('.loading-mask:not(.gone)')`)).toBeNull();
 });
 
-test('a lesson that has failed can be tried again from its course', async () => {
+test('a lesson that has failed can be tried again from its course, also while the school has not told who the pupil is', async () => {
   await app.client.do('store', { set: { cacheVideo: await testFolder() } });
+  let isTold = false;
+  school.answer('/frontcourse/pc/student/userinfodetail', () => (isTold ? undefined : { status: 503 }));
+  await app.reload();
+  await openDownloads();
   await press('下载');
   await app.until(`document.querySelector('.download-course li').innerText.includes('已下载')`, patience);
+  isTold = true;
+  await app.push('/my');
+  await app.person.sees(pupil.nickname);
 });

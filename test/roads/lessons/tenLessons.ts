@@ -1,5 +1,5 @@
 // Ten more lessons like the one in the mixed room, each with a video that takes its time.
-import { matches, type SchoolRequest } from '@school/answers';
+import { type Answer, matches, type SchoolRequest } from '@school/answers';
 import { recordings } from '@school/recordings';
 import type { School } from '@school/server';
 import { services } from '@school/services';
@@ -7,6 +7,17 @@ import { services } from '@school/services';
 const { lessonId: original } = recordings.mixedRoom;
 
 export const tenLessons = Array.from({ length: 10 }, (_, n) => ({ lessonId: 9001 + n, title: `第${n + 1}次练习` }));
+
+/** The line breaks in the middle of each segment that has this number. */
+const BREAKS_EACH = 20;
+
+/** The file, or the rest of it that is asked for. */
+function partOf({ headers, body }: Answer, { headers: { range = '0' } }: SchoolRequest): Answer {
+  const whole = body as Buffer;
+  const first = Number(/\d+/.exec(range));
+  const part = first && { 'content-range': `bytes ${first}-${whole.length - 1}/${whole.length}` };
+  return { status: part ? 206 : 200, headers: { ...headers, etag: '"1"', ...part }, body: whole.subarray(first) };
+}
 
 interface Row {
   lessonInfo: { lessonId: number };
@@ -36,5 +47,10 @@ export function addTenLessons(school: School, segmentDelayMs: () => number): voi
     }),
   );
 
-  school.answer(/adding-\d+\.ts/, async (request) => ({ ...(await answerOf(request)), delayMs: segmentDelayMs() }));
+  let count = 0;
+  school.answer(/adding-\d+\.ts/, async (request) => ({
+    ...partOf(await answerOf(request), request),
+    delayMs: segmentDelayMs(),
+    cut: ++count % BREAKS_EACH === 0,
+  }));
 }

@@ -9,6 +9,8 @@ export interface LessonCache {
   /** The pupil whose lessons these are; "" while nobody is signed in. Reactive. */
   uid(): string;
   getCacheFiles(): unknown;
+  /** Whether a lesson is being loaded: only then do the others wait for something. Reactive. */
+  isBusy(): boolean;
   /** Answers whether the lesson is going to be loaded. */
   startDownload(lesson: CachedLesson): boolean;
   stopDownload(id: string): unknown;

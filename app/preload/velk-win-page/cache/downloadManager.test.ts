@@ -61,7 +61,8 @@ function report(fields: Partial<HostReport>, id = client.running): void {
   client.hear.get(id)!({ id, code: 200, current: 0, total: 0, ...fields });
 }
 const progress = (current: number) => report({ type: 'progress', current: current * MB, total: 40 * MB, speed: 1536 });
-const done = (code = 200) => report({ type: 'done', code, path: '/kept/a.m3u8', current: 40 * MB, total: 40 * MB });
+const done = (code = 200) =>
+  report({ type: 'done', code, path: '/kept/a.m3u8', current: (code === 200 ? 40 : 10) * MB, total: 40 * MB });
 
 /** Started from their course, the first one runs. */
 async function take(...lessonIds: number[]): Promise<void> {
@@ -182,17 +183,54 @@ test('without an answer a stop counts after five seconds, and a pause starts not
 });
 
 test.each([
-  [201, 2],
-  [203, 4],
-  [204, 6],
-])('the end %i leaves the lesson in state %i, also in a list read anew, and starts no other', async (code, state) => {
-  await take(1, 2);
-  progress(10);
-  done(code);
-  client.records.set(client.running, { ...client.records.get(client.running)!, current: 10 * MB });
-  await manager.getCacheFiles();
+  ['after a pause while it waited', 201, 2, false],
+  ['after a failure', 203, 4, true],
+  ['on a full disk', 204, 6, false],
+])(
+  '%s a lesson keeps its state in a list read anew, and only a failure starts the next',
+  async (...[, code, state, isNext]) => {
+    await take(1, 2);
+    progress(10);
+    done(code);
+    await manager.getCacheFiles();
+    await pass(60_000);
+    expect([states(), client.asked.slice(1)]).toEqual([[`1:${state}`, '2:5'], isNext ? ['start 2'] : []]);
+    expect(manager.isBusy).toBe(isNext);
+  },
+);
+
+test.each([200, 203])(
+  'when another pupil’s lesson has ended with %i, the present one’s have their turn',
+  async (code) => {
+    await take(1);
+    const ofOther = client.running;
+    client.records.delete(ofOther);
+    localStorage.clear();
+    await manager.getCacheFiles();
+    await take(2);
+    expect([states(), client.asked]).toEqual([['2:5'], ['start 1']]);
+    client.hear.get(ofOther)!({ id: ofOther, type: 'done', code, current: 0, total: 0 });
+    await pass(1500);
+    expect(client.asked).toEqual(['start 1', 'start 2']);
+  },
+);
+
+test('while the school cannot be reached, the lessons in line stand still and say so', async () => {
+  await take(1, 2, 3);
+  $api.lessonVideoUrl.mockRejectedValueOnce(undefined);
+  done(203);
+  expect(manager.isBusy).toBe(true);
   await pass(60_000);
-  expect([states(), client.asked, manager.isDownloading]).toEqual([[`1:${state}`, '2:5'], ['start 1'], false]);
+  expect([states(), manager.isBusy]).toEqual([['1:4', '2:5', '3:5'], false]);
+  manager.startDownload(manager.unEndFiles[1]);
+  await pass(1500);
+  $api.lessonVideoUrl.mockRejectedValueOnce({ errNo: 5 });
+  done();
+  await pass(60_000);
+  expect([states(), client.asked]).toEqual([
+    ['1:4', '3:4'],
+    ['start 1', 'start 2'],
+  ]);
 });
 
 test('deleting stops what is loading, keeps a lesson that is about to start from doing so, and tells the end', async () => {

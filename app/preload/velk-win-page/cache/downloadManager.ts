@@ -1,4 +1,5 @@
 import { noop, once } from 'lodash-es';
+import { ref, shallowReactive } from 'vue';
 import { finishedLesson, nextInLine, progressed, withFinished, withoutLessons } from '@kit/playback/changes';
 import {
   type CachedLesson,
@@ -10,9 +11,8 @@ import {
 } from '@kit/playback/lessons';
 import { savePending } from '@kit/playback/pending';
 import { lectureDownloadTask, type LessonVideo } from '@kit/playback/task';
-import { answerOf, listOf } from '../course/answers';
+import { listOf } from '../course/answers';
 import { $api } from '../shell/api';
-import { homeAppStore } from '../shell/store';
 import { $toast } from '../shell/widgets/toast';
 import { type CacheFiles, CacheLists, isSameLesson, lessonsOf, uid } from './CacheLists';
 import { HostCode, hostCache, type HostReport } from './hostCache';
@@ -31,12 +31,15 @@ const TURN_KEY = 'downloading_lesson';
 export class LessonDownloadManager {
   private readonly lists = new CacheLists();
   /** The lesson that the client has been told to load. */
-  private id = '';
+  private readonly running = ref('');
   private readonly idBeforeReload = sessionStorage.getItem(TURN_KEY);
   private lastNewId = 0;
   /** Asked for on this page, and not yet known to have a video: without one, a lesson does not stay in the list. */
   private readonly unproven = new Set<string>();
-  private readonly starts = new Map<string, number>();
+  /** Timers of lessons that are about to start. */
+  private readonly starts = shallowReactive(new Map<string, number>());
+  /** How many lessons are being asked for at the school, or wait for another's pause. */
+  private readonly starting = ref(0);
   private readonly stops = new Map<string, Promise<true>>();
 
   get unEndFiles(): CachedLesson[] {
@@ -54,7 +57,12 @@ export class LessonDownloadManager {
 
   /** The client has been given a lesson, and has not told its end yet. */
   get isDownloading(): boolean {
-    return this.id !== '';
+    return this.running.value !== '';
+  }
+
+  /** A lesson runs or is about to, so that the others have something to wait for. */
+  get isBusy(): boolean {
+    return this.isDownloading || this.starts.size > 0 || this.starting.value > 0;
   }
 
   /** Reads both lists anew from the client. An empty record when it cannot say. */
@@ -85,7 +93,7 @@ export class LessonDownloadManager {
   }
 
   /** Pauses a lesson, or the running one. Starts no other. */
-  stopDownload(id = this.id): Promise<true> {
+  stopDownload(id = this.running.value): Promise<true> {
     this.cancelStart(id);
     const stop = this.stops.get(id) ?? this.stop(id).finally(() => this.stops.delete(id));
     this.stops.set(id, stop);
@@ -155,41 +163,62 @@ export class LessonDownloadManager {
   }
 
   private async start(lesson: RequestedLesson & { id: string }, origin?: Origin): Promise<void> {
+    this.starting.value++;
+    const isOut = await this.tryToStart(lesson, origin).finally(() => this.starting.value--);
+    if (isOut) this.startNext();
+  }
+
+  /** True when nothing will come of this lesson, and the next one may have its turn. */
+  private async tryToStart(lesson: RequestedLesson & { id: string }, origin?: Origin): Promise<boolean> {
     const { id, courseId, lessonId } = lesson;
     // What the client was loading when this page was loaded anew may be finished by now.
     await this.lists.read();
-    const videos = await answerOf($api.lessonVideoUrl<LessonVideo[]>({ courseId, lessonId }));
+    let videos: LessonVideo[];
+    try {
+      videos = listOf(await $api.lessonVideoUrl<LessonVideo[]>({ courseId, lessonId }));
+    } catch (answer) {
+      const isRefused = answer !== undefined;
+      // Without the school none of those in line fares better: they stay as they are, for the pupil to start one again.
+      if (isRefused || origin !== 'next') this.fail(id);
+      return isRefused;
+    }
     const listed = this.lists.find(id);
-    if (!listed) return origin === 'next' ? this.startNext() : undefined;
-    if (!videos) return this.fail(id);
-    const item = withTask({ ...listed, ...lesson }, listOf(videos));
-    if (!item.url) return this.unproven.delete(id) ? this.lists.dropUnfinished(id) : this.fail(id);
+    if (!listed) return origin === 'next';
+    const item = withTask({ ...listed, ...lesson }, videos);
+    if (!item.url) {
+      if (this.unproven.delete(id)) this.lists.dropUnfinished(id);
+      else this.fail(id);
+      return true;
+    }
     this.unproven.delete(id);
     this.lists.change(id, item);
     savePending(uid(), item);
-    await this.takeTurn(id, origin);
+    return !(await this.takeTurn(id, origin));
   }
 
-  private async takeTurn(id: string, origin?: Origin): Promise<void> {
+  /** False when the client could not take the lesson. */
+  private async takeTurn(id: string, origin?: Origin): Promise<boolean> {
     while (this.isDownloading) {
-      const isRunning = this.id === id && !this.stops.has(id);
-      if (origin || isRunning) return;
+      const isRunning = this.running.value === id && !this.stops.has(id);
+      if (origin || isRunning) return true;
       await this.stopDownload();
     }
     // At once, or two lessons that have waited for the same stop would both begin.
-    if (this.lists.find(id)) await this.handOver(id);
+    return !this.lists.find(id) || this.handOver(id);
   }
 
-  private async handOver(id: string): Promise<void> {
+  private async handOver(id: string): Promise<boolean> {
     const task = this.lists.find(id)!;
     this.take(id);
     try {
       if (!task.extInfo) throw new Error(`no record of the lesson ${id}`);
       await hostCache.start(task, (report) => this.downloadCb(report));
+      return true;
     } catch (error) {
       console.error('startDownload', error);
       this.fail(id);
       $toast({ msg: '下载异常，请稍后重试' });
+      return false;
     }
   }
 
@@ -199,13 +228,13 @@ export class LessonDownloadManager {
   }
 
   private take(id: string): void {
-    this.id = id;
+    this.running.value = id;
     sessionStorage.setItem(TURN_KEY, id);
   }
 
   private release(id: string): void {
     if (sessionStorage.getItem(TURN_KEY) === id) sessionStorage.removeItem(TURN_KEY);
-    if (this.id === id) this.id = '';
+    if (this.running.value === id) this.running.value = '';
   }
 
   private async stop(id: string): Promise<true> {
@@ -221,7 +250,7 @@ export class LessonDownloadManager {
   }
 
   private async keepFromRunning(id: string): Promise<void> {
-    if (id === this.id) await this.stopDownload(id);
+    if (id === this.running.value) await this.stopDownload(id);
     // It may still stand in the client's own line, which has no answer to this.
     else void hostCache.stop(id, noop);
   }
@@ -242,15 +271,15 @@ export class LessonDownloadManager {
   private takeEnd({ id, code, path }: HostReport): void {
     this.release(id);
     const lesson = this.lists.find(id);
-    if (!lesson) return;
-    if (code === HostCode.done) {
+    if (lesson && code === HostCode.done) {
       this.lists.dropUnfinished(id);
       this.lists.state.endedFiles = withFinished(this.endedFiles, finishedLesson(lesson, path));
       return this.afterEnd(lesson);
     }
-    const { paused, diskFull, failed } = CacheStatus;
-    const cacheStatus = code === HostCode.pausedWhileWaiting ? paused : code === HostCode.diskFull ? diskFull : failed;
-    this.lists.change(id, { cacheStatus });
+    this.lists.change(id, { cacheStatus: stateAfter[code] ?? CacheStatus.failed });
+    // A pause starts nothing, and on a full disk the next lesson would end alike. The lesson may have been another
+    // pupil's, who has signed out meanwhile: the present one's have waited for it all the same.
+    if (!(code in stateAfter)) this.startNext();
   }
 
   private afterEnd({ id, lessonId }: CachedLesson): void {
@@ -260,15 +289,21 @@ export class LessonDownloadManager {
   }
 
   private startNext(): void {
-    const next = nextInLine(this.unEndFiles);
+    const next = this.isBusy ? undefined : nextInLine(this.unEndFiles);
     if (next) this.startDownload(next, 'next');
   }
 }
 
+/** Of a lesson that the client has not finished; all other codes are failures. */
+const stateAfter: Partial<Record<number, number>> = {
+  [HostCode.pausedWhileWaiting]: CacheStatus.paused,
+  [HostCode.diskFull]: CacheStatus.diskFull,
+};
+
 /** The lesson with what the client needs to load it; as it was when the school names no videos. */
 function withTask(lesson: CachedLesson & RequestedLesson, videos: LessonVideo[]): CachedLesson {
   if (videos.length === 0) return { ...lesson, cacheStatus: CacheStatus.waiting };
-  const { extInfo, url, ...task } = lectureDownloadTask(lesson, videos, homeAppStore.getters.uid);
+  const { extInfo, url, ...task } = lectureDownloadTask(lesson, videos, uid());
   return { ...lesson, ...extInfo, ...task, extInfo, url: url || lesson.url, cacheStatus: CacheStatus.waiting };
 }
 

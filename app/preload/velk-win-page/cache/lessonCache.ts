@@ -13,6 +13,7 @@ export const lessonCache: LessonCache = {
   uid: () => (homeAppStore.getters.isLogin ? uid() : ''),
   // The school alone knows what has expired.
   getCacheFiles: () => manager.getCacheFiles(navigator.onLine),
+  isBusy: () => manager.isBusy,
   startDownload(lesson) {
     if (navigator.onLine) manager.startDownload(lesson);
     else $toast({ msg: '当前网络不可用，请检查网络设置' });

@@ -22,6 +22,10 @@ const defaults = {
 /** However patient the caller is, a transfer that is silent for so long only holds up those behind it. */
 const STALL_MS = 30_000;
 
+/** Of one file. A line that breaks often needs a moment, so each of them is waited for longer than the one before. */
+const MORE_TRIES = 3;
+const PAUSE_MS = 1000;
+
 export type BatchCallback = (
   ...event:
     | ['onProgress', TransferProgress, BatchItem]
@@ -45,6 +49,7 @@ export class BatchDownload {
   private readonly config: typeof defaults;
   private readonly running = new Map<Downloader, BatchItem>();
   private readonly finished: Transferred[] = [];
+  private readonly stopper = new AbortController();
   private readonly tellProgress;
 
   constructor(private readonly options: BatchOptions) {
@@ -66,15 +71,18 @@ export class BatchDownload {
     const names = [...this.running.values()].map(({ fileName }) => fileName);
     DownloadLog.info('nodeBatchDownload doStop', names);
     this.status = 'stop';
+    this.stopper.abort();
     this.tellProgress.cancel();
     for (const downloader of this.running.keys()) downloader.stop();
   }
 
   private async fetch(item: BatchItem): Promise<void> {
     if (this.status === 'stop') return;
+    let tries = 0;
     const downloader = new Downloader(item.url, item.targetPath, {
       fileName: item.fileName,
       needsContent: true,
+      mayResume: () => tries++ < MORE_TRIES && this.pause(tries * PAUSE_MS),
       timeout: Math.min(this.config.timeout, STALL_MS),
       onProgress: (progress) => this.tellProgress(progress, item),
     });
@@ -86,6 +94,17 @@ export class BatchDownload {
         (record) => this.ended(record, item),
         (error: TransferError) => this.failed(error, item),
       );
+  }
+
+  /** Gives false when the batch is stopped meanwhile. */
+  private pause(ms: number): Promise<boolean> {
+    return new Promise((done) => {
+      const timer = setTimeout(done, ms, true);
+      this.stopper.signal.addEventListener('abort', () => {
+        clearTimeout(timer);
+        done(false);
+      });
+    });
   }
 
   private ended(record: Transferred, item: BatchItem): void {

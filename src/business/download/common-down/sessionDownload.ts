@@ -45,7 +45,8 @@ export async function download(url: string, options: SessionDownloadOptions): Pr
       options.onProgress?.({ ...fileProgress(progress), speed, filename });
       received = downloaded;
     },
-    mayResume() {
+    mayResume(hasBegun) {
+      if (!hasBegun) return false;
       inVain = received > furthest ? 0 : inVain + 1;
       furthest = Math.max(furthest, received);
       if (inVain === MOST_IN_VAIN) return false;

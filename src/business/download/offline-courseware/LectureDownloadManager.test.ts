@@ -149,9 +149,11 @@ it.each(failures)('%s fails its lesson once, and the queue goes on', async (...[
   await ask('startDownload', task);
   free = 1000;
   await ask('startDownload', lesson('good'));
-  if (waitMs) {
-    await until(() => asked('bad').length === (waitMs > 10_000 ? 5 : 1));
+  // A segment is tried three times more, after a pause that grows.
+  for (let turn = 1; waitMs && turn <= (waitMs > 10_000 ? 4 : 1); turn++) {
+    await until(() => asked('bad').length === (waitMs > 10_000 ? 3 + 2 * turn : 1));
     await vi.advanceTimersByTimeAsync(waitMs);
+    await vi.advanceTimersByTimeAsync(turn * 1000);
   }
   expect(await done('good')).toMatchObject({ code: 200 });
   await vi.advanceTimersByTimeAsync(5000);
@@ -193,6 +195,25 @@ it('a running lesson answers its pause after two seconds, a waiting one when its
   expect(told('doneCallback', 'b')).toEqual([{ ...waiting, type: 'done', code: 201, errmsg: '用户主动停止下载' }]);
   expect(storedLesson(7, 'b')).toMatchObject({ status: 4, code: 201 });
   expect(asked('a').slice(5).toSorted()).toEqual(['/a/2.ts', '/a/3.ts', '/a/a.m3u8']);
+});
+
+it.each([
+  ['goes on from another host, with another query', '/a/a.m3u8?t=2', ['/a/2.ts', '/a/3.ts', '/a/a.m3u8']],
+  [
+    'begins anew when the school has replaced its recording',
+    '/b/a.m3u8',
+    [...segments.map((name) => `/b/${name}`), '/b/a.m3u8'],
+  ],
+])('a lesson that is half there %s', async (_, path, fetched) => {
+  const { task, release } = await halfWay('a');
+  await ask('stopDownload', { id: 'a' });
+  await vi.advanceTimersByTimeAsync(2000);
+  release();
+  lesson('b');
+  school.requests.length = 0;
+  await ask('startDownload', { ...task, url: school.url('elsewhere', path) });
+  expect(await done('a')).toMatchObject({ code: 200 });
+  expect(school.requests.map((request) => request.path).toSorted()).toEqual(fetched);
 });
 
 it('only a finished lesson looks finished in the store, whatever the page says of its size', async () => {

@@ -11,6 +11,7 @@ import {
 import { IpcMainHandleChannel } from '@/enum/ipc';
 import { OfflineLog } from '@/logger';
 import { eventHub, isObject } from '@/utils';
+import { messageOf } from '@/utils/errors';
 import type { SimpleNodeDownload } from '../common-down';
 import { checkDiskSpace, DISK_MIN_SIZE, diskFailure } from './diskSpace';
 import { LectureDownloader } from './LectureDownloader';
@@ -18,6 +19,7 @@ import { LessonStates } from './LessonStates';
 import { reportMetric } from './metric';
 import { justDownloadNormal, justDownloadNotes } from './plainFiles';
 import { prepareOfflineRoot } from './prepare';
+import { dropReplacedRecording } from './replacedRecording';
 import { RoomsDownloader, roomsOfTask } from './RoomsDownloader';
 import type { JobCallback, JobEvent, LectureDownloadTask, NotesRequest } from './types';
 
@@ -142,13 +144,18 @@ export class LectureDownloadManager {
       this.running = undefined;
       this.runQueue();
     });
-    this.startOne(...first, next);
+    void this.startOne(...first, next);
   }
 
-  private startOne(id: string, origin: LectureDownloadTask, next: () => void): void {
+  private async startOne(id: string, origin: LectureDownloadTask, next: () => void): Promise<void> {
     const post: JobCallback = (...[event, eventData]) => {
       eventHub.emit(OFFLINE_EVENT.OFF_JOB_RESPONSE, { id, event, eventData, next, origin } satisfies JobResponse);
     };
+    try {
+      await dropReplacedRecording(origin);
+    } catch (error) {
+      return post('error', { code: Code.ProgramError, errmsg: messageOf(error) });
+    }
     const status = this.states.statusOf(id);
     if (status === Status.STOP) return next();
     if (status === Status.USERPAUSE)

@@ -16,7 +16,7 @@ interface RoomFile {
 const CLASS = 1;
 
 /** A room without a recording has nothing to bring. */
-export const roomsOfTask = ({ url, extInfo }: LectureDownloadTask): RoomFile[] =>
+export const roomsOfTask = ({ url, extInfo }: Pick<LectureDownloadTask, 'url' | 'extInfo'>): RoomFile[] =>
   !url && Array.isArray(extInfo?.files) ? (extInfo.files as RoomFile[]).filter((room) => room?.url) : [];
 
 const sizeOf = ({ fileSize }: RoomFile): number => Number(fileSize) || 0;

@@ -27,10 +27,10 @@ export interface TransferOptions {
   /** A body without a byte is a failure. */
   needsContent?: boolean;
   /**
-   * Asked when the line has broken or fallen silent after the file had begun. True goes on where it was, or from the
-   * beginning when the server cannot do that.
+   * Asked when the line has broken or fallen silent, before the file had begun or in the middle of it. True goes on where
+   * it was, or from the beginning when the server cannot do that.
    */
-  mayResume?: () => boolean;
+  mayResume?: (hasBegun: boolean) => boolean | Promise<boolean>;
   /** The answer has begun. */
   onStart?: () => void;
   onProgress?: (progress: TransferProgress) => void;
@@ -121,8 +121,8 @@ export async function transfer(address: string, folder: string, options: Transfe
       fetchInto(address, folder, options, partial, signal, heard),
     );
     if (!(outcome instanceof TransferError)) return outcome;
-    const isInterrupted = partial.isBegun && (outcome.fault === 'network' || outcome.fault === 'timeout');
-    if (isInterrupted && options.mayResume?.()) continue;
+    const isInterrupted = outcome.fault === 'network' || outcome.fault === 'timeout';
+    if (isInterrupted && (await options.mayResume?.(partial.isBegun))) continue;
     await partial.discard().catch((error: unknown) => DownloadLog.error('a partial file stays', error));
     throw outcome;
   }

@@ -12,7 +12,13 @@ import { isOfRow, type LessonVideoRow, NOT_LOADED, type Row, rowOf } from './row
 
 const canStart: readonly number[] = [NOT_LOADED, CacheStatus.failed];
 
-const known = (): CachedLesson[] => [...lessonsOf(manager.endedFiles), ...manager.unEndFiles];
+/** While nothing is being loaded, a lesson whose turn has not come stands still like one that was paused. */
+const standing = (lesson: CachedLesson): CachedLesson =>
+  lesson.cacheStatus === CacheStatus.waiting && !manager.isBusy
+    ? { ...lesson, cacheStatus: CacheStatus.paused }
+    : lesson;
+
+const known = (): CachedLesson[] => [...lessonsOf(manager.endedFiles), ...manager.unEndFiles.map(standing)];
 
 function courseOf(courseId: string): CourseFields {
   const { courseInfo, sectionList } = useCourseDetailData();
@@ -77,7 +83,7 @@ export function useDownloadCourse() {
   }
 
   watch(
-    () => [manager.unEndFiles, manager.endedFiles],
+    () => [manager.unEndFiles, manager.endedFiles, manager.isBusy],
     () => merge(known()),
   );
   // The client answers at once, so that a lesson on disk is not offered first.

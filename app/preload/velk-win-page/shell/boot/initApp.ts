@@ -1,7 +1,7 @@
 import { getUrlParam } from '@kit/query';
 import { onHost } from '../conf';
 import { setTrackingGlobal } from '../monitoring/tracking';
-import { fetchUserInfo } from '../session';
+import { learnPupil } from '../session';
 import { pageStorage } from '../storage';
 import { homeAppStore } from '../store';
 
@@ -22,6 +22,6 @@ export function initApp(callback: () => void): void {
     pageStorage.set('vsCode', versionCode ?? '');
   });
 
-  if (isLogin) void fetchUserInfo();
+  if (isLogin) void learnPupil();
   callback();
 }

@@ -55,8 +55,8 @@ export async function startSession(cookie: string): Promise<void> {
   await learnPupil();
 }
 
-/** Until the record is there the client knows nobody, and a lesson that is kept now would be nobody's. */
-async function learnPupil(): Promise<void> {
+/** Asks until the record is there: without it, neither the client nor the pages know whose lessons they keep. */
+export async function learnPupil(): Promise<void> {
   const asked = turn;
   if (!(await fetchUserInfo())) setTimeout(() => void (asked === turn && learnPupil()), RETRY_MS);
 }
