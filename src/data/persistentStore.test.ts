@@ -28,7 +28,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.restoreAllMocks();
-  rmSync(folder, { recursive: true, force: true });
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
 describe('values', () => {
@@ -97,6 +97,22 @@ describe('the file', () => {
     expect(aside).toHaveLength(1);
     expect(readFileSync(join(folder, 'user data', aside[0] ?? ''), 'utf8')).toBe('{"appInfo": {"uid"');
     expect(content()).toEqual({ a: 1 });
+  });
+
+  it.each([
+    ['zeros', (size: number) => writeFileSync(path, Buffer.alloc(size))],
+    ['no file', () => rmSync(path)],
+  ])('costs nothing when a power cut leaves %s: a flushed copy takes its place', async (_, cut) => {
+    const store = new LocalData(path);
+    store.set('appInfo.uid', 7);
+    store.set('lessons', ['maths']);
+    await vi.waitFor(() => expect(readFileSync(`${path}.copy`, 'utf8')).toContain('maths'), 10_000);
+    const before = content();
+    cut(readFileSync(path).length);
+    const next = new LocalData(path);
+    expect(next.get('lessons')).toEqual(['maths']);
+    next.set('a', 1);
+    expect(content()).toEqual({ ...before, a: 1 });
   });
 
   describe('that cannot be read for a while', () => {

@@ -1,23 +1,22 @@
-import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { type WriteOptions, writeWholeSync } from '@/utils/writeWhole';
 
 /** For the pupil's eyes only: the files hold a phone number and tokens of lessons. */
-const mode = 0o600;
+export const OWN = { mode: 0o600 };
 
-/** Writes a file whole: whoever reads it, after a crash too, finds the old content or the new one. */
-export function replaceFile(path: string, content: string | Buffer): void {
-  const fresh = `${path}.${process.pid}.new`;
+/** Writes one of the client's own files, and its folder when that is missing. */
+export function replaceFile(
+  path: string,
+  content: string | Uint8Array,
+  options?: Pick<WriteOptions, 'isFlushed'>,
+): void {
+  const write = (): void => writeWholeSync(path, content, { ...OWN, ...options });
   try {
-    try {
-      writeFileSync(fresh, content, { mode });
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
-      mkdirSync(dirname(path), { recursive: true });
-      writeFileSync(fresh, content, { mode });
-    }
-    renameSync(fresh, path);
+    write();
   } catch (error) {
-    rmSync(fresh, { force: true });
-    throw error;
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    mkdirSync(dirname(path), { recursive: true });
+    write();
   }
 }

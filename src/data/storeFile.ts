@@ -1,9 +1,12 @@
 import { readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { LocalDataLog } from '@/logger';
-import { replaceFile } from './replaceFile';
+import { writeWhole } from '@/utils/writeWhole';
+import { OWN, replaceFile } from './replaceFile';
 
 const retryDelay = 1000;
+/** What a power cut may cost at most, and how often the disk is kept busy with it at most. */
+const copyDelay = 1000;
 
 interface Member {
   /** The value as JSON. */
@@ -33,6 +36,9 @@ interface Meanwhile {
  * The members of one JSON object in a file, each as its JSON text, so that every reader gets a copy of its own.
  * This process is the file's only writer. A file that cannot be read is left alone and tried again; until then there
  * are only the members that were put.
+ *
+ * Each change is in the file at once, but flushing it to the disk takes too long for that: after a power cut the file may
+ * hold nothing but zeros. A flushed copy follows in the background, and takes the place of a file that is damaged or gone.
  */
 export class StoreFile {
   private members = new Map<string, Member>();
@@ -41,15 +47,19 @@ export class StoreFile {
   private unread?: Meanwhile = { missed: new Set(), changed: new Set() };
   /** The file on disk is older than the members. */
   private isBehind = false;
-  /** The file is damaged and must not be written over before it is out of the way. */
-  private isInTheWay = false;
+  /** Damaged files that must not be written over before they are out of the way. */
+  private readonly inTheWay = new Set<string>();
   private retry?: NodeJS.Timeout;
+  private copying?: NodeJS.Timeout;
+  private readonly copy: string;
 
   /** `onFound` hears of members that were missed and have turned up in the file. */
   constructor(
     private readonly path: string,
     private readonly onFound: (names: string[]) => void = () => {},
-  ) {}
+  ) {
+    this.copy = `${path}.copy`;
+  }
 
   get(name: string): string | undefined {
     this.load();
@@ -84,10 +94,20 @@ export class StoreFile {
   }
 
   private write(): void {
-    if (this.isInTheWay) this.putAside();
-    const lines = [...this.members.values()].flatMap(({ line }, index) => (index === 0 ? [line] : [between, line]));
-    replaceFile(this.path, Buffer.concat([start, ...lines, end]));
+    for (const path of this.inTheWay) this.putAside(path);
+    replaceFile(this.path, this.content(), { isFlushed: false });
     this.isBehind = false;
+    this.copying ??= setTimeout(() => {
+      this.copying = undefined;
+      writeWhole(this.copy, this.content(), OWN).catch((error: unknown) =>
+        LocalDataLog.error('本地数据副本写入失败', this.copy, error),
+      );
+    }, copyDelay).unref();
+  }
+
+  private content(): Buffer {
+    const lines = [...this.members.values()].flatMap(({ line }, index) => (index === 0 ? [line] : [between, line]));
+    return Buffer.concat([start, ...lines, end]);
   }
 
   /** One line for each row of failures; the members are kept in memory. */
@@ -103,17 +123,23 @@ export class StoreFile {
     if (!this.unread) return true;
     if (!this.isOpen) this.removeUnfinished();
     this.isOpen = true;
-    let text = '{}';
+    let stored: Map<string, Member> | undefined;
     try {
-      text = readFileSync(this.path, 'utf8');
+      stored = this.read(this.path) ?? this.readCopy();
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
-        this.tryAgain('读取本地数据失败', error);
-        return false;
-      }
+      this.tryAgain('读取本地数据失败', error);
+      return false;
     }
-    this.takeOver(this.parse(text), this.unread);
+    this.takeOver(stored ?? new Map<string, Member>(), this.unread);
     return true;
+  }
+
+  private readCopy(): Map<string, Member> | undefined {
+    const stored = this.read(this.copy);
+    if (!stored) return undefined;
+    LocalDataLog.error('本地数据已从副本恢复', this.copy);
+    this.isBehind = true;
+    return stored;
   }
 
   /** Changes are laid over the file's members, but for those whose maker looked for the member and took it for absent. */
@@ -131,27 +157,35 @@ export class StoreFile {
     if (found.length > 0) setTimeout(() => this.onFound(found)).unref();
   }
 
-  private parse(text: string): Map<string, Member> {
+  /** Nothing for a file that is missing or damaged; throws for one that cannot be read now. */
+  private read(path: string): Map<string, Member> | undefined {
+    let text: string;
+    try {
+      text = readFileSync(path, 'utf8');
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
+      throw error;
+    }
     try {
       const content: unknown = JSON.parse(text);
       if (typeof content !== 'object' || content === null || Array.isArray(content)) throw new Error('not an object');
       return new Map(Object.entries(content).map(([name, value]) => [name, member(name, JSON.stringify(value))]));
     } catch (error) {
-      LocalDataLog.error('本地数据文件损坏', this.path, error);
-      this.isInTheWay = true;
+      LocalDataLog.error('本地数据文件损坏', path, error);
+      this.inTheWay.add(path);
       try {
-        this.putAside();
+        this.putAside(path);
       } catch (reason) {
-        LocalDataLog.error('本地数据文件备份失败', this.path, reason);
+        LocalDataLog.error('本地数据文件备份失败', path, reason);
       }
-      return new Map();
+      return undefined;
     }
   }
 
-  private putAside(): void {
-    const aside = `${this.path}.${new Date().toISOString().replaceAll(/[:.]/g, '-')}.damaged`;
-    renameSync(this.path, aside);
-    this.isInTheWay = false;
+  private putAside(path: string): void {
+    const aside = `${path}.${new Date().toISOString().replaceAll(/[:.]/g, '-')}.damaged`;
+    renameSync(path, aside);
+    this.inTheWay.delete(path);
     LocalDataLog.error('损坏的本地数据文件已保留', aside);
   }
 

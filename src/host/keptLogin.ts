@@ -93,8 +93,9 @@ export class KeptLogin {
     try {
       const cookies = JSON.parse(readFileSync(this.file, 'utf8')) as KeptCookie[];
       return cookies.filter(({ name, domain }) => name === LOGIN_COOKIE && typeof domain === 'string');
-    } catch {
-      // Nobody is signed in.
+    } catch (error) {
+      // Without the file nobody is signed in. The message of a damaged one would quote from it.
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') APPInitLog.error('登录状态读取失败', this.file);
       return [];
     }
   }

@@ -4,7 +4,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { discard, unpack } from '@/common/system/archive';
-import { inTurn } from '@/common/system/file/inTurn';
+import { inTurn } from '@/utils/inTurn';
 import type { ZipItem } from './source-manager';
 import { FILE_SIZE_CHECKER, ICheckerStatus } from './sourceChecker';
 

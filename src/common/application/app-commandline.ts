@@ -72,7 +72,7 @@ export function writePPAPIJson({ appName = '', appVersion, appVersionCode = '' }
     tel,
     'crash-url': CRASH,
   };
-  replaceFile(PPAPI_FILE, JSON.stringify(record));
+  replaceFile(PPAPI_FILE, JSON.stringify(record), { isFlushed: false });
 }
 
 /** The whole set-up in one call, which writes the plug-ins' file anew each time. */

@@ -1,13 +1,13 @@
 import { constants } from 'node:fs';
 import { access } from 'node:fs/promises';
 import { join } from 'node:path';
-import writeFileAtomic from 'write-file-atomic';
 import { isDev } from '@/config/devMode';
 import { APP_DATA_PATH, APP_EXE_ROOT_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { FolderLog, HttpLog, TalvikLog } from '@/logger';
 import { errorJson, getModuleLRUCache, intervalCustom, print } from '@/utils';
 import { type DownloadMessage, isPlainName, oldModules, type PrefixRecord, readModules } from '@/utils/preload';
+import { writeWhole } from '@/utils/writeWhole';
 import { remove } from '../system/file/remove';
 import { askModuleService, type ModuleEntry } from './moduleService';
 import { _createTempDir } from './packageDownload';
@@ -176,7 +176,7 @@ export class PreloadHelper {
       TalvikLog.error(`${this.dest} 暂无写入权限, 检查当前用户是否为Admin`);
       return;
     }
-    await writeFileAtomic(join(this.dest, 'prefix.json'), JSON.stringify(this.prefixPath)).catch((error: unknown) =>
+    await writeWhole(join(this.dest, 'prefix.json'), JSON.stringify(this.prefixPath)).catch((error: unknown) =>
       print('写入prefix.json错误详情:  ', error),
     );
   }

@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import writeFileAtomic from 'write-file-atomic';
 import { parse, stringify } from 'yaml';
 import { APP_EXE_ROOT_PATH } from '@/config';
 import { isObject } from '@/utils/kinds';
+import { writeWhole } from '@/utils/writeWhole';
 
 const UPDATE_CONFIG = join(APP_EXE_ROOT_PATH, 'resources', 'app-update.yml');
 
@@ -12,7 +12,7 @@ export async function modifyUpdateConfig(url: string, file = UPDATE_CONFIG): Pro
   try {
     const config: unknown = parse(await readFile(file, 'utf8'));
     if (!isObject(config)) throw new Error(`no settings in ${file}`);
-    await writeFileAtomic(file, stringify({ ...config, url }));
+    await writeWhole(file, stringify({ ...config, url }));
   } catch (error) {
     console.error(error);
   }

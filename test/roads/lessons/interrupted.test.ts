@@ -1,13 +1,13 @@
 import { randomBytes, randomInt } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { readdir } from 'node:fs/promises';
+import { readdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { encodeM3u8 } from '@/addons/natives/playlistCodec';
 import { segmentsOf } from '@school/media/videos';
 import { downloadTask, recordings } from '@school/recordings';
-import { patience, schoolOfFile } from '@test/support/home';
+import { ownFolder, patience, schoolOfFile } from '@test/support/home';
 import { Downloads, segmentLines, UID, wholeSegments } from './downloads';
 
 vi.setConfig({ testTimeout: 300_000 });
@@ -61,6 +61,14 @@ test('a lesson that is paused, and then killed in the middle of a segment, goes 
   expect(await home.record(task.id)).toMatchObject({ status: 6, path, total, current: total });
   expect(await wholeSegments(folder, segments)).toEqual(names);
   expect(await segmentLines(path)).toEqual(names);
+
+  // What a power cut may leave of the store.
+  const store = join(ownFolder(home.client), 'config.json');
+  await home.client.waitFor(async () => (await readFile(`${store}.copy`, 'utf8')) === (await readFile(store, 'utf8')));
+  await home.client.kill();
+  await writeFile(store, Buffer.alloc((await stat(store)).size));
+  home = await Downloads.start(school, home.client.dataDir);
+  expect(await home.record(task.id)).toMatchObject({ status: 6, path, total, current: total });
 });
 
 test('killed at random moments, the client counts no half file and fetches no whole one again', async () => {

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import { inTurn } from '@/common/system/file/inTurn';
+import { inTurn } from '@/utils/inTurn';
 import { DownloadErrorEnum } from '@/config/downloadError';
 import { DownloadLog as log } from '@/logger';
 import { isUnpacked, unpackPackage } from '../receipts';

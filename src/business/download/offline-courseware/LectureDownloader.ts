@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { isEmpty, random, throttle } from 'lodash-es';
 import { makeVideoPathByData } from '@/common/system/file-manager/lessonFolders';
 import { inspectTree } from '@/common/system/file/tree';
-import { writeWhole } from '@/common/system/file/writeWhole';
+import { flushFolder, writeWhole } from '@/utils/writeWhole';
 import { ILectureDownloadCodeNo as Code, LectureDownloadType } from '@/config/records/offlineLecture';
 import { OfflineLog } from '@/logger';
 import { isObject } from '@/utils';
@@ -101,6 +101,8 @@ export class LectureDownloader {
       () => writePlaylist(playlist, rewritten),
     );
     await subDownloads;
+    // The index may lie on another disk, and must not know of a finished lesson before its folder does.
+    await flushFolder(this.savedPath);
     const size = Math.max(this.fileSize, (await inspectTree(this.savedPath))?.size ?? 0);
     return ['end', { code: Code.SUCCESS, path: playlist.filePath, total: size, current: size }];
   }

@@ -34,7 +34,7 @@ export async function createTempM3U8File(path: string): Promise<string> {
     if (!text) return '';
     const withPath = (line: string) => (isTsLine(line) ? join(dirname(path), line).replaceAll('\\', '/') : line);
     const file = join(offlinePlayM3U8FilePath(), 'krvoffline.m3u8');
-    replaceFile(file, replaceTSList(text, withPath));
+    replaceFile(file, replaceTSList(text, withPath), { isFlushed: false });
     OfflineLog.info('createTempM3U8File write done');
     return file;
   } catch (error) {

@@ -4,7 +4,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { md5Of } from '@/common/system/archive';
 import { decompress } from '@/common/system/file';
-import { inTurn } from '@/common/system/file/inTurn';
+import { inTurn } from '@/utils/inTurn';
 import { APP_USER_LOCAL_DOWNLOAD_PATH, APP_USER_LOCAL_LECTURE_PATH } from '@/config/paths';
 import { sourceNameNoMap, sourceTypeConfig } from '@/config/sourceType';
 import { OfflineLog } from '@/logger';

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { copyEntry } from '@/common/system/file/copyEntry';
-import { writeWhole } from '@/common/system/file/writeWhole';
+import { writeWhole } from '@/utils/writeWhole';
 import { AI_DECRYPTO_KEY } from '@/config/coreConfig';
 import { CoursewareLog as log } from '@/logger';
 import { desDecipher } from '@/utils/des';

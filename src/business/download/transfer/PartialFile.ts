@@ -1,8 +1,9 @@
 import { createWriteStream } from 'node:fs';
-import { rename, rm, stat } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
 import type { Readable } from 'node:stream';
 import { finished } from 'node:stream/promises';
+import { takeName } from '@/utils/writeWhole';
 
 const SUFFIX = '.partial';
 /** What may wait for the disk. With less, a fast line would stand still during each write. */
@@ -37,7 +38,7 @@ export class PartialFile {
     const isRest = response.statusCode === 206;
     if (!isRest) this.version = versionOf(response);
     this.path ??= claim(beside);
-    const file = createWriteStream(this.path, { flags: isRest ? 'a' : 'w', highWaterMark: WRITE_BUFFER });
+    const file = createWriteStream(this.path, { flags: isRest ? 'a' : 'w', highWaterMark: WRITE_BUFFER, flush: true });
     let breakage: Error | undefined;
     // What has come before a break still goes to the disk.
     finished(body, { signal }).catch((error: Error) => {
@@ -50,7 +51,7 @@ export class PartialFile {
   }
 
   async finish(path: string): Promise<void> {
-    await rename(this.path!, path);
+    await takeName(this.path!, path);
     beingWritten.delete(this.path!);
   }
 

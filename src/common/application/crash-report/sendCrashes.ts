@@ -6,7 +6,7 @@ import { UNSENT } from '@/addons/natives/crashReporter';
 import { CRASH } from '@/apis';
 import { exchange } from '@/common/network/transport/exchange';
 import { multipart } from '@/common/network/transport/multipart';
-import { inTurn } from '@/common/system/file/inTurn';
+import { inTurn } from '@/utils/inTurn';
 import { CrashNodeLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 

@@ -1,12 +1,12 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import writeFileAtomic from 'write-file-atomic';
 import { APP_LOCAL_TEMP_PATH } from '@/config';
 import { CloudRulesTmpKey } from '@/enum';
 import { DoubleCloudLog } from '@/logger';
 import { errorJson } from '@/utils';
 import { messageOf } from '@/utils/errors';
+import { writeWhole } from '@/utils/writeWhole';
 import type { RuleEntry } from './ruleList';
 
 export const DOUBLE_CLOUDE_RETRY_MAX_COUNT = 3;
@@ -64,7 +64,7 @@ export class RulesFile {
       if (record.rule.length !== 2) throw new Error('the two groups are missing');
       record.rule[index].group = mergeNeighbours(entries);
       await mkdir(dirname(this.path), { recursive: true });
-      await writeFileAtomic(this.path, JSON.stringify(record));
+      await writeWhole(this.path, JSON.stringify(record));
       this.counter = 0;
       DoubleCloudLog.info(`wirteRulesFile - ${isNew ? '创建' : '更新'} rule.tmp 文件并写入${name}`);
     } catch (error) {

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, readdir, realpath, rename, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { givenPath } from '../file/guard';
-import { inTurn } from '../file/inTurn';
+import { inTurn } from '@/utils/inTurn';
 import { keptFolders, removable } from '../file/remove';
 import { archiveLimits, type ArchiveKind, type Limits } from './jobs';
 import { mostWorkers, workers } from './workers';

@@ -4,7 +4,7 @@ import { FileLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { removeSync } from './remove';
 import { renameInFolder } from './renameInFolder';
-import { writeWhole, writeWholeSync } from './writeWhole';
+import { writeWhole, writeWholeSync } from '@/utils/writeWhole';
 
 type ReadOptions = Parameters<typeof createReadStream>[1];
 type WriteOptions = Parameters<typeof createWriteStream>[1];

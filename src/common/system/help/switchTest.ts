@@ -1,4 +1,3 @@
-import { statSync } from 'node:fs';
 import { KRV } from '@/apis';
 import { isWebAddress } from '@/common/application/windows/open';
 import { hearOwnPage, showOwnPage } from '@/common/application/windows/ownPage';
@@ -10,7 +9,7 @@ import { readRuntimeFile, readRuntimeRecord, RUNTIME_FILE } from '@/config/runti
 import { SwitchTestLog as log } from '@/logger';
 import { host } from '@/shell';
 import { isMac } from '@/utils/platform';
-import { writeWholeSync } from '../file/writeWhole';
+import { writeWholeSync } from '@/utils/writeWhole';
 
 type Values = Record<string, unknown>;
 
@@ -72,7 +71,7 @@ export class SwitchTest {
       for (const [key, valueOf] of Object.entries(editable)) if (key in values) record[key] = valueOf(values[key]);
       // The logs know this switch under another name.
       if ('logOpenAll' in values) record.logLevelOpenAll = record.logOpenAll;
-      writeWholeSync(this.path, JSON.stringify(record, null, 2), statSync(this.path).mode);
+      writeWholeSync(this.path, JSON.stringify(record, null, 2));
       return true;
     } catch (error) {
       log.error(`[环境切换] - 保存配置数据异常 - ${String(error)}`);
