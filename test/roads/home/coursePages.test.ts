@@ -1,5 +1,5 @@
 // From the calendar to a course and into its class, and the pages that open over the home window.
-import { readFile, symlink } from 'node:fs/promises';
+import { readFile, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startSchool } from '@school/server';
@@ -103,10 +103,20 @@ test('each kind of material opens from its course, and one in a nested folder is
   await press('复习资料（选做）');
   await app.person.sees('单元复习');
   const folder = await testFolder();
-  await app.client.do('dialog', { answer: folder });
-  await press('下载');
-  const saved = () => readFile(join(folder, '单元复习《分数》.pdf'), 'base64');
-  await expect.poll(saved).toBe(await readFile('school/media/handout.pdf', 'base64'));
+  await writeFile(join(folder, '单元复习《分数》.pdf'), 'with notes of the pupil');
+  const asked = async () => (await app.client.do('dialogs')).length;
+  const before = await asked();
+  for (const [n, answer] of [null, folder].entries()) {
+    await app.client.do('dialog', { answer });
+    await press('下载');
+    await expect.poll(asked).toBe(before + n + 1);
+  }
+  const path = join(folder, '单元复习《分数》 (1).pdf');
+  await app.person.sees(`已保存到 ${path}`);
+  expect(await readFile(path, 'base64')).toBe(await readFile('school/media/handout.pdf', 'base64'));
+  expect(await readFile(join(folder, '单元复习《分数》.pdf'), 'utf8')).toBe('with notes of the pupil');
+  // A closed picker is no error.
+  expect((await app.client.do('dialogs')).slice(before).map(({ type }) => type)).toEqual(['folder', 'folder']);
 });
 
 test('a material that is damaged or missing says so, and leaves no mask', async () => {

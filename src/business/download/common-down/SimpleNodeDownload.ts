@@ -2,7 +2,10 @@ import { DownloadLog } from '@/logger';
 import type { TransferError, TransferOptions, TransferProgress, Transferred } from '../transfer';
 import { Downloader } from './Downloader';
 
-export interface SimpleConfig extends Pick<TransferOptions, 'fileName' | 'timeout' | 'withLogin' | 'httpsOnly'> {
+export interface SimpleConfig extends Pick<
+  TransferOptions,
+  'fileName' | 'override' | 'timeout' | 'withLogin' | 'httpsOnly'
+> {
   url: string;
   targetPath: string;
 }
@@ -14,7 +17,7 @@ export type SimpleCallback = (
 
 const PROGRESS_EVERY_MS = 1000;
 
-/** One file, for those who do not wait for it. A file of its name is replaced. */
+/** One file, for those who do not wait for it. */
 export class SimpleNodeDownload {
   private readonly downloader: Downloader;
 

@@ -365,7 +365,6 @@ it('course material goes into the folder that the pupil picks, one at a time', a
   await Promise.all([notes('3', '第1讲: 1/2.pdf'), notes('4', 'b.pdf')]);
   expect(await done('3')).toMatchObject({ code: 200, filePath: join(video, '第1讲： 1／2.pdf') });
   expect(dialogs.error.mock.calls).toEqual([
-    ['课件下载', '未找到存储文件夹，请重新选择尝试下载！'],
     ['课件下载', '下载失败，文件无法保存到这里，换一个文件夹重试吧～'],
     ['课件下载', '当前正在下载课件中，请稍后再试'],
   ]);

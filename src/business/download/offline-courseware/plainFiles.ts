@@ -83,16 +83,18 @@ export async function justDownloadNotes(
   isNotesRunning = true;
   const targetPath = await host.dialogs.pickFolder({ title: '选择课件存储路径' }).catch((error: unknown) => {
     OfflineLog.error('justDownloadNotes', error);
+    void host.dialogs.error('课件下载', '未找到存储文件夹，请重新选择尝试下载！');
     return null;
   });
   if (!targetPath) {
     isNotesRunning = false;
     OfflineLog.info('justDownloadNotes: no folder');
-    void host.dialogs.error('课件下载', '未找到存储文件夹，请重新选择尝试下载！');
     return { instance: null };
   }
   const fileName = asFileName(String(name ?? ''));
-  const instance = new SimpleNodeDownload({ url, targetPath, fileName, timeout: SILENCE_MS }, (...event) => {
+  // The pupil may have written into the file that bears this name.
+  const file = { targetPath, fileName, override: false };
+  const instance = new SimpleNodeDownload({ url, ...file, timeout: SILENCE_MS }, (...event) => {
     if (event[0] !== 'start' && event[0] !== 'progress') isNotesRunning = false;
     // No page hears of it, and the pupil would take the file for saved.
     if (event[0] === 'error') void host.dialogs.error('课件下载', notesFailures[event[1].fault] ?? UNKNOWN_FAILURE);

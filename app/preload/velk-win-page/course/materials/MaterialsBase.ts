@@ -1,11 +1,12 @@
 // What both pages of the materials do: load their list, and open or download a row of it.
-import { noop, once } from 'lodash-es';
+import { once } from 'lodash-es';
 import { computed, onDeactivated, reactive, ref, shallowRef, watch } from 'vue';
 import { type RouteLocationNormalizedLoaded as Route, useRouter } from 'vue-router';
 import { conf } from '../../shell/conf';
 import { $vd } from '../../shell/monitoring/tracking';
 import { onPageActive, onPageOffline } from '../../shell/pageHooks';
 import { $imgPreview } from '../../shell/widgets/imgPreview';
+import { $toast } from '../../shell/widgets/toast';
 import { answerOf, type LoadStatus } from '../answers';
 import { usePageMask } from '../pageMask';
 import { hasPreview, type OpenPreview } from './previews/kinds';
@@ -14,10 +15,15 @@ import { fileNameOf, FileType, type MaterialsAnswer, type Row } from './records'
 /** One for all downloads: each instance listens to the client for the rest of the page's life. */
 const downloader = once(() => new conf.KCefClient.LectureDownloadManager());
 
-/** The client asks where to save it, and says so when it cannot. */
+/** Long enough to read a path. */
+const TOLD_MS = 6000;
+
+/** The client asks where to save it, and says so when it cannot. It may have to give the file another name. */
 function download({ item }: Row): void {
   const request = { url: item.fileUrl, name: fileNameOf(item) };
-  void downloader().downloadNotes(request, noop);
+  void downloader().downloadNotes(request, ({ type, filePath }) => {
+    if (type === 'done') $toast({ msg: `已保存到 ${String(filePath)}`, duration: TOLD_MS });
+  });
 }
 
 export function MaterialsBase(routeName: string, request: (route: Route) => Promise<MaterialsAnswer>) {
