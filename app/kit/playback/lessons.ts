@@ -56,6 +56,8 @@ export interface CachedLesson extends CourseFields {
   progress?: string | number;
   speed?: string;
   path?: string;
+  /** Its files cannot be reached now, as on a drive that is not plugged in. */
+  isAway?: boolean;
   /** What the client keeps with the lesson, on a task that a page has built. */
   extInfo?: object;
   /** The watched share, 0 to 100. */

@@ -8,7 +8,8 @@ export interface LessonCache {
   isRead(): boolean;
   /** The pupil whose lessons these are; "" while nobody is signed in. Reactive. */
   uid(): string;
-  getCacheFiles(): unknown;
+  /** Another look need not ask the school again. */
+  getCacheFiles(isAnotherLook?: boolean): unknown;
   /** Whether a lesson is being loaded: only then do the others wait for something. Reactive. */
   isBusy(): boolean;
   /** Answers whether the lesson is going to be loaded. */

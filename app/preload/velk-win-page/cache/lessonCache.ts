@@ -12,7 +12,7 @@ export const lessonCache: LessonCache = {
   isRead: () => manager.isRead,
   uid: () => (homeAppStore.getters.isLogin ? uid() : ''),
   // The school alone knows what has expired.
-  getCacheFiles: () => manager.getCacheFiles(navigator.onLine),
+  getCacheFiles: (isAnotherLook) => manager.getCacheFiles(!isAnotherLook && navigator.onLine),
   isBusy: () => manager.isBusy,
   startDownload(lesson) {
     if (navigator.onLine) manager.startDownload(lesson);

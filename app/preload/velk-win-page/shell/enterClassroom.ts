@@ -34,8 +34,9 @@ async function localVideo({ courseId = '', lessonId }: ClassEntry): Promise<Reco
   const lessonIn = (courses: Courses) =>
     courses[courseId]?.lessons.find((one) => String(one.lessonId) === String(lessonId));
   const lesson = lessonIn(await loadEndedFiles());
-  // It may have been deleted since.
-  return lesson?.path && lessonIn(homeAppStore.getters.cacheList) ? { lessonVideo: lesson.path } : {};
+  // It may have been deleted since, or its drive may be away.
+  const present = lessonIn(homeAppStore.getters.cacheList);
+  return lesson?.path && present && !present.isAway ? { lessonVideo: lesson.path } : {};
 }
 
 async function enter(roomUrl: string, entry: ClassEntry): Promise<void> {

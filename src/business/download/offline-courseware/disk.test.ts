@@ -1,11 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { mapValues } from 'lodash-es';
-import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
 import { getOfflineDataFromLocalData, removeOffLineLectureFiles } from '@/common/system/file-manager/lessons';
+import { listedLessons } from '@/common/system/file-manager/reach';
 import { baseRegedit, DivoDadevivSetting } from '@/common/system/regedit';
 import { APP_USER_LOCAL_SANLIVE_OFFLINE_PATH as oldRoot } from '@/config/paths';
+import { memoryData, MemoryKey } from '@/data';
 import { localData } from '@/data/localData';
 import { compatibleSanLiveFiles, isOfflineTransferDone } from './migration';
 import { createTempM3U8File } from './playback';
@@ -68,6 +70,71 @@ it('a lesson in an earlier root is kept until the pupil removes it, and then its
   localData.set('OFFLINE_CACHE_DATA', { 7: { a: kept, ...others } });
   await removeOffLineLectureFiles('7', ['a', 'b', 'c']);
   expect(readdirSync(earlier)).toEqual(['diary']);
+});
+
+describe('a drive that the pupil has chosen for lessons', () => {
+  const drive = join(oldRoot, 'STICK');
+  const unplugged = join(oldRoot, 'elsewhere');
+  const lessons = () => listedLessons('7').then((all) => all.map(({ id, isAway }) => [id, isAway ?? false]));
+
+  async function keepOn(root: string): Promise<void> {
+    localData.set('cacheVideo', root);
+    memoryData.set(MemoryKey.UID, 7);
+    onTestFinished(() => {
+      localData.reset('cacheVideo');
+      memoryData.set(MemoryKey.UID, undefined);
+    });
+    mkdirSync(root, { recursive: true });
+    await prepareOfflineRoot();
+    const record = (id: string) => ({
+      ...{ id, status: 6, extInfo: { uid: 7 } },
+      path: write(join(root, `video/7_${id}/a.m3u8`)),
+    });
+    localData.set('OFFLINE_CACHE_DATA', { 7: { a: record('a'), b: record('b') } });
+  }
+
+  it.each([
+    ['is missing', 'lessons', () => undefined],
+    ['has left an empty folder', '', () => mkdirSync(drive)],
+    ['has another one in its place', '', () => write(join(drive, 'video/holidays.mp4'))],
+  ])('%s: its lessons stay, and can be played when it is back', async (_, folder, leave) => {
+    await keepOn(join(drive, folder));
+    renameSync(drive, unplugged);
+    leave();
+    const left = existsSync(drive) && readdirSync(drive);
+    for (let starts = 0; starts < 2; starts++) await prepareOfflineRoot();
+    expect(existsSync(drive) && readdirSync(drive)).toEqual(left);
+    expect(await lessons()).toEqual([
+      ['a', true],
+      ['b', true],
+    ]);
+
+    // Also when new ones go elsewhere meanwhile.
+    localData.set('cacheVideo', '');
+    await prepareOfflineRoot();
+    expect(await lessons()).toEqual([
+      ['a', true],
+      ['b', true],
+    ]);
+    rmSync(drive, { recursive: true, force: true });
+    renameSync(unplugged, drive);
+    expect(await lessons()).toEqual([
+      ['a', false],
+      ['b', false],
+    ]);
+  });
+
+  it('is there, but a lesson of it was deleted: that one is forgotten', async () => {
+    await keepOn(drive);
+    for (const [id, left] of [
+      ['a', ['b']],
+      ['b', []],
+    ] as const) {
+      rmSync(join(drive, `video/7_${id}`), { recursive: true });
+      await prepareOfflineRoot();
+      expect((await lessons()).map(([one]) => one)).toEqual(left);
+    }
+  });
 });
 
 it('forgets finished lessons without files, and stops what was running', async () => {

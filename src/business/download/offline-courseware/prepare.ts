@@ -5,6 +5,7 @@ import {
   getOfflineNotesPath,
   getOfflineVideoPath,
 } from '@/common/system/file-manager/lessonFolders';
+import { isAway } from '@/common/system/file-manager/reach';
 import { memoryData, MemoryKey } from '@/data';
 import { OfflineLog } from '@/logger';
 import {
@@ -19,7 +20,9 @@ import { scanLocalOffLineFile } from './scan';
 export async function prepareOfflineRoot(): Promise<void> {
   // Once, though some lessons may still be to move at later starts: the pupil may have chosen other folders since.
   if (!isOfflineTransferBegun() && (await transferOldPath())) setOfflineTransferDone(false);
-  for (const folder of [getOfflineNotesPath(), getOfflineVideoPath(), getOfflineNormalPath()]) {
+  // Folders made in the place of a drive that is away would be taken for its own, without its lessons.
+  const isMissing = await isAway(getOfflineVideoPath());
+  for (const folder of isMissing ? [] : [getOfflineNotesPath(), getOfflineVideoPath(), getOfflineNormalPath()]) {
     await mkdir(folder, { recursive: true }).catch((error: unknown) => OfflineLog.error('init 创建目录失败', error));
   }
   const uid = memoryData.get(MemoryKey.UID);

@@ -1,6 +1,6 @@
 import { readdir, stat } from 'node:fs/promises';
-import { join } from 'node:path';
-import { mapValues, omitBy } from 'lodash-es';
+import { dirname, join } from 'node:path';
+import { mapValues, memoize, omitBy } from 'lodash-es';
 import { getOfflineVideoPath, parseVideoPath } from '@/common/system/file-manager/lessonFolders';
 import {
   changeLessons,
@@ -8,8 +8,11 @@ import {
   type OfflineLesson,
   recordedFolder,
 } from '@/common/system/file-manager/lessons';
+import { isAway } from '@/common/system/file-manager/reach';
 import { ILectureDownloadListStatus as Status } from '@/config/records/offlineLecture';
 import { OfflineLog } from '@/logger';
+
+const isAbsence = ({ code }: NodeJS.ErrnoException): boolean => code === 'ENOENT' || code === 'ENOTDIR';
 
 /** The first file with content settles it: a lesson has thousands. */
 async function hasContent(folder: string): Promise<boolean> {
@@ -36,10 +39,11 @@ async function idsOnDisk(user: string): Promise<Set<string> | undefined> {
   }
 }
 
-/** In the folder of its record, which may lie in an earlier root. */
-async function liesAsRecorded(lesson: OfflineLesson): Promise<boolean> {
+/** The folder of its record may lie in an earlier root, whose drive may be away. What cannot be read is not gone. */
+async function isGone(lesson: OfflineLesson, isDriveAway: typeof isAway): Promise<boolean> {
   const folder = recordedFolder(lesson);
-  return folder !== undefined && hasContent(folder).catch(() => false);
+  const isEmpty = !folder || (await hasContent(folder).then((has) => !has, isAbsence));
+  return isEmpty && !(await isDriveAway(folder ? dirname(folder) : getOfflineVideoPath()));
 }
 
 const shouldBeOnDisk: readonly number[] = [Status.FINISH, Status.USERPAUSE];
@@ -49,9 +53,10 @@ export async function scanLocalOffLineFile(uid: string): Promise<true> {
   const onDisk = await idsOnDisk(uid);
   const lessons = Object.values(getOfflineDataFromLocalData(uid));
   const missing: OfflineLesson[] = [];
+  const isDriveAway = memoize(isAway);
   for (const lesson of lessons) {
     const isAbsent = shouldBeOnDisk.includes(lesson.status) && onDisk?.has(String(lesson.id)) === false;
-    if (isAbsent && !(await liesAsRecorded(lesson))) missing.push(lesson);
+    if (isAbsent && (await isGone(lesson, isDriveAway))) missing.push(lesson);
   }
   if (missing.length > 0) {
     const outlines = missing.map(({ id, path, status, current, total, extInfo: { courseId, lessonId } = {} }) => {

@@ -7,7 +7,8 @@ import { givenPath } from '../file/guard';
 import { dir, exists, fileDelete, fileReader, fileWriter, listDir } from '../file/jsapi';
 import { chooseFolder, folderOf } from './folders';
 import { freeSpaceAt } from './freeSpace';
-import { lectureList, removeOffLineLectureFiles } from './lessons';
+import { removeOffLineLectureFiles } from './lessons';
+import { listedLessons } from './reach';
 
 /** What a page sends along; which members are there depends on the operation. */
 export interface FileOptions {
@@ -66,7 +67,9 @@ export const operations: Record<FILE_METHOD, Operation> = {
     ({ path }) => ({ freeSpace: freeSpaceAt(givenPath(path)) }),
     () => ({ freeSpace: 0 }),
   ),
-  getLectureTotalCache: coded(FILE_METHOD.getLectureTotalCache, ({ uid }) => ({ fileList: lectureList(String(uid)) })),
+  getLectureTotalCache: coded(FILE_METHOD.getLectureTotalCache, async ({ uid }) => ({
+    fileList: await listedLessons(String(uid)),
+  })),
   removeLecture: coded(FILE_METHOD.removeLecture, ({ uid, fileList }) =>
     removeOffLineLectureFiles(String(uid), fileList),
   ),

@@ -2,7 +2,8 @@ import { sep } from 'node:path';
 import { freeMegabytes } from '@/addons';
 import { folderOf } from '@/common/system/file-manager/folders';
 import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
-import { lectureList, removeOffLineLectureFiles, storedLesson } from '@/common/system/file-manager/lessons';
+import { removeOffLineLectureFiles, storedLesson } from '@/common/system/file-manager/lessons';
+import { listedLessons } from '@/common/system/file-manager/reach';
 import { FILE_DIR } from '@/enum/file';
 import { PPAPILog } from '@/logger';
 import type { PluginStart } from '@/shell';
@@ -57,7 +58,7 @@ export const fileManager: PluginStart = (post, sender) => {
       return [{ id }];
     },
     removeItem: async (parameters) => (await remove(parameters)).map((id) => ({ id })),
-    getTotalCache: ({ uid }) => [{ fileList: lectureList(String(uid)) }],
+    getTotalCache: async ({ uid }) => [{ fileList: await listedLessons(String(uid)) }],
     checkDiskSpace: () => [{ freeSpace: freeMegabytes(getOfflineVideoPath()) }],
     getImgDir: () => [{ getImgDir: pictures() }],
     // Pages put their pictures into whichever of the two they have heard of last.

@@ -1,0 +1,57 @@
+// Whether kept lessons can be reached. A drive that is not plugged in looks different on each system: its letter or folder
+// is missing, an empty folder stands in its place, or another drive has its name.
+import { access } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
+import { ILectureDownloadListStatus as Status } from '@/config/records/offlineLecture';
+import { OfflineFile_SUB_PATH_ENUM } from '@/enum/paths';
+import { allLessons, getOfflineDataFromLocalData, lectureList, recordedFolder } from './lessons';
+
+/** A drive of the network may not answer for minutes. */
+const LONGEST_LOOK_MS = 1000;
+/** Those without an answer so far. Each keeps one of the few threads that work on files busy. */
+const looks = new Map<string, Promise<boolean>>();
+
+function isThere(path: string): Promise<boolean> {
+  const look =
+    looks.get(path) ??
+    access(path)
+      .then(
+        () => true,
+        () => false,
+      )
+      .finally(() => looks.delete(path));
+  looks.set(path, look);
+  return new Promise((answer) => {
+    const timer = setTimeout(answer, LONGEST_LOOK_MS, false);
+    void look.then(answer).finally(() => clearTimeout(timer));
+  });
+}
+
+/**
+ * Whether lessons are known in this video folder, but the drive with it is away. A root that the pupil has chosen counts as
+ * there when it holds anything of ours; the client's own always does.
+ */
+export async function isAway(video: string): Promise<boolean> {
+  const root = dirname(video);
+  if (root === join(APP_USER_LOCAL_OFFLINE_PATH)) return false;
+  const known = allLessons().flatMap((lesson) => recordedFolder(lesson) ?? []);
+  const lessons = known.filter((folder) => dirname(folder) === video);
+  if (lessons.length === 0) return false;
+  if (!(await isThere(root))) return true;
+  const { NOTES, NORMAL } = OfflineFile_SUB_PATH_ENUM;
+  for (const path of [join(root, NOTES), join(root, NORMAL), ...lessons]) if (await isThere(path)) return false;
+  return true;
+}
+
+/** The lessons of a user as pages list them. Finished ones that cannot be played now are `isAway`. */
+export function listedLessons(uid: string): Promise<Record<string, unknown>[]> {
+  const records = getOfflineDataFromLocalData(uid);
+  const look = async (row: Record<string, unknown>) => {
+    const folder = row.status === Status.FINISH && recordedFolder(records[String(row.id)]);
+    // One look at the drive spares those at hundreds of its lessons.
+    const isPlayable = !folder || ((await isThere(dirname(folder))) && (await isThere(folder)));
+    return isPlayable ? row : { ...row, isAway: true };
+  };
+  return Promise.all(lectureList(uid).map(look));
+}
