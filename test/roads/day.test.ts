@@ -124,7 +124,6 @@ test('a whole day', async () => {
   // The lesson goes on where it was left.
   await evening.person.clicks('学习');
   await evening.person.clicks('离线课程');
-  await evening.person.clicks('已下载');
   await expect.poll(evening.person.reads, { timeout: patience }).toMatch(/已观看[56]\d%/);
   await evening.person.clicks(`播放${titleOf(recordings.single)}`);
   const again = await PlaybackRoom.find(client);

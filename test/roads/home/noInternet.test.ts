@@ -56,7 +56,6 @@ describe('with a kept lesson', () => {
   });
 
   async function watches(): Promise<PlaybackRoom> {
-    await app.person.clicks('已下载');
     await app.person.clicks(`播放${name}`);
     const room = await PlaybackRoom.find(app.client);
     await room.seeks(0.5);

@@ -82,6 +82,8 @@ test('the page knows the pupil, and its header works the window', async () => {
 
 test('the cache shows what is on disk, whatever is damaged beside it', async () => {
   await pupil.clicks('回放缓存');
+  await pupil.sees('已缓存3/8章');
+  await pupil.clicks('下载中');
   await pupil.sees('75.0MB/ 300MB');
   expect(await pupil.reads()).toMatch(/还在排队\s+12MB\s+0\.0MB\/ 12MB\s+下了一半/);
   expect(await run(`[...document.querySelectorAll('.bar i')].map(({ style }) => style.width)`)).toEqual(['0%', '25%']);

@@ -39,8 +39,8 @@ test('the home page makes its window large and small again, and closes it', asyn
   await client.ended;
 });
 
-test('a home page that cannot be loaded gives way to the error page', async () => {
-  const runtime = { appMainHome: 'https://gone.korvani.test:1/home', winError: 'loading/index.html' };
-  const client = await startClient({ school, runtime });
-  await client.waitFor(async () => (await client.windows()).some(({ url }) => url.includes(runtime.winError)), 60_000);
+test('a home page that answers with an error gives way to the error page', async () => {
+  school.answer({ path: '/home' }, { status: 404 });
+  const client = await startClient({ school, runtime: { winError: 'loading/index.html' } });
+  await homeWindow(client, '/loading/');
 });
