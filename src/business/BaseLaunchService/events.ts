@@ -16,7 +16,7 @@ import { EV2AppInit } from '../room/baseRoomController/EV2AppInit';
 import { PCStageSwitch } from '../room/stage';
 import { handleScript, networkScript, notMovable } from './inPage';
 import { loadAfterCrash } from './lostPage';
-import { showMainWindow } from './window';
+import { showOnceFilled } from './window';
 
 /** What happens in the home window and its page. */
 export function mainWindowEvents(window: HostWindow): void {
@@ -125,7 +125,7 @@ function firstLoaded(window: HostWindow): void {
   Tracing.setTackingData('beforeclasstime', shown / 1000);
   Tracing.setTackingData('beforeclassresult', 1);
   BeforeClassLog.info(`[课前页]页面打开时长：${shown / 1000}秒`);
-  showMainWindow();
+  void showOnceFilled();
   EventRegister.EmitEvent(EventName.MainWindowReady);
   SetHwnd(window);
   NoticeCheckAppUpgrade(window);

@@ -10,21 +10,28 @@ import { globalBwController } from '../setup/windowFactory';
 import { homeStorage } from './homeStorage';
 import { openable, withoutFormerHost } from './pages';
 
-/** A page that does not finish loading is shown after this time all the same. */
+/** A page that does not finish loading is shown after this time, as soon as there is something to see on it. */
 const SHOW_AFTER_MS = 5000;
 
 let mainWindow: HostWindow | null = null;
+let hasPicture: Promise<void> = Promise.resolve();
 
 /** The home window; null before it is first made. */
 export const getMainWindow = (): HostWindow | null => mainWindow;
 
-export const setMainWindow = (window: HostWindow): void => void (mainWindow = window);
+export function setMainWindow(window: HostWindow): void {
+  mainWindow = window;
+  hasPicture = new Promise((done) => window.once('ready-to-show', done));
+}
+
+/** Until then the launch window stays: an empty home window has neither words nor buttons. */
+export const showOnceFilled = (): Promise<void> => hasPicture.then(showMainWindow);
 
 /** Loads a page into the home window and shows the window, at the latest after a while. */
 export function mainWinLoadUrl(url: string, online: boolean): void {
   const window = getMainWindow();
   if (!window) return;
-  setTimeout(showMainWindow, SHOW_AFTER_MS);
+  setTimeout(() => void showOnceFilled(), SHOW_AFTER_MS);
   BeforeClassLog.info('[课前页]：加载URL前网络状态判断', online);
   const address = openable(withoutFormerHost(url));
   // The players that the offline page opens go by it. The online page's address has it already.

@@ -2,14 +2,18 @@ import type { Protocol } from 'devtools-protocol';
 import type { Emitter } from '../events';
 import type { PageEvents } from '../types';
 import { failureCode } from './failures';
+import { groundOnceFilled, HAS_CONTENT, HAS_TEXT } from './unseen';
 
 /** What the loads of a page need of it. */
 export interface LoadingPage extends Pick<Emitter<PageEvents>, 'emit'> {
   evaluate(expression: string): Promise<unknown>;
   /** Has the browser give up what it is loading. */
   abort(): void;
-  /** Whether the page, and nothing else, is in sight in its window: otherwise a missing picture says nothing. */
-  isAloneInSight(): boolean;
+  isInSight(): boolean;
+  /** Its window shows no views, for which it may be a mere ground. */
+  isAlone(): boolean;
+  /** There is something to see on it, though nobody does. */
+  filled(ground: string): void;
 }
 
 /** From the first navigation until the page is at rest; navigations that take each other's place are one load. */
@@ -43,9 +47,7 @@ interface Arrived {
 const ABORTED = 'net::ERR_ABORTED';
 
 const ERROR_CODE = 'globalThis.loadTimeDataRaw?.errorCode';
-const HAS_TEXT = 'Boolean(document.body?.innerText.trim())';
 const HAS_ANYTHING = `Boolean(document.querySelector('head *, body *') || document.documentElement?.textContent.trim())`;
-const HAS_CONTENT = `${HAS_TEXT} || Boolean(document.querySelector('img, svg, canvas, video, embed, object, button, input'))`;
 
 /**
  * The loads of one page. A load begins with a navigation to another document, and with nothing else: the browser's
@@ -115,6 +117,7 @@ export class Loads {
   /** Nobody waits for the load any longer, and nobody is told of it. */
   drop(): void {
     clearTimeout(this.timer);
+    this.document = {};
     this.release();
   }
 
@@ -133,6 +136,7 @@ export class Loads {
 
   arrived({ loaderId, unreachableUrl }: Protocol.Page.Frame): void {
     this.document = { unreachable: unreachableUrl };
+    if (this.showWithinMs && !unreachableUrl && !this.hasServerFailed()) void this.lookUnseen(this.showWithinMs);
     if (!this.present) return;
     // A navigation that gave way to this one has not failed; another reason is that of the error page.
     if (!unreachableUrl || this.present.refusal === ABORTED) this.present.refusal = undefined;
@@ -194,11 +198,23 @@ export class Loads {
     // The page has asked for a download, say, and stays what it was.
     if (document.isTold) return this.end();
     // A gateway's own page has no button that leads out of the window.
-    if (this.showWithinMs && (load.status ?? 0) >= 500) return this.fail('net::ERR_HTTP_RESPONSE_CODE_FAILURE');
+    if (this.showWithinMs && this.hasServerFailed()) return this.fail('net::ERR_HTTP_RESPONSE_CODE_FAILURE');
     const fault = await this.faultOf(document);
     if (turn !== this.turn) return;
     if (fault) this.fail(fault);
     else this.rest(() => this.page.emit('load-finished'));
+  }
+
+  private hasServerFailed = (): boolean => (this.present?.status ?? 0) >= 500;
+
+  private async lookUnseen(patienceMs: number): Promise<void> {
+    const { document } = this;
+    const until = Date.now() + patienceMs;
+    const isWanted = (): boolean => document === this.document && Date.now() < until;
+    const ground = await groundOnceFilled(this.page, isWanted);
+    if (ground === undefined) return;
+    document.hasShown = true;
+    this.page.filled(ground);
   }
 
   private async faultOf(document: Arrived): Promise<string | undefined> {
@@ -219,7 +235,9 @@ export class Loads {
     if (!this.present) return void this.failIfEmpty(load.url);
     const { hasShown, isParsed } = this.document;
     const hasArrived = !load.awaits && !load.refusal && !load.coming;
-    if (hasArrived && (hasShown || (isParsed && !this.page.isAloneInSight()))) return;
+    if (hasArrived && hasShown) return;
+    if (hasArrived && isParsed && !(this.page.isInSight() && this.page.isAlone()))
+      return void this.failIfEmpty(load.url);
     this.page.abort();
     this.fail('net::ERR_TIMED_OUT');
   }
@@ -227,11 +245,13 @@ export class Loads {
   /** An application whose script or data never comes has loaded, and is an empty window all the same. */
   private async failIfEmpty(url: string): Promise<void> {
     const { document, turn } = this;
-    const isBare = (): boolean => turn === this.turn && !document.hasShown && this.page.isAloneInSight();
+    const isBare = (): boolean => turn === this.turn && !document.hasShown && this.page.isAlone();
     if (!isBare()) return;
     // What has come into sight only just now is not painted yet.
     const hasContent = await this.page.evaluate(HAS_CONTENT).catch(() => true);
-    if (!hasContent && isBare()) this.refuse(url, 'net::ERR_TIMED_OUT');
+    if (hasContent || !isBare()) return;
+    if (this.present) this.page.abort();
+    this.refuse(url, 'net::ERR_TIMED_OUT');
   }
 
   private fail(text: string): void {

@@ -48,6 +48,8 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   targetId = '';
   session = '';
   dragRegions: DragRegion[] = [];
+  /** It waits for the person's answer to its alert or question. */
+  isAsking = false;
 
   private address = '';
   private heading = '';
@@ -100,7 +102,8 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   isLoading = (): boolean => this.loads.isRunning();
   isDestroyed = (): boolean => this.gone;
   isUsable = (): boolean => this.session !== '' && !this.gone && !this.dead;
-  isAloneInSight = (): boolean => this.window.isInSight() && this.window.views().length === 0;
+  isInSight = (): boolean => this.window.isInSight();
+  isAlone = (): boolean => this.window.views().length === 0;
   userAgent = (): string => this.agent;
   zoom = (): number => this.zoomFactor;
   toolsOpen = (): boolean => this.tools.isOpen();
@@ -148,6 +151,10 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   stop(): void {
     this.abort();
     this.loads.end();
+  }
+
+  endProcess(): void {
+    if (this.isUsable()) this.services.pipe.tell('Page.crash', undefined, this.session);
   }
 
   /** Over the page's own session, so that it keeps its place before the next address. */
@@ -257,7 +264,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
 
   domReady(): void {
     // A window that is out of sight draws nothing, and would wait for the last picture of its page.
-    if (this.loads.parsed() && !this.window.isInSight()) this.painted();
+    if (this.loads.parsed() && !this.loads.showWithinMs && !this.isInSight()) this.painted();
     this.emit('dom-ready');
     void this.evaluate('document.title').then(
       (title) => {
@@ -267,6 +274,12 @@ export class Page extends Emitter<PageEvents> implements HostPage {
       },
       () => {},
     );
+  }
+
+  /** The window has the page's colour already while the browser still draws its first picture. */
+  filled(ground: string): void {
+    if (ground) this.window.shell('ground', ground);
+    this.painted();
   }
 
   painted(): void {

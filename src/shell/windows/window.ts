@@ -65,7 +65,10 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     );
     this.pageFullScreen = new PageFullScreen(this.placement);
     this.page = new Page(this, services, options.page ?? {}, true);
-    this.page.on('load-stopped', () => this.painted(this.page));
+    this.page.on('load-stopped', () => {
+      // A page that must not stay empty is waited for.
+      if (this.isInSight() || !options.page?.showWithinMs) this.painted(this.page);
+    });
     this.work = this.open();
     this.work.catch((error: Error) => {
       // A person may close it before it is there.
@@ -156,6 +159,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.order = [...this.order.filter((other) => other !== view), view as View];
     // The window's own page may be a mere ground for its views.
     this.page.loads.shown();
+    if (!this.isInSight()) void (view as View).page.loads.idle().then(() => this.page.painted());
     this.stack();
   }
 

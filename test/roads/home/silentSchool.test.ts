@@ -23,11 +23,19 @@ async function schoolThat(...answers: [Matcher, Answer][]): Promise<School> {
 /** Leads a client to where it has to wait, and gives the check of what comes of it. */
 type Road = Promise<() => Promise<unknown>>;
 
+let isEmptySeen = false;
+
 async function homeGivesWay(answer: Answer): Road {
   const school = await schoolThat(['/home', answer]);
   const client = await startClient({ school });
   await school.waitFor('/home', patience);
-  return () => homeWindow(client, '/new-front-win-client/');
+  return () =>
+    client.waitFor(async () => {
+      const seen = (await client.windows()).filter(({ visible }) => visible);
+      // Until there is something else to see, the launch window stays.
+      if (seen.some(({ url }) => url.includes('/home'))) isEmptySeen = true;
+      return seen.some(({ url }) => url.includes('/new-front-win-client/'));
+    }, patience);
 }
 
 async function classEnds(answer: Answer): Road {
@@ -65,6 +73,7 @@ test('nobody is left before an empty window, and nobody is sent away for a pictu
   const checks = [await classGoesOn(), await classEnds(never), await homeGivesWay(never)];
   await startGoesOn();
   for (const check of checks) await check();
+  expect(isEmptySeen).toBe(false);
 });
 
 test('a load that ends without a document takes the same roads', async () => {

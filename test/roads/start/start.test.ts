@@ -132,7 +132,7 @@ test('without a network the offline page comes from disk, with what the home pag
 });
 
 test('a home page that never ends to load is shown all the same', async () => {
-  const restore = school.answer(isHome, { body: '<title>Slow</title>', endless: true });
+  const restore = school.answer(isHome, { body: '<title>Slow</title>Lessons', endless: true });
   const client = await startClient({ school });
   await client.waitFor(async () => {
     const [home, launch] = await client.windows();

@@ -61,7 +61,6 @@ export class OfflineRoomLauncher {
     const options = { config: { bwId: window.id }, v2MainWindow: manager };
     takeOverFromHome(window, {
       bizLine,
-      hidesHomeLater: isMac,
       leave: () => classFlow.get().exitRoom({ from: ExitRoomType.fromActionV2, options }),
     });
     void manager.loadURL(path, { search });
@@ -73,7 +72,6 @@ function layOut(window: HostWindow): void {
   if (window.isMaximized() || window.isDestroyed()) return;
   if (!isMac) {
     window.maximize();
-    window.focus();
     return;
   }
   window.hide();

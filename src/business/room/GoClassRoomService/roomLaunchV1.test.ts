@@ -18,9 +18,10 @@ function setUp() {
   const windows: Partial<HostWindows> = { create: () => asWindow(overlays[overlays.push(new Shown()) - 1]) };
   const messages: Partial<HostMessages> = { on: () => () => {} };
   const launch = new LoadingOverlay(windows as HostWindows, messages as HostMessages, () => ({}));
-  const cover = () => {
+  const cover = (hasPicture = true) => {
     const room = new Shown();
     launch.init({ remoteWin: asWindow(room), launchUrl: 'loading.html' });
+    if (hasPicture) room.emit('ready-to-show');
     return { room, overlay: overlays.at(-1)! };
   };
   return { launch, cover };
@@ -41,6 +42,15 @@ test.for([
   vi.runAllTimers();
   expect(room.show).toHaveBeenCalledOnce();
   expect(room.setSkipTaskbar).toHaveBeenCalledWith(false);
+});
+
+test('a room without a picture stays covered until it has one', () => {
+  const { cover } = setUp();
+  const { room, overlay } = cover(false);
+  vi.advanceTimersByTime(10_000);
+  expect([overlay.isDestroyed(), room.show.mock.calls.length]).toEqual([false, 0]);
+  room.emit('ready-to-show');
+  expect([overlay.isDestroyed(), room.show.mock.calls.length]).toEqual([true, 1]);
 });
 
 test('the overlay goes with its room, and its timers leave the next one alone', () => {

@@ -8,8 +8,9 @@ import { GoClassRoomLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isObject } from '@/utils/kinds';
 import { isMac } from '@/utils/platform';
+import { hideHome, LOADING_COLOUR } from '../baseRoomController/roomWindow';
 
-/** A room that never stops loading is uncovered all the same. */
+/** A room that never stops loading is uncovered all the same, once it has something to show. */
 const LONGEST_MS = 5000;
 /** A page that has loaded still has to lay itself out. */
 const AFTER_LOAD_MS = 1000;
@@ -28,7 +29,7 @@ export function loadingPage(bizLine: unknown): string {
 
 /** The window that covers a room while its page loads. One at a time; it never outlives its room. */
 export class LoadingOverlay {
-  private present: { room: HostWindow; ends: (() => void)[] } | undefined;
+  private present: { room: HostWindow; ends: (() => void)[]; hasPicture: boolean; isDue: boolean } | undefined;
 
   constructor(
     private readonly windows: HostWindows = host.windows,
@@ -39,22 +40,32 @@ export class LoadingOverlay {
   init({ remoteWin: room, launchUrl }: { remoteWin: HostWindow; launchUrl: string }): void {
     this.uncover();
     const overlay = this.windows.create({
-      show: !isMac,
+      show: false,
       fullscreen: !isMac,
-      transparent: true,
+      backgroundColor: LOADING_COLOUR,
       alwaysOnTop: true,
       title: APP_CONFIG.windowTitle,
       icon: APP_CONFIG.windowIcon,
-      page: this.scripts('other'),
+      page: { ...this.scripts('other'), beginsLocal: true },
     });
+    // Until then the pupil has the home window before them.
+    const show = (): void => {
+      overlay.show();
+      hideHome();
+    };
+    if (!isMac) overlay.once('ready-to-show', show);
     const ends = [
       () => overlay.close(),
       room.on('close', () => this.end()),
+      room.once('ready-to-show', () => {
+        this.present!.hasPicture = true;
+        this.uncoverIfDue();
+      }),
       this.messages.on('classRoomLaunchReady', ({ window }) => {
-        if (window === overlay) overlay.show();
+        if (window === overlay) show();
       }),
     ];
-    this.present = { room, ends };
+    this.present = { room, ends, hasPicture: false, isDue: false };
     this.uncoverAfter(LONGEST_MS);
     overlay.page.loadFile(launchUrl).catch((error: unknown) => log.error('loading page', errorJson(error)));
   }
@@ -65,16 +76,26 @@ export class LoadingOverlay {
   }
 
   private uncoverAfter(ms: number): void {
-    if (!this.present) return;
-    const timer = setTimeout(() => this.uncover(), ms);
-    this.present.ends.push(() => clearTimeout(timer));
+    const { present } = this;
+    if (!present) return;
+    const timer = setTimeout(() => {
+      present.isDue = true;
+      this.uncoverIfDue();
+    }, ms);
+    present.ends.push(() => clearTimeout(timer));
+  }
+
+  private uncoverIfDue(): void {
+    if (this.present?.isDue && this.present.hasPicture) this.uncover();
   }
 
   private uncover(): void {
     const room = this.present?.room;
-    this.end();
+    // First, or the bare desktop would show in between.
     room?.show();
     room?.setSkipTaskbar(false);
+    this.end();
+    if (room) hideHome();
   }
 
   private end(): void {

@@ -1,15 +1,13 @@
 import { once } from 'lodash-es';
 import type { HostWindow } from '@/shell';
 import { keepAwake, letSleep } from '../baseRoomController/presence';
-import { errorBox, hideHome, showHome } from '../baseRoomController/roomWindow';
+import { errorBox, showHome } from '../baseRoomController/roomWindow';
 import { loadingPage, roomLaunchV1 } from './roomLaunchV1';
 
 interface Class {
   bizLine: unknown;
   /** Leaves the class, as its page would. */
   leave(): void;
-  /** The room hides the home window itself, once it can be seen. */
-  hidesHomeLater?: boolean;
 }
 
 export function warnOfRefusal(open: string, refused: string): void {
@@ -33,7 +31,6 @@ export async function closeTakenOver(): Promise<void> {
  */
 export function takeOverFromHome(window: HostWindow, lesson: Class): void {
   latest = window;
-  if (!lesson.hidesHomeLater) hideHome();
   keepAwake();
   window.on('close', () => {
     showHome();

@@ -258,7 +258,7 @@ export class RoomController {
   private show(room: OpenRoom): void {
     if (room !== this.room || room.over || room.end) return;
     layOut(room.window);
-    this.presence.showClass();
+    void this.presence.showClass(room.window);
   }
 
   /** The class goes on in another room window, whose pages have been told by a change of the stage. */

@@ -1,12 +1,16 @@
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import { host } from '@/shell';
+import { host, type HostWindow } from '@/shell';
+import { sleep } from '@/utils/timer';
 import { PCStageSwitch } from '../stage';
 import { backToHome, hideHome, showHome } from './roomWindow';
 
 /** So long the pupil looks at nothing, or at a room without a picture, before the home window comes back. */
 const PATIENCE_MS = 8000;
+
+/** A desktop that has not shown the room by then is not worth waiting for. */
+const LONGEST_CHANGE_MS = 1000;
 
 /** One blocker serves the whole class, however many windows it takes. */
 export function keepAwake(): void {
@@ -37,10 +41,12 @@ export class Presence {
     keepAwake();
   }
 
-  /** The room can be seen. */
-  showClass(): void {
+  /** The room comes into sight. The home window stays until the room's page is drawn, or the bare desktop would show. */
+  async showClass(room: HostWindow): Promise<void> {
     clearTimeout(this.waiting);
-    hideHome();
+    const drawn = room.page.run('new Promise((done) => requestAnimationFrame(() => done()))').catch(() => undefined);
+    await Promise.race([drawn, sleep(LONGEST_CHANGE_MS)]);
+    if (this.isInClass && !room.isDestroyed()) hideHome();
   }
 
   backHome(): void {

@@ -16,11 +16,14 @@ export type RoomPageKind = 'mixRoom' | 'sanLive';
 /** The home window and one more besides the room. */
 const MOST_WINDOWS = 2;
 
-/** A taskbar that takes room of its own is covered. */
+/** Of the loading pages, too. */
+export const LOADING_COLOUR = '#eaf5f1';
+
+/** A taskbar that takes room of its own is covered. Whoever asks shows the window once there is something to see. */
 export function mixRoomOptions(): HostWindowOptions {
   const { size, workArea } = host.displays.primary();
   const hasTaskbar = size.width !== workArea.width || size.height !== workArea.height;
-  return { ...WindowOptions, ...(isMac ? { fullscreen: false, show: false } : { fullscreen: hasTaskbar }) };
+  return { ...WindowOptions, fullscreen: !isMac && hasTaskbar, show: false, backgroundColor: LOADING_COLOUR };
 }
 
 /** The window of a new room; nothing when there are too many windows already, unless the room follows another one. */
@@ -37,7 +40,8 @@ export function getNewMainWindow(kind: RoomPageKind, reload: boolean): MainWindo
   const isSanLive = kind === 'sanLive';
   const window = isSanLive
     ? manager.createBrowserWindow({ ...SanLiveWindowOptions }, 'bwSanlive')
-    : manager.createBrowserWindow(mixRoomOptions(), 'bw');
+    : // A class that follows another has no home window behind which it could load.
+      manager.createBrowserWindow({ ...mixRoomOptions(), show: !isMac && !isHomeInSight() }, 'bw');
   if (!window) return undefined;
   if (!isMac && !window.isMaximized()) window.maximize();
   if (isSanLive) localData.set(LocalDataKey.IS_MAX, 'true');
@@ -55,6 +59,8 @@ export function layOut(window: HostWindow): void {
   }
   window.show();
 }
+
+const isHomeInSight = (): boolean => getMainWindow()?.isVisible() ?? false;
 
 export function showHome(): void {
   const home = getMainWindow();

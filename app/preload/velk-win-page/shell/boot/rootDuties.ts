@@ -40,7 +40,8 @@ export function useEntryMask(): void {
   onBus('showLivingLoading', (isShown) => {
     if (!isShown) return close();
     if (livingLoading) return;
-    livingLoading = $loading({ lock: true, text: '正在加载中...' });
+    // A class can take long to come: the window's buttons stay in reach.
+    livingLoading = $loading({ lock: true, text: '正在加载中...', customClass: 'below-header' });
     timer = window.setTimeout(() => {
       close();
       $toast({ msg: '直播间异常，退出重试一下吧～' });
