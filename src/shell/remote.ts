@@ -68,7 +68,7 @@ export class Remote {
 
   /** Ends the page's process. */
   crash(page: Page): void {
-    this.pipe.tell('Page.crash', undefined, page.session);
+    page.endProcess();
   }
 
   /** Ends the process of the window's document, which holds all its pages. */

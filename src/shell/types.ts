@@ -176,6 +176,7 @@ export interface PageEvents {
   'script-error': [script: string, error: Error];
   gone: [ProcessGone];
   'plugin-crashed': [name: string, version: string];
+  /** In sight, and without a sign of life for eight seconds. */
   unresponsive: [];
   responsive: [];
   /** HTML full screen: for documents of the page's `hosts`, while the page is in sight. */
@@ -212,6 +213,8 @@ export interface HostPage extends Events<PageEvents> {
   loadFile(path: string, options?: { search?: string }): Promise<void>;
   reload(): void;
   stop(): void;
+  /** Also of a page that hangs. It is "gone" then, as are all pages that share the process. */
+  endProcess(): void;
   /** During a load the code waits for its end and runs in the new document. Answers what the code gives. */
   run(code: string, options?: { userGesture?: boolean }): Promise<unknown>;
   insertStyle(css: string): Promise<string>;

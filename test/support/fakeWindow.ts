@@ -17,6 +17,7 @@ export class FakePage extends Emitter<PageEvents> {
   toolsOpen = () => false;
   setUserAgent = () => {};
   focus = () => {};
+  endProcess = () => {};
   run = async () => {};
   send = (...message: unknown[]) => void this.sent.push(message);
 

@@ -120,8 +120,6 @@ function watch(name: string, frame: ControlledFrame, hosts: string[]): void {
     dialogs.set(id, { name, event });
     tell('dialog', name, id, event.messageType, event.messageText);
   });
-  frame.addEventListener('unresponsive', () => tell('unresponsive', name));
-  frame.addEventListener('responsive', () => tell('responsive', name));
 }
 
 const shell = {

@@ -1,6 +1,7 @@
 import type { Pipe } from '../browser/pipe';
 import type { Page } from '../pages/page';
 import type { HostPage, HostWindow, HostWindows, WindowOptions } from '../types';
+import { HangWatch } from './hangs';
 import type { ShellDocument } from './shellDocument';
 import { Window } from './window';
 import type { WindowServices } from './window';
@@ -12,7 +13,6 @@ type ShellNotice =
   | ['visibility']
   | ['popup', page: string, url: string]
   | ['dialog', page: string, id: number, type: 'alert' | 'confirm' | 'prompt', text: string]
-  | ['unresponsive' | 'responsive', page: string]
   | ['fullscreen', page: string];
 
 export interface WindowsParts extends Omit<WindowServices, 'opened' | 'focused' | 'isFocused' | 'closed'> {
@@ -28,6 +28,7 @@ export class Windows implements HostWindows {
   private readonly shells = new Map<string, { window: Window; document: ShellDocument }>();
   private readonly services: WindowServices;
   private last: Window | null = null;
+  private readonly hangs = new HangWatch(() => this.all());
 
   constructor(private readonly parts: WindowsParts) {
     this.services = {
@@ -57,6 +58,7 @@ export class Windows implements HostWindows {
   create(options: WindowOptions = {}): Window {
     const window = new Window(this.services, options);
     this.open.set(window.id, window);
+    for (const event of ['show', 'restore'] as const) window.on(event, () => this.hangs.begin());
     if (options.show !== false) this.last = window;
     return window;
   }
@@ -107,20 +109,15 @@ export class Windows implements HostWindows {
         return window.isVisible() ? this.focus(window) : undefined;
       case 'popup':
         return void window.pageNamed(notice[1])?.emit('popup-refused', notice[2]);
-      case 'unresponsive':
-      case 'responsive': {
-        const page = window.pageNamed(notice[1]);
-        page?.emit(notice[0]);
-        if (page === window.page) window.emit(notice[0]);
-        return;
-      }
       case 'dialog': {
         const [, name, id, type, text] = notice;
         const page = window.pageNamed(name);
         if (!page) return window.shell('answerDialog', id, false, '');
-        return void this.parts
-          .askForPage(page, type, text)
-          .then((accepted) => window.shell('answerDialog', id, accepted, ''));
+        page.isAsking = true;
+        return void this.parts.askForPage(page, type, text).then((accepted) => {
+          page.isAsking = false;
+          window.shell('answerDialog', id, accepted, '');
+        });
       }
       case 'fullscreen':
         return window.pageFullScreen.set(window.pageNamed(notice[1]));

@@ -120,10 +120,10 @@ test('an overlay whose page hangs or never loads is taken away, and the pages he
   onTestFinished(() => void vi.useRealTimers());
   const url = 'https://course.korvani.test/page';
   add('room', { url });
-  const [silent, hangs] = ['silent', 'hangs', 'well'].map((name) => add(name, { url, type: 'UIBV' }));
+  const [hangs, well] = ['hangs', 'well', 'silent'].map((name) => add(name, { url, type: 'UIBV' }));
   const pageOf = ({ id }: ViewInfo) => manager.getBrowserViewWebContent({ id }) as unknown as FakePage;
-  for (const view of [silent, hangs]) pageOf(view).run = () => new Promise(() => {});
-  pageOf(hangs).emit('load-finished');
+  for (const view of [hangs, well]) pageOf(view).emit('load-finished');
+  pageOf(hangs).emit('unresponsive');
   await vi.advanceTimersByTimeAsync(60_000);
   expect(manager.getBrowserViews().map(({ name }) => name)).toEqual(['room', 'well']);
   expect(window.page.sent).toMatchObject(['hangs', 'silent'].map((name) => ['overlayViewLost', { name }, {}]));
