@@ -11,6 +11,16 @@ test.each([
   { file: 'empty', content: '', reason: /^Runtime file .*runtime\.json is not valid JSON: .*\n$/ },
   { file: 'cut off', content: '{"appName": "korv', reason: /^Runtime file .*runtime\.json is not valid JSON: .*\n$/ },
   { file: 'without a name', content: '{"appTitle": "x"}', reason: /^Runtime file .*runtime\.json has no "appName"\n$/ },
+  {
+    file: 'for a school out in the network, which it trusts by a certificate',
+    content: JSON.stringify({ appName: 'korv', trust: ['school.pem'], resolve: { '*.korvani.test': '10.0.0.7' } }),
+    reason: /^"trust" serves .* this machine only, and "\*\.korvani\.test" leads elsewhere: install .*\n$/,
+  },
+  {
+    file: 'for a school that it trusts by a certificate, and whose names the network looks up',
+    content: JSON.stringify({ appName: 'korv', appHost: 'https://www.korvani.test', trust: ['school.pem'] }),
+    reason: /^"trust" serves .* this machine only, and "https:\/\/www\.korvani\.test" leads elsewhere: install .*\n$/,
+  },
 ])('a runtime file that is $file: one line, and no window', async ({ content, reason }) => {
   const folder = await testFolder();
   const file = join(folder, 'runtime.json');

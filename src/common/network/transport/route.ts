@@ -1,4 +1,4 @@
-import { runtimeConfig } from '@/config';
+import { runtimeConfig } from '@/config/runtimeConfig';
 
 export interface Route {
   host: string;
