@@ -18,6 +18,13 @@ interface RuleAnswer {
   data?: unknown;
 }
 
+/** The host alone, with its port, also where the service writes an address. */
+const hostIn = (domain: string): string =>
+  domain
+    .trim()
+    .replace(/^(\w+:)?\/\//, '')
+    .split(/[/?#]/, 1)[0];
+
 /**
  * The rules of an answer. An entry without a host is left out, since it would put all rules out of work; one without
  * patterns moves nothing, but may name a host. No class is refused for the sake of either.
@@ -33,9 +40,10 @@ function rulesIn(answer: RuleAnswer | null): RuleGroup | undefined {
   if (!Array.isArray(cfg)) return undefined;
   const entries = (cfg as unknown[]).flatMap((entry) => {
     const { domain, patterns } = isObject(entry) ? entry : {};
-    if (typeof domain !== 'string' || !domain.trim()) return [];
+    const host = typeof domain === 'string' ? hostIn(domain) : '';
+    if (!host) return [];
     const texts = (isArray(patterns) ? patterns : []).filter((pattern) => typeof pattern === 'string');
-    return [{ ...(entry as RuleEntry), patterns: texts }];
+    return [{ ...(entry as RuleEntry), domain: host, patterns: texts }];
   });
   return { ...group, cfg: entries };
 }
