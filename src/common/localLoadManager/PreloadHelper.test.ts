@@ -25,7 +25,7 @@ const version = (name: string, text: string): ModulePackage =>
 /** A client's modules in a folder of its own, with the download process's work done here. */
 function modules(folder: string) {
   const dest = join(root, folder);
-  const download = new PackageDownload();
+  const download = new PackageDownload({}, 100_000);
   const asked: string[] = [];
   let work: Promise<unknown> = Promise.resolve();
   const helper = new PreloadHelper(
@@ -81,6 +81,7 @@ it.each<[what: string, archive: (module: ModulePackage) => Answer]>([
   ['that is cut off', (module) => ({ body: packageArchive(module).subarray(0, 700) })],
   ['whose connection breaks', (module) => ({ body: packageArchive(module), cut: true })],
   ['that is missing', (module) => ({ status: 404, body: packageArchive(module) })],
+  ['that is too large', ({ name }) => ({ body: packageArchive(version(name, 'x'.repeat(100_000))) })],
   ['that is none', () => ({ body: 'x'.repeat(2000) })],
   ['of another module', () => ({ body: packageArchive(version('elsewhere', 'x')) })],
   ['that writes elsewhere', ({ name }) => ({ body: packageArchive({ name: `${name}/../../out`, files: { a: 'x' } }) })],

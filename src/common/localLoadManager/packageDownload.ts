@@ -1,11 +1,26 @@
 import { createWriteStream } from 'node:fs';
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { pipeline } from 'node:stream/promises';
+import type { Readable } from 'node:stream';
 import { MAX_RETRY_COUNTER, print } from '@/utils';
 import { type DownloadMessage, isPlainName } from '@/utils/preload';
 import { exchange } from '../network/transport/exchange';
 import { unpack } from '../system/archive';
 import { copyEntry } from '../system/file/copyEntry';
+
+/** Far more than any package holds; one without an end must not fill the disk. */
+const MOST_BYTES = 1024 ** 3;
+
+/** Passes bytes on until they are too many. */
+const upTo = (most: number) =>
+  async function* (source: Readable): AsyncGenerator<Buffer> {
+    let size = 0;
+    for await (const chunk of source as AsyncIterable<Buffer>) {
+      size += chunk.length;
+      if (size > most) throw new Error(`a package of more than ${most} bytes`);
+      yield chunk;
+    }
+  };
 
 export async function _createTempDir(path: string): Promise<true> {
   try {
@@ -45,7 +60,10 @@ export class PackageDownload {
   private connectionRetries = 0;
   private unpackRetries = 0;
 
-  constructor(private readonly headers: Readonly<Record<string, string>> = {}) {}
+  constructor(
+    private readonly headers: Readonly<Record<string, string>> = {},
+    private readonly mostBytes = MOST_BYTES,
+  ) {}
 
   /** A version takes its place when it is whole; until then, and when it fails, everything else stays as it is. */
   async run({ params: { tarURL, dest, filename, hash } }: DownloadMessage): Promise<void> {
@@ -76,7 +94,7 @@ export class PackageDownload {
       response.destroy();
       throw new Error(`status ${response.statusCode} for ${url}`);
     }
-    await pipeline(response, createWriteStream(`${dest}/${filename}.tar`));
+    await pipeline(response, upTo(this.mostBytes), createWriteStream(`${dest}/${filename}.tar`));
   }
 
   private async connect(url: URL): ReturnType<typeof exchange> {

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { runtimeConfig } from '@/config';
 import { localData, memoryData } from '@/data';
 import { commonData } from '@/data/commonData';
 import { ContainerLog, UbsLog } from '@/logger';
@@ -100,6 +101,15 @@ describe('performance records', () => {
     expect(records[0].om).toBe(Number(records[0].memc) / 10);
     UpLoad.closeDetection();
     expect(await sent('plq_pf', 60_000)).toEqual([]);
+  });
+
+  test('the figures of all processes go with them, where the school has a service for those', async () => {
+    Object.assign(runtimeConfig, { performanceUrl: 'https://figures.test/' });
+    onTestFinished(() => void delete (runtimeConfig as { performanceUrl?: string }).performanceUrl);
+    UpLoad.startDetection();
+    const records = await sent('figures.test', 30_001);
+    UpLoad.closeDetection();
+    expect(records).toEqual([{ uid: 7, data: expect.stringContaining('"pid":11') as string }]);
   });
 
   test('go by the pupil who is logged in, and by nobody when there is none', async () => {

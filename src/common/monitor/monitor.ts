@@ -33,12 +33,14 @@ export const monitor = {
     return text.split('\n').filter((line) => /BWM|BVM/.test(line));
   },
 
-  /** The figures of all processes, for a school that has a service for them. Ends with its answer or the failure. */
+  /** The figures of all processes, for a school that has a service for them. Ends with its answer; never fails. */
   async uploadPerformance(): Promise<void> {
     const uid = memoryData.get(MemoryKey.UID);
     const { performanceUrl } = runtimeConfig;
     if (!uid || !performanceUrl) return;
-    const record = { data: JSON.stringify(await clientProcesses()), uid };
-    await courier.post(performanceUrl, record, { 'Content-Type': 'application/json' }).catch(() => undefined);
+    await clientProcesses()
+      .then((figures) => ({ data: JSON.stringify(figures), uid }))
+      .then((record) => courier.post(performanceUrl, record, { 'Content-Type': 'application/json' }))
+      .catch(() => undefined);
   },
 };

@@ -7,6 +7,7 @@ import { PerformanceLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { postBatch } from './batch';
 import type { Values } from './courier';
+import { monitor } from './monitor';
 import { healthRecord, pageRecord } from './health';
 import { type LoggedSignal, signalRecord } from './signalRecord';
 import { getDeviceInfo, getHostDevice, getUserInfo } from './tool';
@@ -64,7 +65,11 @@ export class LogBatch {
       void this.perBrowerData(extendData);
     } else if (PERFROMANCE_UPLOAD_CONFIG.detetime) {
       this.closeDetection();
-      this.timer = setInterval(() => void this.performanceLogProvide(), PERFROMANCE_UPLOAD_CONFIG.detetime).unref();
+      const report = (): void => {
+        void this.performanceLogProvide();
+        void monitor.uploadPerformance();
+      };
+      this.timer = setInterval(report, PERFROMANCE_UPLOAD_CONFIG.detetime).unref();
     }
   }
 

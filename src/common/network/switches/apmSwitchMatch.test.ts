@@ -1,3 +1,4 @@
+import FormData from 'form-data';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { runtimeConfig } from '@/config';
 import { initLocalDataKey, localData, memoryData, MemoryKey } from '@/data';
@@ -7,6 +8,7 @@ import { formFields } from '@school/services/form';
 import { enrol } from '@test/support/units';
 import { writeRules } from '../cloudRules/ruleList';
 import { ApmSwitchMatch } from './index';
+import { basePellamRequest, baseSarrowRequest } from './services';
 
 const school = await enrol(await startSchool());
 const match = '/pellamui/switch/match';
@@ -142,4 +144,11 @@ it('answers questions for any key', async () => {
   expect(await ApmSwitchMatch.queryConfigFromSarrow({ queryKey: '', resultHandle: () => 'none' })).toBe('none');
   answer(match, { drop: true });
   expect(await ApmSwitchMatch.queryConfigFromPellam({ queryKey: 'mine' })).toBeNull();
+});
+
+it('takes no answer without an end', async () => {
+  const body = JSON.stringify({ errNo: 0, data: { val: 1 } }) + ' '.repeat(10 * 1024 * 1024);
+  for (const path of [match, object]) answer(path, { body });
+  expect(await basePellamRequest(new FormData())).toBeNull();
+  expect(await baseSarrowRequest(new FormData())).toBeNull();
 });

@@ -4,6 +4,8 @@ import { APM } from '@/logger';
 import { request } from '../request/request';
 
 const TIMEOUT = 10_000;
+/** An answer without an end must not fill the memory. */
+const MOST_BYTES = 10 * 1024 * 1024;
 
 export interface Switch {
   match?: unknown;
@@ -22,7 +24,8 @@ export interface SarrowReply {
 }
 
 async function postForm<Reply>(name: string, url: string, form: FormData): Promise<Reply | null> {
-  const options = { method: 'POST', headers: form.getHeaders(), body: form.getBuffer(), timeout: TIMEOUT };
+  const limits = { timeout: TIMEOUT, size: MOST_BYTES };
+  const options = { method: 'POST', headers: form.getHeaders(), body: form.getBuffer(), ...limits };
   try {
     return await (await request(url, options)).json<Reply>();
   } catch (error) {
