@@ -10,7 +10,7 @@ interface Sent extends RequestNotice {
 }
 
 /** Bodies are nobody's business here; the browser would keep them otherwise. */
-export const NOTHING_KEPT = { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 0 };
+export const NOTHING_KEPT = { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 1 };
 
 /** Requests whose end the browser never tells: those of pages that went meanwhile. */
 const MOST_OPEN = 10_000;
