@@ -497,10 +497,11 @@ export interface HostCookies {
 }
 
 /**
- * Answers requests of a scheme of our own; `url` is the scheme's own address, "ashvane://host/path". A request that gets
- * null fails.
+ * Answers requests of a scheme of our own, or leads them on; `url` is the scheme's own address, "ashvane://host/path". A
+ * request that gets null fails.
  */
-export type SchemeHandler = (request: PageRequest) => Promise<PageResponse | null> | PageResponse | null;
+export type SchemeHandler = (request: PageRequest) => Promise<SchemeAnswer> | SchemeAnswer;
+type SchemeAnswer = PageResponse | { redirect: string } | null;
 
 export interface HostSession extends Events<SessionEvents> {
   readonly cookies: HostCookies;

@@ -1,11 +1,12 @@
 import type { Protocol } from 'devtools-protocol';
-import type { Notice, Pipe } from '../browser/pipe';
+import type { Pipe } from '../browser/pipe';
 import type { Messages } from '../messages';
 import { ANSWERS, LOCAL_BLANK } from '../inBrowser/protocol';
 import type { Targets } from '../targets';
 import type { PageRequest, PageResponse, RequestDecision, RequestNotice, ResourceType, SchemeHandler } from '../types';
 import { pageAddress, schemeAddress } from './addresses';
 import type { LocalFiles } from './localFiles';
+import { type Moves, type Paused, valueOf } from './moves';
 import type { Notices } from './notices';
 import { Readers } from './readers';
 
@@ -27,7 +28,8 @@ const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
 /** Their answers are shown or dropped. Pages also send them while they are left, when nobody knows whose they are. */
 const unread: Protocol.Network.ResourceType[] = ['Document', 'Image', 'Ping'];
 
-type Paused = Notice<'Fetch.requestPaused'>;
+/** The hook leads no request in circles; a mistake in it must not either. */
+const MOST_MOVES = 20;
 
 const schemeOf = (url: string): string => url.slice(0, url.indexOf(':'));
 
@@ -44,17 +46,17 @@ export class Requests {
     private readonly messages: Messages,
     private readonly files: LocalFiles,
     private readonly notices: Notices,
+    private readonly moves: Moves,
   ) {
     this.readers = new Readers(pipe, targets);
     pipe.on('Fetch.requestPaused', (paused) => {
-      this.decide(paused).then(
-        (decision) => this.carryOut(paused, decision),
-        (error: Error) => {
-          // A fault in the hook must not hold the page up.
-          console.error(`request ${paused.request.url}: ${error.message}`);
-          this.carryOut(paused, undefined);
-        },
-      );
+      const isAnswer = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined;
+      const work = isAnswer ? this.passAnswer(paused) : this.lead(paused);
+      work.catch((error: Error) => {
+        // A fault in the hook must not hold the page up.
+        console.error(`request ${paused.request.url}: ${error.message}`);
+        this.carryOut(paused, paused, undefined);
+      });
     });
   }
 
@@ -74,6 +76,39 @@ export class Requests {
     const isNew = !this.schemes.has(scheme);
     this.schemes.set(scheme, handler);
     if (isNew && this.started) void this.start();
+  }
+
+  /** Follows the request from address to address, as far as its page need not know of them. */
+  private async lead(paused: Paused): Promise<void> {
+    let last = this.moves.isCarried(paused) ? await this.moves.withCookies(paused) : paused;
+    let decision = await this.decide(last);
+    for (let moves = 0; decision && 'redirect' in decision; moves++) {
+      const url = this.addressOf(decision.redirect);
+      if (!(await this.goesUnseen(paused, url))) break;
+      last = await this.moves.move(last, url);
+      decision = moves < MOST_MOVES ? await this.decide(last) : { fail: 'in circles' };
+    }
+    this.carryOut(paused, last, decision);
+  }
+
+  private async passAnswer(paused: Paused): Promise<void> {
+    await this.moves.answered(paused);
+    this.pipe.tell('Fetch.continueRequest', { requestId: paused.requestId });
+  }
+
+  /**
+   * A document has to know its address, since its links start there. All others would lose by a redirect what the page
+   * has asked for: its proof of who asks, its cookies, the wish for no redirect. But the browser adds the pupil's cookies
+   * for the new address, so a stranger's request is looked at again there.
+   */
+  private async goesUnseen({ resourceType, frameId }: Paused, url: string): Promise<boolean> {
+    if (resourceType === 'Document') return false;
+    if (!this.targets.isEntitled(url)) return true;
+    return !unread.includes(resourceType) && (await this.readers.mayRead(frameId));
+  }
+
+  private addressOf(url: string): string {
+    return this.schemes.has(schemeOf(url)) ? pageAddress(url) : url;
   }
 
   private async decide(paused: Paused): Promise<RequestDecision> {
@@ -101,13 +136,12 @@ export class Requests {
     const own = schemeAddress(url);
     const handler = this.schemes.get(schemeOf(own));
     if (handler) {
-      const respond = await handler(this.describe(paused, own));
-      return respond ? { respond } : { fail: 'nothing there' };
+      const answer = await handler(this.describe(paused, own));
+      if (!answer) return { fail: 'nothing there' };
+      return 'redirect' in answer ? answer : { respond: answer };
     }
     if (await this.borrowsLogin(paused)) return { fail: 'not for strangers' };
-    const request = this.describe(paused, url);
-    const decision = await this.hook?.(request);
-    return (await this.scriptInPlace(request, decision)) ?? decision;
+    return this.hook?.(this.describe(paused, url));
   }
 
   /**
@@ -117,18 +151,6 @@ export class Requests {
   private async borrowsLogin({ request, resourceType, frameId }: Paused): Promise<boolean> {
     if (!request.headers.Cookie || unread.includes(resourceType) || !this.targets.isEntitled(request.url)) return false;
     return !(await this.readers.mayRead(frameId));
-  }
-
-  /**
-   * A script that is sent to its own address under one of our schemes is answered where it was asked for. A module is
-   * known by its address: what it imports from beside the other one would run a second time.
-   */
-  private async scriptInPlace(request: PageRequest, decision: RequestDecision): Promise<RequestDecision> {
-    if (request.type !== 'script' || !decision || !('redirect' in decision)) return;
-    const scheme = schemeOf(decision.redirect);
-    if (decision.redirect !== request.url.replace(/^\w+/, scheme)) return;
-    const respond = await this.schemes.get(scheme)?.({ ...request, url: decision.redirect });
-    if (respond) return { respond };
   }
 
   private outline({ request, resourceType, frameId, networkId, requestId }: Paused): RequestNotice {
@@ -155,28 +177,39 @@ export class Requests {
     };
   }
 
-  private carryOut({ requestId, request }: Paused, decision: RequestDecision): void {
+  /** `last` is the request as it leaves: at another address, it may be, than the browser has asked for. */
+  private carryOut({ requestId, request }: Paused, last: Paused, decision: RequestDecision): void {
     // A page that has gone meanwhile waits for nothing: all answers are told, not asked.
-    if (!decision) this.pipe.tell('Fetch.continueRequest', { requestId });
-    else if ('fail' in decision) this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
-    else if ('headers' in decision) {
-      // A referrer that is given here is sent whole to wherever the request is led on: the browser's own is cut there.
-      const isOwnReferrer = (name: string, value: string): boolean =>
-        name.toLowerCase() === 'referer' && value === request.headers[name];
-      const given = Object.entries(decision.headers).filter(([name, value]) => !isOwnReferrer(name, value));
-      const headers = given.map(([name, value]) => ({ name, value }));
-      this.pipe.tell('Fetch.continueRequest', { requestId, headers });
-    } else if ('redirect' in decision) {
-      const { redirect } = decision;
-      const location = this.schemes.has(schemeOf(redirect)) ? pageAddress(redirect) : redirect;
+    if (decision && 'fail' in decision) {
+      this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
+    } else if (decision && 'redirect' in decision) {
       // 307 keeps method and body.
-      this.respond(requestId, request, { status: 307, headers: { location } });
-    } else this.respond(requestId, request, decision.respond);
+      this.respond(requestId, request, { status: 307, headers: { location: this.addressOf(decision.redirect) } });
+    } else if (decision && 'respond' in decision) this.respond(requestId, request, decision.respond);
+    else this.passOn(requestId, request, last, decision?.headers);
+  }
+
+  private passOn(id: string, asked: Protocol.Network.Request, last: Paused, changed?: Record<string, string>): void {
+    const { url, headers } = last.request;
+    const isCarried = this.moves.isCarried(last);
+    const given = changed ?? (headers === asked.headers ? undefined : headers);
+    // A referrer that is given here is sent whole to wherever the request is led on: the browser's own is cut there.
+    const isOwnReferrer = (name: string, value: string): boolean =>
+      name.toLowerCase() === 'referer' && value === asked.headers[name];
+    this.pipe.tell('Fetch.continueRequest', {
+      requestId: id,
+      ...(url !== asked.url && { url: url.split('#', 1)[0] }),
+      ...(given && {
+        headers: Object.entries(given)
+          .filter(([name, value]) => !isOwnReferrer(name, value))
+          .map(([name, value]) => ({ name, value })),
+      }),
+      ...(isCarried && { interceptResponse: true }),
+    });
   }
 
   private respond(requestId: string, request: Protocol.Network.Request, { status, headers, body }: PageResponse): void {
-    const origin = Object.entries(request.headers).find(([name]) => name.toLowerCase() === 'origin')?.[1];
-    const all = { 'access-control-allow-origin': origin ?? '*', ...headers };
+    const all = { 'access-control-allow-origin': valueOf(request.headers, 'origin') ?? '*', ...headers };
     this.pipe.tell('Fetch.fulfillRequest', {
       requestId,
       responseCode: status,

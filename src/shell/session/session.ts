@@ -6,6 +6,7 @@ import type { HostSession, PageRequest, RequestDecision, SchemeHandler, SessionE
 import { pageAddress } from './addresses';
 import type { Cookies } from './cookies';
 import { LocalFiles } from './localFiles';
+import { Moves } from './moves';
 import { Notices } from './notices';
 import { Requests } from './requests';
 
@@ -23,7 +24,8 @@ export class Session extends Emitter<SessionEvents> implements HostSession {
   ) {
     super();
     this.notices = new Notices(pipe, targets, this);
-    this.requests = new Requests(pipe, targets, messages, this.files, this.notices);
+    const moves = new Moves(pipe, targets, cookies);
+    this.requests = new Requests(pipe, targets, messages, this.files, this.notices, moves);
   }
 
   override on<Name extends keyof SessionEvents>(

@@ -80,6 +80,39 @@ describe('a plain request of a pupil who is signed in', () => {
     expect(cookiesAt('/plain/end')).toEqual([[hosts[name], cookie]]);
   });
 
+  test('keeps all that the page has asked for, and the page its own address', async () => {
+    const seen = await page.run(`(async () => {
+      const ask = (url, options) => fetch(url, options).then(({ url, redirected }) => [url, redirected], String);
+      return [
+        await ask('/liveui/proof', { headers: { authorization: 'Bearer 1' } }),
+        await ask('/liveui/straight', { redirect: 'error' }),
+        await ask('/liveui/own', { mode: 'same-origin' }),
+      ];
+    })()`);
+    expect(seen).toEqual(['proof', 'straight', 'own'].map((name) => [school.url('www', `/liveui/${name}`), false]));
+    const [{ headers }] = school.requests.filter(({ path }) => path === '/liveui/proof');
+    expect(headers).toMatchObject({ authorization: 'Bearer 1', referer: school.url('www', '/') });
+    await page.run(`fetch('/stranger/proof', { headers: { authorization: 'Bearer 1' } })`);
+    const [stranger] = school.requests.filter(({ path }) => path === '/stranger/proof');
+    expect([stranger.host, stranger.headers.authorization]).toEqual([hosts.elsewhere, undefined]);
+  });
+
+  test('has the cookies of its answers with the next one, until they are taken back', async () => {
+    const given = ['seat=7; HttpOnly', 'everywhere=1; Domain=korvani.test; Path=/; Max-Age=60; Secure'];
+    const taken = [
+      'seat=; Expires=Thu, 01 Jan 1970 00:00:00 GMT',
+      'everywhere=; Domain=korvani.test; Path=/; Max-Age=0',
+    ];
+    school.answer('/liveui/sit', { headers: { 'set-cookie': given } });
+    school.answer('/liveui/rise', { headers: { 'set-cookie': taken } });
+    expect(await page.run(`fetch('/liveui/sit').then(() => document.cookie)`)).toContain('everywhere=1');
+    await page.run(`fetch('/liveui/seated')`);
+    await page.run(`fetch('/liveui/rise').then(() => fetch('/liveui/gone'))`);
+    const [[, seated], [, gone]] = ['/liveui/seated', '/liveui/gone'].map((path) => cookiesAt(path)[0]);
+    expect(seated).toMatch(/(?=.*seat=7)(?=.*everywhere=1)(?=.*RAVOZO=)/);
+    expect(gone).toMatch(/^(?!.*(seat|everywhere)=).*RAVOZO=/);
+  });
+
   test('gets no login by being moved when it had none', async () => {
     await page.fetch('/liveui/anonymous', { credentials: 'omit' });
     expect(cookiesAt('/liveui/anonymous')).toEqual([[hosts.course, undefined]]);

@@ -9,7 +9,6 @@ import { SOURCE_KEY, sourceValue } from '../sourceKey';
 import { appHostAddress, asRequested, isFile, sourceOf, withSource } from './addresses';
 import { builtInPlayer } from './builtInPlayer';
 import { CacheRecovery } from './cacheRecovery';
-import { MovedCookies } from './movedCookies';
 
 /** Where a request goes by one of the steps: nothing leaves it where the steps before have sent it. */
 type Step = (request: PageRequest, redirect: string | undefined) => string | undefined | Promise<string | undefined>;
@@ -34,7 +33,6 @@ export class SessionBase {
   /** Addresses whose slashes have been put right. */
   private readonly hasChecks = new Set<string>();
   private readonly recovery = new CacheRecovery();
-  private readonly cookies = new MovedCookies();
   private readonly steps: readonly Step[];
 
   constructor(private readonly modules = () => LocalLoadManager.getInstance()) {
@@ -63,9 +61,7 @@ export class SessionBase {
     host.session.on('completed', ({ url, type, id, referrer }) =>
       HttpLog.info(`[requestIntercept] - 请求完成 - [${url} ${type}, id=${id} referrer= {${referrer}}]`),
     );
-    host.session.on('completed', ({ id }) => this.cookies.forget(id));
     host.session.on('failed', (failure) => {
-      this.cookies.forget(failure.id);
       const { url, error, type, fromCache } = failure;
       HttpLog.info(`[requestIntercept] - 请求发生错误 - [${url}] - 错误信息 - [${error} --- ${type} --- ${fromCache}]`);
       void this.recovery.handle(failure);
@@ -93,7 +89,6 @@ export class SessionBase {
     const target = securely(redirect ? asRequested(redirect) : request.url);
     // Nobody is sent to where he is: the browser would go round in circles.
     if (target === request.url) return this.withHeaders(request);
-    this.cookies.keep(request);
     return { redirect: target };
   }
 
@@ -101,9 +96,7 @@ export class SessionBase {
     const { headers } = request;
     const present = headers[SOURCE_KEY];
     if (present !== undefined && present !== sourceValue) this.warn('Header', present);
-    const Cookie = this.cookies.cookieFor(request);
-    if (present !== undefined && !Cookie) return undefined;
-    return { headers: { ...headers, [SOURCE_KEY]: present ?? sourceValue, ...(Cookie && { Cookie }) } };
+    return present === undefined ? { headers: { ...headers, [SOURCE_KEY]: sourceValue } } : undefined;
   }
 
   private warn(where: 'Header' | 'Query', found: string): void {
