@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { createServer, type Server } from 'node:http';
 import { print } from '@/utils';
 import { answerPage } from './sendFile';
@@ -20,7 +21,13 @@ const listen = (server: Server, port: number): Promise<void> =>
     });
   });
 
-/** Serves downloaded course-ware to the pages of this machine, from the first class on. */
+/**
+ * All addresses of the server begin with it. Only the client's own redirects name it, so that no other browser, account or
+ * page of this machine finds what is served. Written like this it is masked in every log line.
+ */
+const KEY = `/token=${randomBytes(16).toString('hex')};`;
+
+/** Serves downloaded course-ware to the pages of the client. */
 export class HttpServer {
   private static defaultPort = 8889;
   private static server: Server | null = null;
@@ -36,9 +43,21 @@ export class HttpServer {
     return ++this.defaultPort;
   }
 
-  /** Ends when a start that is under way has ended. */
-  static whenSettled(): Promise<void> {
-    return this.work;
+  /** Where the client's pages find a path of the course-ware folder. The server runs then: nobody else may answer there. */
+  static async addressOf(path: string): Promise<string> {
+    await this.ensureServer();
+    if (!this.server) throw new Error('the file server does not run');
+    return `http://${LOOPBACK}:${this.defaultPort}${KEY}${path}`;
+  }
+
+  /**
+   * The path that a served page asks for. The server may have moved since the page came from it, and a link from the root
+   * leaves the key out.
+   */
+  static pathIn(url: string, referrer: string): string | undefined {
+    const [, origin, rest] = /^(http:\/\/127\.0\.0\.1:\d+)(\/.*)$/s.exec(url) ?? [];
+    if (rest?.startsWith(`${KEY}/`)) return rest.slice(KEY.length);
+    return origin && referrer.startsWith(`${origin}${KEY}/`) ? rest : undefined;
   }
 
   static initServer(): Promise<void> {
@@ -66,7 +85,8 @@ export class HttpServer {
   static async CreateHttpServer(port: number): Promise<void> {
     print(`开始尝试以端口号${port}开启本地代理`);
     const server = createServer((request, response) => {
-      answerPage(request, response).catch((error: Error) => {
+      const path = request.url?.startsWith(`${KEY}/`) ? request.url.slice(KEY.length) : undefined;
+      answerPage(path, request, response).catch((error: Error) => {
         // The page may have gone; an answer that has not begun can still say so.
         if (response.headersSent) response.destroy();
         else response.writeHead(500).end();

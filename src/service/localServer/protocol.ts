@@ -4,20 +4,19 @@ import { host, type PageRequest, type PageResponse } from '@/shell';
 import { print } from '@/utils';
 import { coursewareHeaders, coursewarePlace, coursewareRoot } from './courseware';
 import { findFile } from './findFile';
-import { HttpServer, LOOPBACK } from './httpServer';
+import { HttpServer } from './httpServer';
 
 /** Larger files, and parts of files, are the file server's: answers of a scheme go out whole. */
 const MOST_BYTES = 16 * 1024 * 1024;
 
-async function answer({ url, headers }: PageRequest): Promise<PageResponse | null> {
+async function answer({ url, headers }: PageRequest): Promise<PageResponse | { redirect: string } | null> {
   const place = coursewarePlace(url);
   const path = place ? place.folder + place.path : '';
   const file = place && (await findFile(join(coursewareRoot, place.folder), place.path));
   print('ashvane path', file?.path ?? path);
   if (!file) return null;
   if (headers.Range || headers.range || file.size > MOST_BYTES) {
-    await HttpServer.ensureServer();
-    return { status: 307, headers: { location: `http://${LOOPBACK}:${HttpServer.getDefaultPort()}${path}` } };
+    return { redirect: await HttpServer.addressOf(path) };
   }
   return { status: 200, headers: coursewareHeaders(url), body: await readFile(file.path) };
 }

@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs';
-import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream/promises';
 import { coursewareHeaders, coursewareRoot } from './courseware';
 import { findFile, type FoundFile } from './findFile';
@@ -29,23 +29,23 @@ async function send({ path, size }: FoundFile, range: string | undefined, respon
   else await pipeline(createReadStream(path, { start, end }), response);
 }
 
-/**
- * What the browser asks before a page sends more than a plain question, and before a page of the internet reaches this
- * machine at all.
- */
-function allow(request: IncomingMessage, response: ServerResponse): void {
-  const wanted = request.headers['access-control-request-headers'];
+/** What the browser asks before a page sends more than a plain question. */
+function allow(headers: IncomingHttpHeaders, response: ServerResponse): void {
+  const wanted = headers['access-control-request-headers'];
   if (wanted) response.setHeader('Access-Control-Allow-Headers', wanted);
-  response.setHeader('Access-Control-Allow-Private-Network', 'true');
   response.writeHead(204).end();
 }
 
-/** Answers a page's request for course-ware. Whatever its method is, it gets the file. */
-export async function answerPage(request: IncomingMessage, response: ServerResponse): Promise<void> {
-  const { url = '/', headers } = request;
-  for (const [name, value] of Object.entries(coursewareHeaders(url))) response.setHeader(name, value);
-  if (request.method === 'OPTIONS' && headers['access-control-request-method']) return allow(request, response);
-  const file = await findFile(coursewareRoot, url.split('?')[0]);
+/** Answers a page's request for course-ware. Whatever its method is, it gets the file; a stranger has no path. */
+export async function answerPage(
+  path: string | undefined,
+  { method, headers }: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  if (path === undefined) return void response.writeHead(404).end();
+  for (const [name, value] of Object.entries(coursewareHeaders(path))) response.setHeader(name, value);
+  if (method === 'OPTIONS' && headers['access-control-request-method']) return allow(headers, response);
+  const file = await findFile(coursewareRoot, path.split('?')[0]);
   if (file) await send(file, headers.range, response);
   else response.writeHead(404).end();
 }

@@ -1,6 +1,6 @@
 import { chmod, mkdir, symlink, writeFile } from 'node:fs/promises';
-import { get } from 'node:http';
-import { connect, createServer } from 'node:net';
+import { createServer, get } from 'node:http';
+import { connect } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -14,8 +14,12 @@ import { openPage, type TestPage } from './page';
 let school: School;
 let client: Client;
 let page: TestPage;
-/** Takes the file server's first port, unless something else on this machine has it already. */
-const stranger = createServer();
+/** Another program has the file server's first port, unless something else on this machine has it already. */
+const asked: string[] = [];
+const stranger = createServer(({ url = '' }, response) => {
+  asked.push(url);
+  response.end('window.isRobbed = true');
+});
 
 /** Each class gets a file server of its own. */
 async function enterClass(): Promise<void> {
@@ -48,7 +52,6 @@ beforeAll(async () => {
   school = await startTrialSchool();
   client = await startClient({ school, env: { CLIENT_BROWSER: await browserOutside(school.port) } });
   page = await openPage(client, school);
-  await enterClass();
 });
 afterAll(async () => {
   stranger.close();
@@ -56,6 +59,17 @@ afterAll(async () => {
 });
 
 const inCourseware = (path: string): string => school.url('static', `/x/courseware_local_app/${path}`);
+
+/** Where the file server is: only a page that comes from it knows. */
+async function findServer(): Promise<{ port: string; key: string }> {
+  await putFile('Courseware/app/where.html', '<script>parent.postMessage(location.href, "*")</script>');
+  const address = await page.run(`new Promise((done) => {
+    addEventListener('message', ({ data }) => done(data), { once: true });
+    document.body.append(Object.assign(document.createElement('iframe'), { src: '${inCourseware('where.html')}' }));
+  })`);
+  const { port, pathname } = new URL(address as string);
+  return { port, key: pathname.slice(0, pathname.indexOf('/Courseware')) };
+}
 
 /** What the file server itself says, whatever path it is asked for. */
 const ask = (port: string, path: string): Promise<number | undefined> =>
@@ -69,7 +83,7 @@ const refuses = (port: string, address: string): Promise<boolean> =>
     socket.on('connect', () => socket.destroy());
   });
 
-test('pages of the internet get course-ware from this machine, whatever it is called', async () => {
+test('pages of the internet get course-ware from this machine, whatever it is called, before any class', async () => {
   await putFile('Courseware/app/lesson/a.js', 'window.lesson = "local"');
   await page.load('script', `${inCourseware('lesson/a.js')}?v=2`);
   expect(await page.run('lesson')).toBe('local');
@@ -77,13 +91,27 @@ test('pages of the internet get course-ware from this machine, whatever it is ca
   await putFile('Courseware/data/第一课 1/100%.svg', '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="5"/>');
   const picture = school.url('static', '/courseware_local_data/第一课 1/100%.svg');
   await page.load('img', picture);
-  const answer = await page.run(`fetch('${picture}', { headers: { 'x-lesson': '1' } }).then((one) =>
-    [new URL(one.url).port, one.headers.get('content-type')])`);
-  // Its first port belongs to somebody else, unless that was another road's client, which may have ended since.
-  const ports = stranger.listening ? /^8(?!889)\d+$/ : /^8\d+$/;
-  expect(answer).toEqual([expect.stringMatching(ports), 'image/svg+xml']);
+  const answer = await page.run(`fetch('${picture}', { headers: { 'x-lesson': '1' }, redirect: 'error' }).then((one) =>
+    [one.url, one.headers.get('content-type')])`);
+  expect(answer).toEqual([new URL(picture).href, 'image/svg+xml']);
   await expect(page.load('script', inCourseware('none.js'))).rejects.toThrow('not loaded');
   expect(school.requests.filter(({ url }) => url.includes('_local_'))).toEqual([]);
+  expect([asked, await page.run('"isRobbed" in window')]).toEqual([[], false]);
+});
+
+test('a page of course-ware has its neighbours, also by paths from the root', async () => {
+  await putFile('Courseware/app/beside.js', 'seen.push("beside")');
+  await putFile('Courseware/data/root.js', 'seen.push("root")');
+  await putFile(
+    'Courseware/app/lesson.html',
+    `<script>seen = []</script><script src="beside.js"></script><script src="/Courseware/data/root.js"></script>
+    <script>parent.postMessage(seen.join(), "*")</script>`,
+  );
+  const seen = await page.run(`new Promise((done) => {
+    addEventListener('message', ({ data }) => done(data), { once: true });
+    document.body.append(Object.assign(document.createElement('iframe'), { src: '${inCourseware('lesson.html')}' }));
+  })`);
+  expect(seen).toBe('beside,root');
 });
 
 test('a film is asked for in parts, under the scheme of course-ware too', async () => {
@@ -116,10 +144,14 @@ test("the scheme of course-ware keeps to its marker's folder", async () => {
 
 test('only course-ware is served, and only to this machine', async () => {
   await putFile('Courseware/app/a.js', '1');
-  const port = (await page.run(`fetch('${inCourseware('a.js')}').then((one) => new URL(one.url).port)`)) as string;
+  const { port, key } = await findServer();
+  // Its first port belongs to somebody else, unless that was another road's client, which may have ended since.
+  if (stranger.listening) expect(port).not.toBe('8889');
   const store = 'config.json';
   await symlink(join(client.dataDir, 'appData/korvani', store), join(coursewareFolder(), 'Courseware/app/link'));
-  expect(await ask(port, '/Courseware/app/a.js')).toBe(200);
+  expect(await ask(port, `${key}/Courseware/app/a.js`)).toBe(200);
+  // Other browsers and accounts of this machine do not know the key.
+  expect(await ask(port, '/Courseware/app/a.js')).toBe(404);
   for (const path of [
     `/../../${store}`,
     `/..%2f..%2f${store}`,
@@ -128,7 +160,7 @@ test('only course-ware is served, and only to this machine', async () => {
     '/',
     '/%00',
   ]) {
-    expect([path, await ask(port, path)]).toEqual([path, 404]);
+    expect([path, await ask(port, key + path)]).toEqual([path, 404]);
   }
   const others = Object.values(networkInterfaces()).flatMap((all = []) => all.filter(({ internal }) => !internal));
   for (const { address, scopeid } of others) if (!scopeid) expect(await refuses(port, address)).toBe(true);
@@ -137,12 +169,12 @@ test('only course-ware is served, and only to this machine', async () => {
 test('the next class has its course-ware while a download of the last one hangs', async () => {
   await putFile('Courseware/app/large', Buffer.alloc(50_000_000));
   await putFile('Courseware/app/next.js', 'window.next = true');
-  const port = (await page.run(`fetch('${inCourseware('next.js')}').then((one) => new URL(one.url).port)`)) as string;
+  const { port, key } = await findServer();
   const hanging = connect(Number(port), '127.0.0.1');
-  hanging.on('error', () => {}).write('GET /Courseware/app/large HTTP/1.1\r\nhost: x\r\n\r\n');
+  hanging.on('error', () => {}).write(`GET ${key}/Courseware/app/large HTTP/1.1\r\nhost: x\r\n\r\n`);
   await new Promise((done) => hanging.once('readable', done));
   await enterClass();
   await page.load('script', inCourseware('next.js'));
-  expect(await ask(port, '/Courseware/app/next.js')).toBe(200);
+  expect(await ask(port, `${key}/Courseware/app/next.js`)).toBe(200);
   hanging.destroy();
 });

@@ -111,14 +111,15 @@ export class SessionBase {
     return target;
   }
 
-  private async localCourseware({ url }: PageRequest): Promise<string | undefined> {
+  private async localCourseware({ url, referrer }: PageRequest): Promise<string | undefined> {
     if (!this.defaultip) this.getDefaultIP();
-    if (!this.urlMatch(url)) return undefined;
+    if (!this.urlMatch(url)) {
+      const path = HttpServer.pathIn(url, referrer);
+      return path === undefined ? undefined : HttpServer.addressOf(path);
+    }
     print('本地资源映射', url);
-    // A class that is being entered restarts the server.
-    await HttpServer.whenSettled();
     const { reg, target } = this.getRegAndTarget(url);
-    return `http://${this.defaultip}:${HttpServer.getDefaultPort()}${url.replace(reg, target)}`;
+    return HttpServer.addressOf(url.replace(reg, target));
   }
 
   /** Everything up to the last occurrence of the first marker that the address holds, and the folder in its place. */
