@@ -2,5 +2,5 @@ export { checkHost, hasDoubledSlash, replaceDomain } from './address';
 export { getLocalRules } from './builtIn';
 export { DoubleCloudCore, doubleCloudCore } from './core';
 export type { CourseOptions } from './requests';
-export type { RuleEntry, RuleGroup } from './ruleList';
+export { readRuleText, type RuleEntry, type RuleGroup } from './ruleList';
 export { DoubleCloudRules, doubleCloud } from './store';

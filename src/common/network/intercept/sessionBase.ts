@@ -4,7 +4,7 @@ import { HttpLog } from '@/logger';
 import { coursewareFolders, HttpServer, LOOPBACK } from '@/service/localServer';
 import { print, removeURLIgnoreArg } from '@/utils';
 import { LocalLoadManager } from '../../localLoadManager';
-import { checkHost, doubleCloudCore, hasDoubledSlash } from '../cloudRules';
+import { checkHost, doubleCloudCore, hasDoubledSlash, readRuleText } from '../cloudRules';
 import { SOURCE_KEY, sourceValue } from '../sourceKey';
 import { appHostAddress, asRequested, isFile, sourceOf, withSource } from './addresses';
 import { builtInPlayer } from './builtInPlayer';
@@ -32,6 +32,8 @@ export class SessionBase {
   private readonly hasReplaces = new Set<string>();
   /** Addresses whose slashes have been put right. */
   private readonly hasChecks = new Set<string>();
+  /** Those for which `hasReplaces` holds. */
+  private rules: string | undefined;
   private readonly recovery = new CacheRecovery();
   private readonly steps: readonly Step[];
 
@@ -68,7 +70,14 @@ export class SessionBase {
     });
   }
 
-  /** Once the rules have changed, addresses may move again. */
+  /** Other rules may move what the last ones have moved already, or have left alone. */
+  private followRules(): void {
+    const rules = readRuleText();
+    if (rules === this.rules) return;
+    this.rules = rules;
+    if (this.hasReplaces.size > 0) this.clearReplacedURL();
+  }
+
   clearReplacedURL(): void {
     print('清除双云替换缓存的 url', [...this.hasReplaces]);
     this.hasReplaces.clear();
@@ -77,6 +86,7 @@ export class SessionBase {
   private async decide(request: PageRequest): Promise<RequestDecision> {
     const player = await builtInPlayer(request);
     if (player) return { respond: player };
+    this.followRules();
     let redirect: string | undefined;
     for (const step of this.steps) {
       try {
