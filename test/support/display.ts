@@ -109,8 +109,13 @@ export class Display {
     this.xdotool('type', '--delay', 40, text);
   }
 
-  click(x: number, y: number): void {
-    this.xdotool('mousemove', x, y, 'click', 1);
+  click(x: number, y: number, times = 1): void {
+    this.xdotool('mousemove', x, y, 'click', '--repeat', times, '--delay', 80, 1);
+  }
+
+  /** For as long as the browser takes to end its full screen by it. */
+  holdEscape(): void {
+    this.xdotool('keydown', 'Escape', 'sleep', 2, 'keyup', 'Escape');
   }
 
   drag(x: number, y: number, byX: number, byY: number): void {

@@ -1,6 +1,7 @@
 import type { Protocol } from 'devtools-protocol';
 import { expect, it } from 'vitest';
 import type { Pipe } from '../browser/pipe';
+import type { Rect, WindowOptions } from '../types';
 import { Placement } from './placement';
 
 /** A browser on a desktop that takes its time for every change of a window's state. */
@@ -14,9 +15,10 @@ function slowDesktop(state: Protocol.Browser.WindowState) {
   return { pipe: { send } as unknown as Pipe, state: () => state };
 }
 
+const area = { x: 0, y: 0, width: 1280, height: 800 };
+
 it('maximises a window that has waited minimised, once the desktop has brought it back', async () => {
   const { pipe, state } = slowDesktop('minimized');
-  const area = { x: 0, y: 0, width: 1280, height: 800 };
   const placement = new Placement(
     pipe,
     {},
@@ -26,4 +28,51 @@ it('maximises a window that has waited minimised, once the desktop has brought i
   placement.set({ maximized: true });
   placement.begin({ windowId: 1, targetId: '', state: 'minimized' });
   await expect.poll(state, { timeout: 4000 }).toBe('maximized');
+});
+
+/** What a person does to the browser's window, and what the client makes of it. */
+async function shownWindow(options: WindowOptions) {
+  const bounds: Protocol.Browser.Bounds = {};
+  const send = async (_method: string, { bounds: change }: { bounds?: Protocol.Browser.Bounds }) => {
+    Object.assign(bounds, change);
+    return { bounds: { ...bounds } };
+  };
+  const placement = new Placement(
+    { send } as unknown as Pipe,
+    options,
+    () => area,
+    () => {},
+  );
+  placement.begin({ windowId: 1, targetId: '', state: 'normal' });
+  await expect.poll(() => bounds.windowState ?? bounds.width).toBeTruthy();
+  bounds.windowState ??= 'normal';
+  const byPerson = async (change: Protocol.Browser.Bounds): Promise<void> => {
+    Object.assign(bounds, change);
+    await placement.resized(bounds.width! - 8, bounds.height! - 8);
+  };
+  return { bounds, byPerson };
+}
+
+it('returns to a full screen that the client has asked for, whoever ends it', async () => {
+  const { bounds, byPerson } = await shownWindow({ fullscreen: true });
+  for (const [windowState, width] of [
+    ['normal', 600],
+    ['maximized', 1280],
+  ] as const) {
+    await byPerson({ windowState, width, height: 400 });
+    await expect.poll(() => bounds.windowState).toBe('fullscreen');
+  }
+});
+
+it.each<[by: string, drawn: Rect, back: Rect]>([
+  ['right lower', { x: 100, y: 50, width: 308, height: 208 }, { x: 100, y: 50, width: 608, height: 408 }],
+  ['left upper', { x: 500, y: 350, width: 308, height: 208 }, { x: 200, y: 150, width: 608, height: 408 }],
+])('gives a window that is drawn too small by its %s corner its smallest size again', async (_, drawn, back) => {
+  const options = { x: 100, y: 50, width: 700, height: 500, minWidth: 600, minHeight: 400 };
+  const { bounds, byPerson } = await shownWindow(options);
+  const asBounds = ({ x: left, y: top, width, height }: Rect) => ({ left, top, width, height });
+  await byPerson(asBounds(drawn));
+  // Not before the person has let it go.
+  expect(bounds).toMatchObject(asBounds(drawn));
+  await expect.poll(() => bounds).toMatchObject(asBounds(back));
 });

@@ -7,6 +7,9 @@ import type { BrowserWindow, WindowState } from './shellDocument';
 /** A desktop that has not brought a window back by then is not going to. */
 const RESTORE_MS = 3000;
 
+/** A window that has kept its size for so long is not being drawn larger or smaller any more. */
+const DRAWN_MS = 500;
+
 type Change = Extract<keyof WindowEvents, 'maximize' | 'unmaximize' | 'minimize' | 'restore' | 'resize'>;
 
 /** What the browser draws around a window's page. */
@@ -38,6 +41,9 @@ export class Placement {
   private dirty = false;
   /** The window is to go to its place. Otherwise it stays where the person has moved it. */
   private isMoved = true;
+  /** By which edges the person draws the window; the opposite ones stay. */
+  private readonly drawnBy = { left: false, top: false };
+  private drawing: NodeJS.Timeout | undefined;
 
   constructor(
     private readonly pipe: Pipe,
@@ -81,6 +87,7 @@ export class Placement {
 
   /** Ends when the last change has been made: the browser's window is free then. */
   async letGo(): Promise<void> {
+    clearTimeout(this.drawing);
     await this.applying;
     this.window = null;
   }
@@ -154,15 +161,34 @@ export class Placement {
     }
     // The window may be back before the page has told that it has left.
     if (this.imposed === 'page' && state !== 'minimized') return;
+    // A held Escape or the desktop has ended what only the client may end.
+    if (this.fullscreen && this.window.state === 'fullscreen' && (state === 'normal' || state === 'maximized')) {
+      this.window.state = state;
+      return this.apply();
+    }
     const { left = 0, top = 0, width = 0, height = 0 } = bounds;
     if (state === 'normal') {
-      this.rect = { x: left, y: top, width: width - border.width, height: height - border.height };
+      this.drawn({ x: left, y: top, width: width - border.width, height: height - border.height });
     }
     if (state === this.window.state) return;
     this.window.state = state;
     if (state === 'fullscreen' && !this.fullscreen) this.imposed = 'person';
     if (state === 'minimized' || state === 'fullscreen') this.set({ minimized: state === 'minimized' });
     else this.set({ minimized: false, maximized: state === 'maximized', fullscreen: false });
+  }
+
+  /** The browser knows no limits for a window: one that is drawn beyond them goes back once the person lets it go. */
+  private drawn(rect: Rect): void {
+    const before = this.rect;
+    this.rect = rect;
+    if (rect.width !== before.width) this.drawnBy.left = rect.x !== before.x;
+    if (rect.height !== before.height) this.drawnBy.top = rect.y !== before.y;
+    clearTimeout(this.drawing);
+    const { width, height } = this.limited(rect);
+    if (width === rect.width && height === rect.height) return;
+    const { left, top } = this.drawnBy;
+    const place = { ...(left && { x: rect.x + rect.width - width }), ...(top && { y: rect.y + rect.height - height }) };
+    this.drawing = setTimeout(() => this.setBounds({ width, height, ...place }), DRAWN_MS);
   }
 
   private setContent({ width, height }: Size): boolean {

@@ -60,3 +60,37 @@ test.skipIf(!hasDisplay)('the client knows when a person minimises its window an
   await isSeen(true);
   await school.close();
 });
+
+test.skipIf(!hasDisplay)('a person who draws the home window or double clicks its header is followed', async () => {
+  const school = await startTrialSchool();
+  const display = await openDisplay({ panel: true });
+  const client = await startClient({ school, display: display.name });
+  const { pageId } = await homeWindow(client);
+  const width = (wanted: number): Promise<unknown> => client.waitFor(() => display.activeWindow().width === wanted);
+  await width(1078);
+
+  // Its corner follows the mouse, and returns when it is let go.
+  const { x, y, height } = display.activeWindow();
+  await client.waitFor(() => {
+    display.drag(x + 1078 - 2, y + height - 2, -300, -200);
+    return display.activeWindow().width < 1000;
+  });
+  await width(1078);
+  expect(display.activeWindow()).toEqual({ x, y, width: 1078, height });
+
+  await client.run(pageId, `KCefClient.addEventListener('RetMax', (answer) => (window.heard = answer.isFullScreen))`);
+  const doubleClick = async (isLarge: boolean): Promise<void> => {
+    const window = display.activeWindow();
+    display.click(window.x + 300, window.y + 20, 2);
+    await client.waitFor(async () => (await client.run(pageId, 'window.heard')) === isLarge);
+  };
+  await doubleClick(true);
+  await width(1280);
+  await doubleClick(false);
+  await width(1078);
+  // The page's own button then takes back what the person sees.
+  await doubleClick(true);
+  await client.run(pageId, `KCefClient.invokeMethod('Max')`);
+  await width(1078);
+  await school.close();
+});

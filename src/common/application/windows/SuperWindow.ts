@@ -1,5 +1,6 @@
 import { statlog } from '@/common/network/statlog';
 import { studentAppConfig } from '@/config/studentAppConfig';
+import { memoryData } from '@/data/memoryData';
 import { host, type HostWindow, type WindowOptions } from '@/shell';
 import { BwLog, feLogger } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -42,10 +43,20 @@ export class SuperWindow {
       if (firstLoaded) tellId();
     });
 
+    // A double click on the page's header does what its button does.
+    for (const event of ['maximize', 'unmaximize'] as const) window.on(event, () => this.tellMaximum(window));
     window.on('closed', () => this.eleWindowList.delete(id));
     window.on('unresponsive', () => {
       void statlog({ name: 'OV_E50_25_1', paid: Number(studentAppConfig._getUid()) || 0 });
     });
+  }
+
+  private static tellMaximum(window: HostWindow): void {
+    const isFullScreen = window.isMaximized();
+    // The button's own call has answered for itself.
+    if ((memoryData.get('isMax') === 'true') === isFullScreen) return;
+    memoryData.set('isMax', String(isFullScreen));
+    window.page.send('RetMax', { errNo: 0, errMsg: '', isFullScreen, fromid: window.id });
   }
 
   static getListenerWindow(id: number): HostWindow | undefined {

@@ -21,6 +21,8 @@ export const roomWindowHandlers = {
       localData.set(LocalDataKey.IS_MAX, String(!isSmaller));
       if (isSmaller) {
         window.unmaximize();
+        // It may have had a larger one.
+        window.setMinimumSize(SMALL.width, SMALL.height);
         window.setBounds(SMALL);
       } else {
         window.maximize();
