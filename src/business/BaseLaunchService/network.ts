@@ -40,12 +40,13 @@ export async function networkHasGone(): Promise<void> {
   const mine = (loss = Symbol());
   await sleep(GRACE_MS);
   while (loss === mine && isRoomOpen()) await roomsClosed();
-  if (loss !== mine) return;
-  loss = undefined;
   const home = getMainWindow();
-  if (!home || home.isDestroyed() || isOffline()) return;
-  await homeStorage.save(home.page);
-  showOfflinePage();
+  if (loss === mine && home && !home.isDestroyed() && !isOffline()) {
+    await homeStorage.save(home.page);
+    // It may be back by now, and the offline page there by another way.
+    if (loss === mine && !isOffline()) showOfflinePage();
+  }
+  if (loss === mine) loss = undefined;
 }
 
 /** A network has come, which may not lead to the school. */
@@ -55,6 +56,7 @@ export async function networkIsBack(): Promise<void> {
   for (const pause of [0, ...SETTLING_MS]) {
     await sleep(pause);
     if (isOffline()) await goHomeIfAnswered();
+    if (!isOffline()) return;
   }
 }
 
