@@ -517,6 +517,8 @@ export interface HostSession extends Events<SessionEvents> {
    * which are never shown as pages. Another call takes its place.
    */
   serveData(folders: () => readonly string[]): void;
+  /** What is answered in place of this file in a data folder, whether it is there or not. */
+  servePlaylist(path: string, text: string): void;
   /** The address under which pages reach a local file; the file must lie in a served folder. */
   fileUrl(path: string, search?: string): string;
   /** The file behind a local page's address, or null for every other address. */

@@ -43,6 +43,8 @@ export class LocalFiles {
   private readonly folders = new Map<string, string>();
   /** Asked at each request, since the pupil can choose others. */
   dataFolders: () => readonly string[] = () => [];
+  /** Playlists by the paths at which they lie, or would lie if the disk had room for them. */
+  readonly playlists = new Map<string, string>();
 
   /** Makes a folder readable to pages, under its own name or another. */
   serve(folder: string, name = basename(folder)): void {
@@ -69,13 +71,16 @@ export class LocalFiles {
     const served = this.servedPlace(url);
     const place = served ?? (asPage ? undefined : placeIn(this.dataFolders(), wholePath(url)));
     if (!place) return { status: 404 };
+    const playlist = served ? undefined : this.playlists.get(place.path);
+    if (playlist !== undefined) return playlistAnswer(playlist);
     try {
       const [real, folder] = await Promise.all([realpath(place.path), realpath(place.folder)]);
       // A link may not lead out of the folder.
       if (!isInside(folder, real)) return { status: 403 };
       const found = await stat(real);
       if (!found.isFile()) return { status: 404 };
-      if (!served && extname(real) === '.m3u8' && found.size <= MOST) return await readPlaylist(real);
+      if (!served && extname(real) === '.m3u8' && found.size <= MOST)
+        return playlistAnswer(await readFile(real, 'utf8'));
       return await readPart(real, found.size, headers.Range ?? headers.range);
     } catch {
       return { status: 404 };
@@ -93,10 +98,10 @@ export class LocalFiles {
 }
 
 /** A playlist on disk names its segments by their paths, which a page would misread as addresses. */
-async function readPlaylist(path: string): Promise<PageResponse> {
+function playlistAnswer(text: string): PageResponse {
   const addressOf = (file: string): string =>
     `https://${LOCAL_HOST}/${file.replace(/^\//, '').split('/').map(encodeURIComponent).join('/')}`;
-  const lines = (await readFile(path, 'utf8')).split('\n').map((line) => (isAbsolute(line) ? addressOf(line) : line));
+  const lines = text.split('\n').map((line) => (isAbsolute(line) ? addressOf(line) : line));
   const headers = { 'content-type': 'application/vnd.apple.mpegurl', 'cache-control': 'no-store' };
   return { status: 200, headers, body: lines.join('\n') };
 }

@@ -42,6 +42,7 @@ export class Session extends Emitter<SessionEvents> implements HostSession {
   schemeUrl = (url: string): string => pageAddress(url);
   serveFolder = (folder: string, name?: string): void => this.files.serve(folder, name);
   serveData = (folders: () => readonly string[]): void => void (this.files.dataFolders = folders);
+  servePlaylist = (path: string, text: string): void => void this.files.playlists.set(path, text);
   fileUrl = (path: string, search?: string): string => this.files.url(path, search);
   filePath = (url: string): string | null => this.files.path(url);
   isLocal = (url: string): boolean => this.files.isLocal(url);

@@ -8,7 +8,7 @@ import { roomColours } from '@school/recordedRoom';
 import { downloadTask, recordings } from '@school/recordings';
 import type { Client } from '@test/support/client';
 import type { WindowInfo } from '@test/support/control';
-import { homeWindow, patience, schoolOfFile } from '@test/support/home';
+import { homeWindow, logsOf, patience, schoolOfFile } from '@test/support/home';
 import { decode, type Picture, pixel } from '@test/support/pictures';
 import { testFolder } from '@test/support/tracks';
 import { Downloads, UID } from '../lessons/downloads';
@@ -78,6 +78,7 @@ test('the lesson plays in two areas and in its skin, and is taken up where it wa
   await room.leaves();
   await backHome();
   await expect.poll(() => downloads.run('exits')).toBe(1);
+  await expect.poll(() => logsOf(client)).toContain('mix-room-local created');
 
   room = await open();
   const position = await saved(room);
@@ -176,6 +177,9 @@ test('without its segments the lesson says so, loses no progress, and plays agai
   expect([await saved(room), await share()]).toEqual([21.5, shareBefore]);
   await room.sees('页面加载失败');
   await room.clicks('帮助中心');
+  // The second click of a double one.
+  await room.run(`document.querySelector('[aria-label=帮助中心]').click()`);
+  expect(await room.run(`document.querySelectorAll('[role=dialog][aria-label=帮助中心]').length`)).toBe(1);
   await room.clicks('刷新');
   await room.sees('正在加载中...');
   await expect.poll(() => stateImage(room)).toMatch(/svg/);
@@ -184,12 +188,13 @@ test('without its segments the lesson says so, loses no progress, and plays agai
   await room.clicks('重新加载');
   await room.sees('页面加载失败');
 
-  await move(segments.slice(0, -2), '.away', '');
+  await move(segments, '.away', '');
   await room.clicks('重新加载');
   await room.shows(21);
+  await move(segments, '', '.away');
   await room.seeks(0.87);
   await room.sees('页面加载失败');
-  await move(segments.slice(-2), '.away', '');
+  await move(segments, '.away', '');
   await room.clicks('重新加载');
   await room.shows(52);
 });

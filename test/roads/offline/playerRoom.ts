@@ -58,7 +58,8 @@ export class PlayerRoom extends Person {
   async shows(second: number, slack = 4): Promise<void> {
     await this.app.waitFor(async () => {
       const both = [await this.pictureClock(), await this.counter()];
-      if (both.every((one) => one >= second && one <= second + slack)) return true;
+      const isThere = both.every((one) => one >= second && one <= second + slack);
+      if (isThere && Math.abs(both[0] - both[1]) < 4) return true;
       throw new Error(`picture and counter are at ${both.join(' and ')}, not at ${second}`);
     }, 8000);
   }

@@ -9,10 +9,15 @@ import { homeWindow, localFolder, patience } from '@test/support/home';
 import { Person } from '@test/support/person';
 import { testFolder } from '@test/support/tracks';
 import { Downloads, UID } from '../lessons/downloads';
+import { PlayerRoom } from '../offline/playerRoom';
 import { PlaybackRoom } from './playbackRoom';
 
-const { single, threeSplit } = recordings;
-const tasks = { single: downloadTask(single, UID), threeSplit: downloadTask(threeSplit, UID) };
+const { single, threeSplit, mixedRoom } = recordings;
+const tasks = {
+  single: downloadTask(single, UID),
+  threeSplit: downloadTask(threeSplit, UID),
+  mixedRoom: downloadTask(mixedRoom, UID),
+};
 export type Kept = keyof typeof tasks;
 
 /** The client keeps only the class itself of a lesson; here the tutor's rooms lie on disk too. */
@@ -65,10 +70,18 @@ export class KeptLessons {
   }
 
   /** By the button in the list of kept lessons. */
-  async open(lesson: Kept): Promise<PlaybackRoom> {
-    await new Person(this.client, this.home.pageId, patience).clicks(`播放${tasks[lesson].extInfo.title}`);
+  async open(lesson: Exclude<Kept, 'mixedRoom'>): Promise<PlaybackRoom> {
+    await this.clicksPlay(lesson);
     return PlaybackRoom.find(this.client);
   }
+
+  async openMixedRoom(): Promise<PlayerRoom> {
+    await this.clicksPlay('mixedRoom');
+    return PlayerRoom.find(this.client);
+  }
+
+  private clicksPlay = (lesson: Kept): Promise<void> =>
+    new Person(this.client, this.home.pageId, patience).clicks(`播放${tasks[lesson].extInfo.title}`);
 
   /** What the list says of the lesson, "已观看50%" for instance. */
   async shareOf(lesson: Kept): Promise<string> {

@@ -52,7 +52,8 @@ export class PlaybackRoom extends Person {
     }
     await this.app.waitFor(async () => {
       const both = [await clock.read(this.run, VIDEO), await this.counter()];
-      if (both.every((one) => one >= second && one <= second + slack)) return true;
+      const isThere = both.every((one) => one >= second && one <= second + slack);
+      if (isThere && Math.abs(both[0] - both[1]) < 4) return true;
       throw new Error(`picture and counter are at ${both.join(' and ')}, not at ${second}`);
     }, patience);
   }

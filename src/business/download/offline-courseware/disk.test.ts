@@ -9,6 +9,7 @@ import { baseRegedit, DivoDadevivSetting } from '@/common/system/regedit';
 import { APP_USER_LOCAL_SANLIVE_OFFLINE_PATH as oldRoot } from '@/config/paths';
 import { memoryData, MemoryKey } from '@/data';
 import { localData } from '@/data/localData';
+import { host } from '@/shell';
 import { compatibleSanLiveFiles, isOfflineTransferDone } from './migration';
 import { createTempM3U8File } from './playback';
 import { encodeM3u8, getM3U8FileNameFromURL, segmentNames } from './playlist';
@@ -51,7 +52,15 @@ it('names each segment by its path, and no two alike', () => {
 it('writes a playable playlist, and answers nothing for what is none or lies outside the lessons', async () => {
   const folder = join(video, '100% a.m3u8');
   const path = write(join(folder, 'a.m3u8'), encodeM3u8({ content: '#EXTM3U\n0.ts\n', filename: 'a.m3u8' }));
-  expect(readFileSync(await createTempM3U8File(path), 'utf8')).toBe(`#EXTM3U\n${folder}/0.ts\n`);
+  expect(readFileSync(await createTempM3U8File(path), 'utf8')).toBe(`#EXTM3U\n${folder}/0.ts\n#EXT-X-ENDLIST\n`);
+  // As with a full disk, pages get it all the same.
+  const list = await createTempM3U8File(path);
+  rmSync(list);
+  mkdirSync(join(list, 'in the way'), { recursive: true });
+  const served = vi.spyOn(host.session, 'servePlaylist');
+  expect(await createTempM3U8File(path)).toBe(list);
+  expect(served).toHaveBeenCalledWith(list, expect.stringContaining('0.ts'));
+  rmSync(list, { recursive: true });
   const outside = write(`${video}/../a.m3u8`, readFileSync(path, 'utf8'));
   for (const other of [outside, write(join(video, 'b.m3u8')), join(video, 'none.m3u8'), write(join(video, 'c.txt'))]) {
     expect(await createTempM3U8File(other)).toBe('');

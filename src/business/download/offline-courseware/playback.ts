@@ -10,6 +10,7 @@ import { replaceFile } from '@/data/replaceFile';
 import { OfflineLog } from '@/logger';
 import { host } from '@/shell';
 import { isInside } from '@/utils/isInside';
+import { playableList } from './damage';
 import { decodeM3u8, isTsLine, replaceTSList } from './playlist';
 
 /** The system's temporary folder may be everybody's: what another account has put there under our name is not used. */
@@ -34,8 +35,15 @@ export async function createTempM3U8File(path: string): Promise<string> {
     if (!text) return '';
     const withPath = (line: string) => (isTsLine(line) ? join(dirname(path), line).replaceAll('\\', '/') : line);
     const file = join(offlinePlayM3U8FilePath(), 'krvoffline.m3u8');
-    replaceFile(file, replaceTSList(text, withPath), { isFlushed: false });
-    OfflineLog.info('createTempM3U8File write done');
+    const playlist = await playableList(replaceTSList(text, withPath));
+    host.session.servePlaylist(file, playlist);
+    try {
+      replaceFile(file, playlist, { isFlushed: false });
+      OfflineLog.info('createTempM3U8File write done');
+    } catch (error) {
+      // Pages get it all the same: a full disk keeps no lesson from playing.
+      OfflineLog.warn('createTempM3U8File', error);
+    }
     return file;
   } catch (error) {
     OfflineLog.error(' create temp m3u8 file failed', error);

@@ -103,6 +103,8 @@ export class RecordPlayer {
       } else if (event === 'onCompleted') {
         reportPosition();
         this.tell('OnPlayerStop');
+      } else if (event === 'onDamaged') {
+        this.tell('OnDamaged');
       } else if (event === 'onInterrupted') {
         // A stream may stand still without an error.
         playback.tryNext();

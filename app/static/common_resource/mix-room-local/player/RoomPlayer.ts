@@ -6,7 +6,7 @@ type Players = NonNullable<typeof pageApi.KRVPLAYER>;
 type MediaPlayerClass = Players['KrvMediaPlayer'];
 type MediaPlayer = InstanceType<MediaPlayerClass>;
 
-export type PlayerEvent = 'onPrepared' | 'onError' | 'onInterrupted' | 'onSeekCompleted' | 'onFirstVideo';
+export type PlayerEvent = 'onPrepared' | 'onError' | 'onInterrupted' | 'onSeekCompleted' | 'onFirstVideo' | 'onDamaged';
 /** After the player's id come the code and the text of an error or an interruption. */
 export type PlayerListener = (id: unknown, ...details: unknown[]) => void;
 

@@ -1,14 +1,17 @@
 // The player's life in the page, and the position that the page shows of it.
 import { onScopeDispose, reactive } from 'vue';
+import { SKIPPED_DAMAGE } from '@kit/playback/texts';
 import { lessonSource } from '../player/lessonSource';
 import type { PlayerEvent, PlayerListener, RoomPlayer } from '../player/RoomPlayer';
 import { PlayStatus, roomBus } from '../roomBus';
 import { useTimer } from '@kit/scope';
 import { log } from './log';
 import { reportMilestone, reportPlayerError } from './monitor';
+import { $toast } from '../notices';
 import { savedPosition } from './savedProgress';
 
 const POLL_MS = 1000;
+const TOLD_MS = 5000;
 
 export function usePlayback(player: RoomPlayer) {
   const state = reactive({
@@ -92,6 +95,11 @@ export function usePlayback(player: RoomPlayer) {
     onInterrupted(_id, ...details) {
       log.error('Player-播放中断了：', ...details);
       seek(state.currentDuration);
+    },
+    onDamaged() {
+      log.warn('跳过了损坏的片段', state.currentDuration);
+      // Before that the player is only on its way to the saved position.
+      if (state.isRestored) $toast({ msg: SKIPPED_DAMAGE, duration: TOLD_MS });
     },
     onSeekCompleted() {
       reportMilestone('SEEK_COMPLETE');

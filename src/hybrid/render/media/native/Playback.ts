@@ -1,12 +1,17 @@
 import { localAddress } from '../../../sharedIPC/localAddress';
 import { loadEvenUnseen } from '../unseen';
 import { type PlayerEvents, PlayerFault, PlayerStatus } from './define';
+import { Pieces } from './Pieces';
 import type { PlayerRender } from './render';
 
 /** An address that has not answered by then has failed, the last one at least. */
 const OPEN_MS = 20_000;
 /** A stream that should play and stands still for so long is interrupted. */
 const STALL_MS = 10_000;
+/** Seconds. The element tells its time so often; what is damaged is left by then. */
+const TICK = 0.25;
+/** Seconds. A browser gives up so long before the damage that it has come upon. */
+const AHEAD = 1;
 
 export interface Stream {
   /** Addresses or paths of the same stream, in the order in which they are tried. */
@@ -36,6 +41,10 @@ export class Playback {
   private tried = 0;
   /** Where to go once the address in use is open; nothing while it is. */
   private start?: number;
+  /** Of a kept lesson. */
+  private pieces?: Pieces;
+  /** Where and when a kept lesson has broken off, until it plays again. */
+  private lost?: { position: number; since: number };
   private isPrepared = false;
   private hasDrawn = false;
   private owesSeek = false;
@@ -60,6 +69,7 @@ export class Playback {
     const handlers = {
       loadedmetadata: () => this.opened(),
       timeupdate: () => {
+        this.passDamage();
         this.watchProgress();
         this.drawUnseen();
       },
@@ -121,12 +131,26 @@ export class Playback {
 
   private load(start: number): void {
     this.start = start;
-    const address = this.stream.addresses[this.tried++] || '';
+    const address = localAddress(this.stream.addresses[this.tried++] || '');
     // Where another one is left, nobody waits for long.
-    const isLast = this.tried >= this.stream.addresses.length;
+    const isLast = this.tried >= this.stream.addresses.length && !this.lost;
     this.watch(isLast ? OPEN_MS : STALL_MS, () => this.failed(PlayerFault.TIMEOUT, 'no answer'));
-    // The element raises the error of an empty address like any other: later.
-    this.video.src = localAddress(address);
+    this.pieces = undefined;
+    if (Pieces.areIn(address)) void this.openKept(address);
+    else this.use(address);
+  }
+
+  private async openKept(address: string): Promise<void> {
+    const { tried } = this;
+    const pieces = await Pieces.of(address);
+    if (this.isReleased || this.tried !== tried) return;
+    this.pieces = pieces;
+    this.use(address);
+  }
+
+  /** The element raises the error of an empty address like any other: later. */
+  private use(address: string): void {
+    this.video.src = address;
     loadEvenUnseen(this.video);
   }
 
@@ -134,7 +158,7 @@ export class Playback {
     const { video, start = 0 } = this;
     clearTimeout(this.watchdog);
     this.start = undefined;
-    if (start > 0 || this.owesSeek) this.moveTo(start);
+    if (start > 0 || this.owesSeek || this.pieces?.damageAt(start)) this.moveTo(start);
     this.drawEachFrame();
     if (this.status === PlayerStatus.PREPARING) this.status = PlayerStatus.PLAYING;
     if (this.status === PlayerStatus.PLAYING) this.play();
@@ -151,10 +175,27 @@ export class Playback {
   }
 
   private moveTo(seconds: number): void {
-    this.video.currentTime = seconds;
+    const damage = this.pieces?.damageAt(seconds);
+    const isPassed = damage && damage.to < this.video.duration;
+    if (isPassed) this.tell('onDamaged');
+    this.video.currentTime = isPassed ? damage.to : seconds;
     this.watchProgress();
     // A live stream cannot be moved, and the element says nothing of it.
     queueMicrotask(() => this.arrived());
+  }
+
+  private passDamage(): void {
+    const { currentTime, playbackRate, seeking, played, duration } = this.video;
+    if (this.lost && played.length > 0 && played.end(0) - played.start(0) > AHEAD) {
+      this.lost = undefined;
+      this.tell('onDamaged');
+    }
+    const damage = this.pieces?.damageAt(currentTime + TICK * playbackRate);
+    if (!damage || seeking || this.status !== PlayerStatus.PLAYING) return;
+    if (damage.to < duration) return this.moveTo(Math.max(currentTime, damage.from));
+    this.tell('onDamaged');
+    this.video.pause();
+    this.ended();
   }
 
   /** By the position: the element calls itself playing while it waits for the first segments of a playlist. */
@@ -163,7 +204,10 @@ export class Playback {
     const { currentTime } = this.video;
     this.watch(STALL_MS, () => {
       const standsStill = this.status === PlayerStatus.PLAYING && this.video.currentTime === currentTime;
-      if (standsStill) this.tell('onInterrupted', PlayerFault.TIMEOUT, 'no data');
+      if (!standsStill) return;
+      // There is no network that could bring the rest of a kept lesson later.
+      if (this.pieces) this.failed(PlayerFault.TIMEOUT, 'no data');
+      else this.tell('onInterrupted', PlayerFault.TIMEOUT, 'no data');
     });
   }
 
@@ -214,10 +258,21 @@ export class Playback {
     return isLeft;
   }
 
+  /** A kept lesson breaks off at damage that the client has not seen. It plays behind that, or nowhere nearby. */
+  private tryBehind(): boolean {
+    const next = this.isPrepared ? this.pieces?.after(this.position + AHEAD) : undefined;
+    if (next === undefined) return false;
+    this.lost ??= { position: this.position, since: performance.now() };
+    if (performance.now() - this.lost.since >= STALL_MS) return false;
+    this.tried--;
+    this.load(next);
+    return true;
+  }
+
   private failed(code: number, message: string): void {
     const { position } = this;
-    if (this.tryNext()) return;
-    this.start = position;
+    if (this.tryNext() || this.tryBehind()) return;
+    this.start = this.lost?.position ?? position;
     this.status = PlayerStatus.ERROR;
     this.release();
     this.tell('onError', code, message);

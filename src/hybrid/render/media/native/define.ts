@@ -27,6 +27,8 @@ export interface PlayerEvents {
   onSeekCompleted: [];
   /** No data have come for a long time. The stream goes on by itself if they do. */
   onInterrupted: [code: number, message: string];
+  /** A damaged piece of a kept lesson is passed over. The stream goes on behind it. */
+  onDamaged: [];
   onCompleted: [];
   /** The stream is over; it has to be opened again. */
   onError: [code: number, message: string];

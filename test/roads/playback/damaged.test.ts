@@ -1,0 +1,76 @@
+// Kept lessons of which some segments are damaged, judged by the clock in the video's own picture.
+import { readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeAll, test, vi } from 'vitest';
+import { encodeM3u8 } from '@/addons/natives/playlistCodec';
+import { playlistOf, segmentsOf, type VideoName } from '@school/media/videos';
+import { schoolOfFile } from '@test/support/home';
+import { KeptLessons } from './keptLessons';
+
+vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
+
+const SKIPPED = '这一段视频已损坏，已为你跳过';
+
+const school = await schoolOfFile();
+let lessons: KeptLessons;
+
+beforeAll(async () => {
+  lessons = await KeptLessons.start(school, ['single', 'mixedRoom']);
+});
+
+afterEach(async () => {
+  const { client, home } = lessons;
+  for (const { id } of await client.windows()) {
+    if (id !== home.id) await client.do('close', { window: id }).catch(() => undefined);
+  }
+  await lessons.backHome();
+});
+
+const damages: ((path: string, size: number) => void)[] = [
+  (path) => rmSync(path),
+  (path) => truncateSync(path, 0),
+  (path, size) => truncateSync(path, size / 2),
+  (path, size) => writeFileSync(path, Buffer.alloc(size)),
+  (path) => writeFileSync(path, readFileSync('school/media/poster.png')),
+];
+
+/** Damages these segments, each in its own way. They are five seconds long. The playlist loses its end mark. */
+function damage(folder: string, video: VideoName, damaged: readonly number[]): void {
+  const filename = `${video}.m3u8`;
+  const content = playlistOf(video).replace('#EXT-X-ENDLIST\n', '');
+  writeFileSync(join(folder, filename), encodeM3u8({ content, filename }));
+  for (const [index, { name, content }] of segmentsOf(video).entries()) {
+    if (damaged.includes(index)) damages[damaged.indexOf(index)](join(folder, name), content.length);
+  }
+}
+
+test('the playback player goes on behind each damaged piece, and says so', async () => {
+  let room = await lessons.open('single');
+  // The clock is learnt from the whole video.
+  await room.shows('fractions', 0, 40);
+  await room.leaves();
+  await lessons.backHome();
+  await lessons.run(`localStorage.removeItem('vod_player_record_list')`);
+  damage(lessons.folderOf('single'), 'fractions', [1, 2, 3, 4, 5]);
+  room = await lessons.open('single');
+  await room.sees(SKIPPED);
+  await room.shows('fractions', 30, 9);
+  await room.seeks(0.6);
+  await room.shows('fractions', 30, 9);
+});
+
+test('so does the mixed-room player, also where the first piece is damaged', async () => {
+  let room = await lessons.openMixedRoom();
+  await room.plays();
+  await room.pictureClock();
+  await room.leaves();
+  await lessons.backHome();
+  damage(lessons.folderOf('mixedRoom'), 'adding', [0, 1, 2, 5, 6]);
+  room = await lessons.openMixedRoom();
+  await room.plays();
+  await room.seeks(0.02);
+  await room.shows(15, 9);
+  await room.sees(SKIPPED);
+  await room.seeks(0.39);
+  await room.shows(35, 20);
+});
