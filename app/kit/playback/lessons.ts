@@ -110,14 +110,20 @@ function unfinished(lesson: CachedLesson): CachedLesson {
 }
 
 /** `watched` holds {played, totalTime} under the lesson's id followed by a room's, or under the lesson's alone. */
-export function watchedShare({ lessonId, liveRoomId, files }: CachedLesson, watched: Record<string, unknown>): number {
+export function watchedShare(lesson: CachedLesson, watched: Record<string, unknown>): number {
+  const { lessonId, liveRoomId, files, videoTimeLength } = lesson;
   const inRoom = (room: number | null | undefined): unknown => watched[`${lessonId}${room}`];
+  const rooms = Array.isArray(files) ? files.filter(isRecord) : [];
+  // Of a lesson's rooms the client may have kept only the class itself.
+  const kept = rooms.some(({ path }) => path) ? rooms.filter(({ path }) => path) : rooms;
   const found =
-    Array.isArray(files) && files.length > 0
-      ? files.filter(isRecord).map((file) => inRoom(file.liveRoomId))
-      : [watched[String(lessonId)] ?? inRoom(liveRoomId)];
-  const sum = (field: string): number => sumBy(found.filter(isRecord), (record) => Number(record[field]) || 0);
-  return sum('totalTime') > 0 ? Math.floor((sum('played') * 100) / sum('totalTime')) : 0;
+    rooms.length > 0 ? kept.map((file) => inRoom(file.liveRoomId)) : [watched[String(lessonId)] ?? inRoom(liveRoomId)];
+  const known = found.filter(isRecord);
+  const sum = (field: string): number => sumBy(known, (record) => Number(record[field]) || 0);
+  // The length of a room that nobody has opened is part of the lesson's only.
+  const isWhole = kept.length === rooms.length && known.length < found.length;
+  const total = Math.max(sum('totalTime'), isWhole ? Number(videoTimeLength) || 0 : 0);
+  return sum('totalTime') > 0 ? Math.floor((sum('played') * 100) / total) : 0;
 }
 
 function finished(lesson: CachedLesson, watched: Record<string, unknown>): CachedLesson {

@@ -35,7 +35,7 @@ test('a lesson plays, is left, shows its share, and goes on from there', async (
   await room.shows('fractions', 0, 20);
   await room.seeks(0.5);
   await room.shows('fractions', 20);
-  await room.leaves();
+  await lessons.client.do('cross', { window: room.window.id });
   await lessons.backHome();
   await expect.poll(() => lessons.shareOf('single'), soon).toMatch(/已观看[56]\d%/);
   const { played } = (await records())['71018110'];
@@ -80,6 +80,7 @@ test('the rooms of a three-split lesson follow one another, and then it is finis
   await room.shows('review', 0, 10);
   await room.seeks(0.9);
   await room.sees(FINISHED);
+  expect((await records())['71028122']).toEqual({ played: 10, totalTime: 10 });
   await room.clicks('播放');
   await room.shows('review', 0, 10);
   await room.leaves();

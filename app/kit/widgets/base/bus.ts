@@ -14,6 +14,8 @@ export interface CardTime {
 export type PageEvents = {
   /** The playing position, in seconds. */
   update_chat_record: number;
+  /** What plays now has no chat. */
+  clear_chat_record: void;
   /** The pointer is over a card's mark on the progress bar: its start time. */
   send_exam_info: number;
   /** The cards of the lesson are known. */

@@ -48,6 +48,11 @@ export class ChatReplay {
     if (minute) this.minutes.set(minuteOf(minute.time), minute.msgList ?? []);
   }
 
+  clear(): void {
+    this.shown.splice(0);
+    this.last = -Infinity;
+  }
+
   /** Shows what was said at this second of the video; true when something was, and the list is to glide up. */
   playAt(second: number): boolean {
     const messages = this.minutes.get(minuteOf(second));

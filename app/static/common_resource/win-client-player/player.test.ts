@@ -143,6 +143,9 @@ test('the rooms follow one another, and only the end of the last is the end', as
   // That second is one of the first room.
   await open({ lesson: { files }, query: '&signtime=200', isSplit: true });
   expect(starts()).toMatchObject([{ pos: 200 }]);
+  const { GLOBAL_VUE } = await import('@kit/widgets/base/bus');
+  const inClass: number[] = [];
+  GLOBAL_VUE.on('update_chat_record', (second) => inClass.push(second));
   await plays();
   expect(page()).toContain('点击下方按钮可以快速切换');
   document.querySelector<HTMLElement>('.room-select .current')!.click();
@@ -165,9 +168,13 @@ test('the rooms follow one another, and only the end of the last is the end', as
   await plays(200);
   await event('OnPlayerStop');
   expect(page()).not.toContain(FINISHED);
-  await at(200);
+  await at(199);
   await event('OnPlayerStop');
   expect(page()).toContain(FINISHED);
+  const whole = { 125: { played: 200, totalTime: 200 }, 127: { played: 300, totalTime: 300 } };
+  expect(kept('vod_player_record_list')).toEqual(whole);
+  // What was said in class is none of the tutor's.
+  expect(inClass).toEqual([290, 298]);
   button('播放').click();
   expect(starts()[2]).toMatchObject({ url: '/kept/5.m3u8', pos: 0 });
 });
@@ -184,7 +191,7 @@ test('a lesson that cannot start has not ended, and keeps its position', async (
   document
     .querySelectorAll<HTMLElement>('.control-bar .tool')
     .forEach((one) => one.textContent === '刷新' && one.click());
-  expect(starts().map(({ pos }) => pos)).toEqual([100, 100]);
+  expect(starts().map(({ pos }) => pos)).toEqual([100, 100, 100]);
   expect(kept('vod_player_record_list')).toEqual(records);
 });
 
@@ -200,10 +207,11 @@ test('a picture that does not come back is told once, and the lesson goes on whe
   await event('OnBuffering');
   await wait(5000);
   expect(page()).toContain('系统出现异常，请刷新重试');
-  button('暂停').click();
-  expect(starts()[1]).toMatchObject({ pos: 50 });
+  button('播放').click();
+  await wait(0);
+  expect([starts()[1].pos, page().includes('请刷新重试'), page().includes('加载中')]).toEqual([50, false, true]);
   await event('OnPlayerStart');
-  expect(page()).not.toContain('请刷新重试');
+  expect(page()).not.toContain('加载中');
   // With the picture, the cards come back, and are loaded anew.
   const { GLOBAL_VUE } = await import('@kit/widgets/base/bus');
   for (let count = 0; count < 2; count++) GLOBAL_VUE.emit('get_exam_list', [{ startTime: 9 }]);
@@ -222,8 +230,16 @@ test('keys: a held arrow takes longer steps, and space is heard twice a second a
   key('keyup', 'ArrowRight');
   for (let count = 0; count < 12; count++) key('keydown', 'ArrowLeft', count > 0);
   key('keyup', 'ArrowLeft');
-  const seeks = told.filter(({ method }) => method === 'seek').map(({ parameters }) => parameters.pos);
-  expect(seeks).toEqual([110, 125, 140, 155, 145, 130, 115, 100, 85, 70, 55, 40, 25, 15, 15, 15]);
+  const seeks = () => told.filter(({ method }) => method === 'seek').map(({ parameters }) => parameters.pos);
+  expect(seeks()).toEqual([110, 125, 140, 155, 145, 130, 115, 100, 85, 70, 55, 40, 25, 15, 15, 15]);
+
+  // The last pixel of the bar.
+  const line = document.querySelector('.vod-line')!;
+  Object.defineProperty(line, 'clientWidth', { value: 1000 });
+  const click = new MouseEvent('click', { bubbles: true });
+  Object.defineProperty(click, 'pageX', { value: 999 });
+  line.dispatchEvent(click);
+  expect(seeks().at(-1)).toBe(299);
 
   const toggles = () => told.filter(({ method }) => /pause|resume/.test(method)).map(({ method }) => method);
   for (const pause of [0, 400, 500]) {
@@ -244,7 +260,7 @@ test('volume and speed are the pupil\u2019s own in every room, and muting is und
   await wait(0);
   expect([last('set_volumn'), localStorage.getItem('VOLUM_SIZE')]).toEqual([{ volumn: 0 }, '0']);
   button('取消静音').click();
-  expect(last('set_volumn')).toEqual({ volumn: 50 });
+  expect(last('set_volumn')).toEqual({ volumn: 30 });
   button('倍速').click();
   await wait(0);
   document.querySelector<HTMLElement>('.speed li button')!.click();

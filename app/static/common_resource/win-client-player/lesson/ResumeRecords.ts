@@ -37,13 +37,12 @@ export class ResumeRecords {
   }
 
   note(roomId: number, position: number, totalTime: number): void {
-    this.records[this.keyOf(roomId)] = { totalTime, played: position === totalTime ? 0 : position };
+    this.records[this.keyOf(roomId)] = { totalTime, played: position };
     if (position > SHORT) store(StorageKey.watched, this.records);
   }
 
-  /** The room has been watched to its end. Its share of the lesson still counts while others are being watched. */
-  end(roomId: number): void {
-    const { [this.keyOf(roomId)]: ended, ...others } = storedRecord(StorageKey.watched);
-    if (ended) store(StorageKey.watched, others);
+  /** The room has been watched whole, though its last position may lie a little before the end. */
+  end(roomId: number, totalTime: number): void {
+    this.note(roomId, totalTime, totalTime);
   }
 }

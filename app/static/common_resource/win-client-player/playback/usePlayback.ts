@@ -1,8 +1,10 @@
 // The lesson's life in the page: which room plays, where it is, and how it ends or fails.
+import { SKIPPED_DAMAGE } from '@kit/playback/texts';
 import { getUrlParam } from '@kit/query';
 import { useTimer } from '@kit/scope';
 import { GLOBAL_VUE } from '@kit/widgets/base/bus';
-import { reactive } from 'vue';
+import { show } from '@kit/widgets/toast/toast';
+import { computed, reactive, ref } from 'vue';
 import { isOffline, isThreeSplit } from '../globals';
 import { END_SECONDS, ResumeRecords } from '../lesson/ResumeRecords';
 import { readLesson, rememberRoom, type Room, sourceOf } from '../lesson/rooms';
@@ -11,13 +13,18 @@ import type { PlayerHandlers, RecordPlayer } from '../recordPlayer/RecordPlayer'
 /** Counts as the length until the player has told it. */
 const UNKNOWN_LENGTH = 3600;
 const CRASH_PAUSE_MS = 5000;
+const IN_CLASS = 1;
 
 const RELOAD = '刷新';
+/** What the pupil is told, and the button that may help. */
 const failures = {
-  network: '视频播放失败，请刷新重试',
-  damaged: '该文件被损坏，请删除该文件并重新缓存',
-  stuck: '系统出现异常，请刷新重试',
+  network: { text: '视频播放失败，请刷新重试', button: RELOAD },
+  damaged: { text: '该文件被损坏，请删除该文件并重新缓存', button: '' },
+  stuck: { text: '系统出现异常，请刷新重试', button: RELOAD },
 };
+
+/** "loading" is also a wait on the way. What would go on with a room that has failed or ended starts it again. */
+type Phase = 'loading' | 'playing' | 'paused' | 'ended' | { failed: keyof typeof failures };
 
 /** `onStart` comes with each start: a player begins at its usual speed. */
 export function usePlayback(player: RecordPlayer, onStart: () => void) {
@@ -28,15 +35,7 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
     /** In the order in which they are played. */
     rooms: [] as Room[],
     room: undefined as Room | undefined,
-    isPlay: false,
-    isLoading: true,
-    /** The room has ended or failed: what would go on with it starts it again. */
-    isPlayerStop: false,
-    isShowStopToast: false,
-    isShowReloadVideo: false,
-    failedDesc: '',
-    failedBtn: '',
-    isShowExercise: true,
+    phase: ref<Phase>('loading'),
     maxDuration: UNKNOWN_LENGTH,
     hasDuration: false,
     /** What the page shows: where the player is, or where the pupil is about to go. */
@@ -44,21 +43,19 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
     /** The pupil is choosing a position; the player's own is not shown meanwhile. */
     isChoosing: false,
   });
-  /** Where the player was last, or is to begin. */
+  const failure = computed(() => (typeof state.phase === 'object' ? failures[state.phase.failed] : undefined));
+  /** The chat and the answer cards belong to the class itself, not to its tutor's rooms. */
+  const isClass = computed(() => (state.room?.liveStage ?? IN_CLASS) === IN_CLASS);
+  /** Where the player was last, or where the pupil has sent it. */
   let position = 0;
   /** The room has told a position of its own. Before that, its end is none. */
   let hasPosition = false;
   let mayReload = true;
   const crashPause = useTimer();
 
-  function fail(text: string, button: string): void {
-    Object.assign(state, { failedDesc: text, failedBtn: button, isShowReloadVideo: true });
-  }
-
   const events: PlayerHandlers = {
     playStart() {
-      state.isShowExercise = state.isPlay = true;
-      state.isShowStopToast = state.isLoading = state.isPlayerStop = state.isShowReloadVideo = false;
+      state.phase = 'playing';
     },
     getMaxDulation(seconds) {
       state.maxDuration = seconds;
@@ -68,33 +65,31 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
       position = now;
       hasPosition = true;
       if (!state.isChoosing) state.seek = now;
-      GLOBAL_VUE.emit('update_chat_record', now);
+      if (isClass.value) GLOBAL_VUE.emit('update_chat_record', now);
       records.note(state.room!.liveRoomId, now, state.maxDuration);
     },
     buffering() {
-      state.isLoading = true;
+      if (state.phase === 'playing') state.phase = 'loading';
     },
     playStop() {
       // A lesson that could not start has not ended either.
       if (!hasPosition || state.maxDuration - position > END_SECONDS) return;
       const { liveRoomId, rank } = state.room!;
-      records.end(liveRoomId);
+      records.end(liveRoomId, state.maxDuration);
       const next = state.rooms.find((room) => room.rank === rank! + 1);
       if (next) return gotoRoom(next);
-      state.isPlayerStop = state.isShowStopToast = true;
-      state.isPlay = state.isLoading = false;
+      state.phase = 'ended';
     },
     networkError() {
-      fail(isFromNetwork ? failures.network : failures.stuck, RELOAD);
-      state.isPlayerStop = true;
-      state.isShowExercise = false;
+      state.phase = { failed: isFromNetwork ? 'network' : 'stuck' };
     },
     abnormalHandler(told, code) {
       const isFailure = code === false ? told.code !== 0 : told.code === code;
       if (!isFailure) return;
-      if (isFromNetwork) fail(failures.network, RELOAD);
-      else fail(failures.damaged, '');
+      // A lesson that has played is not to be deleted for what has happened since.
+      state.phase = { failed: isFromNetwork ? 'network' : hasPosition ? 'stuck' : 'damaged' };
     },
+    damaged: () => show({ content: SKIPPED_DAMAGE, container: document.querySelector('.video-area'), type: 2 }),
     getUtcTime: (time) => localStorage.setItem('signTime', String(time)),
   };
 
@@ -111,7 +106,7 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
   function reStart(pos: number): void {
     const { liveRoomId } = state.room!;
     position = state.seek = pos;
-    state.isLoading = true;
+    state.phase = 'loading';
     player.reStart({ liveRoomId, pos, ...sourceOf(state.room!, isOffline) });
     onStart();
   }
@@ -119,6 +114,7 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
   /** From where the pupil has left it. Nothing of the room before is true of this one. */
   function gotoRoom(room: Room): void {
     state.room = room;
+    if (!isClass.value) GLOBAL_VUE.emit('clear_chat_record');
     state.maxDuration = UNKNOWN_LENGTH;
     state.hasDuration = hasPosition = false;
     createPlayer();
@@ -134,19 +130,22 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
     gotoRoom(lesson.first);
   }
 
+  const isOver = (): boolean => state.phase === 'ended' || failure.value !== undefined;
+
   function seek(seconds: number): void {
     if (!state.room) return;
-    state.seek = seconds;
-    if (state.isPlayerStop) reStart(seconds);
+    position = state.seek = seconds;
+    if (isOver()) reStart(seconds);
     else player.seek(seconds);
   }
 
   function playVideo(): void {
     if (!state.room) return;
-    state.isPlay = !state.isPlay;
     // After its end the room begins anew; after a failure it goes on.
-    if (state.isPlayerStop) reStart(state.isShowStopToast ? 0 : position);
-    else if (state.isPlay) player.play();
+    if (isOver()) return reStart(state.phase === 'ended' ? 0 : position);
+    const isPaused = state.phase === 'paused';
+    state.phase = isPaused ? 'playing' : 'paused';
+    if (isPaused) player.play();
     else player.pause();
   }
 
@@ -163,6 +162,9 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
 
   return {
     state,
+    /** Of the room, when it has failed. */
+    failure,
+    isClass,
     start,
     gotoRoom,
     seek,

@@ -23,12 +23,11 @@ export function useVolume(tell: (volume: number) => void) {
   return {
     volume,
     set,
-    /** The pupil has chosen it with the knob. */
-    setByKnob(value: number): void {
-      if (value > 0) prevVolume = value;
-      set(value);
+    toggleMute(): void {
+      const isMuted = volume.value === 0;
+      if (!isMuted) prevVolume = volume.value;
+      set(isMuted ? prevVolume : 0);
     },
-    toggleMute: (): void => set(volume.value > 0 ? 0 : prevVolume),
     restore: (): void => void (volume.value = stored()),
   };
 }

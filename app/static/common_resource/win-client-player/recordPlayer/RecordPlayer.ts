@@ -20,6 +20,8 @@ export interface PlayerHandlers {
   timeUpdate(position: number): void;
   buffering(): void;
   playStop(): void;
+  /** A damaged piece of the lesson is passed over. */
+  damaged(): void;
   /** The picture has not come back in time. */
   networkError(): void;
   /** An answer to the start has no second value, an error has 10001. */
@@ -187,6 +189,9 @@ export class RecordPlayer {
         events.playStop();
         this.playTime.stop();
         this.stopBuffering();
+        break;
+      case 'OnDamaged':
+        events.damaged();
         break;
       case 'OnError':
         events.abnormalHandler(told, 10001);
