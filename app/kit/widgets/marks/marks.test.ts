@@ -99,12 +99,12 @@ test('a label sends it at once, and the same label again takes that back', async
   expect(read('.quit-dialog-wrap.show .mainMsg')).toBe('标记成功');
 });
 
-test('closed, it is dropped with its picture', async () => {
+test('closed, it goes without a label, too, and its picture is deleted', async () => {
   mark();
   await pass(1000);
   document.querySelector<HTMLElement>('[aria-label=关闭]')!.click();
   await pass(6000);
-  expect([panel(), marks(), deleted()]).toEqual([false, [], 1]);
+  expect([panel(), marks().map(({ titletype }) => titletype), deleted()]).toEqual([false, [0], 1]);
 });
 
 test('two marks need five seconds between them, and the school has the last word', async () => {

@@ -41,6 +41,8 @@ export function useAddMark(isLink: () => boolean, toast: (content: string) => vo
   const draft = shallowRef<Draft>();
   const labelling = useTimer();
   const locking = useTimer();
+  /** The pictures of marks that are on their way. */
+  const sending = new Set<string>();
   let isLocked = false;
   let last: MarkRequest | undefined;
 
@@ -126,10 +128,13 @@ export function useAddMark(isLink: () => boolean, toast: (content: string) => vo
     const mark: Mark = { titletype, title: '复习', pictures, signtime, signtype: 0 };
     const params = { lessonId, videoSign: JSON.stringify([mark]) };
     const sent = api<{ isFirstAdd?: boolean }>({ method: 'post', url: 'addVideoSign', params });
+    sending.add(one.path);
     const answer = await sent.catch(() => undefined);
+    sending.delete(one.path);
     // The panel stays: the pupil can choose a label again, or close it.
-    if (!answer) return;
+    if (!answer && draft.value?.path === one.path) return;
     remove(one);
+    if (!answer) return failure.show();
     if (answer.data.errNo !== 0) return failure.show();
     const beacon = { type: 'click', lessonId };
     sendBeacon({ name: 'TOVREL_REPLAY_MARK_CLICKED', ...beacon });
@@ -138,5 +143,13 @@ export function useAddMark(isLink: () => boolean, toast: (content: string) => vo
     else toast('标记成功');
   }
 
-  return { draft, start, choose, close: () => draft.value && remove(draft.value) };
+  /** The mark goes as it is. */
+  function close(): void {
+    const closed = draft.value;
+    draft.value = undefined;
+    labelling.stop();
+    if (closed && !sending.has(closed.path)) void send(closed);
+  }
+
+  return { draft, start, choose, close };
 }
