@@ -5,7 +5,7 @@ import { memoryData } from '@/data/memoryData';
 import { ExitRoomType } from '@/enum/common';
 import { MemoryKey } from '@/enum/storeKeys';
 import { host, type HostWindow } from '@/shell';
-import { GoClassRoomLog as log } from '@/logger';
+import { feLogger, GoClassRoomLog as log } from '@/logger';
 import { isMac } from '@/utils/platform';
 import { classFlow } from '../baseRoomController/classFlow';
 import { EV2AppInit } from '../baseRoomController/EV2AppInit';
@@ -53,6 +53,7 @@ export class OfflineRoomLauncher {
     const window = manager.createBrowserWindow(mixRoomOptions(), 'offlineBwPreload');
     if (!window) return false;
     this.mainWindow = window;
+    window.page.on('console', ({ message }) => feLogger('【离线 ROOM BW】', message));
     window.setFullScreen(false);
     window.once('ready-to-show', () => layOut(window));
     // Or the next live room that is closed by its cross would count as left by its page.

@@ -1,6 +1,7 @@
 import { ViewId } from '@kit/classroom/enums';
 import { CommonData } from '../lesson/CommonData';
 import type { ViewNode } from '../lesson/defaults';
+import { matches } from '../lesson/viewTree';
 
 export type AreaStyle = Record<string, string>;
 
@@ -20,13 +21,7 @@ function styleOf({ corner, x, y, width, height, layoutType, background }: ViewNo
   return style;
 }
 
-/** Depth first; what lies below a match is not searched. */
-function matches(viewId: number, { children }: ViewNode): ViewNode[] {
-  const nodes = Array.isArray(children) ? children.filter(Boolean) : [];
-  return nodes.flatMap((node) => (node.viewId === viewId ? [node] : matches(viewId, node)));
-}
-
-/** Place and look of an area, from the lesson's view tree. An area that the tree lacks stays hidden. */
+/** Place and look of an area. One that the tree lacks stays hidden. */
 export function getItemConfig(viewId: number, root: ViewNode = CommonData.getUiConfig().room): AreaStyle {
   const nodes = viewId === ViewId.room ? [root] : matches(viewId, root);
   return nodes.reduce<AreaStyle>((style, node) => ({ ...style, ...styleOf(node) }), { ...hidden });

@@ -1,8 +1,9 @@
 import { pageLog as log } from '@kit/classroom/log';
 import { pageApi } from '../page';
 import { type Fields, fieldsOf } from '../utils';
-import { defaultLessonRecord, type UiConfig } from './defaults';
+import type { UiConfig } from './defaults';
 import { FormatterExtInfo } from './FormatterExtInfo';
+import { completeTree } from './viewTree';
 
 /** The lesson as the rest of the page reads it. Nothing is written back. */
 export function createCommonData(stored: unknown) {
@@ -23,7 +24,7 @@ export function createCommonData(stored: unknown) {
     isSitRoom43: () => record.roomRatioValue.isSitRoom43,
     isSitRoom169: () => record.roomRatioValue.isSitRoom169,
 
-    getUiConfig: (): UiConfig => ({ room: record.uiConfig?.room ?? defaultLessonRecord.uiConfig.room }),
+    getUiConfig: (): UiConfig => ({ room: completeTree(record.uiConfig?.room) }),
 
     /** Nothing for a text that is damaged. */
     getScissorInfo(): Fields | undefined {

@@ -24,6 +24,19 @@ test.for([undefined, { id: '9' }, stored(undefined)])('the record %j is a lesson
   expect(getItemConfig(10020, data.getUiConfig().room)).toMatchObject({ display: 'block', 'border-radius': '8px' });
 });
 
+const areas = (...viewIds: number[]) => ({ viewId: 10001, children: viewIds.map((viewId) => ({ viewId })) });
+
+test.for([
+  [areas(10010, 10011, 10009, 10002), 'none'],
+  // Without its header the room could not be left.
+  [areas(10011, 10009, 10002), 'block'],
+  [areas(10010, 10011, 10009), 'block'],
+  ['damaged', 'block'],
+] as const)('beside the areas %j the side column is a %s', ([room, display]) => {
+  const data = createCommonData(stored({}, { uiConfig: { room } }));
+  expect(getItemConfig(10003, data.getUiConfig().room)).toMatchObject({ display });
+});
+
 test('a record is flattened, and one without a layout has the default', () => {
   const data = createCommonData(stored({ appId: 'app', uid: 1 }, { uiConfig: {} }));
   expect([data.getId(), data.getUid(), data.getLiveRoomId(), data.getAppId()]).toEqual(['9', 7, 123, 'app']);
