@@ -32,8 +32,15 @@ export function lessonQuery(lesson: CachedLesson, { uid, versionCode, isOnline }
     .join('');
 }
 
+/** The second click of a double one would open the lesson anew. */
+const DOUBLE_CLICK_MS = 1000;
+let opened = { id: '', at: -Infinity };
+
 /** A lesson of the mixed room has a player of its own; all others need the address of theirs. */
 export function goClassRoom(lesson: CachedLesson, settings: Settings, playerAddress: string): void {
+  const now = performance.now();
+  if (lesson.id === opened.id && now - opened.at < DOUBLE_CLICK_MS) return;
+  opened = { id: lesson.id, at: now };
   const { KCefClient, OFFLINE_MIX_URL, GO_CLASSROOM_TYPE } = settings;
   store(StorageKey.opening, lesson);
   const { integrateRoomCheck, isMvpCourse, uid, id, bizLine } = lesson;
