@@ -12,6 +12,7 @@ import { GoClassRoomLog as log } from '@/logger';
 import { HttpServer } from '@/service/localServer';
 import { errorJson } from '@/utils/errors';
 import { isMac } from '@/utils/platform';
+import { tellHomeOfClose } from '../app-flow-entry/exitRoomEntry';
 import { classFlow } from '../baseRoomController/classFlow';
 import { EV2AppInit } from '../baseRoomController/EV2AppInit';
 import { errorBox } from '../baseRoomController/roomWindow';
@@ -58,6 +59,7 @@ export function goClassRoomV1(requester: unknown, address: string): boolean {
     bizLine: new URLSearchParams(/\?([^#]*)/.exec(address)?.[1]).get('bizLine'),
     leave: () => classFlow.get().exitRoom({ from: ExitRoomType.fromActionV1, options: [window.id] }),
   });
+  window.on('closed', () => tellHomeOfClose(window.id));
   listenToRoomV1(window, address);
   fillScreen(window);
   load(window.page, page).then(

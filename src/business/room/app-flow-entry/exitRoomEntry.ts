@@ -12,10 +12,19 @@ import { loggerHelper } from '@/service/logUpload';
 import { EV2AppInit } from '../baseRoomController/EV2AppInit';
 import { type Entry, type EntryOwner, type ExitRequest, IAPPStageEnum, IEntryEnum } from './types';
 
+/** The windows of whose exit the home page knows, by their ids. */
+const told = new Set<unknown>();
+
 /** Tells the home page that a room or player has closed; its lists may have changed. */
 export function tellHomeOfExit(arg: unknown): void {
+  if (Array.isArray(arg)) told.add(arg[0]);
   const home = getMainWindow();
   home?.page.send('OnExitVideoShow', { name: 'OnExitVideoShow', arg, fromid: home.id });
+}
+
+/** For a window that is gone. One that was closed by its cross has said nothing before. */
+export function tellHomeOfClose(window: number): void {
+  if (!told.has(window)) tellHomeOfExit([window]);
 }
 
 /** Leaves a class. */

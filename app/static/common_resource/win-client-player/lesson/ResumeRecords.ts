@@ -43,6 +43,7 @@ export class ResumeRecords {
 
   /** The room has been watched whole, though its last position may lie a little before the end. */
   end(roomId: number, totalTime: number): void {
-    this.note(roomId, totalTime, totalTime);
+    this.records[this.keyOf(roomId)] = { totalTime, played: totalTime };
+    store(StorageKey.watched, this.records);
   }
 }

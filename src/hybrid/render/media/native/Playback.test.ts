@@ -26,6 +26,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
   vi.useRealTimers();
 });
 
@@ -44,6 +45,18 @@ test('standing still for long is an interruption, whatever the element says of i
   player.seekTo(1, 0);
   vi.advanceTimersByTime(10_000);
   expect(heard.slice(2)).toEqual(['onInterrupted']);
+});
+
+test('a kept lesson that stands still goes on behind that place, or has failed after 20 seconds', async () => {
+  vi.stubGlobal('fetch', async () => new Response('#EXTINF:5,\na.ts\n'.repeat(4)));
+  player.pullAndPlay(1, { cdn_url: '/lesson.m3u8', start_pos: 7 });
+  await vi.advanceTimersByTimeAsync(0);
+  raise('loadedmetadata');
+  await vi.advanceTimersByTimeAsync(10_000);
+  raise('loadedmetadata');
+  expect([video.currentTime, heard]).toEqual([10, ['onPrepared']]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([player.getCurrentPosition(), heard]).toEqual([7, ['onPrepared', 'onError']]);
 });
 
 test('neither short waits nor a pause in the middle of one are an interruption', () => {
