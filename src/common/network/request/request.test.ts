@@ -118,6 +118,16 @@ it('gives up redirects without an end or without a target', async () => {
   await expect(request(url)).rejects.toThrow(`Redirect location header missing at: ${url}`);
 });
 
+it('asks the school over https, and takes nothing secret along where it leads to http', async () => {
+  answer('/thing', { status: 307, headers: { location: 'http://www.korvani.test/plain' } });
+  await request('http://www.korvani.test/thing', { headers: { authorization: 'mine' } });
+  const seen = school.requests.map(({ url: asked, headers }) => [asked, headers.cookie, headers.authorization]);
+  expect(seen).toEqual([
+    ['https://www.korvani.test/thing', 'RAVOZO=login', 'mine'],
+    ['http://www.korvani.test/plain', undefined, undefined],
+  ]);
+});
+
 it('gives the login and other secrets to the school alone', async () => {
   const headers = { Authorization: 'mine', 'x-token': 'mine', accept: 'text/plain', cookie: 'caller=1' };
   answer('/thing', { status: 307, headers: { location: `${foreign}/2` } });

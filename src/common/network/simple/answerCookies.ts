@@ -1,8 +1,7 @@
-import { isSchool, runtimeConfig } from '@/config';
+import { isSchool } from '@/config';
 import { host } from '@/shell';
 import { HttpLog } from '@/logger';
 import { errorJson } from '@/utils';
-import { cookieDomain } from '../hosts';
 
 /** In seconds: 3,600 days. */
 const LIFETIME = 311_040_000;
@@ -11,31 +10,45 @@ interface AnswerCookie {
   name: string;
   value: string;
   httpOnly: boolean;
+  /** All hosts of which get it; only the one that answers when absent. */
+  domain?: string;
   /** The server takes the cookie back. */
   isDeleted: boolean;
 }
 
 export function parseAnswerCookie(header: string): AnswerCookie {
-  const [pair = '', ...attributes] = header.split(';');
+  const [pair = '', ...rest] = header.split(';');
   const [, name = pair, value = ''] = /^([^=]*)=(.*)$/s.exec(pair) ?? [];
-  const isDeleted = attributes.some((attribute) => {
-    const [, key = '', text = ''] = /^\s*([^=\s]*)\s*=\s*(.*)$/s.exec(attribute) ?? [];
-    if (/^max-age$/i.test(key)) return Number(text) <= 0;
-    return /^expires$/i.test(key) && Date.parse(text) <= Date.now();
-  });
-  return { name: name.trim(), value, httpOnly: header.includes('HttpOnly'), isDeleted };
+  const attributes = new Map(
+    rest.map((attribute) => {
+      const [, key = '', text = ''] = /^\s*([^=\s]*)\s*=\s*(.*?)\s*$/s.exec(attribute) ?? [];
+      return [key.toLowerCase(), text];
+    }),
+  );
+  const age = attributes.get('max-age');
+  const isDeleted = age === undefined ? Date.parse(attributes.get('expires') ?? '') <= Date.now() : Number(age) <= 0;
+  const domain = attributes.get('domain')?.toLowerCase().replace(/^\./, '');
+  return { name: name.trim(), value, httpOnly: header.includes('HttpOnly'), ...(domain && { domain }), isDeleted };
 }
 
-async function store(header: string): Promise<void> {
-  const { isDeleted, ...cookie } = parseAnswerCookie(header);
-  const url = runtimeConfig.appHost;
+/** It reaches the hosts for which the server has made it, and over plain http none of them. */
+async function store(url: string, header: string): Promise<void> {
+  const { isDeleted, domain, ...cookie } = parseAnswerCookie(header);
+  const { protocol, hostname } = new URL(url);
   try {
+    if (domain && !`.${hostname}`.endsWith(`.${domain}`)) throw new Error(`${hostname} gives none for ${domain}`);
     if (isDeleted) {
       await host.session.cookies.remove(url, cookie.name);
       return;
     }
-    const expires = Date.now() / 1000 + LIFETIME;
-    await host.session.cookies.set({ ...cookie, url, path: '/', domain: cookieDomain(), expires });
+    await host.session.cookies.set({
+      ...cookie,
+      url,
+      path: '/',
+      ...(domain && { domain: `.${domain}` }),
+      secure: protocol === 'https:',
+      expires: Date.now() / 1000 + LIFETIME,
+    });
   } catch (error) {
     HttpLog.error('cookie存储失败', cookie.name, errorJson(error));
   }
@@ -44,6 +57,6 @@ async function store(header: string): Promise<void> {
 /** Hands the cookies of a school host's answer to the browser. Done when the first one is there, unless that takes a page. */
 export async function keepCookies(url: string, setCookie: readonly string[] = []): Promise<void> {
   if (!isSchool(url)) return;
-  const [first] = setCookie.map(store);
+  const [first] = setCookie.map((header) => store(new URL(url).origin, header));
   if (host.session.cookies.isReady()) await first;
 }

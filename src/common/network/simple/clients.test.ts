@@ -103,7 +103,7 @@ it('waits 20 seconds for an answer, the long request 500', async () => {
 });
 
 it('keeps the cookies of the school, and takes none from others', async () => {
-  const cookies = ['RAVOZO=a=b; Path=/deep; HttpOnly', 'theme=dark; Domain=other.test'];
+  const cookies = ['RAVOZO=a=b; Path=/deep; Domain=Korvani.test; HttpOnly', 'theme=dark', 'a=1; Domain=other.test'];
   answer({ headers: { 'set-cookie': cookies }, body: {} });
   await requestFactory.get(foreign);
   expect(browser.cookies).toEqual([]);
@@ -113,7 +113,7 @@ it('keeps the cookies of the school, and takes none from others', async () => {
   await expect.poll(() => browser.cookies).toHaveLength(2);
   expect(browser.cookies).toMatchObject([
     { name: 'RAVOZO', value: 'a=b', path: '/', domain: '.korvani.test', httpOnly: true },
-    { name: 'theme', value: 'dark', httpOnly: false },
+    { name: 'theme', value: 'dark', domain: new URL(url).hostname, secure: true, httpOnly: false },
   ]);
   expect(browser.cookies[0].expires).toBeCloseTo(Date.now() / 1000 + 311_040_000, -1);
 
