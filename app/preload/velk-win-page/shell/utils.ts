@@ -1,4 +1,5 @@
 import { type DebouncedFunc, debounce as plainDebounce } from 'lodash-es';
+import { isOnDomain } from '@/hybrid/sharedIPC/schoolDomains';
 import { settings } from './settings';
 
 /** Appends also where the address has a parameter of that name. What it has stays letter for letter: it may be signed. */
@@ -11,11 +12,7 @@ export function appendQuery(url: string, record: Record<string, string | number>
 }
 
 /** Whether it is an https address on one of the school's hosts. */
-export function isSchoolAddress(url: string): boolean {
-  if (!URL.canParse(url)) return false;
-  const { protocol, hostname } = new URL(url);
-  return protocol === 'https:' && settings.schoolDomains.some((domain) => `.${hostname}`.endsWith(`.${domain}`));
-}
+export const isSchoolAddress = (url: string): boolean => isOnDomain(url, settings.schoolDomains);
 
 interface Edges {
   leading?: boolean;

@@ -36,8 +36,8 @@ const Operations = LoginEventEmitter as new () => LoginEventEmitter &
 
 const phoneCodec = new AlphabetCodec('krv');
 
-const { host = '', hostname = '' } = globalThis.location ?? {};
-let passportOrigin = `https://${isOfSchool(hostname) ? settings.passportHost : host}`;
+const { host = '' } = globalThis.location ?? {};
+let passportOrigin = `https://${isOfSchool(`https://${host}`) ? settings.passportHost : host}`;
 
 /** An origin that is a bare path lies on the page's host. */
 const apiBase = (): string =>
@@ -115,8 +115,8 @@ export class LoginSDK extends Operations {
     const answer = await passportRequest(`${apiBase()}/ssodomains`, {});
     const list: unknown = typeof answer === 'object' && answer.errNo === 0 && answer.data?.list;
     // These run as scripts in the page.
-    const urls = Array.isArray(list) ? list.flatMap((address) => trusted(address) ?? []) : [];
-    await Promise.all(urls.map(({ href }) => jsonpGet(href, { samesite: '1' })));
+    const urls = Array.isArray(list) ? list.flatMap((address) => trusted(address)?.href ?? []) : [];
+    await Promise.all(urls.filter(isOfSchool).map((url) => jsonpGet(url, { samesite: '1' })));
   }
 
   private redirect(): string | undefined {

@@ -1,3 +1,4 @@
+import { isOnDomain } from '@/hybrid/sharedIPC/schoolDomains';
 import { settings } from '../settings';
 import type { Fields } from './types';
 
@@ -58,14 +59,13 @@ export function decoded(text: string): string {
   }
 }
 
-export const isOfSchool = (hostname: string): boolean =>
-  settings.webDomains.some((domain) => hostname === domain || hostname.endsWith(`.${domain}`));
+export const isOfSchool = (address: string): boolean => isOnDomain(address, settings.webDomains);
 
 /** The address, if it is a secure one of the school or of this very page's host. */
 export function trusted(address: unknown): URL | undefined {
   if (typeof address !== 'string' || !address || !URL.canParse(address, location.href)) return undefined;
   const url = new URL(address, location.href);
-  return url.protocol === 'https:' && (url.host === location.host || isOfSchool(url.hostname)) ? url : undefined;
+  return isOfSchool(url.href) || (url.protocol === 'https:' && url.host === location.host) ? url : undefined;
 }
 
 export const loginUtils = { plat, getQuery, assign, getType, formsParams, getUA, ToNumber };
