@@ -83,7 +83,7 @@ export class Targets {
     // While a picture still loads, nothing else tells that a navigation has ended without a document.
     pipe.on('Network.loadingFailed', ({ requestId }, session) => this.topSession(session)?.loads.notComing(requestId));
     pipe.on('Network.responseReceived', ({ type, frameId = '', response }, session) => {
-      if (type === 'Document') top(session, frameId)?.loads.answered(response.status);
+      if (type === 'Document') top(session, frameId)?.loads.answered(response);
     });
     pipe.on('Page.domContentEventFired', (_, session) => this.topSession(session)?.domReady());
     pipe.on('Page.lifecycleEvent', ({ frameId, name }, session) => {
@@ -118,6 +118,11 @@ export class Targets {
   pageOfFrame(frameId: string | undefined): Page | undefined {
     if (frameId === undefined) return undefined;
     return this.byTarget.get(frameId) ?? this.documents.ofFrame(frameId)?.page;
+  }
+
+  /** The page that a session of its own, of one of its frames or of a worker belongs to. */
+  pageOfSession(session: string): Page | undefined {
+    return this.pages.get(session);
   }
 
   /** Whether any page lets documents of this address speak to the client; for what belongs to no page by itself. */

@@ -30,6 +30,8 @@ interface Load {
   coming?: string;
   /** With which the server has answered its latest navigation. */
   status?: number;
+  /** The browser shows it in a document of its own making, which holds nothing to look for: a PDF, a picture. */
+  isFile?: boolean;
   hasStopped: boolean;
   waiting: (() => void)[];
 }
@@ -68,6 +70,9 @@ export class Loads {
   ) {}
 
   isRunning = (): boolean => this.present !== undefined;
+
+  /** Whether the browser still owes an answer to the client's own call. */
+  isOwed = (): boolean => this.present?.awaits === 'answer';
 
   /** Ends when nothing is loading. */
   async idle(): Promise<void> {
@@ -130,14 +135,15 @@ export class Loads {
     this.page.emit('load-started');
   }
 
-  answered(status: number): void {
-    if (this.present) this.present.status = status;
+  answered({ status, mimeType }: Pick<Protocol.Network.Response, 'status' | 'mimeType'>): void {
+    if (this.present) Object.assign(this.present, { status, isFile: !/^text\/|html/.test(mimeType) });
   }
 
   arrived({ loaderId, unreachableUrl }: Protocol.Page.Frame): void {
     this.document = { unreachable: unreachableUrl };
     if (this.showWithinMs && !unreachableUrl && !this.hasServerFailed()) void this.lookUnseen(this.showWithinMs);
     if (!this.present) return;
+    if (this.present.isFile && !unreachableUrl) this.document.hasShown = true;
     // A navigation that gave way to this one has not failed; another reason is that of the error page.
     if (!unreachableUrl || this.present.refusal === ABORTED) this.present.refusal = undefined;
     this.notComing(loaderId);

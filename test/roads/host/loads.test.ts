@@ -20,6 +20,8 @@ const answers: Record<string, Answer> = {
   '/empty': { body: '' },
   '/broken-off': { body: `<title>Lesson</title>${' '.repeat(4000)}<p>Lesson`, cut: true },
   '/204': { status: 204 },
+  '/terms.pdf': { body: '%PDF-1.4\ntrailer<<>>', headers: { 'content-type': 'application/pdf' } },
+  '/drawing.svg': { body: '<svg xmlns="http://www.w3.org/2000/svg"/>', headers: { 'content-type': 'image/svg+xml' } },
   '/download': { body: 'x', headers: { 'content-disposition': 'attachment' } },
   '/script-hangs': { body: '<body style="background:red"><script src="/never"></script><p>Lesson' },
   '/app-hangs': { body: '<div id="app"></div><script async src="/never"></script>' },
@@ -117,6 +119,8 @@ test('a load that ends without a document, or with nothing in it, has failed at 
     '/broken-off': ['EMPTY_RESPONSE'],
     '/leads-nowhere': ['EMPTY_RESPONSE'],
     '/leads-on': ['finished'],
+    '/terms.pdf': ['finished'],
+    '/drawing.svg': ['finished'],
   };
   for (const [path, outcome] of Object.entries(wanted)) {
     await load(path).catch(() => {});
