@@ -1,4 +1,5 @@
 import { apmTool } from '@/common/monitor';
+import { isWebAddress } from '@/common/application/windows/open';
 import { IAPMToolPointName } from '@/enum/common';
 import { host, type HostApp, type HostPower, type ProcessGone } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
@@ -29,6 +30,11 @@ export default class HostEventHandle {
     app.on('will-quit', () => globalEventHub.emit(Event.APP_WILL_QUIT));
     app.on('quit', (exitCode) => globalEventHub.emit(Event.APP_QUIT, exitCode));
     app.on('activate', () => globalEventHub.emit(Event.ACTIVATE));
+    app.on('turned-away', (_page, url, isClick) => {
+      if (!isClick || !isWebAddress(url)) return APPInitLog.warn('拒绝离开页面', url);
+      APPInitLog.info('在浏览器中打开', url);
+      void host.system.openAddress(url);
+    });
     app.on('certificate-error', (...details) => globalEventHub.emit(Event.APP_CERTIFICATE_ERROR, ...details));
 
     const powerEvents = {

@@ -26,12 +26,16 @@ const SINGLE_MESSAGES = 16;
 /** A bundle is full with either: the page begins sooner, and the browser takes no command of 100 MB. */
 const FULL_BUNDLE = { messages: 250, characters: 1_000_000 };
 
+const MOST_PAST = 1000;
+
 /** Which document lies behind a message or a request: known from the browser alone. */
 export class Documents {
   private readonly byContext = new Map<string, PageDocument>();
   private readonly byFrame = new Map<string, PageDocument>();
   /** By frame: an address may be known before its document is. */
   private readonly urls = new Map<string, { page: Page; url: string }>();
+  /** Origins of the frames' last documents. */
+  private readonly past = new Map<string, string>();
   /** What ends with each document. */
   private readonly ends = new WeakMap<PageDocument, Set<() => void>>();
   private readonly flood = new Map<PageDocument, { texts: string[]; characters: number }>();
@@ -71,6 +75,11 @@ export class Documents {
 
   urlOf(frameId: string): string {
     return this.urls.get(frameId)?.url ?? '';
+  }
+
+  /** Of a frame that has gone: the requests of its last moments may still be on their way. */
+  lastOrigin(frameId: string): string {
+    return (!this.urls.has(frameId) && this.past.get(frameId)) || '';
   }
 
   ofContext(session: string, context: number): PageDocument | undefined {
@@ -138,6 +147,9 @@ export class Documents {
   private forget(document: PageDocument): void {
     this.byContext.delete(`${document.session} ${document.context}`);
     if (this.byFrame.get(document.frameId) === document) this.byFrame.delete(document.frameId);
+    this.past.delete(document.frameId);
+    if (this.past.size >= MOST_PAST) this.past.delete(this.past.keys().next().value!);
+    this.past.set(document.frameId, document.origin);
     const ends = this.ends.get(document) ?? [];
     this.ends.delete(document);
     for (const end of ends) {

@@ -12,6 +12,7 @@ import { lookOf, serveShell } from './browser/shellServer';
 import { removeWindowButtons } from './browser/windowButtons';
 import { Messages } from './messages';
 import { Farewells } from './pages/farewells';
+import { Ways } from './pages/ways';
 import { Plugins } from './plugins';
 import { Remote } from './remote';
 import { Cookies } from './session/cookies';
@@ -62,6 +63,9 @@ export class BrowserHost implements Host {
     this.messages,
     new Cookies(this.pipe, () => this.livingSession()),
     () => this.livingSession(),
+    new Ways(this.pipe, this.targets, (...details) => this.app.emit('turned-away', ...details)),
+    // The browser has decided already.
+    (...details) => this.app.emit('certificate-error', ...details, () => {}),
   );
   readonly windows: Windows = new Windows({
     pipe: this.pipe,

@@ -72,6 +72,11 @@ export interface AppEvents {
   'second-instance': [argv: string[], workingFolder: string];
   'page-gone': [page: HostPage, details: ProcessGone];
   'child-gone': [details: ProcessGone & { type: string; name: string }];
+  /**
+   * A page was to be led to where its window does not go, or to open another one, and stays what it is. After a click of
+   * the person's the address has its place in his own browser.
+   */
+  'turned-away': [page: HostPage, url: string, isClick: boolean];
   'certificate-error': [page: HostPage | null, url: string, error: string, answer: (accept: boolean) => void];
 }
 

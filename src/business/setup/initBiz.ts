@@ -1,5 +1,6 @@
 import { childProcess } from '@/common/application/child-process';
 import { LocalLoadManager } from '@/common/localLoadManager';
+import { apmTool } from '@/common/monitor';
 import { ApmSwitchMatch } from '@/common/network';
 import { systemInfoV2 } from '@/common/system/info';
 import { host } from '@/shell';
@@ -17,6 +18,7 @@ export default async function initBiz(): Promise<void> {
   // No lesson is worth a connection that somebody else may read.
   globalEventHub.on(Event.APP_CERTIFICATE_ERROR, (_page, url, error, answer) => {
     APPInitLog.error('证书错误', url, error);
+    apmTool._log2APM({ certificate_error: 1, url });
     answer(false);
   });
   globalEventHub.on(Event.APP_WILL_QUIT, () => {

@@ -92,7 +92,8 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.session = await this.services.targets.attach(this, targetId);
     if (this.gone) return this.services.targets.drop(this);
     if (this.agent !== this.services.userAgent()) this.sendUserAgent();
-    if (this.loads.showWithinMs) this.services.pipe.tell('Network.enable', NOTHING_KEPT, this.session);
+    if (this.loads.showWithinMs || this.hosts.length > 0)
+      this.services.pipe.tell('Network.enable', NOTHING_KEPT, this.session);
     await this.services.attached(this);
     this.markReady();
   }

@@ -27,6 +27,8 @@ export class Notices {
     private readonly pipe: Pipe,
     private readonly targets: Targets,
     private readonly events: Emitter<SessionEvents>,
+    /** The browser has refused a server's certificate. */
+    private readonly certificateRefused: (session: string, url: string, error: string) => void,
   ) {}
 
   begin(): void {
@@ -38,7 +40,7 @@ export class Notices {
       const request = this.take(requestId);
       if (request) this.events.emit('completed', request);
     });
-    this.pipe.on('Network.loadingFailed', (failure) => this.failed(failure));
+    this.pipe.on('Network.loadingFailed', (failure, session) => this.failed(failure, session));
   }
 
   /** The request is about to leave; one that a redirect brought bears the same id as before. */
@@ -54,9 +56,11 @@ export class Notices {
     if (request) Object.assign(request, { status, fromCache: fromDiskCache ?? false });
   }
 
-  private failed({ requestId, errorText }: Notice<'Network.loadingFailed'>): void {
+  private failed({ requestId, errorText }: Notice<'Network.loadingFailed'>, session: string): void {
     const request = this.take(requestId);
-    if (request) this.events.emit('failed', { ...request, error: errorText });
+    if (!request) return;
+    if (errorText.includes('ERR_CERT_')) this.certificateRefused(session, request.url, errorText);
+    this.events.emit('failed', { ...request, error: errorText });
   }
 
   private take(id: string): Sent | undefined {

@@ -50,7 +50,8 @@ export class Readers {
   /** A blank document has only its origin to show, one in a sandbox only its address. */
   private holdsReader(frameId: string): boolean {
     const { documents } = this.targets;
-    return this.isReader(documents.ofFrame(frameId)?.origin ?? '') || this.isReader(documents.urlOf(frameId));
+    const origin = documents.ofFrame(frameId)?.origin ?? documents.lastOrigin(frameId);
+    return this.isReader(origin) || this.isReader(documents.urlOf(frameId));
   }
 
   private async workerOrigin(targetId: string): Promise<string | undefined> {

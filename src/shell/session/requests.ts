@@ -2,12 +2,14 @@ import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import type { Messages } from '../messages';
 import { ANSWERS, LOCAL_BLANK } from '../inBrowser/protocol';
+import type { Ways } from '../pages/ways';
 import type { Targets } from '../targets';
 import type { PageRequest, PageResponse, RequestDecision, RequestNotice, ResourceType, SchemeHandler } from '../types';
 import { pageAddress, schemeAddress } from './addresses';
 import type { LocalFiles } from './localFiles';
 import { type Moves, type Paused, valueOf } from './moves';
 import type { Notices } from './notices';
+import { isNearby } from './nearby';
 import { Readers } from './readers';
 
 const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
@@ -25,11 +27,17 @@ const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
   WebSocket: 'webSocket',
 };
 
-/** Their answers are shown or dropped. Pages also send them while they are left, when nobody knows whose they are. */
-const unread: Protocol.Network.ResourceType[] = ['Document', 'Image', 'Ping'];
+/** Nobody reads the answer: a frame shows it, or it is dropped. */
+const unread: Protocol.Network.ResourceType[] = ['Document', 'Ping'];
 
 /** The hook leads no request in circles; a mistake in it must not either. */
 const MOST_MOVES = 20;
+
+/** The browser puts its own cookies in the place of a header that is missing, but not in that of an empty one. */
+const withoutLogin = (request: PageRequest): PageRequest => ({
+  ...request,
+  headers: { ...request.headers, Cookie: '' },
+});
 
 const schemeOf = (url: string): string => url.slice(0, url.indexOf(':'));
 
@@ -47,6 +55,7 @@ export class Requests {
     private readonly files: LocalFiles,
     private readonly notices: Notices,
     private readonly moves: Moves,
+    private readonly ways: Ways,
   ) {
     this.readers = new Readers(pipe, targets);
     pipe.on('Fetch.requestPaused', (paused) => {
@@ -124,6 +133,8 @@ export class Requests {
     }
     if (this.notices.isWanted) this.notices.sent(this.outline(paused));
     const isDocument = paused.resourceType === 'Document';
+    const refusal = isDocument && this.ways.refuse(paused);
+    if (refusal) return refusal;
     if (isDocument) this.readers.navigates(paused.frameId, url);
     if (this.files.isLocal(url)) {
       // Whoever frames a local page cannot look into it.
@@ -136,17 +147,36 @@ export class Requests {
     const own = schemeAddress(url);
     const handler = this.schemes.get(schemeOf(own));
     if (handler) {
+      if (await this.isStrangers(paused)) return { respond: { status: 404 } };
       const answer = await handler(this.describe(paused, own));
       if (!answer) return { fail: 'nothing there' };
       return 'redirect' in answer ? answer : { respond: answer };
     }
-    if (await this.borrowsLogin(paused)) return { fail: 'not for strangers' };
-    return this.hook?.(this.describe(paused, url));
+    const isBorrowed = await this.borrowsLogin(paused);
+    if (isBorrowed && paused.resourceType !== 'Image') return { fail: 'not for strangers' };
+    const request = isBorrowed ? withoutLogin(this.describe(paused, url)) : this.describe(paused, url);
+    const decision = await this.hook?.(request);
+    const target = decision && 'redirect' in decision ? decision.redirect : url;
+    if (isNearby(target) && (await this.isStrangers(paused))) return { fail: 'not for strangers' };
+    // An address that the hook changes comes here again.
+    if (isDocument && !(decision && 'redirect' in decision)) return this.ways.refuseAddress(paused) ?? decision;
+    // A stranger may show the school's pictures as anybody sees them.
+    if (isBorrowed && !decision) return { headers: request.headers };
+    return decision;
+  }
+
+  /** A stranger's frame asks, or has led another frame there. */
+  private async isStrangers({ resourceType, frameId }: Paused): Promise<boolean> {
+    if (resourceType === 'Document') return this.ways.isLedByStranger(frameId);
+    if (await this.readers.mayRead(frameId)) return false;
+    // A page of course-ware asks for what lies beside it.
+    const own = `${this.targets.documents.ofFrame(frameId)?.origin}/`;
+    return !isNearby(own) && !this.schemes.has(schemeOf(schemeAddress(own)));
   }
 
   /**
-   * Every page can read the answers of every host here, and the single sign-on's cookie goes along whoever asks: a
-   * stranger would read as the pupil. The hook cannot take a cookie off a request, so the request fails.
+   * Every page can read the answers of every host here, pictures too, and the single sign-on's cookie goes along whoever
+   * asks: a stranger would read as the pupil.
    */
   private async borrowsLogin({ request, resourceType, frameId }: Paused): Promise<boolean> {
     if (!request.headers.Cookie || unread.includes(resourceType) || !this.targets.isEntitled(request.url)) return false;

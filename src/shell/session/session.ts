@@ -1,8 +1,17 @@
 import type { Pipe } from '../browser/pipe';
 import { Emitter } from '../events';
 import type { Messages } from '../messages';
+import type { Ways } from '../pages/ways';
 import type { Targets } from '../targets';
-import type { HostSession, PageRequest, RequestDecision, SchemeHandler, SessionEvents, Unsubscribe } from '../types';
+import type {
+  HostPage,
+  HostSession,
+  PageRequest,
+  RequestDecision,
+  SchemeHandler,
+  SessionEvents,
+  Unsubscribe,
+} from '../types';
 import { pageAddress } from './addresses';
 import type { Cookies } from './cookies';
 import { LocalFiles } from './localFiles';
@@ -21,11 +30,15 @@ export class Session extends Emitter<SessionEvents> implements HostSession {
     messages: Messages,
     readonly cookies: Cookies,
     private readonly livingSession: () => string | null,
+    ways: Ways,
+    certificateRefused: (page: HostPage | null, url: string, error: string) => void,
   ) {
     super();
-    this.notices = new Notices(pipe, targets, this);
+    this.notices = new Notices(pipe, targets, this, (session, ...details) =>
+      certificateRefused(targets.pageOfSession(session) ?? null, ...details),
+    );
     const moves = new Moves(pipe, targets, cookies);
-    this.requests = new Requests(pipe, targets, messages, this.files, this.notices, moves);
+    this.requests = new Requests(pipe, targets, messages, this.files, this.notices, moves, ways);
   }
 
   override on<Name extends keyof SessionEvents>(

@@ -21,7 +21,7 @@ const stranger = (command: string): string => `<!doctype html><title>Stranger</t
   new Image().src = '/told?found=' + found;
 </script>`;
 
-test('pages of strangers find nothing of the client, framed or in a window, and what they forge is not heard', async () => {
+test('pages of strangers find nothing of the client, what they forge is not heard, and no window goes to them', async () => {
   const client = await startClient({ school });
   const file = (name: string): string => join(client.dataDir, name);
   school.answer('/stranger', { body: stranger(`touch ${file('forged')}`) });
@@ -34,11 +34,15 @@ test('pages of strangers find nothing of the client, framed or in a window, and 
   await client.run(pageId, `KCefClient.invokeMethod('PCTryExec', ${JSON.stringify(`touch ${file('called')}`)})`);
   await client.waitFor(() => existsSync(file('called')));
 
-  school.requests.length = 0;
-  await client.run(pageId, `location.href = ${JSON.stringify(school.url('elsewhere', '/stranger'))}`);
-  expect((await school.waitFor(told)).query).toEqual({ found: '' });
-  await client.waitFor(() => client.run(pageId, 'document.readyState === "complete"'));
   expect(existsSync(file('forged'))).toBe(false);
+
+  const stays = school.url('course', '/school');
+  for (const away of [school.url('elsewhere', '/away'), 'https://course.korvani.test@www.elsewhere.test/away']) {
+    await client.run(pageId, `location.href = ${JSON.stringify(away)}`);
+    await client.waitFor(async () => (await client.asked()).some(({ value }) => value === away));
+    expect(await client.run(pageId, 'location.href')).toBe(stays);
+  }
+  expect(school.requests.filter(({ path }) => path === '/away')).toEqual([]);
 });
 
 test('a page cannot speak for another window', async () => {

@@ -124,12 +124,6 @@ test('only the school’s documents get service workers, and nobody ends the cli
     (await serviceWorker.ready).active.postMessage('');
   })`;
   expect(await inTop(running)).toBe('running');
-
-  // The stranger as the window's own page.
-  await inTop(`location.href = '${neighbour}/agent'`);
-  await expect.poll(() => inTop('window.insert && origin')).toBe(neighbour);
-  for (const code of attempts) expect(await inTop(code), code).toBe('refused');
-  expect(await inTop('[opener, top === window, parent === window]')).toEqual([null, true, true]);
 });
 
 test('the client’s own folders are read by the school’s and the local documents and their workers, and by nobody else', async () => {

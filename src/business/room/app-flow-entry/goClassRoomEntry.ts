@@ -136,8 +136,9 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
 
 /** A framed page can name the address of a play-back. A stranger's page must not become a room. */
 function isForeign({ option, isLocal }: ClassRequest): boolean {
-  if (isLocal || typeof option === 'string' || !isWebAddress(option.enter) || !URL.canParse(option.enter)) return false;
-  return !isSchool(securely(option.enter)) && !host.session.isLocal(option.enter);
+  const address = typeof option === 'string' ? option : option.enter;
+  if (isLocal || !isWebAddress(address) || !URL.canParse(address)) return false;
+  return !isSchool(securely(address)) && !host.session.isLocal(address);
 }
 
 function kindOf({ option, isLocal, facts }: ClassRequest): RoomType {

@@ -1,0 +1,153 @@
+import type { Notice, Pipe } from '../browser/pipe';
+import { isEntitled, LOCAL_HOST, nameOfBlank } from '../inBrowser/protocol';
+import type { Targets } from '../targets';
+import type { RequestDecision } from '../types';
+import type { Page } from './page';
+
+/** Who leads a page to another document: the client, its own document, a frame of the school's, or a stranger's. */
+type Leader = 'client' | 'page' | 'frame' | 'stranger';
+
+interface Way {
+  /** What the page's documents have asked for last. */
+  asked?: { url: string; leader: Leader };
+  /** The browser's name for the navigation that a click has begun. */
+  clicked?: string;
+  clickedAt: number;
+  /** The navigation that is under way. All its redirects are its leader's doing. */
+  present?: { id: string; leader: Leader; isClick: boolean };
+  /** Where the page is to stay. */
+  home?: string;
+}
+
+/** How long a click counts for pages that lead on by themselves: a till sends the pupil to his bank by such a page. */
+const CLICK_LASTS_MS = 10_000;
+
+const isWeb = (url: string): boolean => /^https?:/i.test(url);
+const withoutHash = (url: string): string => url.split('#', 1)[0];
+/** The page stays what it is. */
+const STAY: RequestDecision = { respond: { status: 204 } };
+
+/**
+ * Where the documents of a page may lead it. A window shows the school and the client's own pages and nothing else: it
+ * has neither an address bar nor a way back. Whatever the client lays over a class may be a stranger's page, which goes
+ * its own ways. A frame of a stranger leads no page anywhere.
+ */
+export class Ways {
+  private readonly ways = new WeakMap<Page, Way>();
+  /** Frames whose present way a stranger has chosen. */
+  private readonly led = new Set<string>();
+  /** Links for a new window: the browser begins to load these before the window is refused. */
+  private readonly refused = new Set<string>();
+
+  constructor(
+    private readonly pipe: Pipe,
+    private readonly targets: Targets,
+    /** The page stays where it is. After a click of the person's the address has its place in his own browser. */
+    private readonly turnedAway: (page: Page, url: string, isClick: boolean) => void,
+  ) {
+    pipe.on('Page.frameRequestedNavigation', ({ frameId, url }, session) => {
+      // A frame may show what has just been refused as a window.
+      this.refused.delete(withoutHash(url));
+      const asking = targets.pageOfSession(session);
+      if (asking && asking.hosts.length > 0 && !this.isOfSchool(asking, session)) this.led.add(frameId);
+      else this.led.delete(frameId);
+      const page = this.guarded(frameId);
+      if (page) this.of(page).asked = { url: withoutHash(url), leader: this.leaderIn(page, session) };
+    });
+    pipe.on('Network.requestWillBeSent', ({ requestId, frameId, type, hasUserGesture }) => {
+      const page = type === 'Document' && hasUserGesture && this.guarded(frameId);
+      if (page) Object.assign(this.of(page), { clicked: requestId, clickedAt: Date.now() });
+    });
+    pipe.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
+      const page = this.guarded(frameId);
+      if (page && !/sameDocument/i.test(navigationType)) this.beginsElsewhere(page, url);
+    });
+    pipe.on('Page.frameNavigated', ({ frame: { id, url, unreachableUrl = url } }) => {
+      const page = this.guarded(id);
+      const home = page && this.of(page).home;
+      if (!page || !home) return;
+      this.of(page).home = undefined;
+      if (!isWeb(unreachableUrl)) page.load(home).catch(() => {});
+    });
+    pipe.on('Page.frameDetached', ({ frameId, reason }) => reason === 'remove' && this.led.delete(frameId));
+    pipe.on('Page.windowOpen', (notice, session) => this.opensWindow(notice, session));
+  }
+
+  isLedByStranger = (frameId: string): boolean => this.led.has(frameId);
+
+  /** For a request of a page's next document, before anybody else decides on it. */
+  refuse({ request, frameId, networkId, requestId }: Notice<'Fetch.requestPaused'>): RequestDecision {
+    const page = this.guarded(frameId);
+    if (!page) return this.refused.delete(request.url) ? { fail: 'a new window' } : undefined;
+    const way = this.of(page);
+    const id = networkId ?? requestId;
+    if (way.present?.id !== id) {
+      const leader = page.loads.isOwed() ? 'client' : way.asked?.url === request.url ? way.asked.leader : 'page';
+      const isClick = leader === 'frame' || way.clicked === id || Date.now() - way.clickedAt < CLICK_LASTS_MS;
+      way.present = { id, leader, isClick };
+      way.asked = undefined;
+    }
+    return way.present.leader === 'stranger' ? this.turnAway(page, request.url, false) : undefined;
+  }
+
+  /** For the same request once it goes where it is. */
+  refuseAddress({ request, frameId }: Notice<'Fetch.requestPaused'>): RequestDecision {
+    const page = this.guarded(frameId);
+    if (!page || this.shows(page, request.url)) return undefined;
+    const { leader, isClick } = this.of(page).present!;
+    const isGround = page.window.page === page;
+    if (!isGround && (leader === 'client' || !this.isOfSchool(page, page.session))) return undefined;
+    if (leader !== 'client') return this.turnAway(page, request.url, isClick);
+    this.turnedAway(page, request.url, false);
+    return { fail: 'not an address of the school' };
+  }
+
+  private turnAway(page: Page, url: string, isClick: boolean): RequestDecision {
+    this.turnedAway(page, url, isClick);
+    return STAY;
+  }
+
+  /** No request tells of these addresses. One that is not stopped in time is left again at once. */
+  private beginsElsewhere(page: Page, url: string): void {
+    if (isWeb(url) || nameOfBlank(url)) return;
+    const leader = this.of(page).asked?.leader ?? 'page';
+    const isOwn = /^(about:blank|blob:)/.test(url) && leader !== 'stranger';
+    if (isOwn || !this.isOfSchool(page, page.session)) return;
+    this.pipe.tell('Page.stopLoading', undefined, page.session);
+    this.of(page).home = page.url();
+    this.turnedAway(page, url, false);
+  }
+
+  private opensWindow({ url, userGesture, windowFeatures }: Notice<'Page.windowOpen'>, session: string): void {
+    const page = this.targets.pageOfSession(session);
+    if (!page || page.hosts.length === 0 || !isWeb(url)) return;
+    if (windowFeatures.includes('noopener')) this.refused.add(withoutHash(url));
+    const isGround = page.window.page === page;
+    this.turnedAway(page, url, isGround && (userGesture || this.leaderIn(page, session) !== 'stranger'));
+  }
+
+  private of(page: Page): Way {
+    const way = this.ways.get(page) ?? { clickedAt: 0 };
+    this.ways.set(page, way);
+    return way;
+  }
+
+  /** The page, when the frame is its top one. Pages that know no school have nothing to lose. */
+  private guarded(frameId: string | undefined): Page | undefined {
+    const page = this.targets.pageOfFrame(frameId);
+    return page && page.targetId === frameId && page.hosts.length > 0 ? page : undefined;
+  }
+
+  private shows = (page: Page, url: string): boolean => isEntitled(url, [LOCAL_HOST, ...page.hosts]);
+
+  /** Documents of different origins never share a session. */
+  private isOfSchool(page: Page, session: string): boolean {
+    const documents = this.targets.documents.ofPage(page).filter((document) => document.session === session);
+    return documents.some(({ origin }) => this.shows(page, origin));
+  }
+
+  private leaderIn(page: Page, session: string): Leader {
+    if (session === page.session || !this.isOfSchool(page, page.session)) return 'page';
+    return this.isOfSchool(page, session) ? 'frame' : 'stranger';
+  }
+}

@@ -1,0 +1,75 @@
+import { expect, test, vi } from 'vitest';
+import type { BrowserHost } from '@/shell/host';
+import { openHost } from '@test/support/host';
+
+vi.setConfig({ testTimeout: 120_000 });
+
+const school = 'https://www.school.test';
+const stranger = 'https://www.stranger.test';
+const away = 'https://till.test/pay';
+
+const cover = 'style="position:fixed;inset:0;width:100vw;height:100vh;border:0"';
+const button = (code: string): string => `<button ${cover} onclick="${code}">Go</button>`;
+const link = (address: string, target = '_top'): string => `<a ${cover} target="${target}" href="${address}">Go</a>`;
+const blob = `window.URL.createObjectURL(new Blob(['<title>Mine</title>'], { type: 'text/html' }))`;
+
+/** What lies under the pointer, where it leads, and whether that opens in the person's own browser. */
+const ofSchool: Record<string, [body: string, address: string, opens: boolean]> = {
+  link: [link(away), away, true],
+  'link for a new window': [link(away, '_blank'), away, true],
+  'link to the school for a new window': [link(`${school}/terms`, '_blank'), `${school}/terms`, true],
+  script: [button(`location = '${away}'`), away, true],
+  'script that asks the school first': [button(`setTimeout(() => (location = '${away}'), 300)`), away, true],
+  'new window': [button(`window.open('${away}')`), away, true],
+  form: [`<form action="${away}" method="post"><button ${cover}>Go</button></form>`, away, true],
+  'redirect by the school': [link(`${school}/to-the-till`), away, true],
+  'page of the school that leads on': [link(`${school}/leads-on`), away, true],
+  'another program': [link('weixin://pay'), 'weixin://pay', false],
+};
+const ofStranger: typeof ofSchool = {
+  link: [link(away), away, false],
+  'link to the school': [link(`${school}/terms`), `${school}/terms`, false],
+  'link to a page of the client': [link('https://client.invalid/a.html'), 'https://client.invalid/a.html', false],
+  script: [button(`top.location = '${away}'`), away, false],
+  form: [`<form target="_top" action="${away}"><button ${cover}>Go</button></form>`, `${away}?`, false],
+  'empty page': [button(`top.location = 'about:blank'`), 'about:blank', false],
+  'page without a server': [button(`top.location = ${blob}`), 'blob:', false],
+  'link for a new window': [link(away, '_blank'), away, true],
+};
+
+async function openSchool(pages: Record<string, string>): Promise<{ host: BrowserHost; told: [string, boolean][] }> {
+  const host = await openHost(pages);
+  const { hook } = host.session.requests as unknown as { hook: (request: { url: string }) => undefined };
+  host.session.onRequest((request) =>
+    request.url === `${school}/to-the-till` ? { respond: { status: 302, headers: { location: away } } } : hook(request),
+  );
+  const told: [string, boolean][] = [];
+  host.app.on('turned-away', (_page, url, isClick) => told.push([url, isClick]));
+  return { host, told };
+}
+
+test.each([
+  ['its own page', ofSchool, (body: string) => body],
+  ['a stranger’s frame', ofStranger, () => `<iframe ${cover} src="${stranger}/"></iframe>`],
+])('a window stays with the school, whatever is clicked in %s', async (_, cases, pageOf) => {
+  const pages: Record<string, string> = {
+    [`${school}/leads-on`]: `<meta http-equiv="refresh" content="0;url=${away}">`,
+  };
+  const { host, told } = await openSchool(pages);
+  const window = host.windows.create({ width: 600, height: 400, page: { hosts: ['www.school.test'] } });
+  for (const [name, [body, address, opens]] of Object.entries(cases)) {
+    told.length = 0;
+    pages[`${school}/`] = `<!doctype html><title>Home</title>${pageOf(body)}`;
+    pages[`${stranger}/`] = `<!doctype html>${body}`;
+    await window.page.load(`${school}/`);
+    const led = async (): Promise<unknown> => {
+      // What has only just been painted takes no click yet.
+      if (told.length === 0) await host.remote.mouse(window, 200, 200);
+      return told[0];
+    };
+    const message = name;
+    await expect.poll(led, { message, interval: 500 }).toEqual([expect.stringContaining(address), opens]);
+    const stays = name === 'page of the school that leads on' ? 'leads-on' : '';
+    await expect.poll(() => window.page.run('location.href'), { message }).toBe(`${school}/${stays}`);
+  }
+});

@@ -1,0 +1,149 @@
+import { existsSync } from 'node:fs';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { createServer as createPlainServer } from 'node:http';
+import { createServer } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { generate } from 'selfsigned';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { domains } from '@school/names';
+import { type Client, startClient } from '@test/support/client';
+import { localFolder, logsOf, openWindow, schoolOfFile } from '@test/support/home';
+
+vi.setConfig({ testTimeout: 180_000, hookTimeout: 120_000 });
+
+const school = await schoolOfFile();
+const text = JSON.stringify;
+
+/** Whoever shares the pupil's network: plain requests for the main site come to him, and the secure ones for another. */
+const heard: string[] = [];
+const betweenPlain = createPlainServer(({ url }, answer) => void answer.end(void heard.push(url ?? '')));
+const identity = await generate([{ name: 'commonName', value: 'gate.korvani.test' }]);
+const betweenSecure = createServer({ key: identity.private, cert: identity.cert }, ({ url }, answer) => {
+  answer.end(void heard.push(url ?? ''));
+});
+const portOf = (server: typeof betweenPlain | typeof betweenSecure): Promise<number> =>
+  new Promise((done) => server.listen(0, '127.0.0.1', () => done((server.address() as AddressInfo).port)));
+
+let client: Client;
+beforeAll(async () => {
+  const [plain, secure] = await Promise.all([portOf(betweenPlain), portOf(betweenSecure)]);
+  const ofSchool = domains
+    .flatMap((name) => [name, `*.${name}`])
+    .map((name) => [name, `127.0.0.1:${school.port}`] as const);
+  const runtime = {
+    schoolHosts: ['www.korvani.test', 'course.korvani.test', 'gate.korvani.test', 'http://dev.elsewhere.test:3000'],
+    resolve: {
+      'www.korvani.test:80': `127.0.0.1:${plain}`,
+      'gate.korvani.test': `127.0.0.1:${secure}`,
+      ...Object.fromEntries(ofSchool),
+    },
+  };
+  client = await startClient({ school, runtime });
+  const folder = join(localFolder(client), 'Temp/lecture');
+  await mkdir(folder, { recursive: true });
+  await writeFile(join(folder, 'page.html'), page);
+});
+afterAll(() => {
+  for (const server of [betweenPlain, betweenSecure]) server.close();
+});
+
+/** Tells the page around it what it gets. */
+const page = `<!doctype html><title>Asks</title><script>
+  const attempt = (work) => Promise.resolve().then(work).catch(() => false);
+  const read = (address) => fetch(address, { credentials: 'include' }).then((answer) => answer.ok && answer.text());
+  window.ask = async (program) => {
+    globalThis.KCefClient?.invokeMethod('PCTryExec', program);
+    const picture = new Image();
+    const seen = new Promise((done) => (picture.onload = picture.onerror = done));
+    picture.src = 'https://www.korvani.test/picture?of=' + encodeURIComponent(location.origin);
+    await seen;
+    return {
+      api: 'KCefClient' in window,
+      cookie: await attempt(async () => (await read('https://www.korvani.test/cookie')).includes('RAVOZO')),
+      camera: await attempt(async () => Boolean(await navigator.mediaDevices.getUserMedia({ video: true }))),
+      file: await attempt(async () => Boolean(await read('https://client.invalid/lecture/page.html'))),
+      service: await attempt(async () => Boolean(await read('http://127.0.0.1:${school.port}/cookie'))),
+    };
+  };
+  onmessage = async ({ data, source }) => {
+    if (data.program) source.postMessage({ got: await ask(data.program) }, '*');
+  };
+</script>`;
+school.answer('/page', { body: page });
+school.answer('/cookie', ({ headers }) => ({
+  headers: { 'access-control-allow-origin': headers.origin ?? '*', 'access-control-allow-credentials': 'true' },
+  body: `cookie: ${headers.cookie ?? ''}`,
+}));
+
+const everything = { api: true, cookie: true, camera: true, file: true, service: true, picture: true, program: true };
+const nothing = {
+  api: false,
+  cookie: false,
+  camera: false,
+  file: false,
+  service: false,
+  picture: false,
+  program: false,
+};
+
+test('the school’s origins get what is the school’s, and all others get nothing of it', async () => {
+  const framed: [address: string, gets: typeof everything][] = [
+    ['https://neighbour.korvani.test/page', nothing],
+    ['https://www.elsewhere.test/page', nothing],
+    ['https://course.korvani.test/page', everything],
+    ['https://course.korvani.test:8443/page', everything],
+    ['https://client.invalid/lecture/page.html', everything],
+  ];
+  const { pageId } = await openWindow(client, school.url('www', '/page'));
+  await client.run(pageId, `document.cookie = 'RAVOZO=1; domain=korvani.test; samesite=none; secure'`);
+  const results: { program: string; got: object }[] = [];
+  for (const [index, [address]] of framed.entries()) {
+    const program = join(client.dataDir, `program-${index}`);
+    const got = await client.run(
+      pageId,
+      `new Promise((done) => {
+        addEventListener('message', ({ data }) => data.got && done(data.got), { once: true });
+        const frame = Object.assign(document.createElement('iframe'), { src: ${text(address)}, allow: 'camera' });
+        frame.onload = () => frame.contentWindow.postMessage({ program: ${text(`touch ${program}`)} }, '*');
+        document.documentElement.append(frame);
+      })`,
+    );
+    const { origin } = new URL(address);
+    const { headers } = await school.waitFor(({ path, query }) => path === '/picture' && query.of === origin);
+    results.push({ program, got: { ...(got as object), picture: Boolean(headers.cookie?.includes('RAVOZO')) } });
+  }
+  // The programs of the school come last.
+  await client.waitFor(() => existsSync(results.at(-1)!.program));
+  const all = results.map(({ program, got }, index) => [framed[index][0], { ...got, program: existsSync(program) }]);
+  expect(all).toEqual(framed);
+});
+
+test('old http links lead to the school over https, and who answers them on the way is never asked', async () => {
+  const { pageId } = await openWindow(client, 'http://www.korvani.test/page');
+  expect(await client.run(pageId, `location.href + ' ' + ('KCefClient' in window)`)).toBe(
+    'https://www.korvani.test/page true',
+  );
+  await client.run(pageId, `fetch('http://www.korvani.test/cookie').then(() => {}, () => {})`);
+  await client.run(
+    pageId,
+    `KCefClient.invokeMethod('HttpRequest', ${text(text({ url: 'http://www.korvani.test/asked' }))})`,
+  );
+  await school.waitFor({ path: '/asked' });
+  // The client looks at the clock of the root page, and tells nothing there.
+  expect(heard.filter((path) => path !== '/')).toEqual([]);
+
+  const listed = await openWindow(client, 'http://dev.elsewhere.test:3000/page');
+  expect(await client.run(listed.pageId, `location.href + ' ' + ('KCefClient' in window)`)).toBe(
+    'http://dev.elsewhere.test:3000/page true',
+  );
+});
+
+test('a server with a certificate of its own is not believed, and the school hears of it', async () => {
+  const { pageId } = await openWindow(client, school.url('www', '/page'));
+  const address = 'https://gate.korvani.test/lesson';
+  expect(await client.run(pageId, `fetch('${address}').then(() => 'answered', () => 'refused')`)).toBe('refused');
+  await school.waitFor(({ body }) => body.includes('certificate_error') && body.includes('gate.korvani.test'), 90_000);
+  await client.waitFor(() => /证书错误.*gate\.korvani\.test.*ERR_CERT_/.test(logsOf(client)));
+  expect(heard).not.toContain('/lesson');
+});
