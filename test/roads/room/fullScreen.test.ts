@@ -56,3 +56,26 @@ test.skipIf(!hasDisplay)('after the full screen the home window is small when th
   display.bringBack(window);
   await client.waitFor(() => display.activeWindow().width === 1078);
 });
+
+test.skipIf(!hasDisplay)('a class covers the task bar, and a held Escape does not end that', async () => {
+  const display = await openDisplay({ panel: true });
+  const pupil = await Pupil.start(school, display.name);
+  const { client } = pupil;
+  await pupil.enter({ enter: pupil.roomUrl({ lessonId: 1 }) });
+  const room = await pupil.inRoom(1);
+  const hasSize = (width: number, height: number): Promise<unknown> =>
+    client.waitFor(() => {
+      const window = display.activeWindow();
+      return window.width === width && window.height === height;
+    });
+  await hasSize(1280, 800);
+  // The window is small for a moment, and large again.
+  await client.run(room.pageId, 'window.sizes = []; window.onresize = () => sizes.push(innerHeight)');
+  await client.waitFor(() => {
+    display.holdEscape();
+    return client.run(room.pageId, 'sizes.length > 1');
+  });
+  await hasSize(1280, 800);
+  await client.run(room.pageId, 'ZI2Dodeve.invokeMethod.max()');
+  await hasSize(1078, 688);
+});
