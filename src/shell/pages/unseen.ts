@@ -9,8 +9,12 @@ export const HAS_CONTENT = `(${HAS_TEXT} ||
 const GROUND = `(() => {
   const sheets = document.readyState === 'complete' ? [] : [...document.querySelectorAll('link[rel=stylesheet]')];
   if (!sheets.every(({ sheet, disabled }) => sheet || disabled) || !${HAS_CONTENT}) return null;
-  const colours = [document.body, document.documentElement].map((one) => getComputedStyle(one).backgroundColor);
-  return colours.find((colour) => !/^rgba.* 0\\)$/.test(colour)) ?? '';
+  // Many pages colour not their body, but what fills it.
+  for (let one = document.elementFromPoint(1, innerHeight / 2) ?? document.body; one; one = one.parentElement) {
+    const colour = getComputedStyle(one).backgroundColor;
+    if (!/^rgba.* 0\\)$/.test(colour)) return colour;
+  }
+  return '';
 })()`;
 
 const LOOK_EVERY_MS = 20;
