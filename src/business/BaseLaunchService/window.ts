@@ -1,9 +1,10 @@
 import { mark, pointName } from '@/common/application/marks';
 import { open } from '@/common/application/windows/open';
+import { pupilsWindows } from '@/common/application/windows/ownPage';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import { host, type HostWindow } from '@/shell';
+import type { HostWindow } from '@/shell';
 import { BeforeClassLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { globalBwController } from '../setup/windowFactory';
@@ -48,7 +49,7 @@ export function mainWinLoadUrl(url: string, online: boolean): void {
 
 /** Rooms and players; the launch window closes by itself. */
 const openRooms = (): HostWindow[] =>
-  host.windows.all().filter((window) => window !== mainWindow && window !== globalBwController.launchBw);
+  pupilsWindows().filter((window) => window !== mainWindow && window !== globalBwController.launchBw);
 
 export const isRoomOpen = (): boolean => openRooms().length > 0;
 

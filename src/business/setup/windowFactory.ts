@@ -28,6 +28,7 @@ export class globalBwController {
     const window = this.bw._create({
       width: 960,
       height: 600,
+      ...APP_CONFIG.launchWindowSize,
       show: true,
       resizable: false,
       movable: false,

@@ -92,9 +92,14 @@ test('in a client started through the hooks, the developer tool inspects a room,
   await earlier.person.sees(home.url);
   expect(earlier.bounds).toMatchObject({ x: home.bounds.x + home.bounds.width - 300, y: home.bounds.y, width: 300 });
 
+  // However many tools are open, a class still opens.
+  await client.press(home.pageId, 'Ctrl+Shift+Z');
+  const other = await client.waitFor(async () => (await windowsOf(client, 'debugTools'))[1]);
   const enter = school.url('course', '/classroom/room?lessonId=1&courseId=1');
   await client.run(home.pageId, `KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(JSON.stringify({ enter }))})`);
   const room = await homeWindow(client, '/classroom/');
+  await client.run(other.pageId, 'close()');
+  await expect.poll(() => windowsOf(client, 'debugTools'), { timeout: patience }).toHaveLength(1);
   const url = school.url('course', '/classroom/view?name=chat&colour=teal');
   const view = { name: 'chat', url, bounding: { x: 0, y: 0, width: 200, height: 200 } };
   await client.run(room.pageId, `ZI2Dodeve.bvManager.createBrowserView(${JSON.stringify(view)})`);

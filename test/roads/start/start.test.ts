@@ -38,11 +38,15 @@ test('the launch window covers the start until the home page is there', async ()
     school.answer({ path: /\/frontreqctrl$/ }, () => mayAnswer),
     school.answer(isHome, { body: homePage }),
   ];
-  const client = await startClient({ school, dataDir, runtime: { tips: 1 } });
+  const client = await startClient({
+    school,
+    dataDir,
+    runtime: { tips: 1, launchWindowSize: { width: 980, height: 600 } },
+  });
 
   const launch = await client.waitFor(async () => (await client.windows())[0], patience);
   await client.waitFor(async () => pixel(await client.picture(launch.id), 480, 590) === '#b3d9cc', patience);
-  expect(await client.windows()).toMatchObject([{ visible: true, bounds: { width: 960, height: 600 } }]);
+  expect(await client.windows()).toMatchObject([{ visible: true, bounds: { width: 980, height: 600 } }]);
   expect(school.requests.filter(({ path }) => path === isHome.path)).toEqual([]);
   // The switches of an earlier run are gone; the school has not been asked for today's yet.
   const { GRAY_CONFIG } = JSON.parse(await readFile(store, 'utf8')) as { GRAY_CONFIG: object };

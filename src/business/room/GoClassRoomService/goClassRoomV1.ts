@@ -1,5 +1,6 @@
 // Rooms that are entered by a plain address: the older live rooms, and the players of recorded lessons.
 import { getMainWindow } from '@/business/BaseLaunchService/window';
+import { pupilsWindows } from '@/common/application/windows/ownPage';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { SuperWindow } from '@/common/application/windows/SuperWindow';
 import { SHOW_WITHIN_MS } from '@/common/application/windows/windowDefaults';
@@ -71,7 +72,7 @@ export function goClassRoomV1(requester: unknown, address: string): boolean {
 
 /** One room at a time. The open one comes to the front, unless it has asked itself or is still covered. */
 function isRefused(requester: unknown, address: string): boolean {
-  const open = host.windows.all().find((window) => window !== getMainWindow() && !window.isDestroyed());
+  const open = pupilsWindows().find((window) => window !== getMainWindow() && !window.isDestroyed());
   if (!open && !EV2AppInit.isClassSwitching) return false;
   warnOfRefusal(open?.page.url() ?? '', address);
   if (!open || open.id === requester || !open.isVisible()) return true;

@@ -1,6 +1,7 @@
 import { getMainWindow, waitsForUpgrade } from '@/business/BaseLaunchService/window';
 import { containerManager } from '@/business/container/ContainerManager';
 import { pageApi } from '@/common/application/pageApi';
+import { pupilsWindows } from '@/common/application/windows/ownPage';
 import MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { SanLiveWindowOptions, WindowOptions } from '@/config/windowConfig';
 import { localData } from '@/data/localData';
@@ -28,7 +29,7 @@ export function mixRoomOptions(): HostWindowOptions {
 
 /** The window of a new room; nothing when there are too many windows already, unless the room follows another one. */
 export function getNewMainWindow(kind: RoomPageKind, reload: boolean): MainWindow | undefined {
-  const { length } = host.windows.all();
+  const { length } = pupilsWindows();
   if (length > MOST_WINDOWS && !reload) {
     log.info('checkActiveWindow : ', length, reload);
     return undefined;
