@@ -43,8 +43,5 @@ export function boot(entry: Entry): void {
   // Whoever read the output may have gone; there is nobody to tell, and the client lives on.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => undefined);
 
-  start(entry).catch((error: Error) => {
-    console.error(error.message);
-    process.exit(1);
-  });
+  start(entry).catch((error: Error) => host.app.fail(error.message));
 }

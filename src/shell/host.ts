@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { App } from './app/app';
 import { earlierBrowserGone } from './browser/earlier';
 import { NoBrowser, browserVersion, findBrowser } from './browser/find';
-import { keepIdentity, knownIdentity, readOrigin, updateApp } from './browser/identity';
+import { forgetIdentity, keepIdentity, knownIdentity, readOrigin, updateApp } from './browser/identity';
 import { launch } from './browser/launch';
 import type { Browser } from './browser/launch';
 import { BrowserGone, Pipe } from './browser/pipe';
@@ -32,8 +32,8 @@ import type { Host, HostSettings, ProcessFigures } from './types';
 import { ShellDocuments } from './windows/shellDocuments';
 import { Windows } from './windows/windows';
 
-/** Older browsers lack frames with a process of their own in a window without a border. */
-const OLDEST_BROWSER = 142;
+/** The oldest that has shown the client. 150 never ends the installation of its windows' document. */
+const OLDEST_BROWSER = 156;
 
 const PERMISSIONS = ['windowManagement', 'audioCapture', 'videoCapture', 'notifications', 'loopbackNetwork'] as const;
 
@@ -75,7 +75,16 @@ export class BrowserHost implements Host {
     buttonsWidth: () => this.buttonsWidth,
     fileUrl: (path, search) => this.session.fileUrl(path, search),
     pidOf: (page) => this.pageProcesses.pidOf(page),
-    documents: new ShellDocuments(this.pipe, () => this.origin, this.displays),
+    documents: new ShellDocuments(
+      this.pipe,
+      () => this.origin,
+      this.displays,
+      ({ message }) => {
+        // It may have lost the client's app.
+        forgetIdentity(profileIn(this.app.path('userData')));
+        this.app.fail(message);
+      },
+    ),
     workArea: () => this.displays.primary().workArea,
     attached: (page) => this.session.cookies.connect(page.session),
     lost: (page, details) => this.app.emit('page-gone', page, details),

@@ -6,6 +6,7 @@ import type { Server } from 'node:net';
 import { Emitter } from '../events';
 import type { AppEvents, FolderName, HostApp, HostSettings } from '../types';
 import { standardFolders } from './folders';
+import { showLastWords } from './lastWords';
 import { takeLock } from './lock';
 
 /** What the application needs of windows and browser when it ends. */
@@ -119,9 +120,15 @@ export class App extends Emitter<AppEvents> implements HostApp {
   }
 
   browserLost(): void {
-    if (this.quitting) return;
-    console.error('The browser that shows the client has ended unexpectedly.');
-    process.exit(BROWSER_LOST);
+    if (!this.quitting) this.fail('The browser that shows the client has ended unexpectedly.', BROWSER_LOST);
+  }
+
+  /** For good. The person who looks at the screen hears of it, too: a client without windows would only be in the way. */
+  fail(message: string, exitCode = 1): void {
+    console.error(message);
+    const { headless, title, name } = this.settings;
+    if (!headless) showLastWords(title || name, message);
+    process.exit(exitCode);
   }
 
   exit(exitCode = 0): void {

@@ -1,6 +1,6 @@
 // The document of the client's windows is installed in the profile as an app. The origin that it gets then is its
-// identity: all cookies and page storage hang on it, so the app is never installed anew.
-import { readFileSync } from 'node:fs';
+// identity: all cookies and page storage hang on it, so the app is installed anew only when the browser has lost it.
+import { readFileSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import writeFileAtomic from 'write-file-atomic';
@@ -15,8 +15,18 @@ export interface Identity {
 
 const noteIn = (profile: string): string => join(profile, 'identity.json');
 
+/** The profile holds no other app: when the browser keeps an empty folder for them, this one has been removed. */
+function isRemoved(profile: string): boolean {
+  try {
+    return readdirSync(join(profile, 'Default', 'Web Applications', 'Manifest Resources')).length === 0;
+  } catch {
+    return false;
+  }
+}
+
 /** Null for a profile without the app. */
 export function knownIdentity(profile: string): Identity | null {
+  if (isRemoved(profile)) return null;
   try {
     return JSON.parse(readFileSync(noteIn(profile), 'utf8')) as Identity;
   } catch {
@@ -26,6 +36,9 @@ export function knownIdentity(profile: string): Identity | null {
 
 export const keepIdentity = (profile: string, identity: Identity): void =>
   writeFileAtomic.sync(noteIn(profile), JSON.stringify(identity));
+
+/** The next start installs the app anew. */
+export const forgetIdentity = (profile: string): void => rmSync(noteIn(profile), { force: true });
 
 async function createHidden(pipe: Pipe, url: string, headless: boolean): Promise<string> {
   // Without a display the browser knows no hidden pages, and needs none.

@@ -13,6 +13,10 @@ export interface BrowserWindow {
   state: WindowState;
 }
 
+export class NoWindow extends Error {}
+
+const LAUNCH_MS = 20_000;
+
 export interface OpeningSteps {
   /** The browser's window is there. */
   launched(window: BrowserWindow): void;
@@ -101,13 +105,16 @@ export class ShellDocument {
   }
 
   private static async launch(pipe: Pipe, manifestId: string): Promise<string> {
-    // Right after its start the browser does not know its apps yet.
-    const until = Date.now() + 15_000;
+    // Right after its start the browser does not know its apps yet. To one that it has lost it never answers.
+    const late = pause(LAUNCH_MS, null, { ref: false });
+    const until = Date.now() + LAUNCH_MS;
     for (;;) {
       try {
-        return (await pipe.send('PWA.launch', { manifestId })).targetId;
+        const answer = await Promise.race([pipe.send('PWA.launch', { manifestId }), late]);
+        if (!answer) throw new NoWindow('The browser opens no window. Please start the client again.');
+        return answer.targetId;
       } catch (error) {
-        if (Date.now() > until) throw error;
+        if (Date.now() >= until) throw error;
         await pause(15);
       }
     }

@@ -13,7 +13,7 @@ it('keeps a window open for as long as the browser makes a frame in it, which it
   onTestFinished(() => void vi.useRealTimers());
   const close = vi.fn();
   const call = () => new Promise((made) => setTimeout(made, 60_000));
-  const documents = new ShellDocuments(new Pipe(), async () => '', new Displays());
+  const documents = new ShellDocuments(new Pipe(), async () => '', new Displays(), vi.fn());
   void documents.giveBack({ call, close, isUnwanted: true } as unknown as ShellDocument, async () => {});
   await vi.advanceTimersByTimeAsync(59_000);
   expect(close).not.toHaveBeenCalled();
@@ -22,7 +22,7 @@ it('keeps a window open for as long as the browser makes a frame in it, which it
 });
 
 it('opens no window, not even one that was kept for it, where the browser is not to show any', async () => {
-  const documents = new ShellDocuments(new Pipe(), () => new Promise(() => {}), new Displays());
+  const documents = new ShellDocuments(new Pipe(), () => new Promise(() => {}), new Displays(), vi.fn());
   const kept = { call: async () => undefined, window: {}, session: '' } as unknown as ShellDocument;
   await documents.giveBack(kept, async () => {});
   const placed = vi.fn();

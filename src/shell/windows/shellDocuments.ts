@@ -1,6 +1,6 @@
 import type { Pipe } from '../browser/pipe';
 import type { Displays } from '../system/displays';
-import { ShellDocument } from './shellDocument';
+import { NoWindow, ShellDocument } from './shellDocument';
 import type { BrowserWindow } from './shellDocument';
 
 interface Spare {
@@ -24,6 +24,8 @@ export class ShellDocuments {
     /** Windows wait for it: it comes with the browser, and no more once the client ends. */
     private readonly origin: () => Promise<string>,
     private readonly displays: Displays,
+    /** The browser opens no window at all. */
+    private readonly cannotOpen: (error: Error) => void,
   ) {
     const lost = ({ targetId }: { targetId: string }): void => {
       const at = this.spares.findIndex(({ document }) => document.targetId === targetId);
@@ -41,11 +43,13 @@ export class ShellDocuments {
     const attached = (session: string): void => void displays.read(pipe, session).catch(() => {});
     await spare?.letGo();
     if (!spare || spare.document.isUnwanted) {
-      return ShellDocument.open(pipe, origin, {
+      const document = ShellDocument.open(pipe, origin, {
         // A first window learns how large the display is before it takes its place.
         launched: (window) => void displays.known.then(() => placed(window)),
         attached,
       });
+      document.catch((error: Error) => error instanceof NoWindow && this.cannotOpen(error));
+      return document;
     }
     attached(spare.document.session);
     placed(spare.document.window);

@@ -1,9 +1,10 @@
 import { execFileSync } from 'node:child_process';
-import { chmod, mkdir, stat, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
+import { hasDisplay, openDisplay } from '@test/support/display';
 import { ownFolder, patience } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
 import { startTrialSchool } from '@test/support/trial/school';
@@ -46,6 +47,27 @@ test('a client whose browser is killed ends with one line and a code of its own'
   expect(stderr).toBe('The browser that shows the client has ended unexpectedly.\n');
 });
 
+test('a client whose app has been removed from the browser installs it anew', async () => {
+  const client = await startClient({ school });
+  await client.waitFor(() => isHomeShown(client), patience);
+  await client.kill();
+  await expect.poll(() => browserProcesses(client)).toEqual([]);
+  const profile = join(ownFolder(client), 'browser/Default');
+  await rm(join(profile, 'Sync Data'), { recursive: true });
+  for (const app of await readdir(join(profile, 'Web Applications/Manifest Resources')))
+    await rm(join(profile, 'Web Applications/Manifest Resources', app), { recursive: true });
+  const next = await startClient({ school, dataDir: client.dataDir });
+  await next.waitFor(() => isHomeShown(next), patience);
+});
+
+test.skipIf(!hasDisplay)('a client that cannot show itself says so on the screen, and ends', async () => {
+  const display = await openDisplay();
+  const client = await startClient({ school, display: display.name, env: { CLIENT_BROWSER: 'none' } });
+  const { code, stderr } = await client.ended;
+  expect([code, stderr]).toEqual([1, expect.stringMatching(/^No browser at "none"/)]);
+  await expect.poll(() => display.titles()).toEqual(['柯瓦尼网校']);
+});
+
 test('clients with different data folders do not meet', async () => {
   const [one, two] = await Promise.all([startClient({ school }), startClient({ school })]);
   await Promise.all([one, two].map((client) => client.waitFor(() => isHomeShown(client), patience)));
@@ -77,7 +99,7 @@ test('without a browser that can show it, the client says what to do', async () 
   await writeFile(
     blind,
     `#!/bin/sh
-    [ "$1" = --version ] && exec echo Chromium 150.0.7800.1
+    [ "$1" = --version ] && exec echo Chromium 156.0.7800.1
     echo '[7:7:0101/120000.1:ERROR:ui/platform.cc:257] Missing X server or $DISPLAY' >&2
     exit 1`,
   );
@@ -86,7 +108,7 @@ test('without a browser that can show it, the client says what to do', async () 
     { env: { PATH: folder, CLIENT_BROWSER: undefined }, says: /^No Chromium found: install it/ },
     { env: { CLIENT_BROWSER: join(folder, 'none') }, says: /^No browser at ".*none": name an installed Chromium/ },
     { env: { CLIENT_BROWSER: other }, says: /^".*other" is no Chromium: name an installed one/ },
-    { env: { CLIENT_BROWSER: old }, says: /^".*old" is too old to show the client: install Chromium 142 or newer/ },
+    { env: { CLIENT_BROWSER: old }, says: /^".*old" is too old to show the client: install Chromium 156 or newer/ },
     { env: { CLIENT_BROWSER: blind }, says: /^".*blind" has ended as it started: Missing X server or \$DISPLAY$/m },
   ];
   for (const { env, says } of cases) {
