@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { createInterface } from 'node:readline';
 import { expect, onTestFinished } from 'vitest';
 import type { Picture } from './pictures';
 import { testFolder } from './tracks';
@@ -18,7 +19,16 @@ const has = (program: string): boolean => {
 };
 
 /** Tests that need it are passed over where it is missing; `npm test` installs it on Debian. */
-export const hasDisplay = ['Xvfb', 'openbox', 'tint2', 'xdotool', 'xprop', 'xmessage'].every(has);
+export const hasDisplay = ['Xvfb', 'openbox', 'tint2', 'xdotool', 'xprop', 'xev', 'xmessage'].every(has);
+
+/** Codes of the keys that are held with others, or that change what all others do. */
+const MODIFIERS = [37, 50, 62, 64, 66, 77, 78, 92, 105, 108, 133, 134, 203, 204, 205, 206, 207];
+const KEYS = Array.from({ length: 247 }, (_, index) => index + 9).filter((code) => !MODIFIERS.includes(code));
+
+/** For a window manager that leaves all keys but one to the window in front. */
+const FEW_KEYS = `<openbox_config xmlns="http://openbox.org/3.4/rc"><keyboard>
+  <keybind key="A-F4"><action name="Close"/></keybind>
+</keyboard></openbox_config>`;
 
 export class Display {
   constructor(
@@ -118,6 +128,31 @@ export class Display {
     this.xdotool('keydown', 'Escape', 'sleep', 2, 'keyup', 'Escape');
   }
 
+  /** Every key of the keyboard, one after the other, while these are held. */
+  async pressAll(...held: string[]): Promise<void> {
+    const hold = (how: string): string[] => held.flatMap((key) => [how, key]);
+    const keys = [...hold('keydown'), 'key', '--delay', '5', ...KEYS.map(String), ...hold('keyup')];
+    // The client goes on meanwhile: it may live in this process.
+    await once(spawn('xdotool', keys, { env: { ...process.env, DISPLAY: this.name }, stdio: 'ignore' }), 'exit');
+  }
+
+  /** Grows by an entry with every window, menu or tip that comes on the screen until the test ends. */
+  async newWindows(): Promise<string[]> {
+    const seen: string[] = [];
+    const watch = spawn('xev', ['-display', this.name, '-root', '-event', 'substructure']);
+    onTestFinished(() => void watch.kill());
+    createInterface(watch.stdout).on('line', (line) => line.startsWith('MapNotify') && seen.push(line));
+    // It watches as soon as it sees a window of our own.
+    const other = spawn('xmessage', ['other'], { env: { ...process.env, DISPLAY: this.name }, stdio: 'ignore' });
+    await expect.poll(() => seen).not.toEqual([]);
+    other.kill();
+    return seen;
+  }
+
+  rightClick(x: number, y: number): void {
+    this.xdotool('mousemove', x, y, 'click', 3);
+  }
+
   drag(x: number, y: number, byX: number, byY: number): void {
     const steps = [1, 2, 3, 4, 5].flatMap((step) => [
       'mousemove',
@@ -130,8 +165,11 @@ export class Display {
   }
 }
 
-/** Ends with the test. With a panel it has a task bar of 30 pixels along its lower edge. */
-export async function openDisplay({ size = '1280x800', panel = false } = {}): Promise<Display> {
+/**
+ * Ends with the test. With a panel it has a task bar of 30 pixels along its lower edge. Without `desktopKeys` only Alt+F4
+ * is the desktop's, and the window in front gets all others.
+ */
+export async function openDisplay({ size = '1280x800', panel = false, desktopKeys = true } = {}): Promise<Display> {
   const folder = await testFolder();
   const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-fbdir', folder], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
@@ -141,7 +179,9 @@ export async function openDisplay({ size = '1280x800', panel = false } = {}): Pr
   const [number] = (await once(server.stdio[3]!, 'data')) as [Buffer];
   const display = new Display(`:${number.toString().trim()}`, folder);
   const env = { ...process.env, DISPLAY: display.name };
-  children.push(spawn('openbox', [], { env, stdio: 'ignore' }));
+  const keys = join(folder, 'keys.xml');
+  await writeFile(keys, FEW_KEYS);
+  children.push(spawn('openbox', desktopKeys ? [] : ['--config-file', keys], { env, stdio: 'ignore' }));
   if (panel) {
     const settings = join(folder, 'panel');
     await writeFile(settings, 'panel_items = T\npanel_size = 100% 30\npanel_position = bottom center horizontal\n');

@@ -72,7 +72,8 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
     '--password-store=basic',
     ...(settings.headless
       ? ['--headless=new', '--screen-info={1920x1080}', '--use-fake-device-for-media-stream', '--mute-audio']
-      : []),
+      : // The browser's menus and most of its keys are gone, and it leaves a full screen only at the client's wish.
+        ['--force-app-mode']),
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
 }

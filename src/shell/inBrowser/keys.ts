@@ -1,9 +1,10 @@
 // Keys that are held together with Ctrl or the command key, for the client's shortcuts: "Ctrl+Shift+I", "Ctrl+J+K+L".
 // Nothing else that a pupil types leaves the page.
+import { isField, isForEditing } from './noBrowser';
 
 export const MODIFIERS = ['Ctrl', 'Meta', 'Alt', 'Shift'] as const;
 
-export const nameOf = (event: KeyboardEvent): string => event.code.replace(/^(Key|Digit)/, '');
+const nameOf = (event: KeyboardEvent): string => event.code.replace(/^(Key|Digit)/, '');
 const isModifier = (event: KeyboardEvent): boolean => /^(Control|Meta|Alt|Shift)/.test(event.code);
 
 export function watchKeys(report: (keys: string) => void): void {
@@ -14,6 +15,8 @@ export function watchKeys(report: (keys: string) => void): void {
       if (!event.isTrusted || event.repeat || isModifier(event)) return;
       if (!event.ctrlKey && !event.metaKey) return held.clear();
       held.add(nameOf(event));
+      // There Ctrl+Shift+Z brings back what Ctrl+Z has taken.
+      if (isField(event.composedPath()[0]) && isForEditing(event)) return;
       const flags = [event.ctrlKey, event.metaKey, event.altKey, event.shiftKey];
       report([...MODIFIERS.filter((_, index) => flags[index]), ...[...held].sort()].join('+'));
     },

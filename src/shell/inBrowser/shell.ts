@@ -190,7 +190,11 @@ const shell = {
   endFullScreen(name?: string): void {
     const present = inFullScreen();
     // It may be on its way out already.
-    if (present && (name ?? present) === present) document.exitFullscreen().catch(() => {});
+    if (present && (name ?? present) === present) {
+      document.exitFullscreen().catch(() => {});
+      // On a display the browser waits until the client has the window leave.
+      tell('fullscreen', (told = ''));
+    }
     if (entering && (name ?? entering.name) === entering.name) entering.isCalledBack = true;
   },
   /** A picture of the frame is being taken, or that has ended. */
@@ -260,6 +264,8 @@ export type Shell = typeof shell;
 
 Object.assign(globalThis, { shell });
 keepBrowserOut();
+// In full screen the browser would take this key for itself.
+void (navigator as { keyboard?: { lock(keys: string[]): Promise<void> } }).keyboard?.lock(['Escape']);
 addEventListener('resize', () => tell('resize', innerWidth, innerHeight));
 addEventListener('focus', () => {
   focusPage();

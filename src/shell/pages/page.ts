@@ -34,6 +34,9 @@ export interface PageServices {
 
 let lastId = 0;
 
+/** A blank page leaves every key to the browser, which loads the window's document anew by some; Alt+F4 closes the window. */
+const WITHOUT_KEYS = `addEventListener('keydown', (event) => (event.altKey && event.key === 'F4') || event.preventDefault())`;
+
 /** The page on which every frame begins. */
 const isBlank = (url: string): boolean => nameOfBlank(url) !== undefined;
 
@@ -82,6 +85,8 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.loads = new Loads(this, options.showWithinMs);
     this.agent = options.userAgent ?? services.userAgent();
     this.ready = new Promise((done) => (this.markReady = done));
+    // Behind the first page lies the blank one: whoever went back there would see nothing any more.
+    this.once('dom-ready', () => services.pipe.tell('Page.resetNavigationHistory', undefined, this.session));
     this.tools = new PageTools(services.pipe);
     this.styles = new Styles((expression, args) => this.callInPage(expression, args));
   }
@@ -91,6 +96,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.targetId = targetId;
     this.session = await this.services.targets.attach(this, targetId);
     if (this.gone) return this.services.targets.drop(this);
+    this.services.pipe.tell('Runtime.evaluate', { expression: WITHOUT_KEYS }, this.session);
     if (this.agent !== this.services.userAgent()) this.sendUserAgent();
     if (this.loads.showWithinMs || this.hosts.length > 0)
       this.services.pipe.tell('Network.enable', NOTHING_KEPT, this.session);
@@ -253,6 +259,8 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     if (isBlank(url)) return;
     this.dead = false;
     this.address = url;
+    // On a display the browser stays in full screen when the page that was in it is gone.
+    this.window.pageFullScreen.left(this);
     this.loads.arrived(frame);
     this.emit('new-document');
     this.emit('navigated', url);

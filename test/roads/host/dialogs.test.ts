@@ -70,6 +70,15 @@ test('shortcuts are heard from every page of the client, in whatever order their
   await host.remote.press(page, 'Ctrl+Shift+I');
   await expect.poll(() => pressed).toEqual(['tools', 'settings', 'tools']);
 
+  // In a field some are for its text.
+  host.shortcuts.register('Ctrl+Shift+Z', () => pressed.push('again'));
+  await window.page.run(`document.body.innerHTML = '<input>'; document.querySelector('input').focus()`);
+  await host.remote.press(page, 'Ctrl+Shift+Z');
+  await window.page.run(`document.querySelector('input').remove()`);
+  expect(pressed).toHaveLength(3);
+  await host.remote.press(page, 'Ctrl+Shift+Z');
+  await expect.poll(() => pressed.slice(3)).toEqual(['again']);
+
   // Left to the browser, Ctrl+J opens its downloads, and F5 ends the window. Copying stays.
   await window.page.run(
     `kept = []; addEventListener('keydown', (event) => event.defaultPrevented && kept.push(event.code))`,

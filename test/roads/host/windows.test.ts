@@ -212,3 +212,16 @@ test('a new window takes over what the browser keeps of a closed one, and nothin
   expect(await window.page.run('[innerWidth, innerHeight]')).toEqual([500, 400]);
   expect([window.isMaximized(), window.title(), host.windows.all()]).toEqual([false, '', [window]]);
 });
+
+test('"back" does nothing on the first page, and leads to it from the next', async () => {
+  const [first, next] = ['https://www.school.test/first', 'https://www.school.test/next'];
+  const host = await openHost({ [first]: plain('#fff'), [next]: plain('#fff') });
+  const { page } = host.windows.create({ page: { hosts: ['www.school.test'] } });
+  await page.load(first);
+  await expect.poll(() => page.run('history.length')).toBe(1);
+  await page.run('history.back()');
+  await page.run(`location.href = '${next}'`);
+  await expect.poll(() => page.url()).toBe(next);
+  await page.run('history.back()');
+  await expect.poll(() => page.url()).toBe(first);
+});

@@ -1,0 +1,58 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { hasDisplay, openDisplay } from '@test/support/display';
+import { openHost } from '@test/support/host';
+
+const SCHOOL = 'https://www.school.test/';
+const HELD = ['ctrl', 'shift', 'alt'];
+/** None, each alone, and all that can be held together. */
+const combinations = Array.from({ length: 8 }, (_, bits) => HELD.filter((_, index) => bits & (1 << index)));
+
+test.skipIf(!hasDisplay)('no key, menu or gesture leads into the browser', { timeout: 240_000 }, async () => {
+  const display = await openDisplay({ desktopKeys: false });
+  vi.stubEnv('DISPLAY', display.name);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const page = `<header style="app-region: drag; height: 40px"></header>
+    <textarea>some words</textarea>`;
+  const host = await openHost({ [SCHOOL]: '<p>text</p>', [`${SCHOOL}field`]: page }, { headless: false });
+  const window = host.windows.create({ width: 600, height: 400, page: { hosts: ['www.school.test'] } });
+  let closed = 0;
+  window.on('close', (event) => {
+    closed++;
+    event.preventDefault();
+  });
+  const sizeOf = (): Promise<unknown> => window.page.run('[innerWidth, innerHeight]');
+  const seen = await display.newWindows();
+
+  const pressAll = async (): Promise<void> => {
+    await window.page.run('kept = true');
+    const size = await sizeOf();
+    for (const held of combinations) {
+      [closed, seen.length] = [0, 0];
+      await display.pressAll(...held);
+      const isClosing = held.join() === 'alt';
+      await expect.poll(() => closed).toBe(isClosing ? 1 : 0);
+      expect([held, seen, await sizeOf()]).toEqual([held, [], size]);
+    }
+    expect([closed, await window.page.run('kept')]).toEqual([0, true]);
+  };
+  // A page that has not come yet has no scripts that could hear a key.
+  await pressAll();
+  await window.page.load(SCHOOL);
+  await pressAll();
+
+  await window.page.load(`${SCHOOL}field`);
+  // By the header the window is moved; in the browser it has a menu. That of a field is for its text.
+  const { x, y } = display.activeWindow();
+  const clicks = [
+    [300, 20, 0],
+    [300, 200, 0],
+    [40, 60, 1],
+  ];
+  for (const [left, top, menus] of clicks) {
+    seen.length = 0;
+    display.rightClick(x + left, y + top);
+    // A menu takes its time to come.
+    await window.page.run('new Promise((done) => setTimeout(done, 500))');
+    expect([left, top, seen.length]).toEqual([left, top, menus]);
+  }
+});
