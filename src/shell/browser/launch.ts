@@ -45,7 +45,8 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
     '--no-default-browser-check',
     // Hosts of one domain share no process: they would reach into each other once both relax `document.domain`.
     '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,UnframedIwa,StrictOriginIsolation',
-    '--disable-features=Translate,MediaRouter,OptimizationHints,DialMediaRouteProvider',
+    // With the last one it would load no file by an old http link, though that leads to the school over https.
+    '--disable-features=Translate,MediaRouter,OptimizationHints,DialMediaRouteProvider,TreatUnsafeDownloadsAsActive',
     ...(install ? [`--install-isolated-web-app-from-url=http://${SHELL_HOST}`] : []),
     `--host-resolver-rules=${rules.join(',')}`,
     ...(trusted.length ? [`--ignore-certificate-errors-spki-list=${trusted.join(',')}`] : []),

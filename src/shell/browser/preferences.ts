@@ -23,6 +23,8 @@ export function writePreferences(profile: string, ownDomains: readonly string[] 
   set(preferences, 'profile.content_settings.exceptions.cookies', Object.fromEntries(pairs));
   // Nor is it the browser's business to keep a pupil's password.
   set(preferences, 'credentials_enable_service', false);
+  // Old http links lead to the school over https, forms too, so nothing needs the browser's warning.
+  set(preferences, 'profile.mixed_forms_warnings', false);
   // A window that was enlarged by mistake has its size again.
   set(preferences, 'partition.per_host_zoom_levels', {});
   mkdirSync(dirname(file), { recursive: true });

@@ -105,7 +105,9 @@ const inFullScreen = (): string =>
 function watch(name: string, frame: ControlledFrame, hosts: string[]): void {
   frame.addEventListener('permissionrequest', (event) => {
     const isFitting = event.permission !== 'fullscreen' || isInSight(name);
-    if (!isFitting || !isEntitled(event.url ?? event.origin, hosts)) return event.request.deny();
+    // A file that a page has made itself has an address of its own, which begins with "blob:".
+    const { origin } = new URL(event.url ?? event.origin);
+    if (!isFitting || !isEntitled(origin, hosts)) return event.request.deny();
     if (event.permission === 'fullscreen') entering = { name, isCalledBack: false };
     event.request.allow();
   });

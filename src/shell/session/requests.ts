@@ -33,10 +33,14 @@ const unread: Protocol.Network.ResourceType[] = ['Document', 'Ping'];
 /** The hook leads no request in circles; a mistake in it must not either. */
 const MOST_MOVES = 20;
 
-/** The browser puts its own cookies in the place of a header that is missing, but not in that of an empty one. */
-const withoutLogin = (request: PageRequest): PageRequest => ({
+/**
+ * As anybody would ask. The browser puts its own cookies in the place of a header that is missing, but not in that of an
+ * empty one. Its cache holds what the school has answered to the pupil, and is left out for a request with "If-Range";
+ * servers heed that only beside a range.
+ */
+const asAnybody = (request: PageRequest): PageRequest => ({
   ...request,
-  headers: { ...request.headers, Cookie: '' },
+  headers: { ...request.headers, Cookie: '', 'If-Range': '""' },
 });
 
 const schemeOf = (url: string): string => url.slice(0, url.indexOf(':'));
@@ -152,16 +156,14 @@ export class Requests {
       if (!answer) return { fail: 'nothing there' };
       return 'redirect' in answer ? answer : { respond: answer };
     }
-    const isBorrowed = await this.borrowsLogin(paused);
-    if (isBorrowed && paused.resourceType !== 'Image') return { fail: 'not for strangers' };
-    const request = isBorrowed ? withoutLogin(this.describe(paused, url)) : this.describe(paused, url);
+    const isOutsiders = await this.isOutsiders(paused);
+    const request = isOutsiders ? asAnybody(this.describe(paused, url)) : this.describe(paused, url);
     const decision = await this.hook?.(request);
     const target = decision && 'redirect' in decision ? decision.redirect : url;
     if (isNearby(target) && (await this.isStrangers(paused))) return { fail: 'not for strangers' };
     // An address that the hook changes comes here again.
     if (isDocument && !(decision && 'redirect' in decision)) return this.ways.refuseAddress(paused) ?? decision;
-    // A stranger may show the school's pictures as anybody sees them.
-    if (isBorrowed && !decision) return { headers: request.headers };
+    if (isOutsiders && !decision) return { headers: request.headers };
     return decision;
   }
 
@@ -176,10 +178,10 @@ export class Requests {
 
   /**
    * Every page can read the answers of every host here, pictures too, and the single sign-on's cookie goes along whoever
-   * asks: a stranger would read as the pupil.
+   * asks: a stranger would read as the pupil. He gets what the school answers to anybody.
    */
-  private async borrowsLogin({ request, resourceType, frameId }: Paused): Promise<boolean> {
-    if (!request.headers.Cookie || unread.includes(resourceType) || !this.targets.isEntitled(request.url)) return false;
+  private async isOutsiders({ request, resourceType, frameId }: Paused): Promise<boolean> {
+    if (unread.includes(resourceType) || !this.targets.isEntitled(request.url)) return false;
     return !(await this.readers.mayRead(frameId));
   }
 

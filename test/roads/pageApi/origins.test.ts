@@ -9,6 +9,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { domains } from '@school/names';
 import { type Client, startClient } from '@test/support/client';
 import { localFolder, logsOf, openWindow, schoolOfFile } from '@test/support/home';
+import { testFolder } from '@test/support/tracks';
 
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 120_000 });
 
@@ -26,7 +27,10 @@ const portOf = (server: typeof betweenPlain | typeof betweenSecure): Promise<num
   new Promise((done) => server.listen(0, '127.0.0.1', () => done((server.address() as AddressInfo).port)));
 
 let client: Client;
+/** The pupil's own folder, where the browser saves what he downloads. */
+let home: string;
 beforeAll(async () => {
+  home = await testFolder();
   const [plain, secure] = await Promise.all([portOf(betweenPlain), portOf(betweenSecure)]);
   const ofSchool = domains
     .flatMap((name) => [name, `*.${name}`])
@@ -39,7 +43,7 @@ beforeAll(async () => {
       ...Object.fromEntries(ofSchool),
     },
   };
-  client = await startClient({ school, runtime });
+  client = await startClient({ school, runtime, env: { HOME: home } });
   const folder = join(localFolder(client), 'Temp/lecture');
   await mkdir(folder, { recursive: true });
   await writeFile(join(folder, 'page.html'), page);
@@ -137,6 +141,37 @@ test('old http links lead to the school over https, and who answers them on the 
   expect(await client.run(listed.pageId, `location.href + ' ' + ('KCefClient' in window)`)).toBe(
     'http://dev.elsewhere.test:3000/page true',
   );
+});
+
+test('old http forms and files come over https, and a page saves what it has made itself', async () => {
+  const cover = 'style="position:fixed;inset:0;width:100vw;height:100vh"';
+  const made = `window.URL.createObjectURL(new Blob(['drawn']))`;
+  const file = { 'content-disposition': 'attachment' };
+  school.answer('/handout.zip', { body: Buffer.from('zip'), headers: file });
+  school.answer('/sent', ({ body }) => ({ body: `<title>${body.toString()}</title>` }));
+  const pages: [body: string, isDone: (page: number) => unknown][] = [
+    [
+      `<a ${cover} download="drawing.txt" onmousedown="this.href = ${made}">Save</a>`,
+      () => existsSync(join(home, 'Downloads/drawing.txt')),
+    ],
+    [
+      `<a ${cover} href="http://www.korvani.test/handout.zip">Load</a>`,
+      () => existsSync(join(home, 'Downloads/handout.zip')),
+    ],
+    [
+      `<form action="http://www.korvani.test/sent" method="post"><button ${cover} name="a" value="1">Send</button></form>`,
+      async (page) => (await client.run(page, 'document.title')) === 'a=1',
+    ],
+  ];
+  for (const [body, isDone] of pages) {
+    school.answer('/form', { body: `<!doctype html>${body}` });
+    const { id, pageId } = await openWindow(client, school.url('www', '/form'));
+    // What has only just been painted takes no click yet.
+    await client.waitFor(async () => {
+      await client.click(id, 200, 200);
+      return client.waitFor(() => isDone(pageId), 2000);
+    });
+  }
 });
 
 test('a server with a certificate of its own is not believed, and the school hears of it', async () => {

@@ -95,6 +95,33 @@ test('a host beside the school reaches none of its frames, which still speak to 
   expect(await inTop(within('frames[1]', read))).toContain('running');
 });
 
+test('a host beside the school is answered as anybody, even by a browser that has kept the pupil’s answer', async () => {
+  const isPupil = ({ headers }: { headers: { cookie?: string } }): boolean =>
+    Boolean(headers.cookie?.includes('RAVOZO'));
+  const kept = { 'cache-control': 'max-age=600' };
+  school.answer('/who.js', (request) => ({ headers: { ...script, ...kept }, body: `who = ${isPupil(request)}` }));
+  school.answer('/who.svg', (request) => ({
+    headers: { 'content-type': 'image/svg+xml', ...kept },
+    body: `<svg xmlns="http://www.w3.org/2000/svg" width="${isPupil(request) ? 2 : 1}" height="1"/>`,
+  }));
+  const { inTop, inNeighbour } = await openPage();
+  await inTop(`document.cookie = 'RAVOZO=1; domain=korvani.test; samesite=none; secure'`);
+  const look = `(async () => {
+    const picture = Object.assign(new Image(), { src: 'https://www.korvani.test/who.svg' });
+    await picture.decode();
+    const address = 'https://www.korvani.test/who.js';
+    const text = async (options) => (await fetch(address, options)).text();
+    const loaded = new Promise((onload) => document.body.append(Object.assign(document.createElement('script'), { src: address, onload })));
+    await loaded;
+    return [picture.width, who, await text({ credentials: 'include' }), await text({ credentials: 'omit', cache: 'force-cache' })];
+  })()`;
+  const [ofPupil, ofAnybody] = [true, false].map((is) => [is ? 2 : 1, is, `who = ${is}`, `who = ${is}`]);
+  expect(await inTop(look)).toEqual(ofPupil);
+  expect(await inNeighbour(look)).toEqual(ofAnybody);
+  // Nor does the school's page get what the neighbour was answered.
+  expect(await inTop(look)).toEqual(ofPupil);
+});
+
 test('only the school’s documents get service workers, and nobody ends the client with one', async () => {
   const { inTop, inNeighbour } = await openPage();
   const attempt = (container: string, script: string, scope: string): string =>
