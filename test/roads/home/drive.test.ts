@@ -36,6 +36,9 @@ test('a lesson stays in both lists while its drive is away, and plays when it is
   await app.until(playButton, patience);
 
   await rename(drive, elsewhere);
+  await app.person.clicks('播放认识分数');
+  await app.person.sees(news);
+  expect(await app.client.windows()).toHaveLength(1);
   onTestFinished(school.answer(() => true, { drop: true }));
   await app.client.raise('network', 'offline');
   await app.run('dispatchEvent(new Event("offline"))');

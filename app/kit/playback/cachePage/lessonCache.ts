@@ -8,7 +8,7 @@ export interface LessonCache {
   isRead(): boolean;
   /** The pupil whose lessons these are; "" while nobody is signed in. Reactive. */
   uid(): string;
-  /** Another look need not ask the school again. */
+  /** Settled once the lists are read. Another look need not ask the school again. */
   getCacheFiles(isAnotherLook?: boolean): unknown;
   /** Whether a lesson is being loaded: only then do the others wait for something. Reactive. */
   isBusy(): boolean;

@@ -38,13 +38,17 @@ export class CacheManager {
     private readonly uid = (): string => String(store.uid),
   ) {}
 
-  getCacheFiles(): void {
-    this.fileManager()?.getLectureTotalCache({ uid: this.uid() }, (answer) => {
-      const { code, data = {} } = answer as Answer<{ fileList?: CachedLesson[]; courseList?: Courses }>;
-      this.lists.isRead = true;
-      if (code !== 200) return;
-      const courses = data.courseList ?? byCourse(data.fileList ?? []);
-      Object.assign(this.lists, split(courses, pendingOf(this.uid()), storedRecord(StorageKey.watched)));
+  /** Settled once the client has answered. */
+  getCacheFiles(): Promise<void> {
+    return new Promise((done) => {
+      this.fileManager()?.getLectureTotalCache({ uid: this.uid() }, (answer) => {
+        const { code, data = {} } = answer as Answer<{ fileList?: CachedLesson[]; courseList?: Courses }>;
+        this.lists.isRead = true;
+        done();
+        if (code !== 200) return;
+        const courses = data.courseList ?? byCourse(data.fileList ?? []);
+        Object.assign(this.lists, split(courses, pendingOf(this.uid()), storedRecord(StorageKey.watched)));
+      });
     });
   }
 
@@ -73,7 +77,7 @@ export class CacheManager {
     this.fileManager()?.removeLecture({ fileList: [...ids], uid: this.uid() }, (answer) => {
       const { code, data = [] } = answer as Answer<unknown[]>;
       // What could not be deleted is still there, and shows again.
-      if (data.length !== ids.length) this.getCacheFiles();
+      if (data.length !== ids.length) void this.getCacheFiles();
       if (code === 200) callback?.();
     });
   }
