@@ -469,6 +469,9 @@ export interface SessionEvents {
   failed: [request: RequestNotice & { error: string; fromCache: boolean }];
 }
 
+/** Absent where the server has said nothing: to the browser that is "Lax". */
+export type SameSite = 'Strict' | 'Lax' | 'None';
+
 export interface Cookie {
   name: string;
   value: string;
@@ -476,6 +479,7 @@ export interface Cookie {
   path: string;
   secure: boolean;
   httpOnly: boolean;
+  sameSite?: SameSite;
   /** Seconds since 1970; absent for a cookie of the session. */
   expires?: number;
 }
@@ -488,6 +492,7 @@ export interface CookieToSet {
   path?: string;
   secure?: boolean;
   httpOnly?: boolean;
+  sameSite?: SameSite;
   expires?: number;
 }
 

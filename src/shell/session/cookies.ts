@@ -9,6 +9,7 @@ const asCookie = ({
   path,
   secure,
   httpOnly,
+  sameSite,
   session,
   expires,
 }: Protocol.Network.Cookie): Cookie => ({
@@ -18,6 +19,7 @@ const asCookie = ({
   path,
   secure,
   httpOnly,
+  ...(sameSite && { sameSite }),
   ...(session ? {} : { expires }),
 });
 

@@ -9,8 +9,16 @@ it.each<[line: string, cookie: object]>([
   ['a=b=c; path=x', { ...plain, value: 'b=c' }],
   ['1; Path=/', { ...plain, name: '', path: '/' }],
   [
-    'a=1; Domain=school.test; Path=/x; SECURE; HttpOnly; Expires=Thu, 01 Jan 2099 00:00:00 GMT',
-    { ...plain, domain: '.school.test', path: '/x', secure: true, httpOnly: true, expires: 4070908800 },
+    'a=1; Domain=school.test; Path=/x; SECURE; HttpOnly; samesite=none; Expires=Thu, 01 Jan 2099 00:00:00 GMT',
+    {
+      ...plain,
+      domain: '.school.test',
+      path: '/x',
+      secure: true,
+      httpOnly: true,
+      sameSite: 'None',
+      expires: 4070908800,
+    },
   ],
   ['a=1; Expires=Thu, 01 Jan 1970 00:00:00 GMT', { ...plain, expires: 1 }],
   [

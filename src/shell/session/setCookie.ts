@@ -1,4 +1,10 @@
-import type { CookieToSet } from '../types';
+import type { CookieToSet, SameSite } from '../types';
+
+const sameSites: readonly SameSite[] = ['Strict', 'Lax', 'None'];
+
+/** What the attribute says; nothing for a word that browsers do not know. */
+export const sameSiteOf = (text = ''): SameSite | undefined =>
+  sameSites.find((one) => one.toLowerCase() === text.toLowerCase());
 
 /** A cookie as the server at that address sets it. One that the server takes back has ended already. */
 export function parseSetCookie(url: string, line: string): CookieToSet {
@@ -12,6 +18,7 @@ export function parseSetCookie(url: string, line: string): CookieToSet {
   );
   const [age, end] = [given.get('max-age'), given.get('expires')];
   const expires = age === undefined ? Date.parse(end ?? '') / 1000 : Date.now() / 1000 + Number(age);
+  const sameSite = sameSiteOf(given.get('samesite'));
   const [domain, path = ''] = [given.get('domain'), given.get('path')];
   return {
     url,
@@ -23,6 +30,7 @@ export function parseSetCookie(url: string, line: string): CookieToSet {
     path: path.startsWith('/') ? path : new URL(url).pathname.replace(/(?!^)\/[^/]*$|[^/]+$/, ''),
     secure: given.has('secure'),
     httpOnly: given.has('httponly'),
+    ...(sameSite && { sameSite }),
     // The browser takes 0 for no end at all.
     ...(!Number.isNaN(expires) && { expires: Math.max(1, expires) }),
   };

@@ -1,6 +1,8 @@
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { hosts } from '@school/names';
+import { loginHeader } from '@school/services/passport';
 import { startClient, type Client } from '@test/support/client';
 import { ask, homeWindow, localFolder, ownFolder, schoolOfFile } from '@test/support/home';
 import { secrets, secretsBelow, secretsIn } from '@test/support/secrets';
@@ -56,6 +58,26 @@ test('a login is known everywhere, stands in no log, and outlives a client that 
   const third = await startClient({ school, dataDir: first.dataDir });
   await homeWindow(third);
   expect((await school.waitFor({ path: '/home' })).headers.cookie ?? '').not.toContain('RAVOZO');
+});
+
+test('after a sudden end a page still has the login at the school’s second domain', async () => {
+  const signOn = `https://${hosts.velkina}/sign-on`;
+  school.answer(signOn.slice(signOn.lastIndexOf('/')), (request) => ({
+    headers: loginHeader(request, secrets.cookie, '; SameSite=None'),
+  }));
+  const atSecond = async (client: Client, page: number): Promise<string | undefined> => {
+    school.requests.length = 0;
+    await client.run(page, `fetch('${signOn}', { credentials: 'include' }).then(() => {})`);
+    return (await school.waitFor('/sign-on')).headers.cookie;
+  };
+  const first = await startClient({ school });
+  const { pageId } = await homeWindow(first);
+  await atSecond(first, pageId);
+  await ask(first, pageId, 'SystemInfo', 'Login', '13800002222', '2222', secrets.cookie);
+  await first.waitFor(() => existsSync(join(ownFolder(first), 'login.json')));
+  await first.kill();
+  const second = await startClient({ school, dataDir: first.dataDir });
+  expect(await atSecond(second, (await homeWindow(second)).pageId)).toContain(`RAVOZO=${secrets.cookie}`);
 });
 
 test('a pupil signs in and out at the school’s home page', async () => {

@@ -1,5 +1,6 @@
 import { isSchool } from '@/config';
-import { host } from '@/shell';
+import { host, type SameSite } from '@/shell';
+import { sameSiteOf } from '@/shell/session/setCookie';
 import { HttpLog } from '@/logger';
 import { errorJson } from '@/utils';
 
@@ -10,6 +11,7 @@ interface AnswerCookie {
   name: string;
   value: string;
   httpOnly: boolean;
+  sameSite?: SameSite;
   /** All hosts of which get it; only the one that answers when absent. */
   domain?: string;
   /** The server takes the cookie back. */
@@ -28,7 +30,15 @@ export function parseAnswerCookie(header: string): AnswerCookie {
   const age = attributes.get('max-age');
   const isDeleted = age === undefined ? Date.parse(attributes.get('expires') ?? '') <= Date.now() : Number(age) <= 0;
   const domain = attributes.get('domain')?.toLowerCase().replace(/^\./, '');
-  return { name: name.trim(), value, httpOnly: header.includes('HttpOnly'), ...(domain && { domain }), isDeleted };
+  const sameSite = sameSiteOf(attributes.get('samesite'));
+  return {
+    name: name.trim(),
+    value,
+    httpOnly: header.includes('HttpOnly'),
+    ...(sameSite && { sameSite }),
+    ...(domain && { domain }),
+    isDeleted,
+  };
 }
 
 /** It reaches the hosts for which the server has made it, and over plain http none of them. */

@@ -103,7 +103,11 @@ it('waits 20 seconds for an answer, the long request 500', async () => {
 });
 
 it('keeps the cookies of the school, and takes none from others', async () => {
-  const cookies = ['RAVOZO=a=b; Path=/deep; Domain=Korvani.test; HttpOnly', 'theme=dark', 'a=1; Domain=other.test'];
+  const cookies = [
+    'RAVOZO=a=b; Path=/deep; Domain=Korvani.test; HttpOnly; SameSite=None',
+    'theme=dark',
+    'a=1; Domain=other.test',
+  ];
   answer({ headers: { 'set-cookie': cookies }, body: {} });
   await requestFactory.get(foreign);
   expect(browser.cookies).toEqual([]);
@@ -112,7 +116,7 @@ it('keeps the cookies of the school, and takes none from others', async () => {
   await requestFactory.get(url);
   await expect.poll(() => browser.cookies).toHaveLength(2);
   expect(browser.cookies).toMatchObject([
-    { name: 'RAVOZO', value: 'a=b', path: '/', domain: '.korvani.test', httpOnly: true },
+    { name: 'RAVOZO', value: 'a=b', path: '/', domain: '.korvani.test', httpOnly: true, sameSite: 'None' },
     { name: 'theme', value: 'dark', domain: new URL(url).hostname, secure: true, httpOnly: false },
   ]);
   expect(browser.cookies[0].expires).toBeCloseTo(Date.now() / 1000 + 311_040_000, -1);
