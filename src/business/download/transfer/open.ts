@@ -1,4 +1,5 @@
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
+import { securely } from '@/config';
 import { loginCookieFor } from '@/common/network/loginCookie';
 import { isRedirect } from '@/common/network/request/request';
 import { exchange } from '@/common/network/transport/exchange';
@@ -19,7 +20,7 @@ export async function open(
   /** Asks for the rest of the file only; the server may send all of it nevertheless. */
   forRest: OutgoingHttpHeaders,
 ): Promise<{ response: IncomingMessage; url: URL }> {
-  let url = new URL(address);
+  let url = new URL(securely(address));
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
     if (httpsOnly && url.protocol !== 'https:') throw new Error(`Not over https: ${url.href}`);
     const cookie = withLogin && loginCookieFor(url);
@@ -29,7 +30,7 @@ export async function open(
       return { response, url };
     response.destroy();
     if (!isRedirect(statusCode) || !headers.location) throw new Error(`Response status was ${statusCode}`);
-    url = new URL(headers.location, url);
+    url = new URL(securely(new URL(headers.location, url).href));
   }
   throw new Error('Too many redirects');
 }

@@ -39,6 +39,14 @@ it('brings the file whole, also twice at a time, over what a killed client left'
   expect((await transfer(url, folder, { override: false })).fileName).toBe('a (1).bin');
 });
 
+it('never asks the school over plain http, where anybody on the way could answer', async () => {
+  const [plain, old] = [url.replace('https:', 'http:'), url.replace('a.bin', 'old')];
+  answer('/a.bin', { body });
+  answer('/old', { status: 302, headers: { location: plain } });
+  for (const address of [plain, old]) await transfer(address, folder);
+  expect(school.requests.map((request) => request.url)).toEqual([url, old, url]);
+});
+
 it.each<[string, Answer, TransferFault]>([
   ['a cut body', { body, cut: true }, 'network'],
   [

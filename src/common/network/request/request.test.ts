@@ -118,13 +118,13 @@ it('gives up redirects without an end or without a target', async () => {
   await expect(request(url)).rejects.toThrow(`Redirect location header missing at: ${url}`);
 });
 
-it('asks the school over https, and takes nothing secret along where it leads to http', async () => {
+it('asks the school over https, also where it leads to http', async () => {
   answer('/thing', { status: 307, headers: { location: 'http://www.korvani.test/plain' } });
   await request('http://www.korvani.test/thing', { headers: { authorization: 'mine' } });
   const seen = school.requests.map(({ url: asked, headers }) => [asked, headers.cookie, headers.authorization]);
   expect(seen).toEqual([
     ['https://www.korvani.test/thing', 'RAVOZO=login', 'mine'],
-    ['http://www.korvani.test/plain', undefined, undefined],
+    ['https://www.korvani.test/plain', 'RAVOZO=login', 'mine'],
   ]);
 });
 

@@ -1,4 +1,4 @@
-import { isSchool } from '@/config';
+import { isSchool, securely } from '@/config';
 import { isSecretName } from '@/logger/secretNames';
 import { time } from '@/service/time';
 import { addressFor } from '../addressFor';
@@ -21,7 +21,7 @@ function redirect(request: ClientRequest, status: number, location: string): voi
   } else if (body && typeof body === 'object' && !(body instanceof Uint8Array)) {
     throw new Error(`A streamed body cannot be sent again to the redirect's address: ${request.requestURL}`);
   }
-  request.parsedURL = new URL(location, parsedURL);
+  request.parsedURL = new URL(securely(new URL(location, parsedURL).href));
   if (request.parsedURL.origin === parsedURL.origin || isSchool(request.parsedURL)) return;
   for (const name of Object.keys(headers.raw())) if (isSecretName(name)) headers.delete(name);
 }
