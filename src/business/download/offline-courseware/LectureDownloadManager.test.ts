@@ -1,5 +1,15 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { noteInstaller } from '@/business/upgrade/installer';
@@ -114,6 +124,26 @@ it('neither the page nor the store hears of each segment', async () => {
   expect(told('progressCallback', 'a').length).toBeLessThanOrEqual(2 + seconds);
   // Waiting, running and finished, besides.
   expect(changes.mock.calls.length).toBeLessThanOrEqual(5 + seconds / 2);
+});
+
+const missing: [string, disk: string, code: number][] = [
+  ['on the client’s own disk was deleted by the pupil, and is made anew', tmpdir(), 200],
+  // Memory of the system, which counts as a disk of its own.
+  ['on another disk is away, and nothing takes its place', '/dev/shm', 202],
+];
+it.each(missing.filter(([, disk]) => existsSync(disk)))('a chosen folder that is missing %s', async (_, disk, code) => {
+  const root = mkdtempSync(join(disk, 'chosen-'));
+  localData.set('cacheVideo', root);
+  onTestFinished(() => {
+    localData.reset('cacheVideo');
+    rmSync(root, { recursive: true, force: true });
+  });
+  await ask('startDownload', lesson('a'));
+  expect(await done('a')).toMatchObject({ code: 200 });
+  rmSync(root, { recursive: true });
+  await ask('startDownload', lesson('b'));
+  expect(await done('b')).toMatchObject({ code });
+  expect(existsSync(root)).toBe(code === 200);
 });
 
 type Task = ReturnType<typeof lesson>;

@@ -2,7 +2,7 @@ import { once } from 'lodash-es';
 import { isPagesInstaller } from '@/business/upgrade/installer';
 import type { PageBus } from '@/common/system/file-manager';
 import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
-import { isAway } from '@/common/system/file-manager/reach';
+import { isAway, isOnOwnDisk } from '@/common/system/file-manager/reach';
 import { APP_GLOBAL_EVENTS, OFFLINE_EVENT } from '@/config/businessConfig';
 import {
   IInnerDownloadChannel as Word,
@@ -154,7 +154,9 @@ export class LectureDownloadManager {
       eventHub.emit(OFFLINE_EVENT.OFF_JOB_RESPONSE, { id, event, eventData, next, origin } satisfies JobResponse);
     };
     try {
-      if (await isAway(getOfflineVideoPath())) throw new Error('保存课程的磁盘未连接');
+      const video = getOfflineVideoPath();
+      // The client's own disk is never away: there the pupil has deleted the folder, which is made anew.
+      if ((await isAway(video)) && !(await isOnOwnDisk(video))) throw new Error('保存课程的磁盘未连接');
       await dropReplacedRecording(origin);
     } catch (error) {
       return post('error', { code: Code.ProgramError, errmsg: messageOf(error) });

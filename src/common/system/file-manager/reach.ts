@@ -1,8 +1,8 @@
 // Whether kept lessons can be reached. A drive that is not plugged in looks different on each system: its letter or folder
 // is missing, an empty folder stands in its place, or another drive has its name.
-import { access } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
+import { APP_DATA_PATH, APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
 import { ILectureDownloadListStatus as Status } from '@/config/records/offlineLecture';
 import { OfflineFile_SUB_PATH_ENUM } from '@/enum/paths';
 import { allLessons, getOfflineDataFromLocalData, lectureList, recordedFolder } from './lessons';
@@ -10,22 +10,32 @@ import { allLessons, getOfflineDataFromLocalData, lectureList, recordedFolder } 
 /** A drive of the network may not answer for minutes. */
 const LONGEST_LOOK_MS = 1000;
 /** Those without an answer so far. Each keeps one of the few threads that work on files busy. */
-const looks = new Map<string, Promise<boolean>>();
+const looks = new Map<string, Promise<number | undefined>>();
 
-function isThere(path: string): Promise<boolean> {
+/** The number of the disk with this file or folder; nothing when that cannot be reached. */
+function diskOf(path: string): Promise<number | undefined> {
   const look =
     looks.get(path) ??
-    access(path)
+    stat(path)
       .then(
-        () => true,
-        () => false,
+        ({ dev }) => dev,
+        () => undefined,
       )
       .finally(() => looks.delete(path));
   looks.set(path, look);
   return new Promise((answer) => {
-    const timer = setTimeout(answer, LONGEST_LOOK_MS, false);
+    const timer = setTimeout(answer, LONGEST_LOOK_MS);
     void look.then(answer).finally(() => clearTimeout(timer));
   });
+}
+
+const isThere = async (path: string): Promise<boolean> => (await diskOf(path)) !== undefined;
+
+/** Whether the folder lies on the same disk as the client's own data, or would lie there if it had not been deleted. */
+export async function isOnOwnDisk(folder: string): Promise<boolean> {
+  const disk = await diskOf(folder);
+  if (disk !== undefined) return disk === (await diskOf(APP_DATA_PATH));
+  return folder !== dirname(folder) && isOnOwnDisk(dirname(folder));
 }
 
 /**
