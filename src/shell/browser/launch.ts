@@ -73,8 +73,9 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
     '--password-store=basic',
     ...(settings.headless
       ? ['--headless=new', '--screen-info={1920x1080}', '--use-fake-device-for-media-stream', '--mute-audio']
-      : // The browser's menus and most of its keys are gone, and it leaves a full screen only at the client's wish.
-        ['--force-app-mode']),
+      : // The browser's menus and most of its keys are gone, and it says nothing over a full screen, which it leaves only
+        // at the client's wish. Its stricter mode for apps opens every window in full screen first.
+        ['--kiosk']),
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
 }

@@ -28,7 +28,6 @@ function isKeyOfBrowser(event: KeyboardEvent): boolean {
   return false;
 }
 
-/** Its menu has what a pupil needs only where there is something to paste into. */
 export const isField = (target: EventTarget | undefined): boolean =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
 
@@ -52,7 +51,7 @@ function leaveFullScreen(event: KeyboardEvent): void {
 export function keepBrowserOut(): void {
   addEventListener('keydown', leaveFullScreen, true);
   addEventListener('keydown', (event) => isKeyOfBrowser(event) && event.preventDefault(), true);
-  addEventListener('contextmenu', (event) => isField(event.composedPath()[0]) || event.preventDefault(), true);
+  addEventListener('contextmenu', refuse, true);
   for (const name of ['keydown', 'keyup', 'mousemove', 'wheel'] as const) {
     addEventListener(name, refuseZoom, { capture: true, passive: true });
   }

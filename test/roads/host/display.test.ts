@@ -15,6 +15,7 @@ test.skipIf(!hasDisplay)('on a display the home window can be moved and closed a
   await client.waitFor(() => display.activeWindow().width > 1000);
   const before = display.activeWindow();
   expect([before.width - 1070, before.height - 680]).toEqual([8, 8]);
+  expect([before.x, before.y]).toEqual([(1280 - 1070) / 2, (800 - 680) / 2]);
 
   // By the page's own header; a busy window follows late and stops a little short.
   const moved = await client.waitFor(() => {

@@ -41,18 +41,18 @@ test.skipIf(!hasDisplay)('no key, menu or gesture leads into the browser', { tim
   await pressAll();
 
   await window.page.load(`${SCHOOL}field`);
-  // By the header the window is moved; in the browser it has a menu. That of a field is for its text.
+  // By the header the window is moved; in the browser it has a menu, as a field has.
   const { x, y } = display.activeWindow();
   const clicks = [
-    [300, 20, 0],
-    [300, 200, 0],
-    [40, 60, 1],
+    [300, 20],
+    [300, 200],
+    [40, 60],
   ];
-  for (const [left, top, menus] of clicks) {
-    seen.length = 0;
+  seen.length = 0;
+  for (const [left, top] of clicks) {
     display.rightClick(x + left, y + top);
     // A menu takes its time to come.
     await window.page.run('new Promise((done) => setTimeout(done, 500))');
-    expect([left, top, seen.length]).toEqual([left, top, menus]);
+    expect([left, top, seen]).toEqual([left, top, []]);
   }
 });
