@@ -87,13 +87,17 @@ export class Display {
     };
   }
 
-  /** Titles of all windows that a task bar would list. */
+  private xprop = (...args: string[]): string =>
+    spawnSync('xprop', ['-display', this.name, ...args], { encoding: 'utf8' }).stdout;
+
+  /** Ids of all windows that a task bar would list, the oldest first. */
+  listed = (): string[] => this.xprop('-root', '_NET_CLIENT_LIST').match(/0x\w+/g) ?? [];
+
   titles(): string[] {
-    const xprop = (...args: string[]): string =>
-      spawnSync('xprop', ['-display', this.name, ...args], { encoding: 'utf8' }).stdout;
-    const windows = xprop('-root', '_NET_CLIENT_LIST').match(/0x\w+/g) ?? [];
     // One may have closed meanwhile.
-    const titles = windows.flatMap((window) => /"(.*)"/.exec(xprop('-id', window, '_NET_WM_NAME'))?.[1] ?? []);
+    const titles = this.listed().flatMap(
+      (window) => /"(.*)"/.exec(this.xprop('-id', window, '_NET_WM_NAME'))?.[1] ?? [],
+    );
     return titles.filter((title) => title !== 'tint2');
   }
 

@@ -168,8 +168,8 @@ const shell = {
     await Promise.all(unmade);
     entries.clear();
     dialogs.clear();
+    // The ground stays: the next window shows this last picture for a moment, which would be a white one without it.
     document.body.replaceChildren();
-    document.body.removeAttribute('style');
     document.title = '';
   },
   letClicksThrough(name: string): void {

@@ -50,6 +50,8 @@ export class Placement {
     options: WindowOptions,
     private readonly area: () => Rect,
     private readonly tell: (change: Change) => void,
+    /** The person has brought back a window that is to be out of sight. */
+    private readonly sought = (): void => {},
   ) {
     const { minWidth = 0, minHeight = 0, maxWidth = Infinity, maxHeight = Infinity } = options;
     this.visible = options.show !== false;
@@ -157,6 +159,7 @@ export class Placement {
     if (!this.visible) {
       // Brought back from the task bar, where the browser still shows it.
       this.window.state = state;
+      if (state !== 'minimized') this.sought();
       return this.apply();
     }
     // The window may be back before the page has told that it has left.

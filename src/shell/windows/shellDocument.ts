@@ -26,7 +26,7 @@ export interface OpeningSteps {
 
 /** The document of one window, opened as a launch of the installed app, and the calls to the functions in it. */
 export class ShellDocument {
-  /** A person has closed the window, or the client has: it serves no other. */
+  /** The browser has lost the window, or the client has closed it: it serves no other. */
   isUnwanted = false;
   private isLost = false;
   private functions = '';

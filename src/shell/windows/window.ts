@@ -20,6 +20,8 @@ export interface WindowServices extends PageServices {
   opened(window: Window, document: ShellDocument): void;
   focused(window: Window): void;
   isFocused(window: Window): boolean;
+  /** The person looks for the client, and has found a window that is to be out of sight. */
+  sought(): void;
   closed(window: Window): void;
 }
 
@@ -62,6 +64,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
         if (change === 'maximize') this.measure();
         this.emit(change);
       },
+      () => services.sought(),
     );
     this.pageFullScreen = new PageFullScreen(this.placement);
     this.page = new Page(this, services, options.page ?? {}, true);
@@ -85,7 +88,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     const { title, backgroundColor } = this.options;
     await Promise.all([
       document.call('title', title ?? ''),
-      backgroundColor && document.call('ground', backgroundColor),
+      document.call('ground', backgroundColor ?? ''),
       this.begin(document, this.page, null),
     ]);
     if (this.placement.visible && !this.gone) this.emit('show');

@@ -15,7 +15,7 @@ type ShellNotice =
   | ['dialog', page: string, id: number, type: 'alert' | 'confirm' | 'prompt', text: string]
   | ['fullscreen', page: string];
 
-export interface WindowsParts extends Omit<WindowServices, 'opened' | 'focused' | 'isFocused' | 'closed'> {
+export interface WindowsParts extends Omit<WindowServices, 'opened' | 'focused' | 'isFocused' | 'sought' | 'closed'> {
   pipe: Pipe;
   /** A page's alert, confirm or prompt. */
   askForPage(page: Page, type: 'alert' | 'confirm' | 'prompt', text: string): Promise<boolean>;
@@ -24,8 +24,8 @@ export interface WindowsParts extends Omit<WindowServices, 'opened' | 'focused' 
 
 export class Windows implements HostWindows {
   private readonly open = new Map<number, Window>();
-  /** By session, the window that each document has or had last. */
-  private readonly shells = new Map<string, { window: Window; document: ShellDocument }>();
+  /** By the session of its document, which another window may have had before. */
+  private readonly shells = new Map<string, Window>();
   private readonly services: WindowServices;
   private last: Window | null = null;
   private readonly hangs = new HangWatch(() => this.all());
@@ -36,22 +36,21 @@ export class Windows implements HostWindows {
       opened: (window, document) => this.opened(window, document),
       focused: (window) => this.focus(window),
       isFocused: (window) => this.last === window,
+      sought: () => this.bringBack(),
       closed: (window) => this.closed(window),
     };
     const { pipe } = parts;
     pipe.on('Runtime.bindingCalled', ({ name, payload }, session) => {
-      const window = name === 'shellToHost' ? this.shells.get(session)?.window : undefined;
+      const window = name === 'shellToHost' ? this.shells.get(session) : undefined;
       if (window) this.hear(window, JSON.parse(payload) as ShellNotice);
     });
     // The browser asks before it closes a window. While that has pages it may not: the client closes it, in its order.
     pipe.on('Page.javascriptDialogOpening', ({ type }, session) => {
-      const shell = this.shells.get(session);
-      if (!shell || type !== 'beforeunload') return;
-      const { window, document } = shell;
+      const window = this.shells.get(session);
+      if (!window || type !== 'beforeunload') return;
       const accept = !this.open.has(window.id);
       pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
       window.close();
-      document.isUnwanted ||= window.isDestroyed();
     });
   }
 
@@ -73,13 +72,12 @@ export class Windows implements HostWindows {
   pages = (): Page[] => this.all().flatMap((window) => window.allPages());
   pageById = (id: number): Page | undefined => this.pages().find((page) => page.id === id);
 
-  private opened(window: Window, document: ShellDocument): void {
-    const { session, lost } = document;
+  private opened(window: Window, { session, lost }: ShellDocument): void {
     const isFirst = !this.shells.has(session);
-    this.shells.set(session, { window, document });
+    this.shells.set(session, window);
     if (!isFirst) return;
     void lost.then(() => {
-      this.shells.get(session)?.window.lost();
+      this.shells.get(session)?.lost();
       this.shells.delete(session);
     });
   }
@@ -88,6 +86,13 @@ export class Windows implements HostWindows {
     this.open.delete(window.id);
     if (this.last === window) this.last = this.all().findLast((other) => other.isVisible()) ?? null;
     if (this.open.size === 0) this.parts.allClosed();
+  }
+
+  /** A task bar lists the windows that are out of sight, too, and they all look alike. */
+  private bringBack(): void {
+    const front = this.front();
+    if (front?.isMinimized()) front.restore();
+    front?.focus();
   }
 
   private focus(window: Window): void {

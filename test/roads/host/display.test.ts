@@ -54,6 +54,11 @@ test.skipIf(!hasDisplay)('the client knows when a person minimises its window an
   await client.waitFor(() => display.activeWindow().width === width);
   display.minimize(window);
   await isSeen(false);
+  // The launch window has left an empty one, which looks the same in a task bar.
+  display.bringBack(display.listed()[0]);
+  await isSeen(true);
+  display.minimize(window);
+  await isSeen(false);
   // A second start shows the client again.
   await (
     await startClient({ school, display: display.name, dataDir: client.dataDir })

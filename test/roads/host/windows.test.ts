@@ -138,8 +138,17 @@ test('a close is refused, then allowed, by the cross of the window too', async (
 
   refuse = false;
   first.window.close();
+  await expect.poll(() => host.windows.all()).toHaveLength(1);
+  const handle = second.window.nativeHandle();
   await host.remote.pressCross(second.window);
   await expect.poll(() => host.windows.all()).toHaveLength(0);
+  // The browser shows each window of its own that it makes for a moment, also where the client's is to be out of sight.
+  const isKept = async (): Promise<boolean> => {
+    const window = host.windows.create({ show: false });
+    await window.page.load(address('ffffff'));
+    return window.nativeHandle().equals(handle);
+  };
+  await vi.waitUntil(isKept, { timeout: 20_000 });
 });
 
 test('a window is where and how it was asked to be', async () => {
