@@ -122,6 +122,8 @@ export class Messages implements HostMessages {
         return document.page.window.keyboard.isAt(document.page);
       case 'keys':
         return this.keysPressed(message[1]);
+      case 'edit':
+        return document.page.edit(message[1]);
     }
   }
 

@@ -2,6 +2,7 @@
 // itself, since pages may replace any of it.
 import type { PageMessenger } from '../types';
 import { watchDragRegions } from './dragRegions';
+import { offerFieldMenu } from './fieldMenu';
 import { watchKeys } from './keys';
 import { keepBrowserOut } from './noBrowser';
 import { linkPlugins } from './plugins';
@@ -125,6 +126,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   delete scope[BINDING];
   if (!toHost || !isEntitled(self.origin, settings.hosts)) return null;
   watchKeys((keys) => tell(['keys', keys]));
+  offerFieldMenu((command) => tell(['edit', command]));
   if (settings.drag && window.top === window) watchDragRegions((regions) => tell(['drag', regions]));
   if (settings.buttonsWidth !== null && window.top === window) tellButtonsWidth(settings.buttonsWidth);
   if (window.top === window) watchFullScreen();

@@ -16,6 +16,10 @@ export const ANSWERS = `https://${LOCAL_HOST}/.answer/`;
 /** The older call for the full screen has its own event; the frames of a window's document use it too. */
 export const FULL_SCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange'];
 
+/** What the menu of a text field does, as the browser calls it, and what a person reads there. */
+export const EDIT_COMMANDS = { cut: '剪切', copy: '复制', paste: '粘贴', selectAll: '全选' };
+export type EditCommand = keyof typeof EDIT_COMMANDS;
+
 export type FromPage =
   | ['send', channel: string, args: unknown[]]
   | ['invoke', id: number, channel: string, args: unknown[]]
@@ -25,7 +29,8 @@ export type FromPage =
   | ['left-fullscreen']
   | ['came-back']
   | ['has-keys']
-  | ['keys', keys: string];
+  | ['keys', keys: string]
+  | ['edit', command: EditCommand];
 
 export type ToPage =
   ['message', channel: string, args: unknown[]] | ['answer', id: number, ok: boolean, value: unknown] | ['leaving'];

@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url';
 import type { Protocol } from 'devtools-protocol';
 import type { Notice, Pipe } from '../browser/pipe';
 import { Emitter } from '../events';
-import { type DragRegion, LOCAL_BLANK, nameOfBlank } from '../inBrowser/protocol';
+import { type DragRegion, EDIT_COMMANDS, type EditCommand, LOCAL_BLANK, nameOfBlank } from '../inBrowser/protocol';
 import { NOTHING_KEPT } from '../session/notices';
 import type { Targets } from '../targets';
 import type { CaptureOptions, ConsoleLine, HostPage, PageEvents, PageOptions, ProcessGone } from '../types';
@@ -225,6 +225,12 @@ export class Page extends Emitter<PageEvents> implements HostPage {
 
   focus(): void {
     this.whenReady(() => this.window.keyboard.give(this));
+  }
+
+  /** In the field that has the keys. */
+  edit(command: EditCommand): void {
+    if (!Object.hasOwn(EDIT_COMMANDS, command)) return;
+    this.services.pipe.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] }, this.session);
   }
 
   openTools = (): void => this.tools.open(this.ready.then(() => this.targetId));
