@@ -6,6 +6,10 @@ test('a page that has left the full screen before anybody hears of it is told of
   const heard: unknown[] = [];
   vi.stubGlobal('shellToHost', (text: string) => heard.push(JSON.parse(text)));
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
+  const request = { createWebRequestInterceptor: () => new EventTarget() };
+  vi.spyOn(document, 'createElement').mockImplementation((name) =>
+    Object.assign(document.createElementNS('http://www.w3.org/1999/xhtml', name), { request }),
+  );
   await import('./shell');
   const { shell } = globalThis as unknown as { shell: Shell };
   shell.add('page-1', '', null, true, ['school.test'], 'about:blank');

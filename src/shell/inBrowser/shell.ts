@@ -2,6 +2,7 @@
 // own, and does what only this document can do for them. The client calls `shell` by name and hears `shellToHost`.
 import { askInWindow, findInBox, pickInWindow } from './dialogBox';
 import { keepBrowserOut } from './noBrowser';
+import { isNearby } from '../session/nearby';
 import { FULL_SCREEN_EVENTS, isEntitled } from './protocol';
 import type { DragRegion } from './protocol';
 
@@ -21,8 +22,16 @@ interface FramePopUp extends Event {
   targetUrl: string;
   window: { discard(): void };
 }
+interface FrameSocket extends Event {
+  request: { url: string; headers: Headers };
+}
 interface ControlledFrame extends HTMLElement {
   partition: string;
+  request: {
+    createWebRequestInterceptor(options: { urlPatterns: string[]; blocking: boolean; includeHeaders: 'all' }): {
+      addEventListener(name: 'beforesendheaders', listener: (event: FrameSocket) => void): void;
+    };
+  };
   src: string;
   reload(): void;
   setZoom(factor: number): void;
@@ -102,6 +111,21 @@ let entering: { name: string; isCalledBack: boolean } | undefined;
 const inFullScreen = (): string =>
   [...entries].find(([, { frame }]) => frame === document.fullscreenElement)?.[0] ?? '';
 
+/** The client's hook sees all requests but these. Services of this machine and its network are not for strangers. */
+function watchSockets({ request }: ControlledFrame, hosts: string[]): void {
+  const sockets = request.createWebRequestInterceptor({
+    urlPatterns: ['ws://*/*', 'wss://*/*'],
+    blocking: true,
+    includeHeaders: 'all',
+  });
+  sockets.addEventListener('beforesendheaders', (event) => {
+    const origin = event.request.headers.get('origin') ?? '';
+    // Course-ware comes from this machine itself.
+    const isOwn = isEntitled(origin, hosts) || isNearby(origin);
+    if (!isOwn && isNearby(event.request.url)) event.preventDefault();
+  });
+}
+
 function watch(name: string, frame: ControlledFrame, hosts: string[]): void {
   frame.addEventListener('permissionrequest', (event) => {
     const isFitting = event.permission !== 'fullscreen' || isInSight(name);
@@ -136,6 +160,7 @@ const shell = {
     frame.partition = partition;
     frame.setAttribute('allowtransparency', '');
     watch(name, frame, hosts);
+    watchSockets(frame, hosts);
     frame.src = `${blank}#${name}`;
     const made = new Promise<void>((done) => frame.addEventListener('loadstop', () => done()));
     unmade.add(made);

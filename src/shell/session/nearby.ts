@@ -1,16 +1,15 @@
-import { BlockList, isIP } from 'node:net';
+// The documents of windows judge by it, too: it needs nothing but the language.
 
-const nearby = new BlockList();
-const networks = ['0.0.0.0/8', '10.0.0.0/8', '127.0.0.0/8', '169.254.0.0/16', '172.16.0.0/12', '192.168.0.0/16'];
-for (const [network, bits] of [...networks, '::/127', 'fc00::/7', 'fe80::/10'].map((one) => one.split('/'))) {
-  nearby.addSubnet(network, Number(bits), isIP(network) === 6 ? 'ipv6' : 'ipv4');
-}
+/** As addresses write them: a browser turns every other spelling of a number into these. */
+const own = /^(0|10|127|169\.254|172\.(1[6-9]|2\d|3[01])|192\.168)\./;
+/** The last ones hold an address of the older kind. */
+const ownV6 = /^(::1?$|f[cd]..:|fe[89ab].:|::ffff:)/;
 
 /** Whether an address names this machine or one of the network around it. */
 export function isNearby(address: string): boolean {
   if (!URL.canParse(address)) return false;
   const name = new URL(address).hostname.replace(/^\[|\]$|\.$/g, '');
-  const version = isIP(name);
-  if (version) return nearby.check(name, version === 6 ? 'ipv6' : 'ipv4');
+  if (name.includes(':')) return ownV6.test(name);
+  if (/^[\d.]+$/.test(name)) return own.test(name);
   return /(^|\.)local(host)?$/.test(name) || !name.includes('.');
 }

@@ -1,6 +1,9 @@
+import { once } from 'node:events';
 import { mkdir, writeFile } from 'node:fs/promises';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { WebSocketServer } from 'ws';
 import { type Client, startClient } from '@test/support/client';
 import { localFolder, openWindow, schoolOfFile } from '@test/support/home';
 
@@ -120,6 +123,26 @@ test('a host beside the school is answered as anybody, even by a browser that ha
   expect(await inNeighbour(look)).toEqual(ofAnybody);
   // Nor does the school's page get what the neighbour was answered.
   expect(await inTop(look)).toEqual(ofPupil);
+});
+
+test('a host beside the school opens no socket to a service of this machine', async () => {
+  const service = new WebSocketServer({ host: '127.0.0.1', port: 0 });
+  onTestFinished(() => service.close());
+  await once(service, 'listening');
+  const { port } = service.address() as AddressInfo;
+  const open = (tell: string): string => `{
+    const socket = new WebSocket('ws://127.0.0.1:${port}');
+    socket.onopen = () => ${tell}('open');
+    socket.onerror = () => ${tell}('refused');
+  }`;
+  const roads = [
+    `new Promise((done) => ${open('done')})`,
+    `new Promise((done) => {
+      new Worker(URL.createObjectURL(new Blob([${text(open('postMessage'))}]))).onmessage = ({ data }) => done(data);
+    })`,
+  ];
+  const { inTop, inNeighbour } = await openPage();
+  for (const road of roads) expect([await inTop(road), await inNeighbour(road)]).toEqual(['open', 'refused']);
 });
 
 test('only the school’s documents get service workers, and nobody ends the client with one', async () => {
