@@ -93,13 +93,13 @@ test('a pupil who comes late gets the state of the class, and then its notes in 
   await lecture.leave();
 });
 
-test('signals that are on their way to a page do not reach the stranger whom it gives way to', async () => {
+test('signals that are on their way to a page do not reach the one that it gives way to', async () => {
   const lecture = await Lecture.enter(pupil, { numbers: [5] });
   const run = (code: string) => pupil.client.run(lecture.window.pageId, code);
   onTestFinished(async () => void (await pupil.client.do('close', { window: lecture.window.id })));
   // While a page waits for its next document, the browser holds back what is for the present one.
   school.answer('/spy', async () => {
-    // So many that some are still to be handed over when the stranger's script runs.
+    // So many that some are still to be handed over when the next page's script runs.
     for (let count = 0; count < 1000; count++) {
       lecture.live.push(says('for the class'));
       await pause(1);
@@ -107,8 +107,9 @@ test('signals that are on their way to a page do not reach the stranger whom it 
     await lecture.got(1000);
     return { body: `<!doctype html><script>window.seen = []; ${RECEIVER} = (text) => seen.push(text)</script>` };
   });
-  await run(`listen([5]); void setTimeout(() => (location.href = '${school.url('elsewhere', '/spy')}'))`);
-  expect(await pupil.client.waitFor(() => run('window.seen && [seen.length]'), patience)).toEqual([0]);
+  const signals = `window.seen && [seen.filter((text) => text.includes('for the class')).length]`;
+  await run(`listen([5]); void setTimeout(() => (location.href = '${school.url('static', '/spy')}'))`);
+  expect(await pupil.client.waitFor(() => run(signals), patience)).toEqual([0]);
 });
 
 test('a recorded lesson plays its signal file by the position of its page', async () => {
