@@ -148,6 +148,7 @@ describe('the course detail', () => {
     const lmExpandList = [{ lmBtn: { text: '去', url: '/course-detail/add-wx' } }];
     const page = await detail(course([card(1, { lmExpandList })]));
     await Promise.all([page.click('去'), page.click('去')]);
+    await page.click('去');
     await page.click('关闭', '[role=dialog]');
     expect(router.currentRoute.value.name).toBe('CourseDetail');
   });

@@ -1,5 +1,5 @@
 // Follows the addresses that the service has given to a course's actions.
-import { parseQuery, useRouter } from 'vue-router';
+import { parseQuery, type RouteLocationRaw, useRouter } from 'vue-router';
 import { enterClassroom } from '../../shell/enterClassroom';
 import { $vd } from '../../shell/monitoring/tracking';
 import { $openPage, isWebAddress } from '../../shell/webPage';
@@ -49,6 +49,11 @@ export function handleGoPlayback(entry: Link): void {
 export function useActions() {
   const router = useRouter();
 
+  function go(location: RouteLocationRaw): void {
+    // The second click of a double click finds the dialog there already, which would have to be closed twice.
+    if (router.resolve(location).fullPath !== router.currentRoute.value.fullPath) void router.push(location);
+  }
+
   function handleClickAction(action: Action): void {
     const playback = leadsToRoom(action) ? listOf(action.lmPlaybackList).at(0)?.url : '';
     const url = playback || action.lmBtn?.url;
@@ -59,7 +64,7 @@ export function useActions() {
     } else if (isWebAddress(url)) {
       $openPage({ loadUrl: url, screenType: Number(query.screenType) || 0 });
     } else {
-      void router.push({ path, query: { ...query, ...router.currentRoute.value.query } });
+      go({ path, query: { ...query, ...router.currentRoute.value.query } });
     }
   }
 
@@ -72,7 +77,7 @@ export function useActions() {
       window._loading = true;
       setTimeout(() => (window._loading = false), LONGEST_WAIT_MS);
       // Unlike in a card's action, the address's own values win.
-      void router.push({ path, query: { ...router.currentRoute.value.query, ...query } });
+      go({ path, query: { ...router.currentRoute.value.query, ...query } });
     }
     toastOf(action);
   }
