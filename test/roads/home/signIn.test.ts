@@ -117,14 +117,14 @@ it('lets no stranger read as the pupil, who is known offline until signing out',
   await isSignedIn(pupil.uid);
 
   const record = school.url('velkina', '/frontcourse/pc/student/userinfodetail');
-  const read = `fetch('${record}', { credentials: 'include' }).then((answer) => answer.text(), () => 'refused')`;
+  const read = `fetch('${record}', { credentials: 'include' }).then((answer) => answer.text())`;
   school.answer('/stranger', {
     body: `<script>${read}.then((body) => fetch('/told', { method: 'POST', body }))</script>`,
   });
   await app.run(
     `void document.body.insertAdjacentHTML('beforeend', '<iframe hidden src="${school.url('elsewhere', '/stranger')}">')`,
   );
-  expect((await school.waitFor('/told')).body.toString()).toBe('refused');
+  expect((await school.waitFor('/told')).body.toString()).toContain('未登录');
   expect(await app.run(read)).toContain(pupil.name);
 
   // What a start without network would give to the offline page.
