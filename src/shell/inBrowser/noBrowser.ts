@@ -1,8 +1,11 @@
 // A window of the client is no browser's to its pupil, but it lies in one: what the pages in it leave to that browser opens
 // windows of its own over the class, or loads the window's document anew, which ends it with all its pages.
 
-/** With Ctrl: all, copy, paste, cut, again, undo; a text's bold, italic and underline. */
-const EDITING = /^[ABCIUVXYZ]$/;
+/**
+ * With Ctrl: all, copy, paste, cut, again, undo; a text's bold and italic. Where nobody underlines, that key asks the browser
+ * for the page's source, and the box in which it refuses leads into it.
+ */
+const EDITING = /^[ABCIVXYZ]$/;
 /** With Shift, too: paste as plain text, redo. */
 const EDITING_WITH_SHIFT = /^[VZ]$/;
 /** Keys with a name that would change the browser's tab; the others move in a text or change it. */

@@ -39,6 +39,10 @@ test.skipIf(!hasDisplay)('no key, menu or gesture leads into the browser', { tim
   await pressAll();
   await window.page.load(SCHOOL);
   await pressAll();
+  // A box of the browser lies in the window itself, and takes its keys until one of them closes it.
+  display.press('ctrl+u');
+  await window.page.run('new Promise((done) => setTimeout(done, 500))');
+  expect(await window.page.run('document.hasFocus()')).toBe(true);
 
   await window.page.load(`${SCHOOL}field`);
   // By the header the window is moved; in the browser it has a menu, as a field has.
