@@ -85,7 +85,7 @@ export class BrowserHost implements Host {
         this.app.fail(message);
       },
     ),
-    workArea: () => this.displays.primary().workArea,
+    display: () => this.displays.primary(),
     attached: (page) => this.session.cookies.connect(page.session),
     lost: (page, details) => this.app.emit('page-gone', page, details),
     askForPage: async (page, type, text) => {

@@ -203,6 +203,14 @@ const shell = {
   place(name: string, at: Place | null): void {
     place(entry(name).box, at);
   },
+  /** A page lays itself out before its window is in sight: it has the window's size then already. */
+  hold(name: string, width: number, height: number): void {
+    const held = entries.get(name);
+    if (!held) return;
+    place(held.box, { x: 0, y: 0, width, height });
+    holding = { held, width, height };
+    letFill();
+  },
   /** The shown frames, the lowest first; all others are out of sight. */
   stack(names: string[]): void {
     for (const [name, { box }] of entries) {
@@ -274,6 +282,20 @@ const shell = {
   find: findInBox,
 };
 
+/** A page that has not its window's size, but the one that is to come. */
+let holding: { held: Entry; width: number; height: number } | undefined;
+
+/** The desktop takes some steps to bring a window to its size, and may give it another one in the end. */
+const SIZED_WITHIN_MS = 1000;
+
+function letFill(isLate = false): void {
+  if (!holding || document.hidden) return;
+  const { held, width, height } = holding;
+  if (!isLate && (innerWidth < width || innerHeight < height)) return void setTimeout(letFill, SIZED_WITHIN_MS, true);
+  holding = undefined;
+  place(held.box, null);
+}
+
 /** The page that the client knows to be in full screen. */
 let told = '';
 
@@ -293,13 +315,19 @@ Object.assign(globalThis, { shell });
 keepBrowserOut();
 // In full screen the browser would take this key for itself.
 void (navigator as { keyboard?: { lock(keys: string[]): Promise<void> } }).keyboard?.lock(['Escape']);
-addEventListener('resize', () => tell('resize', innerWidth, innerHeight));
+addEventListener('resize', () => {
+  letFill();
+  tell('resize', innerWidth, innerHeight);
+});
 addEventListener('focus', () => {
   focusPage();
   tell('focus');
 });
 addEventListener('blur', () => tell('blur'));
-document.addEventListener('visibilitychange', () => tell('visibility'));
+document.addEventListener('visibilitychange', () => {
+  letFill();
+  tell('visibility');
+});
 for (const name of FULL_SCREEN_EVENTS) document.addEventListener(name, fullScreenChanged);
 // Every way of closing the window asks here first; the client answers.
 addEventListener('beforeunload', (event) => event.preventDefault());

@@ -15,14 +15,14 @@ function slowDesktop(state: Protocol.Browser.WindowState) {
   return { pipe: { send } as unknown as Pipe, state: () => state };
 }
 
-const area = { x: 0, y: 0, width: 1280, height: 800 };
+const display = { size: { width: 1280, height: 800 }, workArea: { x: 0, y: 0, width: 1280, height: 800 } };
 
 it('maximises a window that has waited minimised, once the desktop has brought it back', async () => {
   const { pipe, state } = slowDesktop('minimized');
   const placement = new Placement(
     pipe,
     {},
-    () => area,
+    () => display,
     () => {},
   );
   placement.set({ maximized: true });
@@ -40,7 +40,7 @@ async function shownWindow(options: WindowOptions) {
   const placement = new Placement(
     { send } as unknown as Pipe,
     options,
-    () => area,
+    () => display,
     () => {},
   );
   placement.begin({ windowId: 1, targetId: '', state: 'normal' });

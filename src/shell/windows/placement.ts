@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
-import type { Rect, Size, WindowEvents, WindowOptions } from '../types';
+import type { Display, Rect, Size, WindowEvents, WindowOptions } from '../types';
 import type { BrowserWindow, WindowState } from './shellDocument';
 
 /** A desktop that has not brought a window back by then is not going to. */
@@ -48,7 +48,7 @@ export class Placement {
   constructor(
     private readonly pipe: Pipe,
     options: WindowOptions,
-    private readonly area: () => Rect,
+    private readonly display: () => Pick<Display, 'size' | 'workArea'>,
     private readonly tell: (change: Change) => void,
     /** The person has brought back a window that is to be out of sight. */
     private readonly sought = (): void => {},
@@ -66,14 +66,15 @@ export class Placement {
       height: options.height ?? defaults.height,
     });
     if (!this.placed) this.center();
-    this.content = { width: this.rect.width, height: this.rect.height };
+    const { width, height } = this.coming() ?? this.rect;
+    this.content = { width, height };
   }
 
   isFullScreen = (): boolean => this.fullscreen || this.imposed !== null;
 
   bounds(): Rect {
     if (!this.isFullScreen() && !this.maximized) return { ...this.rect };
-    const { x, y } = this.area();
+    const { x, y } = this.display().workArea;
     return { x, y, ...this.content };
   }
 
@@ -106,7 +107,7 @@ export class Placement {
   }
 
   center(): void {
-    const area = this.area();
+    const area = this.display().workArea;
     this.rect.x = Math.round(area.x + Math.max(0, area.width - this.rect.width) / 2);
     this.rect.y = Math.round(area.y + Math.max(0, area.height - this.rect.height) / 2);
     this.isMoved = true;
@@ -124,7 +125,16 @@ export class Placement {
     if (change.fullscreen === false) this.imposed = null;
     if (this.maximized !== before.maximized) this.tell(this.maximized ? 'maximize' : 'unmaximize');
     if (this.minimized !== before.minimized) this.tell(this.minimized ? 'minimize' : 'restore');
+    const coming = this.coming();
+    if (coming) this.setContent(coming);
     this.apply();
+  }
+
+  /** What the page's area will be once a window shows that is out of sight: until then the browser leaves it small. */
+  private coming(): Size | undefined {
+    if (this.visible || !(this.maximized || this.isFullScreen())) return undefined;
+    const { size, workArea } = this.display();
+    return this.isFullScreen() ? size : workArea;
   }
 
   /** The browser has made the window full screen for a page. */
@@ -144,7 +154,7 @@ export class Placement {
 
   /** The page's area has another size: by our doing, or by the person's. */
   async resized(width: number, height: number): Promise<void> {
-    if (this.setContent({ width, height })) await this.look();
+    if (!this.coming() && this.setContent({ width, height })) await this.look();
   }
 
   /** The person may have moved, minimised or brought back the window. */

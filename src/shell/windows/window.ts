@@ -4,7 +4,7 @@ import { type DragRegion, LOCAL_BLANK } from '../inBrowser/protocol';
 import type { Shell } from '../inBrowser/shell';
 import { Page } from '../pages/page';
 import type { PageServices } from '../pages/page';
-import type { HostView, HostWindow, Rect, ViewOptions, WindowEvents, WindowOptions } from '../types';
+import type { Display, HostView, HostWindow, Rect, ViewOptions, WindowEvents, WindowOptions } from '../types';
 import { Keyboard } from './keyboard';
 import { LeavingPages } from './leavingPages';
 import { PageFullScreen } from './pageFullScreen';
@@ -15,7 +15,7 @@ import { View } from './view';
 
 export interface WindowServices extends PageServices {
   documents: ShellDocuments;
-  workArea(): Rect;
+  display(): Display;
   /** The window's document is there; from now on it is heard. */
   opened(window: Window, document: ShellDocument): void;
   focused(window: Window): void;
@@ -57,9 +57,12 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.placement = new Placement(
       services.pipe,
       options,
-      () => services.workArea(),
+      () => services.display(),
       (change) => {
-        if (change === 'resize') for (const view of this.living) view.windowResized();
+        if (change === 'resize') {
+          for (const view of this.living) view.windowResized();
+          if (!this.isVisible()) this.shell('hold', this.page.name, ...this.contentSize());
+        }
         if (change === 'minimize') this.endPageFullScreen();
         if (change === 'maximize') this.measure();
         this.emit(change);
@@ -90,6 +93,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
       document.call('title', title ?? ''),
       document.call('ground', backgroundColor ?? ''),
       this.begin(document, this.page, null),
+      this.isVisible() || document.call('hold', this.page.name, ...this.contentSize()),
     ]);
     if (this.placement.visible && !this.gone) this.emit('show');
   }
@@ -249,6 +253,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     if (this.gone) return;
     if (this.placement.visible) return this.focus();
     this.placement.set({ visible: true });
+    if (this.placement.maximized) this.measure();
     this.emit('show');
     this.focus();
   }
