@@ -87,7 +87,8 @@ test.skipIf(!hasDisplay)('a person who draws the home window or double clicks it
   await client.run(pageId, `KCefClient.addEventListener('RetMax', (answer) => (window.heard = answer.isFullScreen))`);
   const doubleClick = async (isLarge: boolean): Promise<void> => {
     const window = display.activeWindow();
-    display.click(window.x + 300, window.y + 20, 2);
+    // In one place of the window, the browser would count quick clicks on: a third and a fourth.
+    display.click(window.x + (isLarge ? 300 : 400), window.y + 20, 2);
     await client.waitFor(async () => (await client.run(pageId, 'window.heard')) === isLarge);
   };
   await doubleClick(true);
