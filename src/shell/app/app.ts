@@ -127,7 +127,8 @@ export class App extends Emitter<AppEvents> implements HostApp {
   fail(message: string, exitCode = 1): void {
     console.error(message);
     const { headless, title, name } = this.settings;
-    if (!headless) showLastWords(title || name, message);
+    const advice = '客户端遇到问题，不能继续。请重新打开；如果问题还在，请把下面这句话告诉老师：';
+    if (!headless) showLastWords(title || name, `${advice}\n\n${message}`);
     process.exit(exitCode);
   }
 
