@@ -62,7 +62,8 @@ test('a forced upgrade opens nothing but the school’s own installer, reports, 
   expect([await opened(client), existsSync(join(ownFolder(client), 'Update1.exe'))]).toEqual([[], false]);
 
   undo();
-  const moved = school.answer(INSTALLER, { status: 302, headers: { location: plainAddress } });
+  const elsewhere = 'http://installers.elsewhere.test/korvani.exe';
+  const moved = school.answer(INSTALLER, { status: 302, headers: { location: elsewhere } });
   await page.clicks('点击重试');
   await client.waitFor(() => client.output.includes('Not over https'));
   await page.sees('下载失败');
