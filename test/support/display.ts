@@ -51,7 +51,12 @@ export class Display {
   }
 
   private xdotool = (...args: (string | number)[]): string =>
-    execFileSync('xdotool', args.map(String), { encoding: 'utf8', env: { ...process.env, DISPLAY: this.name } }).trim();
+    execFileSync('xdotool', args.map(String), {
+      encoding: 'utf8',
+      env: { ...process.env, DISPLAY: this.name },
+      // What it complains of stands in the error.
+      stdio: 'pipe',
+    }).trim();
 
   /** Outer place of the window in front. */
   activeWindow(): { x: number; y: number; width: number; height: number } {
