@@ -74,7 +74,13 @@ test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
     window.maximize();
     await expectState(window, false, false, whole);
     for (const isFull of [false, true]) {
-      if (isFull) window.setFullScreen(true);
+      if (isFull) {
+        window.setFullScreen(true);
+        // While the browser makes a window large, it does not tell of a page that asks for the same.
+        const windowId = window.nativeHandle().readInt32LE();
+        const state = async () => (await host['pipe'].send('Browser.getWindowBounds', { windowId })).bounds.windowState;
+        await expect.poll(state).toBe('fullscreen');
+      }
       await enter();
       await escape();
       await left();

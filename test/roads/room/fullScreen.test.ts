@@ -69,11 +69,10 @@ test.skipIf(!hasDisplay)('a class covers the task bar, and a held Escape does no
       return window.width === width && window.height === height;
     });
   await hasSize(1280, 800);
-  // The window is small for a moment, and large again.
-  await client.run(room.pageId, 'window.sizes = []; window.onresize = () => sizes.push(innerHeight)');
+  await client.run(room.pageId, `addEventListener('keyup', ({ key }) => (window.released = key))`);
   await client.waitFor(() => {
     display.holdEscape();
-    return client.run(room.pageId, 'sizes.length > 1');
+    return client.run(room.pageId, 'window.released === "Escape"');
   });
   await hasSize(1280, 800);
   await client.run(room.pageId, 'ZI2Dodeve.invokeMethod.max()');

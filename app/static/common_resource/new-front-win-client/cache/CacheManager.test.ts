@@ -24,7 +24,7 @@ function listing(...records: object[]) {
     stopDownload = (id: string) => calls.push(['stop', id]);
   }
   const manager = new CacheManager({ FileManager, LectureDownloadManager } as never, () => '7');
-  manager.getCacheFiles();
+  void manager.getCacheFiles();
   return { manager, lists: manager.lists, calls };
 }
 
