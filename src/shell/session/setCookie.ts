@@ -6,16 +6,20 @@ const sameSites: readonly SameSite[] = ['Strict', 'Lax', 'None'];
 export const sameSiteOf = (text = ''): SameSite | undefined =>
   sameSites.find((one) => one.toLowerCase() === text.toLowerCase());
 
-/** A cookie as the server at that address sets it. One that the server takes back has ended already. */
-export function parseSetCookie(url: string, line: string): CookieToSet {
-  const [pair, ...attributes] = line.split(';').map((part) => part.trim());
-  const at = pair.indexOf('=');
-  const given = new Map(
-    attributes.map((text): [string, string] => {
+/** What stands behind the cookie itself, by names in small letters. */
+export const attributesOf = (parts: readonly string[]): Map<string, string> =>
+  new Map(
+    parts.map((text): [string, string] => {
       const [name, ...value] = text.split('=');
       return [name.trim().toLowerCase(), value.join('=').trim()];
     }),
   );
+
+/** A cookie as the server at that address sets it. One that the server takes back has ended already. */
+export function parseSetCookie(url: string, line: string): CookieToSet {
+  const [pair, ...attributes] = line.split(';').map((part) => part.trim());
+  const at = pair.indexOf('=');
+  const given = attributesOf(attributes);
   const [age, end] = [given.get('max-age'), given.get('expires')];
   const expires = age === undefined ? Date.parse(end ?? '') / 1000 : Date.now() / 1000 + Number(age);
   const sameSite = sameSiteOf(given.get('samesite'));

@@ -1,6 +1,6 @@
 import { isSchool } from '@/config';
 import { host, type SameSite } from '@/shell';
-import { sameSiteOf } from '@/shell/session/setCookie';
+import { attributesOf, sameSiteOf } from '@/shell/session/setCookie';
 import { HttpLog } from '@/logger';
 import { errorJson } from '@/utils';
 
@@ -21,12 +21,8 @@ interface AnswerCookie {
 export function parseAnswerCookie(header: string): AnswerCookie {
   const [pair = '', ...rest] = header.split(';');
   const [, name = pair, value = ''] = /^([^=]*)=(.*)$/s.exec(pair) ?? [];
-  const attributes = new Map(
-    rest.map((attribute) => {
-      const [, key = '', text = ''] = /^\s*([^=\s]*)\s*=\s*(.*?)\s*$/s.exec(attribute) ?? [];
-      return [key.toLowerCase(), text];
-    }),
-  );
+  // A lifetime that is named without its value says nothing.
+  const attributes = attributesOf(rest.filter((text) => text.includes('=')));
   const age = attributes.get('max-age');
   const isDeleted = age === undefined ? Date.parse(attributes.get('expires') ?? '') <= Date.now() : Number(age) <= 0;
   const domain = attributes.get('domain')?.toLowerCase().replace(/^\./, '');
