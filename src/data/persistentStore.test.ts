@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
@@ -26,9 +27,10 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'store-'));
   path = join(folder, 'user data', 'config.json');
 });
-afterEach(() => {
+afterEach(async () => {
   vi.restoreAllMocks();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  // A store may still be writing its copy. Unlike this one, `rmSync` does not look again at what came meanwhile.
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
 describe('values', () => {
