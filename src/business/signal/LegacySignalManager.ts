@@ -32,5 +32,6 @@ export class LegacySignalManager {
   stop(): void {
     this.pureSignalManager.reset();
     dropSignalListeners();
+    this.filter._stop();
   }
 }

@@ -215,4 +215,9 @@ test.each([
   manager.stop();
   manager.onLCSMessage([normal('late')], { channel: 'NORMAL' });
   expect(own.got()).toEqual(expected);
+  // The next class may count its messages anew.
+  manager.start({ lessonID }, room);
+  own.register(5);
+  manager.onLCSMessage(signals, { channel: 'NORMAL' });
+  expect(own.got()).toEqual([...expected, ...expected]);
 });

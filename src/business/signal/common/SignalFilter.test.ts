@@ -44,14 +44,14 @@ test('what the connection brings twice passes once in a room, unless it is recov
   expect(filter._LCSDataFilter([whole])).toEqual([whole]);
 });
 
-test('message ids and the keys of channel 6 are remembered beyond the room', () => {
+test('message ids and the keys of channel 6 are remembered until the lecture ends', () => {
   const filter = filterWith();
   const note = { sig_v: 1, time_produce: 5, sig_uid: 1 };
   const older = { ...note, sig_v: 0 };
   expect(filter._filterMsgId([{ msg_id: 'a' }, {}, { msg_id: 'a' }, {}])).toEqual([{ msg_id: 'a' }, {}, {}]);
   expect(filter._filterMsgIdV2([note, older, note, older])).toEqual([note, older, older]);
   filter._stop();
-  expect([filter._filterMsgId([{ msg_id: 'a' }]), filter._filterMsgIdV2([note])]).toEqual([[], []]);
+  expect([filter._filterMsgId([{ msg_id: 'a' }]), filter._filterMsgIdV2([note])]).toEqual([[{ msg_id: 'a' }], [note]]);
 });
 
 test.each([

@@ -45,7 +45,7 @@ export class SignalFilter {
   private static instance: SignalFilter | undefined;
 
   private isAI = false;
-  // These two span rooms: a pupil who comes back into a class is not told the same again.
+  // They end with their lecture: the school may count anew in the next class, and who comes back is told all again.
   private readonly messageIds = new Set<unknown>();
   private readonly noteKeys = new Set<string>();
   private readonly connectionKeys = new Set<string>();
@@ -62,7 +62,7 @@ export class SignalFilter {
 
   _stop(): void {
     this.isAI = false;
-    this.connectionKeys.clear();
+    for (const seen of [this.messageIds, this.noteKeys, this.connectionKeys]) seen.clear();
   }
 
   _getREPLAYRulesV2(blackList: unknown): IgnoreRule[] {
