@@ -20,7 +20,7 @@ class TimedTransport extends Transport {
   }
 
   connect(protocol: WSProtocol): void {
-    if (this.world.isMute) return;
+    if (this.world.swallows.includes(protocol)) return;
     this.travel(() => {
       const join = this.world.live.admit(new URL(this.urls[`${protocol}Url`]));
       if (!join) {
@@ -70,8 +70,8 @@ export class LiveWorld implements Surroundings {
   /** Milliseconds of one way on a socket, and of a request's two. */
   latency = 1;
   requestLatency = (_path: string): number => 1;
-  /** New sockets neither open nor fail. */
-  isMute = false;
+  /** New sockets of these schemes neither open nor fail. */
+  swallows: WSProtocol[] = [];
   readonly posts: { url: string; body: string }[] = [];
   readonly stored = new Map<string, unknown>();
   storeWrites = 0;

@@ -95,13 +95,34 @@ describe('the connection', () => {
     expect(schemes()).toEqual(['ws', scheme]);
   });
 
-  test.each([true, false])('an attempt that hangs is ended only by a watchdog: %s', async (enablePongCheck) => {
-    const { world, client, room } = setUp({ notePongTimeout: 2000 }, { enablePongCheck });
-    world.isMute = true;
+  test.each([
+    { enablePongCheck: true, endsAfter: 2000 },
+    { enablePongCheck: false, endsAfter: 10_000 },
+  ])('a firewall that swallows a port costs $endsAfter ms', async ({ enablePongCheck, endsAfter }) => {
+    const { world, client, room, schemes } = setUp({ notePongTimeout: 2000 }, { enablePongCheck });
+    world.swallows = ['ws'];
     client.connect();
-    world.isMute = false;
-    await pass(3000);
-    expect(room.pupils).toEqual(enablePongCheck ? [5] : []);
+    await pass(endsAfter + 2990);
+    expect(schemes()).toEqual([]);
+    await pass(20);
+    expect([schemes(), room.pupils]).toEqual([['wss'], [5]]);
+  });
+
+  test('signals come over HTTP while all sockets hang', async () => {
+    const { world, client, room, notes, messages } = setUp();
+    world.swallows = ['ws', 'wss'];
+    client.connect();
+    await pass(10_000);
+    // In the middle of an attempt, as well as between two.
+    for (const wait of [1500, 5000]) {
+      await pass(wait);
+      room.note({});
+      await pass(1100);
+    }
+    expect(notes()).toEqual([[1], [2]]);
+    room.push({ sig_no: 1 });
+    await pass(15_000);
+    expect(messages()).toEqual([1]);
   });
 
   test('a bad state of the server ends the socket, a good one does not', async () => {

@@ -15,6 +15,9 @@ const { LOOP_INTERVAL, RECONNECT_INTERVAL } = DEFAULT_SETTING;
 /** Before the attempt that follows a silence or a change of the data centre. */
 const RESTART_DELAY = 500;
 
+/** Some firewalls swallow what goes to a port, so that a socket neither opens nor fails. */
+const HANDSHAKE_PATIENCE = 10_000;
+
 /** "stopped": by the owner, or not yet begun. "idle": before a restart, or with an expired token. */
 type State = 'stopped' | 'idle' | 'connecting' | 'open' | 'http';
 
@@ -52,7 +55,7 @@ export class LongLiveSocket {
     const link: MessageLink = {
       service: () => this.service,
       version: () => this.version,
-      isHttpMode: () => this.state === 'http',
+      isHttpMode: () => this.isHttpMode,
       send: (frame) => this.sendSocket(frame),
       reconnect: () => this.reconnect(),
       onMsg: (records, options) => this.tell(() => room.onMsg?.(records, options)),
@@ -90,8 +93,8 @@ export class LongLiveSocket {
 
   private attempt(): void {
     this.state = 'connecting';
-    this.timers.attempt.cancel();
-    this.timers.poll.cancel();
+    this.timers.attempt.once(HANDSHAKE_PATIENCE, () => this.timedOut());
+    if (this.isHttpMode) this.startNoteAjaxPull();
     // The service refuses an expired token, so the check loop would never get to see it.
     if (this.endIfExpired()) return;
     this.sendTime = this.messages.receiveTime = this.messages.pullTime = this.stamp('connect');
@@ -126,6 +129,8 @@ export class LongLiveSocket {
     log.info('onOpenListener');
     this.state = 'open';
     this.socketFailures = 0;
+    this.timers.attempt.cancel();
+    this.timers.poll.cancel();
     this.stamp('connectSuccess');
     this.stamp('stopReconnect');
     this.timers.check.every(LOOP_INTERVAL, () => this.check());
@@ -144,13 +149,19 @@ export class LongLiveSocket {
     this.tell(() => this.room.onError?.());
   }
 
-  /** Counts a failure, and goes on over HTTP until the next attempt. */
-  private reconnect(): void {
+  private timedOut(): void {
+    log.info('the socket does not open');
+    // The attempt has taken as long as three that are refused.
+    this.reconnect(true);
+  }
+
+  /** Counts a failure. From now on signals come over HTTP until a socket opens. */
+  private reconnect(mustPull = false): void {
     log.info('reconnect socketFailures:', ++this.socketFailures);
     this.stopLoop();
     this.state = 'http';
-    if (this.room.enableChannel6) this.startNoteAjaxPull();
-    if (this.socketFailures % 3 === 0) {
+    this.startNoteAjaxPull();
+    if (mustPull || this.socketFailures % 3 === 0) {
       log.info('开启短链接，不再继续重连');
       this.inBackground('startAjaxPull error', this.messages.ajaxPull(this.pulls.signal));
     }
@@ -237,14 +248,20 @@ export class LongLiveSocket {
     const limit = this.service.sign.notePongTimeout;
     if (!reaches(this.since(receiveTime), limit)) return;
     log.info('pong timeout : now=', this.world.clock.now(), 'rt=', receiveTime, 'npt=', limit);
-    this.restart();
+    if (this.state === 'connecting') this.timedOut();
+    else this.restart();
+  }
+
+  private get isHttpMode(): boolean {
+    return this.state !== 'open' && this.socketFailures > 0;
   }
 
   private startNoteAjaxPull(): void {
+    if (!this.room.enableChannel6) return;
     this.stamp('noteAjax');
     this.timers.poll.once(this.service.sign.scsNoteInterval ?? 0, () => {
       const poll = this.notes.noteAjaxPull(this.pulls.signal).finally(() => {
-        if (this.state === 'http') this.startNoteAjaxPull();
+        if (this.state === 'http' || this.state === 'connecting') this.startNoteAjaxPull();
       });
       this.inBackground('startNoteAjaxPull', poll);
     });

@@ -125,12 +125,12 @@ async function runScript(seed: number): Promise<void> {
   const push = () => room.push(signal(NORMAL), { notice: chance(0.3) });
   // A client that has never been connected has no address refresh by which to get another token.
   const wasConnected = () => room.heard.some(({ via }) => via === 'socket');
+  const lives = () => wasConnected() || !terms.signAvailableTime;
   const accidents = [
     () => room.cut(),
     () => wasConnected() && (room.faults.refusals = below(4)),
     () => wasConnected() && room.expire(),
-    // Only the watchdog ends an attempt that hangs.
-    () => wasConnected() && (world.isMute = terms.notePongTimeout > 0 && !world.isMute),
+    () => lives() && (world.swallows = pick([], ['ws'], ['wss'], ['ws', 'wss'])),
     () => (room.centre = pick('TX', 'ALI')),
     () => room.sendRaw(pick('{"sig_no":50005,"err_no":2}', '{', 'null', '{"sig_no":60004,"msg_list":[7]}')),
   ];
@@ -140,7 +140,7 @@ async function runScript(seed: number): Promise<void> {
   }
 
   isHealed = true;
-  world.isMute = false;
+  world.swallows = [];
   Object.assign(room.faults, { frame: undefined, refusals: 0 });
   world.requestLatency = () => 10;
   await vi.advanceTimersByTimeAsync(25_000);
