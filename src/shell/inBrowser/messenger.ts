@@ -1,5 +1,6 @@
 // The client's end inside a page. It runs before the page's own scripts and keeps what it needs of the browser for
 // itself, since pages may replace any of it.
+import { isNearby } from '../session/nearby';
 import type { PageMessenger } from '../types';
 import { watchDragRegions } from './dragRegions';
 import { offerFieldMenu } from './fieldMenu';
@@ -118,13 +119,25 @@ function watchFocus(): void {
   });
 }
 
+/**
+ * A stranger's page must not reach services of this machine. The window's document refuses its web sockets and those of its
+ * workers, but never hears of those of a shared worker. Pages do without shared workers, since some browsers have none.
+ */
+function keepFromSharedWorkers(): void {
+  if (!isNearby(self.origin)) Reflect.deleteProperty(globalThis, 'SharedWorker');
+}
+
 /** Null in a document that may not speak to the client. */
 export function start(settings: MessengerSettings): PageMessenger | null {
   keepBrowserOut();
   const scope = globalThis as unknown as Record<string, (text: string) => void>;
   toHost = scope[BINDING]!;
   delete scope[BINDING];
-  if (!toHost || !isEntitled(self.origin, settings.hosts)) return null;
+  if (!isEntitled(self.origin, settings.hosts)) {
+    keepFromSharedWorkers();
+    return null;
+  }
+  if (!toHost) return null;
   watchKeys((keys) => tell(['keys', keys]));
   offerFieldMenu((command) => tell(['edit', command]));
   if (settings.drag && window.top === window) watchDragRegions((regions) => tell(['drag', regions]));

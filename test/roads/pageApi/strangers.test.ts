@@ -40,8 +40,7 @@ school.answer('/worker.js', {
   headers: script,
   body: `const found = ['clientToHost', 'KCefClient'].filter((name) => name in self);
     if ('serviceWorker' in navigator) found.push('serviceWorker');
-    self.postMessage?.(found);
-    self.onconnect = ({ ports }) => ports[0].postMessage(found);`,
+    self.postMessage(found);`,
 });
 
 let client: Client;
@@ -78,12 +77,11 @@ test('a host beside the school reaches none of its frames, which still speak to 
     blob: within(`load({ src: URL.createObjectURL(new Blob([${text(agent)}], { type: 'text/html' })) })`, reach),
     data: within(`load({ src: ${text(`data:text/html,${encodeURIComponent(agent)}`)} })`, reach),
     'worker of the school': `new Worker(${text(school.url('www', '/worker.js'))}), 'made'`,
-    'shared worker of the school': `new SharedWorker(${text(school.url('www', '/worker.js'))}), 'made'`,
   };
   for (const [name, code] of Object.entries(roads)) expect.soft(await inNeighbour(code), name).toBe('SecurityError');
-  for (const port of [`new Worker('/worker.js')`, `new SharedWorker('/worker.js').port`]) {
-    expect(await inNeighbour(`new Promise((done) => (${port}.onmessage = ({ data }) => done(data)))`)).toEqual([]);
-  }
+  expect(
+    await inNeighbour(`new Promise((done) => (new Worker('/worker.js').onmessage = ({ data }) => done(data)))`),
+  ).toEqual([]);
 
   const relax = `document.domain = 'korvani.test'`;
   await inTop(relax);
@@ -143,6 +141,22 @@ test('a host beside the school opens no socket to a service of this machine', as
   ];
   const { inTop, inNeighbour } = await openPage();
   for (const road of roads) expect([await inTop(road), await inNeighbour(road)]).toEqual(['open', 'refused']);
+
+  // Nobody would refuse the sockets of a shared worker: a stranger gets none, wherever he looks for it.
+  const code = `onconnect = ({ ports: [port] }) => ${open('port.postMessage')}`;
+  const openShared = (scope: string): string => `new Promise((done) => {
+    const worker = new (${scope}.SharedWorker)(URL.createObjectURL(new Blob([${text(code)}])));
+    worker.port.onmessage = ({ data }) => done(data);
+  })`;
+  expect(await inTop(openShared('self'))).toBe('open');
+  const places = {
+    itself: openShared('self'),
+    'new frame': openShared('insert().contentWindow'),
+    'sandboxed frame': openShared(`insert({ sandbox: 'allow-same-origin' }).contentWindow`),
+    srcdoc: within(`load({ srcdoc: ${text(agent)} })`, openShared('self')),
+    'frame of the same host': within(`load({ src: '/agent' })`, openShared('self')),
+  };
+  for (const [name, road] of Object.entries(places)) expect.soft(await inNeighbour(road), name).toBe('TypeError');
 });
 
 test('only the school’s documents get service workers, and nobody ends the client with one', async () => {
@@ -204,13 +218,15 @@ test('the client’s own folders are read by the school’s and the local docume
   school.answer('/first.html', { body: first });
 
   const from = (port: string) => `new Promise((done) => (${port}.onmessage = ({ data }) => done(data)))`;
+  const fromShared = (address: string) =>
+    `self.SharedWorker ? ${from(`new SharedWorker(${address}).port`)} : 'nothing'`;
   const blob = `URL.createObjectURL(new Blob([${text(reader)}]))`;
   const roads = {
     fetch: read,
     worker: from(`new Worker('reader.js')`),
     'made worker': from(`new Worker(${blob})`),
-    'shared worker': from(`new SharedWorker('reader.js').port`),
-    'made shared worker': from(`new SharedWorker(${blob}).port`),
+    'shared worker': fromShared(`'reader.js'`),
+    'made shared worker': fromShared(blob),
     blank: `insert().contentWindow.eval(${text(read)})`,
     srcdoc: within(`load({ srcdoc: ${text(agent)} })`, read),
     sandbox: within(`load({ src: location.href, sandbox: 'allow-scripts' })`, read),
