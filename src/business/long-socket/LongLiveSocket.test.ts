@@ -199,7 +199,7 @@ describe('the normal channel', () => {
     expect(world.registered).toEqual({ r_TX: { value: room.history.version, type: 'REG_QWORD' } });
   });
 
-  test('a push that comes before the first reply does not pass over what was missed', async () => {
+  test('a push that comes before the first reply neither passes over what was missed nor overtakes it', async () => {
     const { room, messages } = await connected();
     room.cut();
     room.push({ sig_no: 1 });
@@ -209,7 +209,24 @@ describe('the normal channel', () => {
       room.cut();
     });
     await pass(10_000);
-    expect(messages()).toEqual([2, 1, 2]);
+    expect(messages()).toEqual([1, 2]);
+  });
+
+  test('new messages wait for all pages of the missed ones, but not for a service that hangs', async () => {
+    const { room, messages } = await connected();
+    room.history.pageSize = 1;
+    room.faults.frame = (text) => (text.includes('50003') ? { delayMs: 2000 } : undefined);
+    for (const sig_no of [1, 2, 3, 4]) room.push({ sig_no }, { notice: sig_no < 4 });
+    await pass(10_000);
+    expect([...new Set(messages())]).toEqual([1, 2, 3, 4]);
+
+    room.faults.frame = (text) => (text.includes('50003') ? 'drop' : undefined);
+    room.push({}, { notice: true });
+    room.push({ sig_no: 5 });
+    await pass(4990);
+    expect(messages()).not.toContain(5);
+    await pass(20);
+    expect(messages()).toContain(5);
   });
 
   test('frames of any shape, and a listener that throws, cost nothing', async () => {

@@ -189,6 +189,7 @@ export class LongLiveSocket {
   private stopLoop(): void {
     log.info('stopLoop');
     for (const name of ['check', 'watchdog', 'poll'] as const) this.timers[name].cancel();
+    this.messages.interrupted();
     this.notes.interrupted();
     this.socketClient?.close();
   }

@@ -122,7 +122,8 @@ async function runScript(seed: number): Promise<void> {
   };
   const pupil = enter(world, room, room.config(5, terms));
 
-  const push = () => room.push(signal(NORMAL), { notice: chance(0.3) });
+  const said: unknown[] = [];
+  const push = () => said.push(room.push(signal(NORMAL), { notice: chance(0.3) }).msg_id);
   // A client that has never been connected has no address refresh by which to get another token.
   const wasConnected = () => room.heard.some(({ via }) => via === 'socket');
   const lives = () => wasConnected() || !terms.signAvailableTime;
@@ -158,10 +159,14 @@ async function runScript(seed: number): Promise<void> {
       outOfOrder: notes.filter((id, index) => id <= notes[index - 1]),
       lost: room.history.held.filter(({ msg_id }) => !messages.includes(msg_id as string)).length,
       doubled: messages.length - new Set(messages).size,
+      // What one push replaces must not come after it.
+      overtaken: room.pushesVersions
+        ? messages.filter((id, index) => index > 0 && said.indexOf(id) < said.indexOf(messages[index - 1])).length
+        : 0,
       timers: vi.getTimerCount(),
     },
     `script with LINE_SEED=${seed}`,
-  ).toEqual({ notes: owed, outOfOrder: [], lost: 0, doubled: 0, timers: 0 });
+  ).toEqual({ notes: owed, outOfOrder: [], lost: 0, doubled: 0, overtaken: 0, timers: 0 });
 }
 
 afterAll(() => void vi.useRealTimers());

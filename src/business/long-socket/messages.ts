@@ -15,7 +15,7 @@ import { formatMsg, msgListStructure } from './lcs-util';
 import { excerpt, log } from './log';
 import type { MessageVersion } from './messageVersion';
 import type { NoteChannel, NoteLink } from './noteChannel';
-import type { Clock } from './timers';
+import { type Clock, Timer } from './timers';
 
 export interface MessageLink extends NoteLink {
   version(): MessageVersion;
@@ -25,6 +25,9 @@ export interface MessageLink extends NoteLink {
 
 const channel = SOCKET_CHANNEL.NORMAL;
 
+/** New messages wait for missed ones, but not for a service that hangs. */
+const PULL_PATIENCE = 5000;
+
 /** Takes every frame to its place, and follows the normal channel. */
 export class Messages {
   /** When the last sign of life came, and when the normal channel was last pulled. */
@@ -32,12 +35,17 @@ export class Messages {
   pullTime = 0;
   /** Messages may be waiting at the service. To take a push's version now would lose them, should the line break. */
   private isBehind = true;
+  /** Pushed lists that would overtake these messages, as long as the timer runs. */
+  private early: Fields[][] = [];
+  private readonly patience: Timer;
 
   constructor(
     private readonly link: MessageLink,
     private readonly notes: NoteChannel,
     private readonly clock: Clock,
-  ) {}
+  ) {
+    this.patience = new Timer(clock);
+  }
 
   onMessageListener(text: string): void {
     const frame = formatMsg(text);
@@ -49,7 +57,14 @@ export class Messages {
   /** Asks for messages that have not come by themselves. */
   catchUp(): void {
     this.isBehind = true;
+    if (!this.patience.isArmed) this.patience.once(PULL_PATIENCE, () => this.letPass());
     this.socketPull();
+  }
+
+  /** The socket is gone. What has waited comes again with the next pull, which may hold much that is newer. */
+  interrupted(): void {
+    this.patience.cancel();
+    this.early = [];
   }
 
   socketPull(): void {
@@ -77,13 +92,9 @@ export class Messages {
       case PUSHMESSAGE:
         return this.catchUp();
       case MESSAGE:
-        this.isBehind = Boolean(frame.has_more);
-        this.takeList(frame.msg_list, frame.cur_ver_id);
-        if (!frame.has_more) return;
-        log.info('50003 has_more');
-        return this.socketPull();
+        return this.takePage(frame);
       case SERVERPUSH:
-        return this.takeList(frame.msg_list, this.isBehind ? undefined : frame.cur_ver_id);
+        return this.takePush(msgListStructure(frame.msg_list ?? []), frame.cur_ver_id);
       case SERVESTATE:
         if (frame.err_no) this.link.reconnect();
         return;
@@ -94,9 +105,33 @@ export class Messages {
     }
   }
 
-  private takeList(list: unknown, version: unknown): void {
-    this.link.version().cacheMsgVerID(version);
-    this.deliver(msgListStructure(list ?? []));
+  private takePage({ msg_list, cur_ver_id, has_more }: Fields): void {
+    const version = this.link.version();
+    const asked = version.value;
+    version.cacheMsgVerID(cur_ver_id);
+    this.deliver(msgListStructure(msg_list ?? []));
+    if (!has_more) return this.caughtUp();
+    log.info('50003 has_more');
+    // A service that gets on with a long lesson does not hang.
+    if (version.value !== asked) this.patience.cancel();
+    this.catchUp();
+  }
+
+  private takePush(records: Fields[], version: unknown): void {
+    if (!this.isBehind) this.link.version().cacheMsgVerID(version);
+    if (!this.patience.isArmed) return this.deliver(records);
+    this.early.push(records);
+    this.link.onSignalReceived(records, { channel });
+  }
+
+  private caughtUp(): void {
+    this.isBehind = false;
+    this.patience.cancel();
+    this.letPass();
+  }
+
+  private letPass(): void {
+    for (const records of this.early.splice(0)) this.link.onMsg(records, { channel });
   }
 
   private deliver(records: Fields[]): void {
