@@ -367,6 +367,8 @@ export interface HostView {
   follow(sides: { width?: boolean; height?: boolean }): void;
   /** From now on place and size keep their share of the window; new bounds are a new share. */
   keepShare(): void;
+  /** Whether clicks reach what lies below it, and with them the keys. */
+  letClicksThrough(on: boolean): void;
   /** Ends the view's page, which has its say as that of a closing window has. */
   destroy(): void;
 }

@@ -58,6 +58,7 @@ export class FakeWindow extends Emitter<WindowEvents> {
       bounds: () => rect,
       setBounds: (bounds) => void (rect = bounds),
       keepShare: () => {},
+      letClicksThrough: () => {},
       destroy: () => page.destroy(),
     };
     return view as HostView;

@@ -197,8 +197,9 @@ const shell = {
     document.body.replaceChildren();
     document.title = '';
   },
-  letClicksThrough(name: string): void {
-    entry(name).box.style.pointerEvents = 'none';
+  letClicksThrough(name: string, on: boolean): void {
+    const box = entries.get(name)?.box;
+    if (box) box.style.pointerEvents = on ? 'none' : '';
   },
   place(name: string, at: Place | null): void {
     place(entry(name).box, at);

@@ -57,6 +57,10 @@ export class View implements HostView {
     });
   }
 
+  letClicksThrough(on: boolean): void {
+    this.window.shell('letClicksThrough', this.page.name, on);
+  }
+
   destroy(): void {
     this.window.removeView(this);
   }

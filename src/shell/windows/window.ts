@@ -157,7 +157,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
       .catch((error: Error) => {
         if (this.living.has(view)) this.complain(`view ${view.page.id}`, error);
       });
-    if (options.isClickedThrough) this.shell('letClicksThrough', view.page.name);
+    if (options.isClickedThrough) view.letClicksThrough(true);
     return view;
   }
 

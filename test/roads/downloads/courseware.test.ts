@@ -169,7 +169,7 @@ test(
     expect(namesIn('download/110')).toEqual([`${cut.digest}.zip.partial`]);
 
     mend();
-    const second = await openRoom(school, '', first.client.dataDir);
+    const second = await openRoom(school, '', { dataDir: first.client.dataDir });
     expect((await download(lesson, 'courseware', second)).at(-1)).toMatchObject({ event: 'finish', step: 1 });
     expect(readdirSync(folder)).toHaveLength(count);
     expect(namesIn('lecture/78')).toEqual([`110_${cut.digest}`, `81_${many.digest}`]);

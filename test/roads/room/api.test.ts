@@ -20,7 +20,7 @@ let dataDir: string;
 beforeAll(async () => {
   school = await startTrialSchool();
   dataDir = await testFolder();
-  room = await openRoom(school, body, dataDir);
+  room = await openRoom(school, body, { dataDir });
 });
 afterAll(() => school.close());
 
@@ -233,7 +233,7 @@ test('pages keep data, read files, ask the school, and change the window', async
   expect(await store('burn')).toMatchObject({ errNo: 1, errMsg: 'type is error' });
   await client.kill();
 
-  const later = await openRoom(school, body, dataDir);
+  const later = await openRoom(school, body, { dataDir });
   const record = { bwId: room.window, bvId: room.page, type: 'write', name: 'notes', data: [1, '二'] };
   expect(await store('read', later)).toMatchObject({ errNo: 0, data: record });
   await store('delete', later);

@@ -1,5 +1,5 @@
 import type { School } from '@school/server';
-import { type Client, startClient } from '@test/support/client';
+import { type Client, type ClientOptions, startClient } from '@test/support/client';
 import { homeWindow } from '@test/support/home';
 
 /** A machine with a lot to do takes its time for a room. */
@@ -21,9 +21,13 @@ export interface Room {
 }
 
 /** The pupil enters a class whose pages, the views' included, have this body. */
-export async function openRoom(school: School, body = '', dataDir?: string): Promise<Room> {
+export async function openRoom(
+  school: School,
+  body = '',
+  options: Pick<ClientOptions, 'dataDir' | 'display'> = {},
+): Promise<Room> {
   school.answer('/room', { body: `<!doctype html><title>Room</title>${body}${word}` });
-  const client = await startClient({ school, dataDir });
+  const client = await startClient({ school, ...options });
   const home = await homeWindow(client);
   const enter = JSON.stringify({ enter: school.url('course', '/room') });
   await client.run(home.pageId, `KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(enter)})`);

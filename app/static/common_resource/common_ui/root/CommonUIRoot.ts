@@ -35,6 +35,15 @@ const CODE_WITHIN_MS = 10_000;
 
 /** Their reports are all that tells of their end. */
 const autoCloseType: unknown[] = [CommonUIType.Toast, CommonUIType.Preload];
+/** They have nothing to click: the class below them goes on. */
+const onlyShowing: unknown[] = [
+  CommonUIType.Preload,
+  CommonUIType.Toast,
+  CommonUIType.ScreenshotAnimation,
+  CommonUIType.SinglePraise,
+  CommonUIType.Knockblackboard,
+  CommonUIType.BigSkill,
+];
 const withLargeParams: unknown[] = [CommonUIType.ScreenshotAnimation, CommonUIType.ResultFeedback];
 
 interface Shown {
@@ -88,6 +97,12 @@ export class CommonUIRoot {
     watch(
       () => this.commonUIQueue.number,
       (number) => this.tellSize(number),
+    );
+    watch(
+      () => this.commonUIQueue.getValue().every(({ type }) => onlyShowing.includes(type)),
+      (isClickedThrough) =>
+        void pageApi.bvManager.updateBrowserView?.({ id: pageApi.__containerId__, isClickedThrough }).catch(log.error),
+      { immediate: true },
     );
     if (pageApi.__containerId__) this.leaveIfEmpty(FIRST_REQUEST_WITHIN_MS);
   }

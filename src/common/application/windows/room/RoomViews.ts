@@ -1,6 +1,6 @@
 import type { HostPage, Rect } from '@/shell';
 import type { BrowserViewManager } from '../views/BrowserViewManager';
-import type { ViewInfo, ViewOptions, ViewQuery } from '../views/types';
+import type { ViewInfo, ViewOptions, ViewQuery, ViewUpdate } from '../views/types';
 import type { EyeModeOptions } from '../views/ViewPages';
 import type { ViewRecord } from '../views/ViewRegistry';
 import { RoomWindow } from './RoomWindow';
@@ -27,7 +27,7 @@ export abstract class RoomViews extends RoomWindow {
     return this.browserViewManager ? this.browserViewManager.destroyBrowserView(query) : false;
   }
 
-  updateBrowserView(options: ViewQuery & { bounding?: Rect; url?: string }): ViewInfo | undefined {
+  updateBrowserView(options: ViewUpdate): ViewInfo | undefined {
     return this.browserViewManager?.updateBrowserView(options);
   }
 

@@ -8,7 +8,6 @@ import {
   SuccessStatus,
 } from '@/enum/container';
 import { CrashedEventName, TargetType } from '@/enum/ipc';
-import type { Rect } from '@/shell';
 import { BvmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { FlowHookId, ProcessInfo, v2MonitorManage } from '@/common/monitor';
@@ -16,7 +15,7 @@ import { isWebAddress, type LoadOptions } from '../open';
 import { pageScripts } from '../pageScripts';
 import { KRVBrowserView } from './KRVBrowserView';
 import { whenOverlayFails } from './overlayWatch';
-import type { CrashNotice, MessageInfo, MessageTarget, ViewInfo, ViewOptions, ViewQuery } from './types';
+import type { CrashNotice, MessageInfo, MessageTarget, ViewInfo, ViewOptions, ViewQuery, ViewUpdate } from './types';
 import { ViewPages } from './ViewPages';
 
 const { NAME } = BrowserViewManagerOptions;
@@ -74,7 +73,7 @@ export class BrowserViewManager extends ViewPages {
   }
 
   /** Answers nothing when there is no such view; fails for a file that pages may not read. */
-  updateBrowserView(options: ViewQuery & { bounding?: Rect; url?: string }): ViewInfo | undefined {
+  updateBrowserView(options: ViewUpdate): ViewInfo | undefined {
     const text = JSON.stringify(options);
     const view = this.getBrowserView(options);
     if (!view) {
@@ -87,6 +86,7 @@ export class BrowserViewManager extends ViewPages {
       this.reportSuccess(SuccessStatus.DOING, `[更新BV]_更新成功:${text}_BV更新范围区域执行成功`, view);
       BvmLog.debug(`更新BV区域_结束:${text}`);
     }
+    if (options.isClickedThrough !== undefined) view.letClicksThrough(options.isClickedThrough);
     if (options.url) {
       view.loadURL(options.url);
       this.reportSuccess(SuccessStatus.DOING, `[更新BV]_更新成功:${text}_BV更新URL执行成功`, view);
@@ -174,6 +174,7 @@ export class BrowserViewManager extends ViewPages {
     });
     view.on(CrashedEventName.RenderProcessGone, (notice) => this.emit(CrashedEventName.RenderProcessGone, notice));
     if (type === BrowserViewType.UIBV && url) {
+      view.takeClicksWhenThere();
       const opener = [this.window, ...this.all()].find(({ page }) => page.id === options.endsWith)?.page;
       whenOverlayFails(view.page, opener, (reason) => this.dropOverlay(view, reason));
     }

@@ -27,6 +27,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
   private window: HostWindow;
   private readonly view: HostView;
   private __EyeModeOpenStatus__ = false;
+  private isClickedThrough: boolean | undefined;
 
   constructor({ window, page, zIndex, type }: ViewSettings) {
     super();
@@ -103,6 +104,18 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
 
   setBounds({ x, y, width, height }: Rect): void {
     this.view.setBounds({ x, y, width, height });
+  }
+
+  /** Whether clicks reach what lies below it. */
+  letClicksThrough(on: boolean): void {
+    this.isClickedThrough = on;
+    this.view.letClicksThrough(on);
+  }
+
+  /** Nobody can mean a click for a page that is not there yet. Its own word holds, even when it comes before. */
+  takeClicksWhenThere(): void {
+    this.view.letClicksThrough(true);
+    this.page.once('dom-ready', () => this.letClicksThrough(this.isClickedThrough ?? false));
   }
 
   /** The view grows and shrinks with its window. */

@@ -28,6 +28,13 @@ export interface ViewOptions {
   webPreferences?: Record<string, unknown>;
 }
 
+export interface ViewUpdate extends ViewQuery {
+  bounding?: Rect;
+  url?: string;
+  /** It only shows something: clicks reach what lies below it, and with them the keys. */
+  isClickedThrough?: boolean;
+}
+
 export interface ViewInfo {
   id: number;
   name: string;
