@@ -5,7 +5,12 @@ export type UITYPE = (typeof UITYPE)[keyof typeof UITYPE];
 
 export const MODAL_TYPE = { default: 1, liveMVPShowCommonAlertView: 0, ImgDialog: 2 } as const;
 
-export interface ToastRequest {
+interface Request {
+  /** Made up by the page that asks. */
+  key?: string;
+}
+
+export interface ToastRequest extends Request {
   msg?: string;
   /** With a spinner. */
   loading?: boolean;
@@ -22,7 +27,7 @@ export interface DialogSkin {
   nativeBtnTextColor?: string;
 }
 
-export interface DialogRequest {
+export interface DialogRequest extends Request {
   msg?: string;
   title?: string;
   /** One of `MODAL_TYPE`. */

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { STATIC_PATH } from '@/config/paths';
 import { studentAppConfig } from '@/config/studentAppConfig';
-import { UITYPE } from '@/enum/clientUI';
+import { type DialogRequest, type ToastRequest, UITYPE } from '@/enum/clientUI';
 import type { HostView, HostWindow, Rect } from '@/shell';
 import { hub, type RoomWindow } from './hub';
 
@@ -19,6 +19,7 @@ type PageName = keyof typeof pages;
 export class Overlay {
   private readonly atEnd: (() => void)[] = [];
   private hasEnded = false;
+  private key: string | undefined;
 
   private constructor(
     private readonly view: HostView,
@@ -45,10 +46,14 @@ export class Overlay {
     return this.view.page.id;
   }
 
+  /** Its opener knows its id once it is filled, and the key of its request from the beginning. */
+  isNamed = (name: unknown): boolean => name === this.id || (name !== undefined && name === this.key);
+
   /** Lays it on top and has the page's function fill it. */
-  async show(request: object, bounds: Rect, room: RoomWindow): Promise<void> {
+  async show(request: ToastRequest | DialogRequest, bounds: Rect, room: RoomWindow): Promise<void> {
     const { kind, run, onlyShows } = pages[this.name];
     const { page, window } = this.view;
+    this.key = request.key;
     try {
       this.place(bounds);
       hub.create(room, this.view, kind);

@@ -7,7 +7,7 @@ import { Overlay } from './Overlay';
 
 /** Dialogs. None closes itself: its opener hears the clicks and decides. */
 export class Dialogs {
-  private readonly open = new Map<unknown, { overlay: Overlay; opener: Sender }>();
+  private readonly open = new Map<number, { overlay: Overlay; opener: Sender }>();
 
   /** Answers its id once it is filled. */
   async create(opener: Sender, options: DialogRequest, room: RoomWindow): Promise<number> {
@@ -29,9 +29,9 @@ export class Dialogs {
     return overlay.id;
   }
 
-  /** False when it is not open. */
-  destroy(id: unknown): boolean {
-    const dialog = this.open.get(id);
+  /** By its id or the key of its request. False when it is not open. */
+  destroy(name: unknown): boolean {
+    const dialog = [...this.open.values()].find(({ overlay }) => overlay.isNamed(name));
     dialog?.overlay.end();
     return dialog !== undefined;
   }

@@ -39,9 +39,9 @@ export class Toasts {
     return overlay.id;
   }
 
-  /** False when it is not open. */
-  destroy(id: unknown): boolean {
-    if (!this.shown || this.shown.id !== id) return false;
+  /** By its id or the key of its request. False when it is not open. */
+  destroy(name: unknown): boolean {
+    if (!this.shown?.isNamed(name)) return false;
     this.shown.end();
     return true;
   }

@@ -4,7 +4,7 @@ import type { PageMessenger } from '../../sharedIPC/messenger';
 import { write } from '../pageConsole';
 import type { Requests } from './requests';
 
-/** Does nothing before the client has shown what it closes. */
+/** What it closes before the client has shown it never appears. */
 type Close = () => void;
 
 interface Button {
@@ -22,24 +22,28 @@ export interface DialogOptions extends DialogRequest {
 
 const { CloseBtnClick, ConfirmBtnClick, RightCloseBtnClick } = IpcRenderUIDialogEvent;
 
+/** By it a page closes what has no id yet. Frames of a page share its number, so that would not tell them apart. */
+const newKey = (): string => String(Math.random());
+
 /** Toasts and dialogs that the client lays over the window. Pages get a handle at once. */
 export function createClientUI(client: PageMessenger, { ask }: Requests) {
   const logged = (work: Promise<unknown>): void => void work.catch((error: unknown) => write('clientUI', error));
 
   function toast(options: string | ToastRequest): { close: Close } {
-    let id: number | undefined;
-    const request = typeof options === 'string' ? { msg: options } : { ...options };
-    logged(ask('UICallToastCreate', request).then((answer) => (id = answer)));
-    return { close: () => void (id !== undefined && logged(ask('UICallToastDestroy', id))) };
+    const key = newKey();
+    logged(ask('UICallToastCreate', { ...(typeof options === 'string' ? { msg: options } : options), key }));
+    return { close: () => logged(ask('UICallToastDestroy', key)) };
   }
 
   function dialog(options: DialogOptions): { close: Close } {
-    let open: { id: number; stopHearing: () => void } | undefined;
+    const key = newKey();
+    let isClosed = false;
+    let stopHearing = (): void => {};
     const close = (): void => {
-      if (!open) return;
-      logged(ask('UICallDialogDestroy', open.id));
-      open.stopHearing();
-      open = undefined;
+      if (isClosed) return;
+      isClosed = true;
+      stopHearing();
+      logged(ask('UICallDialogDestroy', key));
     };
     // A click names its button alone, so each open dialog of the page takes it for its own.
     const clicked = (name: unknown): void => {
@@ -48,17 +52,18 @@ export function createClientUI(client: PageMessenger, { ask }: Requests) {
         [ConfirmBtnClick, options.confirmBtn],
       ]);
       if (options.type === MODAL_TYPE.ImgDialog) buttons.set(RightCloseBtnClick, options.rightCloseBtn);
-      if (!open || !buttons.has(name)) return;
+      if (!buttons.has(name)) return;
       const button = buttons.get(name) as Button | undefined;
       if (button?.onClick) button.onClick(close);
       else close();
     };
     const show = async (): Promise<void> => {
       options.mounted?.(close);
-      const id = await ask('UICallDialogCreate', JSON.stringify(options));
+      if (isClosed) return;
+      const id = await ask('UICallDialogCreate', JSON.stringify({ ...options, key }));
       write('dialog callback before');
       // One that never showed must not act on the clicks of later ones.
-      if (id) open = { id, stopHearing: client.on(IpcRenderUIChannel.UIDialogOnClick, clicked) };
+      if (id && !isClosed) stopHearing = client.on(IpcRenderUIChannel.UIDialogOnClick, clicked);
     };
     logged(show());
     return { close };
