@@ -89,7 +89,7 @@ test('in the live lesson the pupil answers, is praised, hands in a photo and fin
   await (await looksAt('/110_')).clicks({ role: 'button', name: 'B' });
   await readsResult('答对啦');
   const praise = await overlay('singlePraise');
-  await praise.sees('认真思考，真棒！');
+  await praise.sees('刚才认真思考，真棒！');
   // The hurried teacher has asked for the photo by now, and a new overlay lies below those that are open.
   await praise.ring(6000);
   const board = await overlay('EnergyShow');
