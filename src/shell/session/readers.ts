@@ -43,6 +43,12 @@ export class Readers {
     return true;
   }
 
+  /** Without waiting for news of a frame's document. */
+  isKnown(frameId: string): boolean {
+    const isNew = this.arriving.has(frameId) && !this.targets.documents.ofFrame(frameId);
+    return isNew || this.holdsReader(frameId);
+  }
+
   private isReader(url: string): boolean {
     return isEntitled(url, [LOCAL_HOST]) || this.targets.isEntitled(url);
   }

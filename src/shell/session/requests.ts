@@ -10,6 +10,7 @@ import type { LocalFiles } from './localFiles';
 import { type Moves, type Paused, valueOf } from './moves';
 import type { Notices } from './notices';
 import { isNearby } from './nearby';
+import { Nearer } from './nearer';
 import { Readers } from './readers';
 
 const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
@@ -51,6 +52,7 @@ export class Requests {
   private started = false;
   private readonly schemes = new Map<string, SchemeHandler>();
   private readonly readers: Readers;
+  private readonly nearer: Nearer;
 
   constructor(
     private readonly pipe: Pipe,
@@ -62,6 +64,7 @@ export class Requests {
     private readonly ways: Ways,
   ) {
     this.readers = new Readers(pipe, targets);
+    this.nearer = new Nearer(pipe);
     pipe.on('Fetch.requestPaused', (paused) => {
       const isAnswer = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined;
       const work = isAnswer ? this.passAnswer(paused) : this.lead(paused);
@@ -105,8 +108,18 @@ export class Requests {
   }
 
   private async passAnswer(paused: Paused): Promise<void> {
+    const { requestId, networkId = '' } = paused;
+    if (this.nearer.take(networkId) && (await this.isStrangers(paused))) {
+      return this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
+    }
     await this.moves.answered(paused);
-    this.pipe.tell('Fetch.continueRequest', { requestId: paused.requestId });
+    this.pipe.tell('Fetch.continueRequest', { requestId });
+  }
+
+  /** Whether its answer has to be looked at: the name that it goes to may lead to this machine. */
+  private isDoubtful({ request, resourceType, frameId }: Paused): boolean {
+    if (this.targets.isEntitled(request.url)) return false;
+    return resourceType === 'Document' ? this.ways.isLedByStranger(frameId) : !this.readers.isKnown(frameId);
   }
 
   /**
@@ -223,7 +236,9 @@ export class Requests {
 
   private passOn(id: string, asked: Protocol.Network.Request, last: Paused, changed?: Record<string, string>): void {
     const { url, headers } = last.request;
-    const isCarried = this.moves.isCarried(last);
+    const { networkId } = last;
+    const isDoubtful = networkId !== undefined && this.isDoubtful(last);
+    if (isDoubtful) this.nearer.watch(networkId);
     const given = changed ?? (headers === asked.headers ? undefined : headers);
     // A referrer that is given here is sent whole to wherever the request is led on: the browser's own is cut there.
     const isOwnReferrer = (name: string, value: string): boolean =>
@@ -236,7 +251,7 @@ export class Requests {
           .filter(([name, value]) => !isOwnReferrer(name, value))
           .map(([name, value]) => ({ name, value })),
       }),
-      ...(isCarried && { interceptResponse: true }),
+      ...((isDoubtful || this.moves.isCarried(last)) && { interceptResponse: true }),
     });
   }
 

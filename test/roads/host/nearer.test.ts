@@ -1,0 +1,68 @@
+import { once } from 'node:events';
+import { chmod, writeFile } from 'node:fs/promises';
+import { type RequestListener, createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { findBrowser } from '@/shell/browser/find';
+import { openHost } from '@test/support/host';
+import { testFolder } from '@test/support/tracks';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+async function serve(answer: RequestListener): Promise<number> {
+  const server = createServer(answer).listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  return (server.address() as AddressInfo).port;
+}
+
+/** Does what its parent asks for, and tells it what has come of that. */
+const agent = `<!doctype html><script>
+  const read = (address) => fetch(address).then((answer) => answer.text(), () => 'refused');
+  const readInWorker = (address) => new Promise((done) => {
+    const code = 'fetch("' + address + '").then((answer) => answer.text(), () => "refused").then(postMessage)';
+    new Worker(URL.createObjectURL(new Blob([code]))).onmessage = ({ data }) => done(data);
+  });
+  const frame = (address) => new Promise((done) => {
+    addEventListener('message', ({ data }) => data.mine && done(data.mine));
+    const onload = () => setTimeout(done, 500, 'refused');
+    document.body.append(Object.assign(document.createElement('iframe'), { src: address, onload }));
+  });
+  addEventListener('message', async ({ data, source }) => data.code && source.postMessage({ answer: await eval(data.code) }, '*'));
+</script><body>`;
+
+test('a stranger reads no service of this machine by a public name for it', async () => {
+  const outside = await serve((_, response) => response.setHeader('content-type', 'text/html').end(agent));
+  const here = await serve(({ url }, response) => {
+    response.setHeader('content-type', 'text/html');
+    response.end(url === '/frame' ? `<script>parent.postMessage({ mine: 'mine' }, '*')</script>` : 'mine');
+  });
+  // To this browser one of the two servers lies far away.
+  const browser = join(await testFolder(), 'browser');
+  await writeFile(
+    browser,
+    `#!/bin/sh\nexec "${findBrowser(process.env.CLIENT_BROWSER)}" --ip-address-space-overrides=127.0.0.1:${outside}=public "$@"\n`,
+  );
+  await chmod(browser, 0o755);
+  const host = await openHost({}, { browser, resolve: { '*.test': '127.0.0.1' } });
+  host.session.onRequest(() => undefined);
+  host.session.on('completed', () => {});
+  const school = `http://school.test:${outside}`;
+  const { page } = host.windows.create({ width: 600, height: 400, page: { hosts: [school] } });
+  await page.load(school);
+  const inFrame = (code: string): Promise<unknown> =>
+    page.run(`new Promise((done) => {
+      addEventListener('message', ({ data }) => 'answer' in data && done(data.answer), { once: true });
+      frames[0].postMessage({ code: ${JSON.stringify(code)} }, '*');
+    })`);
+  await page.run(`new Promise((onload) => {
+    const src = 'http://stranger.test:${outside}/';
+    document.body.append(Object.assign(document.createElement('iframe'), { src, onload }));
+  }).then(() => {})`);
+  for (const way of ['read', 'readInWorker', 'frame']) {
+    const code = `${way}('http://innocent.test:${here}/${way}')`;
+    expect([await page.run(code), await inFrame(code)], way).toEqual(['mine', 'refused']);
+  }
+  expect(await inFrame(`read('http://innocent.test:${outside}/')`)).toContain('doctype');
+});
