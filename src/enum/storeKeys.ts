@@ -63,3 +63,15 @@ export const LocalDataKey = {
   EXIT_CLASS_ROOM: 'EXIT_CLASS_ROOM',
 } as const;
 export type LocalDataKey = (typeof LocalDataKey)[keyof typeof LocalDataKey];
+
+/**
+ * Entries of the home window's page storage that the client keeps as well, under the same names: the browser writes a
+ * page's storage minutes late, and keeps one for the online page and another for the offline one.
+ */
+export const KeptEntry = {
+  /** Lessons that wait for their download, by user id. */
+  waiting: 'download_loading_list',
+  /** How far lessons have been watched, by lesson and room. */
+  watched: 'vod_player_record_list',
+} as const;
+export const keptEntries: readonly string[] = Object.values(KeptEntry);

@@ -1,10 +1,11 @@
 // What the pages about kept lessons remember in the page's storage, which all built-in pages share.
+import { KeptEntry } from '@/enum/storeKeys';
 
 export const StorageKey = {
   /** Downloads on which no transfer has reported yet, by user id. */
-  pending: 'download_loading_list',
+  pending: KeptEntry.waiting,
   /** How far each room of a lesson has been watched. */
-  watched: 'vod_player_record_list',
+  watched: KeptEntry.watched,
   /** The lesson that a player is being opened for. */
   opening: 'current_playback_cache',
 } as const;
@@ -24,4 +25,8 @@ export function storedRecord(key: string): Record<string, unknown> {
   return {};
 }
 
-export const store = (key: string, value: object): void => localStorage.setItem(key, JSON.stringify(value));
+export function store(key: string, value: object): void {
+  localStorage.setItem(key, JSON.stringify(value));
+  // The browser tells all pages but this one, where the client may be listening, too.
+  dispatchEvent(new StorageEvent('storage', { key }));
+}

@@ -9,7 +9,7 @@ const OFFLINE = 'https://client.invalid/static/offline/index.html';
 test('what was changed without network reaches the online page, also when its first load fails', async () => {
   let saved: unknown;
   const file = { createFile: (data: unknown) => void (saved = data), readFile: async () => saved };
-  const storage = new HomeStorage(file as ConstructorParameters<typeof HomeStorage>[0]);
+  const storage = new HomeStorage(file as ConstructorParameters<typeof HomeStorage>[0], { get: () => undefined });
   let entries: StorageEntry[] = [{ key: 'speed', val: '1' }];
   const page = Object.assign(new FakePage(), {
     url: () => OFFLINE,
@@ -20,7 +20,7 @@ test('what was changed without network reaches the online page, also when its fi
   }) as unknown as HostPage;
   const goOffline = async (): Promise<void> => {
     await storage.readyForOffline();
-    expect(storage.take(ONLINE)).toBeNull();
+    expect(storage.take(ONLINE)).toEqual([]);
     expect(storage.take(OFFLINE)).toEqual(expect.any(Array));
     storage.begun(OFFLINE, entries);
   };

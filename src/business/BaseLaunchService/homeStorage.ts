@@ -1,5 +1,7 @@
 import { APP_CONFIG } from '@/config/businessConfig';
 import { krvLocalStorage } from '@/data/krvLocalStorage';
+import { localData } from '@/data/localData';
+import { keptEntries } from '@/enum/storeKeys';
 import { host, type HostPage } from '@/shell';
 import { isObject } from '@/utils/kinds';
 
@@ -47,7 +49,10 @@ export class HomeStorage {
   /** What the offline page has begun with, until the online page has got what was changed since. */
   private offline: StorageEntry[] | undefined;
 
-  constructor(private readonly file = krvLocalStorage) {}
+  constructor(
+    private readonly file = krvLocalStorage,
+    private readonly records: Pick<typeof localData, 'get'> = localData,
+  ) {}
 
   /** Has the page hand its storage over; done once it is in the file. The error page has nothing of the pupil's. */
   async save(page: HostPage): Promise<void> {
@@ -88,12 +93,21 @@ export class HomeStorage {
   }
 
   /** For a page that begins: what it is to change before its first script. */
-  take(url: string): StorageChange[] | null {
-    if (this.next?.isLocal !== host.session.isLocal(url)) return null;
+  take(url: string): StorageChange[] {
+    if (this.next?.isLocal !== host.session.isLocal(url)) return this.kept();
     const { isLocal, changes } = this.next;
     this.next = undefined;
     if (!isLocal) this.offline = undefined;
-    return changes;
+    return [...changes, ...this.kept()];
+  }
+
+  /** Newer than any page's own copy. */
+  kept(): StorageChange[] {
+    return keptEntries.flatMap((key) => {
+      const record = this.records.get<{ data?: unknown }>(key);
+      if (!record) return [];
+      return { key, val: typeof record.data === 'string' ? record.data : null };
+    });
   }
 
   /** The page has changed its storage, which now looks like this. */

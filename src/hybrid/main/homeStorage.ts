@@ -9,6 +9,7 @@ export function serveHomeStorage(): void {
   host.messages.handleSync(HomeStorageChannel.TAKE, (sender) =>
     isHomePage(sender) ? homeStorage.take(sender.frame.url) : null,
   );
+  host.messages.handleSync(HomeStorageChannel.KEPT, (sender) => (isHomePage(sender) ? homeStorage.kept() : null));
   host.messages.on(HomeStorageChannel.BEGUN, (sender, entries) => {
     if (isHomePage(sender)) homeStorage.begun(sender.frame.url, entries as never);
   });

@@ -120,9 +120,6 @@ test('of ten lessons none is lost or doubled, though the line breaks, one pauses
   app = await startHomeApp(school, { dataDir: app.client.dataDir });
   await checkLessons();
   await openDownloads();
-  await app.client.waitFor(async () => (await finished()) >= 3);
-  // The browser writes the page's storage late: a killed one may have lost the latest clicks, and the pupil repeats them.
-  await download((await labels()).slice(0, 9).filter((label) => label === '下载').length);
   await areListed(9);
 
   await download(1);

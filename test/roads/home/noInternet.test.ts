@@ -55,21 +55,26 @@ describe('with a kept lesson', () => {
     await app.reload();
   });
 
-  async function watches(): Promise<PlaybackRoom> {
+  /** From a share of the lesson on. */
+  async function watches(share: number): Promise<PlaybackRoom> {
     await app.person.clicks(`播放${name}`);
     const room = await PlaybackRoom.find(app.client);
-    await room.seeks(0.5);
-    await room.shows(rooms[0].video, 20, 15);
+    await room.seeks(share);
+    await room.shows(rooms[0].video, 40 * share, 15);
     return room;
   }
+
+  const hasWatched = (percent: string) =>
+    app.until(`/${name}[^]*已观看${percent}%/.test(document.body.innerText)`, patience);
 
   test('it plays from a home page that is still up, which then knows how far it has been watched', async () => {
     await app.push('/cache');
     router.set('silent');
     await app.run('window.isOld = true');
-    await (await watches()).leaves();
+    await (await watches(0.5)).leaves();
     await homeWindow(app.client);
-    await app.until(`isOld && /${name}[^]*已观看[56]\\d%/.test(document.body.innerText)`);
+    await hasWatched('[56]\\d');
+    expect(await app.run('isOld')).toBe(true);
   });
 
   test('it plays from the offline page, which stays until the school has answered', async () => {
@@ -80,12 +85,17 @@ describe('with a kept lesson', () => {
     const tried = router.tried();
     await app.run(`dispatchEvent(new Event('online'))`);
     await tried;
-    const room = await watches();
+    // Not what an earlier visit to the offline page has left there.
+    await hasWatched('[56]\\d');
+    const room = await watches(0.25);
     router.set('up');
     await school.waitFor('/home', patience);
-    await room.shows(rooms[0].video, 20, 30);
+    await room.seeks(0.75);
+    await room.shows(rooms[0].video, 30, 10);
     await room.leaves();
     await app.isUp();
     await homeWindow(app.client);
+    await app.push('/cache');
+    await hasWatched('[789]\\d');
   });
 });

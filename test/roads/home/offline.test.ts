@@ -48,13 +48,14 @@ test('the pupil’s page storage goes along to the offline page and back', async
   expect(await run('atFirst')).toMatchObject({ userName: '小红', same: '2', fresh: '3', versionName: '1.0.0' });
   expect(await run('atFirst.old')).toBeFalsy();
 
-  // The pupil signs out; an older copy of the players' positions is still here.
-  await run(`delete localStorage.win_student_userInfo; localStorage.vod_player_record_list = '{"127":1,"13":1}'`);
+  // The pupil watches on at home and signs out.
+  expect(await run('atFirst.vod_player_record_list')).toBe('{"127":2}');
+  await run(`delete localStorage.win_student_userInfo; localStorage.vod_player_record_list = '{"127":3,"13":1}'`);
   await client.raise('network', 'offline');
   await run('dispatchEvent(new Event("offline"))');
   await expect.poll(greeted, { timeout: patience }).toBe('未登录');
   await expect.poll(() => run('location.hash'), { timeout: patience }).toBe('#/nologin');
-  expect(await run('JSON.parse(localStorage.vod_player_record_list)')).toEqual({ 127: 2, 13: 1 });
+  expect(await run('JSON.parse(localStorage.vod_player_record_list)')).toEqual({ 127: 3, 13: 1 });
   undo();
 });
 

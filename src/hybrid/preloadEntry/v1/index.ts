@@ -1,7 +1,7 @@
 // Runs before the scripts of every page of a first-generation window, in its frames too.
 import { write } from '../../render/pageConsole';
 import { addRecordPlayer } from '../../render/plugins';
-import { storageEntries, takeHomeStorage } from '../../render/v1/homeStorage';
+import { openHomeStorage } from '../../render/v1/homeStorage';
 import { joinFrames } from '../../render/v1/joinFrames';
 import { KCefClient } from '../../render/v1/KCefClient';
 import type { PageMessenger } from '../../sharedIPC/messenger';
@@ -36,7 +36,6 @@ if (gc) setInterval(() => void gc(), COLLECT_EVERY_MS);
 
 joinFrames();
 
-window.client_localStorage = () => api.invokeMethod('krvLocalStorage', storageEntries());
-if (client.values.isHomePage && window.top === window) takeHomeStorage(client);
+window.client_localStorage = openHomeStorage(client, api);
 
 if (client.values.isCoreLayout) markPage(window);
