@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DownloadReport } from '@/enum/courseware';
+import type { SignalRecord } from '@/business/signal';
 import type { ContainerSignalType } from '@/enum/signal';
 import type { ZipItem } from './source-manager';
 import { TidResourceDownload, TidResourceErrorEnum } from './TidResourceDownload';
@@ -18,8 +19,12 @@ function open() {
     },
     { dispatchToRenderer: ({ data }) => void reports.push(data as (typeof reports)[number]) },
   );
-  const ask = (tid: unknown, actionType: ContainerSignalType = 1, name = 'quiz') =>
-    gate.handleTid({ signal: { data: { tid } }, actionType, container: { name, rootPath: '/quiz' } });
+  const ask = (
+    tid: unknown,
+    actionType: ContainerSignalType = 1,
+    name = 'quiz',
+    data: SignalRecord['data'] = { tid },
+  ) => gate.handleTid({ signal: { data }, actionType, container: { name, rootPath: '/quiz' } });
   const tell = (run: number, event: string, parameters = {}) => runs[run]({ event, parameters } as DownloadReport);
   const told = () => reports.splice(0).map(({ tid, status }) => `${String(tid)}:${status}`);
   return { gate, reports, runs, ask, tell, told };
@@ -58,7 +63,7 @@ test.each([
 
 test('signals for one package share its download, and the page follows the latest package', async () => {
   const { gate, ask, tell, told, runs } = open();
-  const first = [ask(1), ask(1)];
+  const first = [ask(1), ask(1, 3, 'quiz', '{"tid":1}')];
   const second = ask(2);
   expect([runs.length, told()]).toEqual([2, ['1:1', '1:4', '2:1']]);
   tell(0, 'finish');

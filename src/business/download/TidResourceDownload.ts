@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { ENTRY_FILE } from '@/business/container/protocol';
 import { type LectureActionBus, LectureUpdateBus } from '@/business/room/lecture/LectureUpdateBus';
+import { dataOf } from '@/business/signal/common/signalData';
 import type { SignalRecord } from '@/business/signal/types';
 import { ContainerName } from '@/enum/baseContainer';
 import { DownloadEventType, type DownloadReport } from '@/enum/courseware';
@@ -26,7 +27,7 @@ export interface NowSignalData {
 
 export type Downloads = Pick<DownloadManager, 'queryTidSource' | 'checkSingleFinished' | 'runLectureSingleDownload'>;
 
-const tidOf = ({ signal }: NowSignalData): unknown => signal.data && signal.data.tid;
+const tidOf = ({ signal }: NowSignalData): unknown => dataOf(signal).tid;
 
 /** Only what opens or updates an interaction needs its resources. */
 const needsResources = ({ actionType, container }: NowSignalData): boolean =>

@@ -16,7 +16,8 @@ export interface SignalRecord {
   trace_id?: string;
   /** Version of the format. */
   sig_v?: number;
-  data?: SignalData | '';
+  /** Read it with `dataOf`: it may be JSON text. */
+  data?: SignalData | string;
   to_lessonid?: number | string;
   lessonId?: number | string;
   lesson_id?: number | string;

@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { LiveRoom } from '@school/live';
 import type { School } from '@school/server';
+import { dataOf } from '@/business/signal/common/signalData';
 import { logsOf } from '@test/support/home';
 import { install } from '@test/support/installed';
 import { isQualityUpload, qualityRecords } from '@test/support/qualityLog';
@@ -32,7 +33,7 @@ beforeEach(async () => {
 const until = <Value>(question: () => Value) => pupil.client.waitFor(question, patience);
 const say = (room: LiveRoom, text: string) => room.push({ sig_no: CHAT, data: { text } });
 const texts = async (lecture: Lecture, count: number) =>
-  (await lecture.got(count)).map(({ data }) => data && data.text);
+  (await lecture.got(count)).map((signal) => dataOf(signal).text);
 
 const logs = (): string => logsOf(pupil.client);
 

@@ -4,6 +4,7 @@ import type { School } from '@school/server';
 import { publish } from '@school/services/packages';
 import { startTrialSchool } from '@test/support/trial/school';
 import type { SignalRecord } from '@/business/signal';
+import { dataOf } from '@/business/signal/common/signalData';
 import { RECEIVER } from '@/shell/inBrowser/protocol';
 import { patience, Pupil } from '../room/classes';
 import { Lecture, recordedCourse } from './lecture';
@@ -25,7 +26,7 @@ beforeEach(async () => {
 });
 
 const says = (text: string, more = {}) => ({ sig_no: 5, data: { text }, ...more });
-const texts = (signals: unknown) => (signals as SignalRecord[]).map(({ data }) => data && data.text);
+const texts = (signals: unknown) => (signals as SignalRecord[]).map((signal) => dataOf(signal).text);
 const disconnected = ({ live }: Lecture) => pupil.client.waitFor(() => live.pupils.length === 0, patience);
 
 test('a live class connects when its containers are ready, brings each page its signals, and ends with the room', async () => {

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join, sep } from 'node:path';
 import { type ContainerFailure, type SignalContainerManager, signalContainerManager } from '@/business/container';
 import { isCocos, sourceManager } from '@/business/download/source-manager';
-import { SIGNAL_FILE, SignalStore, SignalStoreDataMode } from '@/business/signal';
+import { dataOf, SIGNAL_FILE, SignalStore, SignalStoreDataMode } from '@/business/signal';
 import {
   type AIAction,
   type CloseSignalInfo,
@@ -163,7 +163,7 @@ export class AISignalPlayer {
     const info = this.facade._queryContainerInfo(signal);
     if (!info) throw new Error(`no container takes signal ${signal.sig_no}`);
     // In the store itself: a repeated send carries these fields, too.
-    signal.data = { ...signal.data, ...data?.extData };
+    signal.data = { ...dataOf(signal), ...data?.extData };
     return { ...info, signal, closeSignal: {} };
   }
 

@@ -82,9 +82,13 @@ test('an interaction that playbacks do not have is dropped, and the pupil is tol
     ...[1, 2, 3, undefined].map((interactId) => ({ data: { interactId } })),
     {},
     { data: '' },
+    { data: 'no JSON' },
   ];
+  const restored = { data: '{"interactId":2}' };
   expect(filter._filterMsgIdByInteractId(signals)).toEqual(signals.slice(2));
-  expect(notices).toEqual(['回放暂不支持抢答哦\n请在直播中参与', '回放暂不支持当前互动哦\n请在直播中参与']);
+  expect(filter._filterMsgIdByInteractId([restored])).toEqual([]);
+  const texts = ['抢答', '当前互动', '当前互动'].map((kind) => `回放暂不支持${kind}哦\n请在直播中参与`);
+  expect(notices).toEqual(texts);
   filter._bootstrap({ isAI: true });
   expect(filter._filterMsgIdByInteractId(signals)).toEqual(signals);
 });

@@ -5,6 +5,7 @@ import { SignalManagerLog as log } from '@/logger';
 import { isObject } from '@/utils/kinds';
 import type { BatchOptions, RouterConfig, SignalRecord } from '../types';
 import { type IgnoreRule, ignoreRulesOf } from './ignoreRules';
+import { dataOf } from './signalData';
 import { SignalManager } from './SignalManager';
 
 type Signals = readonly SignalRecord[];
@@ -122,9 +123,10 @@ export class SignalFilter {
     if (this.isAI || signals.length === 0) return [...signals];
     const statuses = this.lesson.getInteractAnswerStatus();
     const excluded = Array.isArray(statuses) ? statuses.filter((status) => status?.excludeInPlayback === 1) : [];
-    return signals.filter(({ data }) => {
-      const entry =
-        data && data.interactId !== undefined && excluded.find(({ interactId }) => interactId === data.interactId);
+    if (excluded.length === 0) return [...signals];
+    return signals.filter((signal) => {
+      const id = dataOf(signal).interactId;
+      const entry = id !== undefined && excluded.find(({ interactId }) => interactId === id);
       if (!entry) return true;
       const kind = (entry.interactType as string | undefined) || '当前互动';
       SignalManager.notify(`回放暂不支持${kind}哦\n请在直播中参与`);

@@ -8,6 +8,7 @@ import { ContainerSignalManagerLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import type { IdGenerator } from '@/utils/IdGenerator';
 import { type SignalFilter, signalFilter } from '../common/SignalFilter';
+import { dataOf } from '../common/signalData';
 import { type NumberedSignal, SignalManager } from '../common/SignalManager';
 import { commonParamsOf, pageInfoOf } from './params';
 import { readSignalConfig } from './signalConfig';
@@ -222,7 +223,7 @@ export abstract class BaseContainerSignalManager extends SignalManager {
   private isOutdated({ container: { name }, signalType, signal }: ConsumeRecord, arrival: number): boolean {
     const isOpening = signalType === Update || signalType === Bootstrap;
     if (!isOpening && signalType !== Reset && signalType !== Close) return false;
-    const shown = isOpening ? Number(signal.data && signal.data.tid) || 0 : null;
+    const shown = isOpening ? Number(dataOf(signal).tid) || 0 : null;
     const later = isOpening && this.changes[signalType].get(name);
     if (later && arrival < later.arrival) return shown !== later.shown;
     if (shown === 0) return false;

@@ -64,6 +64,14 @@ test('each type of signal is its operation of the container, with its parameters
   expect(steps.mock.calls.map(([, step]) => step).filter((step) => step !== 2)).toEqual([8, 9, 8, 9, 8, 9, 8, 9, 8, 9]);
 });
 
+test('a restored signal, whose data is JSON text, tells its page the same, and the text as it is', async () => {
+  const { room, send } = open();
+  const signal = { sig_no: BOOTSTRAP, data: '{"tid":5,"interactId":6}' };
+  await send(signal);
+  const pageInfo = { ...signal, tid: 5, interactId: 6 };
+  expect(room.calls[0].value).toMatchObject({ interactId: 6, signoData: signal, pageInfo });
+});
+
 test('a number belongs to the last who claims it, and a broken file costs only its own container', async () => {
   const packages = { first: { 1: 3, 2: 3 }, broken: '{', odd: '{"signalNo":7}', last: { 2: 3, 3: 1, 4: 4, 5: 4 } };
   const { room, manager, send } = open(packages);

@@ -2,6 +2,7 @@
 import { sep } from 'node:path';
 import { pick } from 'lodash-es';
 import type { Params } from '@/business/container/types';
+import { dataOf } from '../common/signalData';
 import type { SignalRecord } from '../types';
 import type { ConsumeRecord } from './types';
 
@@ -18,7 +19,7 @@ const PAGE_FIELDS = [
   'shareMap',
 ];
 
-export const pageInfoOf = (signal: SignalRecord): Params => ({ ...signal, ...pick(signal.data || {}, PAGE_FIELDS) });
+export const pageInfoOf = (signal: SignalRecord): Params => ({ ...signal, ...pick(dataOf(signal), PAGE_FIELDS) });
 
 export function commonParamsOf({ conf, signal }: ConsumeRecord, isAIClass: 0 | 1): Params {
   return {
@@ -27,7 +28,7 @@ export function commonParamsOf({ conf, signal }: ConsumeRecord, isAIClass: 0 | 1
     internalProgramPath: `${conf.rootPath}${sep}`,
     interactSourcePath: conf.resourcePath,
     signoData: signal,
-    interactId: (signal.data || undefined)?.interactId,
+    interactId: dataOf(signal).interactId,
     tracePoint: signal.trace_id ? { traceId: signal.trace_id, sigNo: signal.sig_no, smt: signal.smt } : {},
     resourceSplit: conf.resourceSplit,
     isAIClass,

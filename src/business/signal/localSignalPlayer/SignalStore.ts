@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { LocalSignalLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isObject } from '@/utils/kinds';
+import { dataOf } from '../common/signalData';
 import type { SignalRecord } from '../types';
 
 /** Name of the signal file in the package of a recorded or AI lesson. */
@@ -108,7 +109,7 @@ export class SignalStore {
   }
 
   private addInteraction(signal: SignalRecord | undefined): void {
-    const id = signal?.data && signal.data.interactId;
+    const id = signal && dataOf(signal).interactId;
     if (id) this.signals.set(id as number, signal);
     else log.info('v3 信令数据中没有interact_id字段');
   }

@@ -1,0 +1,16 @@
+import { isObject } from '@/utils/kinds';
+import type { SignalData, SignalRecord } from '../types';
+
+/** What a signal is about. The service restores the state of a class with signals whose `data` is JSON text. */
+export function dataOf({ data }: SignalRecord): SignalData {
+  const value: unknown = typeof data === 'string' ? parsed(data) : data;
+  return isObject(value) ? value : {};
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
