@@ -154,10 +154,11 @@ export class LiveRoom {
     };
   }
 
-  /** A client takes a new token only together with another data centre, so an expired one is renewed elsewhere. */
+  /** A client whose token has ended before its time takes a new one only together with another data centre. */
   renew(ticket: Ticket): Ticket {
     if (this.isValid(ticket) && ticket.centre === this.centre) return ticket;
-    if (ticket.centre === this.centre) this.centre = this.centre === 'TX' ? 'ALI' : 'TX';
+    const hasExpired = this.clock.now() > ticket.expires;
+    if (ticket.centre === this.centre && !hasExpired) this.centre = this.centre === 'TX' ? 'ALI' : 'TX';
     return this.issue(ticket.uid, this.centre, { ...ticket.terms, signAvailableTime: undefined });
   }
 

@@ -35,6 +35,8 @@ const DAY = 24 * 3600 * 1000;
 
 export class Ticket {
   readonly token = randomUUID();
+  /** As the client is told. */
+  readonly expires: number;
   validUntil: number;
 
   constructor(
@@ -43,7 +45,7 @@ export class Ticket {
     readonly terms: Terms,
     now: number,
   ) {
-    this.validUntil = terms.signAvailableTime ?? now + DAY;
+    this.expires = this.validUntil = terms.signAvailableTime ?? now + DAY;
   }
 
   get longConnSign() {
@@ -67,7 +69,7 @@ export class Ticket {
       ...intervals,
       connSign: this.token,
       product: 'korvani',
-      signAvailableTime: this.validUntil,
+      signAvailableTime: this.expires,
       idc: { idcList: [entry] },
     };
   }

@@ -142,6 +142,15 @@ describe('the connection', () => {
     expect([told.onConnectFail.mock.calls, room.pupils, vi.getTimerCount()]).toEqual([[[1]], [], 0]);
   });
 
+  test('an expired token gives way to the new one that the address refresh brings', async () => {
+    const { room, told } = await connected({ signAvailableTime: Date.now() + 7500, atsTimerInterval: 5000 });
+    await pass(9000);
+    expect([told.onConnectFail.mock.calls, room.pupils]).toEqual([[[1]], []]);
+    await pass(11_000);
+    const hosts = room.attempts.map(({ host }) => host);
+    expect([hosts, room.pupils]).toEqual([['lcs-tx.korvani.test', 'lcs-tx.korvani.test'], [5]]);
+  });
+
   test('moves to the data centre that the address refresh names, with the version that it had there', async () => {
     const { room, world, heard, token } = await connected({ atsTimerInterval: 5000 });
     await pass(5000);

@@ -36,8 +36,9 @@ export class LongLiveSocket {
   private readonly notes: NoteChannel;
   private readonly messages: Messages;
   private readonly timers: Record<'check' | 'watchdog' | 'attempt' | 'poll' | 'refresh', Timer>;
-  /** Pulls end with their data centre's connection, the recovery with `disconnect`, the refresh with `exitRoom`. */
+  /** Pulls over HTTP end when a socket opens, and when the client turns to another data centre. */
   private pulls = new AbortController();
+  /** The recovery ends with `disconnect`, the refresh with `exitRoom`. */
   private recovery = new AbortController();
   private readonly refreshes = new AbortController();
 
@@ -131,6 +132,8 @@ export class LongLiveSocket {
     this.socketFailures = 0;
     this.timers.attempt.cancel();
     this.timers.poll.cancel();
+    // A late answer would bring old messages after those of the socket.
+    this.endPulls();
     this.stamp('connectSuccess');
     this.stamp('stopReconnect');
     this.timers.check.every(LOOP_INTERVAL, () => this.check());
@@ -181,9 +184,13 @@ export class LongLiveSocket {
     this.state = 'idle';
     this.stamp('disconnect');
     this.socketClient = undefined;
+    this.endPulls();
+    this.version.keep();
+  }
+
+  private endPulls(): void {
     this.pulls.abort();
     this.pulls = new AbortController();
-    this.version.keep();
   }
 
   private stopLoop(): void {
@@ -237,11 +244,15 @@ export class LongLiveSocket {
   }
 
   private endIfExpired(): boolean {
-    if (!(this.world.clock.serverNow() > (this.service.sign.signAvailableTime ?? Infinity))) return false;
+    if (!this.hasExpired(this.service)) return false;
     log.error('checkSign 签名过期');
     this.rest();
     this.tell(() => this.room.onConnectFail?.(FAILSTATE.SIGN));
     return true;
+  }
+
+  private hasExpired({ sign }: Service): boolean {
+    return this.world.clock.serverNow() > (sign.signAvailableTime ?? Infinity);
   }
 
   private pongListener(): void {
@@ -274,7 +285,8 @@ export class LongLiveSocket {
     const reply = await this.service.refreshAddress(this.isClosed, signal);
     if (reply?.err_no !== 0 || signal.aborted || this.state === 'stopped') return;
     const service = new Service(recordOf(reply.data, complaint('updateAtsAddr')), this.room, this.world.post);
-    if (!service.isElsewhereThan(this.service)) return;
+    const isRelief = this.hasExpired(this.service) && !this.hasExpired(service);
+    if (!service.isElsewhereThan(this.service) && !isRelief) return;
     log.info('长连接切换');
     this.restart();
     this.service = service;
