@@ -1,5 +1,5 @@
 // A browser ends a video at a segment that is missing or damaged, or shows all that follows at the wrong time.
-import { open } from 'node:fs/promises';
+import { open, readFile } from 'node:fs/promises';
 import { sleep } from '@/utils/timer';
 import { isTsLine } from './playlist';
 
@@ -16,7 +16,7 @@ const DAMAGED = '#DAMAGED';
 const END = '#EXT-X-ENDLIST';
 
 /** By its size and its two ends: half a file and one of zeros or of something else differ there. */
-async function isWhole(path: string): Promise<boolean> {
+async function hasWholeEnds(path: string): Promise<boolean> {
   const file = await open(path).catch(() => undefined);
   if (!file) return false;
   try {
@@ -33,13 +33,28 @@ async function isWhole(path: string): Promise<boolean> {
   }
 }
 
+/** A disk that fails spoils blocks anywhere in a file, and each block holds the beginning of a packet. */
+async function hasWholePackets(path: string): Promise<boolean> {
+  const content = await readFile(path).catch(() => Buffer.alloc(0));
+  for (let at = 0; at < content.length; at += PACKET) if (content[at] !== FIRST_BYTE) return false;
+  return content.length > 0;
+}
+
 async function damagedAmong(paths: readonly string[]): Promise<Set<string>> {
   const damaged = new Set<string>();
-  const waiting = paths.values();
-  const look = async (): Promise<void> => {
-    for (const path of waiting) if (!(await isWhole(path))) damaged.add(path);
-  };
-  await Promise.race([Promise.all(Array.from({ length: AT_ONCE }, look)), sleep(LOOK_MS)]);
+  const end = performance.now() + LOOK_MS;
+  async function look(isWhole: (path: string) => Promise<boolean>): Promise<void> {
+    const waiting = paths.values();
+    const lookAtNext = async (): Promise<void> => {
+      for (const path of waiting) {
+        if (performance.now() > end) return;
+        if (!damaged.has(path) && !(await isWhole(path))) damaged.add(path);
+      }
+    };
+    await Promise.all(Array.from({ length: AT_ONCE }, lookAtNext));
+  }
+  // Most damage shows at the ends, which are quickly read. The time that is left goes into all that lies between.
+  await Promise.race([look(hasWholeEnds).then(() => look(hasWholePackets)), sleep(LOOK_MS)]);
   return new Set(damaged);
 }
 

@@ -98,8 +98,8 @@ export function usePlayback(player: RoomPlayer) {
     },
     onDamaged() {
       log.warn('跳过了损坏的片段', state.currentDuration);
-      // Before that the player is only on its way to the saved position.
-      if (state.isRestored) $toast({ msg: SKIPPED_DAMAGE, duration: TOLD_MS });
+      // Before its first picture a stream is only on its way to where the lesson goes on.
+      if (hasPicture) $toast({ msg: SKIPPED_DAMAGE, duration: TOLD_MS });
     },
     onSeekCompleted() {
       reportMilestone('SEEK_COMPLETE');

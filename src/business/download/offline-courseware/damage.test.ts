@@ -1,0 +1,32 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { playableList } from './damage';
+
+const folder = mkdtempSync(join(tmpdir(), 'segments-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+/** Packets of a video, with some of their bytes spoilt. */
+function segment(spoilt?: [from: number, to: number], packets = 500): Buffer {
+  const content = Buffer.alloc(packets * 188, 1);
+  for (let at = 0; at < content.length; at += 188) content[at] = 0x47;
+  return spoilt ? content.fill(0, ...spoilt) : content;
+}
+
+test.for<[string, Buffer | undefined]>([
+  ['missing', undefined],
+  ['empty', Buffer.alloc(0)],
+  ['cut off', segment().subarray(0, 50_000)],
+  ['a page of the web', Buffer.from('<!doctype html>'.padEnd(188))],
+  ['empty from the middle on', segment([49_152, 94_000])],
+  ['spoilt in one block of the disk', segment([8192, 8704])],
+])('in the place of a segment that is %s the one before it is played, and marked', async ([, content]) => {
+  const [before, damaged, after] = ['0.ts', '1.ts', '2.ts'].map((name) => join(folder, name));
+  rmSync(damaged, { force: true });
+  for (const path of [before, after]) writeFileSync(path, segment());
+  if (content) writeFileSync(damaged, content);
+  const lines = (await playableList(['#EXTM3U', before, damaged, after].join('\n'))).split('\n');
+  const around = '#EXT-X-DISCONTINUITY';
+  expect(lines).toEqual(['#EXTM3U', before, around, '#DAMAGED', before, around, after, '#EXT-X-ENDLIST', '']);
+});
