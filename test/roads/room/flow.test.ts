@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { Answer } from '@school/answers';
 import type { School } from '@school/server';
 import { hosts } from '@school/names';
 import { startTrialSchool } from '@test/support/trial/school';
@@ -189,11 +190,25 @@ test.each<[string, path: string, answer: object]>([
   expect(await pupil.client.do('awake')).toEqual([]);
 });
 
-test('a class without rules of its own is entered', async () => {
-  onTestFinished(school.answer({ path: RULES }, { body: { errNo: 0, data: { cfg: null } } }));
+test.each<[string, Answer]>([
+  ['has none', { body: { errNo: 0, data: { cfg: null } } }],
+  ['is down', { drop: true }],
+  ['is down behind its gateway', { status: 502, body: '<h1>Bad Gateway</h1>' }],
+  ['hangs', { body: '{', endless: true }],
+])('a class is entered when the service for its rules %s', async (_, answer) => {
+  onTestFinished(school.answer({ path: RULES }, answer));
   await enter({ lessonId: 1 });
   await pupil.leave(await pupil.inRoom(1));
   await pupil.atHome();
+});
+
+test('a class that the school refuses stays closed, and the home page need not wait to know it', async () => {
+  onTestFinished(school.answer({ path: RULES }, { body: { errNo: 1 } }));
+  const { client, home } = pupil;
+  await client.run(home.pageId, `KCefClient.currentWindow.on('show', () => (window.isFree = true)); 0`);
+  await enter({ lessonId: 1 });
+  await client.waitFor(() => client.run(home.pageId, 'window.isFree'));
+  expect([await pupil.rooms(), await pupil.isHomeVisible()]).toEqual([[], true]);
 });
 
 test('a room closes although its page floods the client and its views never load', async () => {

@@ -14,6 +14,7 @@ import { host } from '@/shell';
 import { errorJson } from '@/utils/errors';
 import { courseRules } from '../baseRoomController/courseRules';
 import { EV2AppInit } from '../baseRoomController/EV2AppInit';
+import { unmaskHome } from '../baseRoomController/roomWindow';
 import { addressOfRoomV1, goClassRoomV1 } from '../GoClassRoomService/goClassRoomV1';
 import { EV2OfflineClassroomLaunch } from '../GoClassRoomService/offlineRoom';
 import { regEnterRoomIngPageConfig } from '../GoClassRoomService/pageRouter';
@@ -72,6 +73,7 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
       if (present && !isFree && !isLocalAddress(present)) await courseRules.fetch(present);
       return;
     }
+    if (!isOpen) unmaskHome();
     const roomType = isOpen ? kindOf(request) : REFUSED;
     appState._setRoomState({ roomType, lessonId, courseId });
     this.appManager.stage(IAPPStageEnum.APP_ENTER_ROOM, { roomType, goClassRoomOpt: args, lessonId, courseId });

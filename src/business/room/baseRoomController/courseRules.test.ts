@@ -45,11 +45,11 @@ test('rules that have gone with a room are fetched again', async () => {
   expect([await again, asked, source.inForce]).toEqual([true, [a, a], a]);
 });
 
-test('a refusal and a failure are both no, and hold up nobody', async () => {
+test('only a refusal is a no, and nobody is held up', async () => {
   const { rules } = rulesWith({ [a]: false, [b]: new Error('no network') });
   const answers = Promise.all([rules.fetch(a), rules.fetch(b), rules.fetch('https://c.test/')]);
   await vi.advanceTimersByTimeAsync(1000);
-  expect(await answers).toEqual([false, false, true]);
+  expect(await answers).toEqual([false, true, true]);
 });
 
 test('who asks again and again while the service hangs waits for one more try, not for one each', async () => {

@@ -18,7 +18,7 @@ export class CourseRules {
 
   constructor(private readonly source: Source = doubleCloud) {}
 
-  /** Whether the rules of the class are in force. Never fails. */
+  /** False when the service refuses the class. One that is down or breaks keeps nobody out. */
   fetch(address: string): Promise<boolean> {
     // While the service hangs the pupil asks again and again: each time must not add a wait of its own.
     if (this.waiting?.address === address) return this.waiting.answer;
@@ -28,8 +28,8 @@ export class CourseRules {
         return this.ask(address);
       })
       .catch((error: unknown) => {
-        log.error('双云检测失败', errorJson(error));
-        return false;
+        log.error('the class goes on without rules of its own', errorJson(error));
+        return true;
       });
     this.work = answer;
     this.waiting = { address, answer };

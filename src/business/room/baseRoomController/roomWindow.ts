@@ -72,10 +72,14 @@ export function showHome(): void {
   if (!home.isVisible()) home.show();
 }
 
-/** The home page waits behind a mask until its window is hidden or shown: also for a room that has ended unseen. */
-export function backToHome(): void {
+/** The home page waits behind a mask until its window is hidden or shown: also for a room that nobody gets to see. */
+export function unmaskHome(): void {
   const home = getMainWindow();
   if (home && !home.isDestroyed() && home.isVisible()) pageApi.get().tellShown(home);
+}
+
+export function backToHome(): void {
+  unmaskHome();
   showHome();
 }
 

@@ -105,17 +105,19 @@ it('has the built-in rules when offline, and a class can be entered and left on 
   expect(store.getAllRules()).toEqual([{}, builtIn]);
 });
 
-it.each<[string, Answer]>([
-  ['refuses', { body: { errNo: 5, data: before } }],
-  ['sends something else', { body: { errNo: 0, data: 'x.test' } }],
-  ['sends broken rules', { body: { errNo: 0, data: { cfg: 'x.test' } } }],
-])('keeps what it has when the service %s', async (_what, given) => {
+it.each<[string, Answer, isRefusal: boolean]>([
+  ['refuses', { body: { errNo: 5, data: before } }, true],
+  ['sends something else', { body: { errNo: 0, data: 'x.test' } }, false],
+  ['sends broken rules', { body: { errNo: 0, data: { cfg: 'x.test' } } }, false],
+  ['is down behind its gateway', { status: 502, body: { message: 'Bad Gateway' } }, false],
+])('keeps what it has when the service %s', async (_what, given, isRefusal) => {
   await store.initLocalRules();
   answer(front, given);
   answer(ing, given);
   clock += 200;
   expect(await store.getBeforeClassRules()).toBe(false);
-  expect(await store.getCourseRules(course)).toBe(false);
+  const refused = store.getCourseRules(course).catch(() => 'broken');
+  expect(await refused).toBe(isRefusal ? false : 'broken');
   expect(store.getAllRules()).toEqual([before, builtIn]);
 });
 

@@ -13,6 +13,9 @@ import { rulesFile } from './rulesFile';
 export const BEFORE_CLASS_MIN_TIME_INTERVAL = 500;
 export const MIN_TIME_INTERVAL = 200;
 
+/** A pupil waits for the rules at the classroom's door. */
+const CLASS_PATIENCE_MS = 5000;
+
 interface RuleAnswer {
   errNo: number;
   data?: unknown;
@@ -124,7 +127,10 @@ export class DoubleCloudRules {
     DoubleCloudLog.info('获取课前规则_结束');
   }
 
-  /** When a class is entered: true when its rules are in force, false when the service refuses, nothing when asked too soon. */
+  /**
+   * When a class is entered: true when its rules are in force, false when the service refuses, nothing when asked too
+   * soon. Fails when the service does not answer, or answers what nobody understands.
+   */
   async getCourseRules(options: CourseOptions): Promise<boolean | void> {
     if (this.uptime() - this.CourseRulesFlag < MIN_TIME_INTERVAL) return;
     this.CourseRulesFlag = this.uptime();
@@ -134,11 +140,12 @@ export class DoubleCloudRules {
     DoubleCloudLog.info(`获取课中规则_url:${url}`);
     const { uid = '', version = '', versionCode = '', appId = '' } = appInfo();
     const params = { ...ids, uid, version, versionCode, appId, platfromId: '1', timeStamp: Date.now() };
-    const answer = await get<RuleAnswer>(url, params);
+    const answer = await get<RuleAnswer | null>(url, { ...params, timeout: CLASS_PATIENCE_MS });
     const rules = rulesIn(answer);
     if (!rules) {
       DoubleCloudLog.info(`获取课中规则_失败_options:${JSON.stringify(params)},res:${JSON.stringify(answer)}`);
-      return false;
+      if (Number(answer?.errNo)) return false;
+      throw new Error('the rules of the class cannot be read');
     }
     DoubleCloudLog.debug('获取课中规则结果:', rules.cfg);
     await this.writeFile(rules.cfg, CloudRulesTmpKey.Course);
