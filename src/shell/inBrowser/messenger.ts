@@ -6,6 +6,8 @@ import { watchDragRegions } from './dragRegions';
 import { offerFieldMenu } from './fieldMenu';
 import { watchKeys } from './keys';
 import { keepBrowserOut } from './noBrowser';
+import { openOnceAddressed } from './newWindows';
+import { letSaveOwnFiles } from './ownFiles';
 import { linkPlugins } from './plugins';
 import { ANSWERS, BINDING, FULL_SCREEN_EVENTS, RECEIVER, isEntitled } from './protocol';
 import type { FromPage, MessengerSettings, ToPage } from './protocol';
@@ -139,6 +141,8 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   }
   if (!toHost) return null;
   watchKeys((keys) => tell(['keys', keys]));
+  openOnceAddressed();
+  letSaveOwnFiles();
   offerFieldMenu((command) => tell(['edit', command]));
   if (settings.drag && window.top === window) watchDragRegions((regions) => tell(['drag', regions]));
   if (settings.buttonsWidth !== null && window.top === window) tellButtonsWidth(settings.buttonsWidth);

@@ -21,6 +21,16 @@ const ofSchool: Record<string, [body: string, address: string, opens: boolean]> 
   script: [button(`location = '${away}'`), away, true],
   'script that asks the school first': [button(`setTimeout(() => (location = '${away}'), 300)`), away, true],
   'new window': [button(`window.open('${away}')`), away, true],
+  'new window that gets its address later': [
+    button(`const made = window.open(''); setTimeout(() => made.closed || (made.location.href = '${away}'), 300)`),
+    away,
+    true,
+  ],
+  'new window that is led to the school': [
+    button(`const made = window.open('about:blank'); made.opener = null; made.focus(); made.location = '/terms'`),
+    `${school}/terms`,
+    true,
+  ],
   form: [`<form action="${away}" method="post"><button ${cover}>Go</button></form>`, away, true],
   'redirect by the school': [link(`${school}/to-the-till`), away, true],
   'page of the school that leads on': [link(`${school}/leads-on`), away, true],

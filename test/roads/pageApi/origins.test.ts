@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { createServer as createPlainServer } from 'node:http';
 import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
@@ -146,6 +146,8 @@ test('old http links lead to the school over https, and who answers them on the 
 test('old http forms and files come over https, and a page saves what it has made itself', async () => {
   const cover = 'style="position:fixed;inset:0;width:100vw;height:100vh"';
   const made = `window.URL.createObjectURL(new Blob(['drawn']))`;
+  const isSaved = async (name: string, content: string): Promise<boolean> =>
+    (await readFile(join(home, 'Downloads', name), 'utf8').catch(() => '')) === content;
   const file = { 'content-disposition': 'attachment' };
   school.answer('/handout.zip', { body: Buffer.from('zip'), headers: file });
   school.answer('/sent', ({ body }) => ({ body: `<title>${body.toString()}</title>` }));
@@ -153,6 +155,14 @@ test('old http forms and files come over https, and a page saves what it has mad
     [
       `<a ${cover} download="drawing.txt" onmousedown="this.href = ${made}">Save</a>`,
       () => existsSync(join(home, 'Downloads/drawing.txt')),
+    ],
+    [
+      `<a ${cover} download="table.csv" onclick="this.href = 'data:text/csv;charset=utf-8,Ä,100%'">Save</a>`,
+      () => isSaved('table.csv', 'Ä,100%'),
+    ],
+    [
+      `<button ${cover} onclick="Object.assign(document.createElement('a'), { download: 'picture.txt', href: 'data:;base64,ZHJhd24=' }).click()">Save</button>`,
+      () => isSaved('picture.txt', 'drawn'),
     ],
     [
       `<a ${cover} href="http://www.korvani.test/handout.zip">Load</a>`,

@@ -1,0 +1,36 @@
+const EMPTY = 'about:blank';
+
+/**
+ * A page gets no further window; the address that was meant for it opens in the person's own browser. Many pages open an
+ * empty window as soon as they are clicked, and give it its address once their server has told them. They get a window that
+ * seems to wait, and opens the address when it comes.
+ */
+export function openOnceAddressed(): void {
+  const open = window.open.bind(window);
+  window.open = (address = '', ...rest) => {
+    const made = open(address, ...rest);
+    // The name may be that of a frame or of the page itself, which stay what they are.
+    const isNew = made?.top === made && made !== window.top;
+    return made && isNew && ['', EMPTY].includes(String(address)) ? makeWaiting(made, open) : made;
+  };
+}
+
+function makeWaiting(made: Window, open: (address: string) => unknown): Window {
+  let closed = false;
+  const lead = (address: unknown): void => {
+    if (!closed) open(new URL(String(address), document.baseURI).href);
+    closed = true;
+  };
+  const location = { assign: lead, replace: lead, toString: () => EMPTY };
+  Object.defineProperty(location, 'href', { get: () => EMPTY, set: lead });
+  const close = (): void => void (closed = true);
+  return new Proxy(made, {
+    get(_, name) {
+      const own = { location, closed, close };
+      const value: unknown = Reflect.get(name in own ? own : made, name);
+      // The browser's own functions work on real windows only.
+      return typeof value === 'function' ? (value.bind(made) as unknown) : value;
+    },
+    set: (_, name, value) => (name === 'location' ? (lead(value), true) : Reflect.set(made, name, value)),
+  });
+}
