@@ -94,6 +94,17 @@ describe('pages', () => {
   });
 });
 
+test('pages that have registered get the signals of the next lecture in their room too, once each', () => {
+  const { room, router, own, one, other } = openClass();
+  for (const page of [own, one, other]) page.register(5);
+  router._stop();
+  other.page.emit('new-document');
+  router._bootstrap({ lessonId: 7, liveRoomId: 70 }, room);
+  one.register(5);
+  push('NORMAL', [normal('a')]);
+  expect([own.got(), one.got(), other.got()]).toEqual([['a'], ['a'], []]);
+});
+
 describe('channel 6', () => {
   async function openNotes() {
     const { one, ...rest } = openClass();

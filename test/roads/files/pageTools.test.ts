@@ -44,6 +44,9 @@ test('eye protection tints a page that goes on working, and its picture is writt
   await client.waitFor(async () => (await colour()) === tinted);
   await client.click(id, 150, 125);
   expect(await client.waitFor(() => client.run(pageId, 'window.clicks'))).toBe(1);
+  await client.run(pageId, 'void setTimeout(() => location.reload())');
+  await client.waitFor(() => client.run(pageId, '!window.clicks'));
+  await client.waitFor(async () => (await colour()) === tinted);
   expect(await client.run(pageId, 'document.querySelectorAll("#eyeProtection").length')).toBe(1);
 
   const options = {

@@ -58,11 +58,27 @@ test('a live class connects when its containers are ready, brings each page its 
   await lecture.start();
   for (const text of ['third', 'fourth']) live.push(says(text));
   expect(texts(await lecture.got(2))).toEqual(['third', 'fourth']);
+  const setUp = { event: 'INIT_CONTAINER_SETUP', data: { status: 0, data: {} } };
+  await expect.poll(lecture.updates, { timeout: patience }).toEqual([setUp]);
+
+  expect(live.attempts).toHaveLength(1);
+
+  // The page ends its lecture, and begins another.
+  await lecture.run('ZI2Dodeve.invokeMethod.lectureClose({})');
+  await disconnected(lecture);
+  await lecture.bootstrap();
+  await lecture.start();
+  await lecture.connected();
+  live.push(says('in the next lecture'));
+  live.note(says('on channel 6'));
+  await lecture.clock(Date.now());
+  const next = ['in the next lecture', 'on channel 6'];
+  await client.waitFor(async () => texts(await lecture.got()).includes(next[1]), patience);
+  expect(new Set(texts(await lecture.got()).slice(2))).toEqual(new Set(next));
 
   await lecture.leave();
   await disconnected(lecture);
   expect(await client.waitFor(() => client.run(home.pageId, 'window.exit'))).toBeTruthy();
-  expect(live.attempts).toHaveLength(1);
 });
 
 test('a pupil who comes late gets the state of the class, and then its notes in order and in step with the media', async () => {

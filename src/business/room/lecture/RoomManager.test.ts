@@ -9,7 +9,7 @@ import { eventHub } from '@/utils/events';
 import { type FakePage, FakeWindow, windowsWith } from '@test/support/fakeWindow';
 import { EV2AppInit } from '../baseRoomController/EV2AppInit';
 import { roomContainerManager } from '../roomContainerSetup';
-import { PCStageSwitch } from '../stage';
+import { onPCStageChange, PCStageSwitch } from '../stage';
 import { translateConfig } from './mixRoomConfig';
 import { RoomManager } from './RoomManager';
 
@@ -80,6 +80,31 @@ test('a lecture begins once, and its page hears of the containers before the con
   await vi.advanceTimersByTimeAsync(500);
   expect(heardBefore).toEqual([{ event: 'INIT_CONTAINER_SETUP', data: { status: 0, data: {} } }]);
   expect([prepare, connect, entered].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 2]);
+});
+
+test.each([RoomType.MIX_ROOM_LIVE, RoomType.AI])('a page that is loaded anew hears of them again: %s', async (kind) => {
+  const { bootstrap, start, updates } = openRoom(kind);
+  const told = { event: 'INIT_CONTAINER_SETUP', data: { status: 0, data: {} } };
+  for (const times of [1, 2]) {
+    bootstrap();
+    start();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(updates()).toEqual(Array(times).fill(told));
+  }
+});
+
+test.each([RoomType.MIX_ROOM_LIVE, RoomType.AI])('a lecture that its page has closed begins anew: %s', async (kind) => {
+  const { bootstrap, start, updates } = openRoom(kind);
+  const stages: string[] = [];
+  for (const times of [1, 2]) {
+    bootstrap();
+    onPCStageChange((stage) => stages.push(stage));
+    start();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect([connect.mock.calls.length, updates().length, stages.length]).toEqual([times, times, times]);
+    manager._lectureClose();
+  }
+  expect(stages).toEqual(['ENTER_ROOM_READY', 'ENTER_ROOM_READY']);
 });
 
 test('the page is told which container has failed', () => {

@@ -1,17 +1,21 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
-import { RoomType } from '@/config/businessConfig';
+import { PC_STAGE_ENUM, RoomType } from '@/config/businessConfig';
 import { appState } from '@/data/appState';
+import type { RoomInfo } from '@/data/appStateGroups';
 import { ILectureUpdateEventName } from '@/enum/lecture';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
 import { GoClassRoomLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { AIRoomLecture } from '../airoom';
 import { EV2AppInit } from '../baseRoomController/EV2AppInit';
-import { roomContainerManager } from '../roomContainerSetup';
-import { clearListener } from '../stage';
+import { type ReadyStatus, roomContainerManager } from '../roomContainerSetup';
+import { clearListener, getNowStage, PCStageSwitch } from '../stage';
 import { LectureUpdateBus } from './LectureUpdateBus';
 import { MixRoomLecture } from './MixRoomLecture';
 import type { LectureOptions, RoomLecture } from './types';
+
+/** The first time, too, a page has as long as that between its bootstrap and the news of its containers. */
+const LISTENS_AFTER_MS = 500;
 
 interface Kind {
   /** In the log. */
@@ -31,6 +35,11 @@ export class RoomManager {
 
   /** What has been begun is ended, whatever the room's state says by then. */
   private running: Kind | undefined;
+  /** The end of a lecture empties the room's state, but the class may go on with another one. */
+  private latest: Pick<RoomInfo, 'roomType' | 'lessonId' | 'courseId'> = {};
+  /** What the page has been told of the present lecture's containers. */
+  private containers: ReadyStatus | undefined;
+  private telling: NodeJS.Timeout | undefined;
   private stopListening: (() => void)[] = [];
 
   static getInstance(): RoomManager {
@@ -38,13 +47,16 @@ export class RoomManager {
   }
 
   _lectureBootstrap(options: LectureOptions, mainWindow: MainWindow): void {
-    if (EV2AppInit.firstLoaded) return log.info('LECTURE => RESTART');
+    if (EV2AppInit.firstLoaded) return this.restart();
     // Nothing would end what the page of a closing room begins.
     if (mainWindow !== EV2AppInit.mainManager || !EV2AppInit.enter) throw new Error('the room is closed');
     const state = appState._getRoomState();
     log.info('LECTURE => BOOTSTRAP', state);
-    const { roomType, lessonId, courseId } = state;
+    const { roomType, lessonId, courseId } = state.roomType ? state : this.latest;
+    this.latest = { roomType, lessonId, courseId };
     this.running = kindOf(roomType);
+    // The room becomes ready once more, which nobody would hear if it still counted as ready.
+    if (getNowStage() === PC_STAGE_ENUM.ENTER_ROOM_READY) void PCStageSwitch(PC_STAGE_ENUM.ENTER_ROOM_ING);
     // After a switch the state still holds what the last room has put there.
     const told = roomType === RoomType.AI ? { isAI: true, ...options } : {};
     appState._setRoomState({ roomType, lessonId, courseId, ...told }, true);
@@ -65,11 +77,20 @@ export class RoomManager {
     log.info('LECTURE => CLOSE', roomType);
     for (const stop of this.stopListening.splice(0)) stop();
     this.run('close', (lecture) => lecture._close());
-    this.running = undefined;
+    this.running = this.containers = undefined;
+    clearTimeout(this.telling);
     clearListener();
     if (isSwitch) appState._setRoomState({ isSwitch: false });
     else appState._setRoomState({}, true);
     EV2AppInit.firstLoaded = false;
+  }
+
+  /** The page has been loaded anew, and knows nothing of the containers. */
+  private restart(): void {
+    log.info('LECTURE => RESTART');
+    const { containers } = this;
+    clearTimeout(this.telling);
+    if (containers) this.telling = setTimeout(() => this.tellContainers(containers), LISTENS_AFTER_MS);
   }
 
   private _bindEvent(): void {
@@ -79,7 +100,17 @@ export class RoomManager {
       // A window that is destroyed goes without a class exit.
       EV2AppInit.eventHub.once('reset', close),
     ];
-    if (this.running) roomContainerManager.whenPermanentInitDone(tellContainerSetup);
+    if (this.running) roomContainerManager.whenPermanentInitDone((results) => this.tellContainers(results));
+  }
+
+  /** `results`: whether the permanent container of each source type has started. */
+  private tellContainers(results: ReadyStatus): void {
+    this.containers = results;
+    const failed = Object.keys(results).filter((sourceType) => !results[Number(sourceType)]);
+    if (failed.length > 0) log.error('直播间容器初始化 存在失败容器： ', failed, results);
+    else log.info('直播间容器初始化结果 ', results);
+    const data = { status: failed.length > 0 ? 1 : 0, data: results };
+    LectureUpdateBus.dispatchToRenderer({ event: ILectureUpdateEventName.INIT_CONTAINER_SETUP, data });
   }
 
   /** The page has its answer at once; how the step goes is for the log. */
@@ -88,15 +119,6 @@ export class RoomManager {
     const { name, lecture } = this.running;
     work(lecture).catch((error: unknown) => log.error(`${name} ${step} error`, errorJson(error)));
   }
-}
-
-/** `results`: whether the permanent container of each source type has started. */
-function tellContainerSetup(results: Readonly<Record<number, boolean>>): void {
-  const failed = Object.keys(results).filter((sourceType) => !results[Number(sourceType)]);
-  if (failed.length > 0) log.error('直播间容器初始化 存在失败容器： ', failed, results);
-  else log.info('直播间容器初始化结果 ', results);
-  const data = { status: failed.length > 0 ? 1 : 0, data: results };
-  LectureUpdateBus.dispatchToRenderer({ event: ILectureUpdateEventName.INIT_CONTAINER_SETUP, data });
 }
 
 export const roomManager = RoomManager.getInstance();

@@ -78,6 +78,16 @@ test.each<[string, () => RuntimeContainerConf[], string, number, object]>([
   expect(await room.views()).not.toContain('shultContainer');
 });
 
+test('the next lecture of a room begins without the interaction of the last one', async () => {
+  const { room, setup, begin } = open([quiz()]);
+  begin();
+  await signal(3);
+  expect(await room.views()).toContain('shultContainer');
+  await setup._stop();
+  begin();
+  expect(await room.views()).not.toContain('shultContainer');
+});
+
 test('a room that is switched while its containers settle does not become ready any more', async () => {
   const { room, ready, begin } = open([course()]);
   begin();

@@ -126,7 +126,13 @@ export class RoomContainerSetup extends EventEmitter<SetupEvents> {
     // Such a class still has its teacher and its chat, so it becomes ready like any other.
     if (list.length === 0) log.error('setupNowRoomContainer containerConfig 为空!!!');
     const permanent = list.filter(({ sourceType }) => this.sources.isPremanent(sourceType));
-    for (const container of list) if (!permanent.includes(container)) this.facade._addContainer(container);
+    for (const container of list) {
+      if (permanent.includes(container)) continue;
+      const { name } = container;
+      // An interaction of the room's last lecture, which nobody would close any more.
+      if (room.mainWindow.checkAlive(name)) room.mainWindow.destroyBrowserView({ name });
+      this.facade._addContainer(container);
+    }
     void this.initPermanent(permanent, room);
     this.facade._containerSignalManageAddContainer(list);
   }

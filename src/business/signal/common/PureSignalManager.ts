@@ -13,6 +13,8 @@ interface Registration {
 /** Delivers signals to the pages of a room window that have registered for their numbers. */
 export class PureSignalManager extends SignalManager {
   private readonly registeredBvIdsMap = new Map<unknown, PageOfRoom[]>();
+  /** Registrations from before the last reset. */
+  private readonly earlier = new WeakSet<PageOfRoom>();
   /** By the id of each page that has registered: what ends the watch over it. */
   private readonly watched = new Map<number, () => void>();
   private mainWindow: MainWindow | undefined;
@@ -24,6 +26,11 @@ export class PureSignalManager extends SignalManager {
 
   setMainWindow(mainWindow: MainWindow): void {
     this.mainWindow = mainWindow;
+    this.removeAllSigno();
+    for (const [number, pages] of this.registeredBvIdsMap) {
+      if (pages.length > 0) this.addSigno(number);
+      else this.registeredBvIdsMap.delete(number);
+    }
     this.stopListening?.();
     this.stopListening = mainWindow.onMainMessage((event, data, sender) => {
       const page = sender as PageOfRoom;
@@ -35,7 +42,9 @@ export class PureSignalManager extends SignalManager {
   registerSignal({ cbKey }: Registration, page: PageOfRoom): void {
     // As a text it matches no signal, and would stand in the number's place for all other pages.
     if (typeof cbKey !== 'number') return log.warn('registerSignal without a number', cbKey, page);
-    this.registeredBvIdsMap.set(cbKey, [...this.pagesOf(cbKey), page]);
+    const isReplaced = (other: PageOfRoom): boolean => other.sourceID === page.sourceID && this.earlier.has(other);
+    const others = this.pagesOf(cbKey).filter((other) => !isReplaced(other));
+    this.registeredBvIdsMap.set(cbKey, [...others, { ...page }]);
     this.addSigno(cbKey);
     this.watch(page);
   }
@@ -54,12 +63,17 @@ export class PureSignalManager extends SignalManager {
     }
   }
 
+  /**
+   * The lecture is over. The room's page may begin another one, and does not say again what it has registered for; all
+   * that goes with the pages.
+   */
   reset(): void {
     this.stopListening?.();
     this.stopListening = this.mainWindow = undefined;
-    for (const id of [...this.watched.keys()]) this.forget(id);
-    this.registeredBvIdsMap.clear();
-    this.removeAllSigno();
+    for (const page of [...this.registeredBvIdsMap.values()].flat()) {
+      if (this.watched.has(page.sourceID)) this.earlier.add(page);
+      else this.forget(page.sourceID);
+    }
   }
 
   /**

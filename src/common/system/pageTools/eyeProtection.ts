@@ -4,8 +4,11 @@ import { print } from '@/utils/print';
 const DEFAULT_COLOUR = '202,239,209';
 const DEFAULT_SECONDS = 2;
 
-/** Pages that have the overlay on. */
-const covered = new Set<number>();
+/** As for a view that is made while the eyes are protected. */
+const AT_ONCE_SECONDS = 0.1;
+
+/** Pages that have the overlay on: what ends the care for their next documents. */
+const covered = new Map<number, () => void>();
 
 /** Colour and time become part of a script: only numbers do. */
 function colourOf(text: string | undefined): string {
@@ -58,13 +61,23 @@ const ofRooms: Layer = { id: 'eyeProtection', styleId: 'injectStyle' };
 /** Lays a faint colour over the page, through which it can be used as before; `time` is that of the fade-in in seconds. */
 export async function openMode(page: HostPage, colour?: string, time?: number): Promise<void> {
   if (covered.has(page.id)) return;
-  covered.add(page.id);
   // A page that cannot run it now counts as covered all the same.
-  await page.run(showLayer(ofRooms, colourOf(colour), secondsOf(time)), { userGesture: true }).catch(() => {});
+  const cover = (seconds: number): Promise<unknown> =>
+    page.run(showLayer(ofRooms, colourOf(colour), seconds), { userGesture: true }).catch(() => {});
+  // The layer goes with the document when the page is loaded anew.
+  const stops = [
+    page.on('dom-ready', () => void cover(AT_ONCE_SECONDS)),
+    page.on('destroyed', () => covered.delete(page.id)),
+  ];
+  covered.set(page.id, () => stops.forEach((stop) => stop()));
+  await cover(secondsOf(time));
 }
 
 export async function closeMode(page: HostPage): Promise<void> {
-  if (!covered.delete(page.id)) return;
+  const uncover = covered.get(page.id);
+  if (!uncover) return;
+  uncover();
+  covered.delete(page.id);
   await page.run(hideLayer(ofRooms), { userGesture: true }).catch(({ message }: Error) => print('closeMode', message));
   print('close eye');
 }
