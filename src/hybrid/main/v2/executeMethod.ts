@@ -1,10 +1,16 @@
+// Operations without a request of their own, which pages run by their names.
 import { join } from 'node:path';
+import { createTempM3U8File } from '@/business/download/offline-courseware';
+import { sourceManager } from '@/business/download/source-manager';
+import { getOfflineThemeFile } from '@/business/download/themeLookup';
 import { doubleCloudCore } from '@/common/network/cloudRules/core';
+import { savePlayProgress } from '@/common/system/file-manager/lessons';
+import { freeSpaceAt } from '@/common/system/file-manager/freeSpace';
+import { inOwnFolders } from '@/common/system/file/ownFolders';
 import { STATIC_COMMON_RESOURCE_PATH } from '@/config/paths';
-import { IPCManagerLog } from '@/logger';
+import { commonData } from '@/data/commonData';
+import { IPCManagerLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
-import { coursewareMethods, MethodRefusal } from './coursewareMethods';
-import { getDecodeM3U8Path, saveOfflinePlayProgress } from './offlineLessons';
 
 interface LocalResource {
   sourceType: number;
@@ -20,30 +26,77 @@ const resource = (sourceType: number, sourceTypeName: string, path = ''): LocalR
   sourceTypeName,
 });
 
-/** Front-end parts that lie on this machine. */
-const getLocalFEResource = (): LocalResource[] => [
-  resource(9990, 'H5_COMMON_UI_NEW', join(STATIC_COMMON_RESOURCE_PATH, 'common_ui')),
-  resource(9991, 'H5_INTERACTION'),
-  resource(9992, 'CLIENT_STATICS'),
-];
+/** Fails the page's whole request, with this value for a message. Other errors of these operations answer null. */
+export class MethodRefusal extends Error {
+  constructor(readonly value: 0 | false) {
+    super(String(value));
+  }
+}
 
-const methods = new Map<string, (options: unknown) => unknown>([
-  ['getLocalFEResource', getLocalFEResource],
-  ['getDecodeM3U8Path', getDecodeM3U8Path],
-  ['saveOfflinePlayProgress', saveOfflinePlayProgress],
-  ['getMatchHost', (options) => doubleCloudCore._matchHost((options as { url: string }).url)],
-  ...Object.entries(coursewareMethods),
-]);
+/** Free megabytes. Only Windows has drives: elsewhere every letter means the disk of the cache. */
+function getDiskSize(options: unknown): number {
+  const { disk } = (options ?? {}) as { disk?: string };
+  const place = disk && process.platform === 'win32' ? `${disk}:\\` : sourceManager.cacheRootPath;
+  try {
+    const size = freeSpaceAt(place);
+    log.info('getDiskSize', place, size);
+    return size;
+  } catch (error) {
+    log.error('getDiskSize', errorJson(error));
+    throw new MethodRefusal(0);
+  }
+}
 
-/** Operations without a request of their own. One that fails or is unknown answers null. */
+const methods: Readonly<Record<string, (options: unknown) => unknown>> = {
+  /** Front-end parts that lie on this machine. */
+  getLocalFEResource: () => [
+    resource(9990, 'H5_COMMON_UI_NEW', join(STATIC_COMMON_RESOURCE_PATH, 'common_ui')),
+    resource(9991, 'H5_INTERACTION'),
+    resource(9992, 'CLIENT_STATICS'),
+  ],
+  getMatchHost: (options) => doubleCloudCore._matchHost((options as { url: string }).url),
+
+  decryptAI: (folder) => sourceManager.decryptAISource(inOwnFolders(folder)),
+  getOfflineThemeFile(options) {
+    const { fileName, path } = options as { fileName: string; path?: string };
+    return path ? getOfflineThemeFile(fileName, inOwnFolders(path, { toRead: true })) : undefined;
+  },
+  getNowRuntimeContainer: (options) =>
+    sourceManager.getNowRuntimeContainerConf((options as { id?: string | number }).id || commonData.liveRoomId),
+
+  getDecodeM3U8Path: (options) => createTempM3U8File((options as { path: string }).path),
+  saveOfflinePlayProgress(options) {
+    const { uid, id, playProgress } = options as { uid: unknown; id: unknown; playProgress: number };
+    try {
+      savePlayProgress(uid, id, playProgress);
+    } catch (error) {
+      log.error('saveOfflinePlayProgress error', errorJson(error));
+    }
+    return null;
+  },
+
+  getDiskSize,
+  // In spite of its name it clears nothing.
+  clearLectureCache: getDiskSize,
+  async clearDiskCache() {
+    try {
+      await sourceManager.removeSourceCache();
+      return true;
+    } catch (error) {
+      log.error('clearDiskCache', errorJson(error));
+      throw new MethodRefusal(false);
+    }
+  },
+};
+
+/** One that fails or is unknown answers null. */
 export async function executeMethod(name: string, options: unknown): Promise<unknown> {
   try {
-    const method = methods.get(name);
-    if (!method) throw new Error(`method [${name}] not found!`);
-    return await method(options);
+    if (!Object.hasOwn(methods, name)) throw new Error(`method [${name}] not found!`);
+    return await methods[name](options);
   } catch (error) {
     if (error instanceof MethodRefusal) throw error;
-    IPCManagerLog.error(`executeMethod error: method=${name}`, errorJson(error));
+    log.error(`executeMethod error: method=${name}`, errorJson(error));
     return null;
   }
 }

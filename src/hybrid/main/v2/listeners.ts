@@ -2,7 +2,6 @@ import { EV2RoomRouter } from '@/business/room/GoClassRoomService/pageRouter';
 import { BvmLog } from '@/logger';
 import { coursewareListeners } from './handlers/courseware';
 import { SystemListenFunc } from './handlers/machine';
-import { generalFileListeners } from './offlineLessons';
 import { noticeListeners } from './handlers/containers';
 import { openRoom, windowOf } from './reply';
 import type { ListenersV2 } from './types';
@@ -11,7 +10,6 @@ import type { ListenersV2 } from './types';
 export const listenersV2: ListenersV2 = {
   ...SystemListenFunc,
   ...coursewareListeners,
-  ...generalFileListeners,
   ...noticeListeners,
   EV2BeforeBwClose(event, room) {
     const tell = (): void => {

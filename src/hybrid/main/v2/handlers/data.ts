@@ -7,8 +7,7 @@ import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { IpcLog } from '@/logger';
 import type { AnswerV2 } from '../../../sharedIPC/v2/answers';
-import { MethodRefusal } from '../coursewareMethods';
-import { executeMethod } from '../executeMethod';
+import { executeMethod, MethodRefusal } from '../executeMethod';
 import { standard } from '../reply';
 import type { HandlersV2 } from '../types';
 

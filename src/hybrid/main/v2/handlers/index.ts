@@ -1,4 +1,3 @@
-import { downloadFileHandlers } from '../offlineLessons';
 import type { HandlersV2 } from '../types';
 import { coursewareHandlers } from './courseware';
 import { containerHandlers } from './containers';
@@ -20,7 +19,6 @@ export const handlersV2: HandlersV2 = {
   ...roomFlowHandlers,
   ...coursewareHandlers,
   ...dataHandlers,
-  ...downloadFileHandlers,
   ...httpHandlers,
   ...fileHandlers,
   ...machineHandlers,
