@@ -1,7 +1,7 @@
 import { SystemInfoLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { timerMs } from '@/utils/timer';
-import { systemHelper } from './helper';
+import { audibleVolume } from './helper/volume';
 import { facility } from './os/facility';
 
 export interface PollOptions {
@@ -50,5 +50,6 @@ export function createPoll<Value>(read: () => Promise<Value>) {
 /** One of each for the whole process. */
 export const Schedule = {
   listenNetwork: createPoll(() => facility.networkInterfaces()),
-  listenVolume: createPoll(() => systemHelper.getAudioVolume()),
+  /** Silent where the system does not tell: pages would warn the pupil of a 0. */
+  listenVolume: createPoll(() => audibleVolume()),
 };

@@ -1,3 +1,3 @@
 export { closeMode, hideLayer, openMode, showLayer } from './eyeProtection';
-export { getScreenShot, SaveImg } from './screenshot';
+export { decodePicture, getScreenShot, pictureOf, SaveImg } from './screenshot';
 export type { ImageOptions, ScreenshotOptions } from './screenshot';

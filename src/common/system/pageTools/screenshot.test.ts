@@ -42,13 +42,14 @@ test('pictures are JPEG of a fixed quality, or PNG', async () => {
 });
 
 test('a page saves an image under a name, not elsewhere', async () => {
-  const data = Buffer.from('picture').toString('base64');
+  const data = Buffer.from('GIF89a').toString('base64');
   const saved = await SaveImg({ data: `data:image/png;base64,${data}`, saveTo: join(folder, 'new'), fileName: 'a' });
   expect(saved).toEqual({ filePath: join(folder, 'new/a.jpeg'), base64: `data:image/png;base64,${data}` });
-  expect(readFileSync((await SaveImg({ data, saveTo: folder })).filePath, 'utf8')).toBe('picture');
+  expect(readFileSync((await SaveImg({ data, saveTo: folder })).filePath, 'utf8')).toBe('GIF89a');
   const drawing = await SaveImg({ data: `data:image/svg+xml;base64,${data}`, saveTo: folder });
-  expect(readFileSync(drawing.filePath, 'utf8')).toBe('picture');
-  await expect(SaveImg({ saveTo: folder })).rejects.toThrow('No picture');
+  expect(readFileSync(drawing.filePath, 'utf8')).toBe('GIF89a');
+  for (const none of [undefined, 'hello', 'data:image/png;base64,', 'data:text/plain;base64,R0lGODlh'])
+    await expect(SaveImg({ data: none, saveTo: folder }), none).rejects.toThrow('No picture');
   await expect(SaveImg({ data, saveTo: join(folder, 'new'), fileName: '../evil' })).rejects.toThrow('../evil');
   expect(existsSync(join(folder, 'evil.jpeg'))).toBe(false);
 });

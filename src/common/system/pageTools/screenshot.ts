@@ -41,6 +41,24 @@ async function save(folder: string, name: string, bytes: Buffer): Promise<string
   return filePath;
 }
 
+const HEAD = /^data:image\/[^,]+;base64,/;
+
+/** How JPEG, PNG, GIF, WebP and BMP begin. */
+const beginnings = ['\xff\xd8\xff', '\x89PNG', 'GIF8', 'RIFF', 'BM'];
+
+/** A picture that a page has as a text in Base64, with or without "data:image/...;base64," in front. */
+export const decodePicture = (text: string): Buffer => Buffer.from(text.replace(HEAD, ''), 'base64');
+
+/** Throws for what is no picture: any text can be read as Base64. */
+export function pictureOf(given: unknown): Buffer {
+  const text = typeof given === 'string' ? given : '';
+  const bytes = decodePicture(text);
+  const begins = bytes.toString('latin1', 0, 4);
+  const isPicture = HEAD.test(text) ? bytes.length > 0 : beginnings.some((beginning) => begins.startsWith(beginning));
+  if (!isPicture) throw new Error('No picture to save');
+  return bytes;
+}
+
 /** Captures a window's or view's page, or a part of it, into an image file. */
 export async function getScreenShot(
   bwOrbv: Pick<HostWindow | HostView, 'page'>,
@@ -59,7 +77,6 @@ export async function getScreenShot(
 /** Writes an image that a page sends as text. */
 export async function SaveImg(imgOpts: ImageOptions = {}): Promise<{ filePath: string; base64: string }> {
   const { data = '', fileType = 'JPEG', saveTo = APP_USER_THEME_CACHE_PATH, fileName } = imgOpts;
-  const bytes = Buffer.from(data.replace(/^data:image\/[^,]+;base64,/, ''), 'base64');
-  if (bytes.length === 0) throw new Error('No picture to save');
-  return { filePath: await save(pagePath(saveTo), nameOf(fileName, fileType), bytes), base64: data };
+  const name = nameOf(fileName, fileType);
+  return { filePath: await save(pagePath(saveTo), name, pictureOf(data)), base64: data };
 }

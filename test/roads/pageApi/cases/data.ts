@@ -104,6 +104,12 @@ export const dataCases: Cases = {
       shows: () => expect(readFileSync(join(folder, 'saved.png'))).toEqual(picture),
     },
     {
+      name: 'no picture',
+      args: ['hello', join(folder, 'hello.png')],
+      hears: ['RetSavePic', { isSaveSuccess: 1, errMsg: 'No picture to save' }],
+      shows: () => expect(existsSync(join(folder, 'hello.png'))).toBe(false),
+    },
+    {
       name: 'nowhere',
       args: [pictureAddress, join(folder, 'missing/saved.png')],
       hears: ['RetSavePic', { isSaveSuccess: 1, errMsg: expect.stringContaining('ENOENT') as string }],

@@ -4,6 +4,7 @@ import { httpBase, uploadFileToServer } from '@/common/network';
 import { folderFor } from '@/common/system/file/folderFor';
 import { givenPath } from '@/common/system/file/guard';
 import { pagePath } from '@/common/system/file/pagePath';
+import { decodePicture, pictureOf } from '@/common/system/pageTools';
 import { HttpLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { presentPicture } from '../../plugins/pictures';
@@ -15,9 +16,6 @@ const punctuation = /[`~!@#$^&*()=|{}';,[\].<>/?]/g;
 
 /** The file's name stays. */
 const cleanPath = (path: string): string => path.replace(/^.*[\\/]/s, () => `${folderFor(path, punctuation)}/`);
-
-/** A picture as the page has it, with or without "data:image/...;base64," in front. */
-const bytesOf = (picture: string): Buffer => Buffer.from(picture.replace(/^data:image\/\w+;base64,/, ''), 'base64');
 
 const UPLOADED_NAME = 'uploadPhotoToCDN.jpg';
 const NO_ANSWER = { errorN0: 2, mes: '上传接口报错' };
@@ -42,7 +40,7 @@ export const pictureHandlers = {
 
   async savePic(event, [, [picture, path]]) {
     try {
-      await writeFile(pagePath(path), bytesOf(String(picture)));
+      await writeFile(pagePath(path), pictureOf(picture));
       event.reply('RetSavePic', { isSaveSuccess: 0, errMsg: '' });
     } catch (error) {
       event.reply('RetSavePic', { isSaveSuccess: 1, errMsg: (error as Error).message });
@@ -56,7 +54,7 @@ export const pictureHandlers = {
 
   async uploadPhotoToCDN(event, [, [picture]]) {
     // The field's name is spelt so.
-    const data = { filemame: UPLOADED_NAME, image: bytesOf(picture) };
+    const data = { filemame: UPLOADED_NAME, image: decodePicture(picture) };
     const answer: unknown = await httpBase.getHttpData('uploadpic', { data, uploadFile: true });
     event.reply('RetUploadPhotoToCDN', { strResponse: JSON.stringify(answer || NO_ANSWER) });
   },
