@@ -45,6 +45,14 @@ test('a flood of messages takes few calls, and nothing overtakes it', async () =
   expect(commands.length).toBeLessThan(30);
 });
 
+test('whoever waits for a message that is too large for the browser hears of it', async () => {
+  const { documents, document, written } = openDocument();
+  documents.tell(document, ['message', 'film', ['x'.repeat(101 * 2 ** 20), 'more']]);
+  const [{ arguments: [{ value }] = [{ value: [] }] }] = await written();
+  const error = expect.objectContaining({ message: 'the answer is too large for a page' }) as Error;
+  expect(unpack(value[0])).toEqual(['message', 'film', [error, 'more']]);
+});
+
 test('large messages do not add up to a command that the browser would not take', async () => {
   const { documents, document, written } = openDocument();
   // The first messages of a turn go alone.

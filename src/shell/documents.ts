@@ -109,7 +109,13 @@ export class Documents {
   tell(document: PageDocument, message: ToPage): void {
     if (this.ofContext(document.session, document.context) !== document || !this.isEntitled(document)) return;
     const text = pack(message);
-    if (message[0] === 'answer' && !fitsInCommand(text)) throw new Error('the answer is too large for a page');
+    if (!fitsInCommand(text)) {
+      const error = new Error('the answer is too large for a page');
+      if (message[0] !== 'message') throw error;
+      // Somebody may wait for it: he hears why it does not come.
+      const [, channel, [, ...more]] = message;
+      return this.tell(document, ['message', channel, [error, ...more]]);
+    }
     if (this.toldThisTurn++ === 0) setImmediate(() => this.endTurn());
     if (message[0] !== 'message' || this.toldThisTurn <= SINGLE_MESSAGES) return this.hand(document, [text]);
     const bundle = this.flood.get(document) ?? { texts: [], characters: 0 };

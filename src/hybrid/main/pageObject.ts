@@ -1,7 +1,7 @@
 import { reportPage } from '@/common/application/crash-report';
+import { addFrame, tellWholePage } from '@/common/application/windows/wholePage';
 import { host, type HostPage, type HostWindow } from '@/shell';
 import { PageObjectChannel, type WindowEvent, type WindowOperation } from '../sharedIPC/pageObject';
-import { addFrame, tellWholePage } from './frames';
 import { serveMedia } from './media';
 import { servePlugins } from './plugins';
 

@@ -1,8 +1,8 @@
+import { tellWholePage } from '@/common/application/windows/wholePage';
 import type { Sender } from '@/shell';
 import type { MethodV1 } from '../../sharedIPC/v1/methods';
 import { unfilteredReplies } from '../../sharedIPC/v1/names';
 import type { Refusal } from '../../sharedIPC/contract';
-import { tellWholePage } from '../frames';
 import { AssignCallBackData } from './commonMethods';
 import type { FromId, RequestEvent } from './types';
 

@@ -104,6 +104,9 @@ test('a function given last gets one reply', () => {
   client.say('RePCTrySpawn', true);
   expect(heard.mock.calls).toEqual([[true], [true]]);
   expect(client.sent[0]).toEqual(['DELEGATE_METHOD', ['PCTrySpawn', 3, 'ls']]);
+  api.invokeMethodV2('QuerySharedData', heard);
+  client.say('ReQuerySharedData', { a: 1 });
+  expect(heard).toHaveBeenLastCalledWith({ a: 1 });
   // Where all arguments travel, a function cannot.
   expect(() => api.invokeMethodV2('pingCheck', heard)).toThrow('a function');
 });

@@ -17,7 +17,9 @@ export function createInvokeMethodBody(client: PageMessenger): InvokeMethodBody 
   };
   const senderOf = (name: string, payload: Payload): InvokeMethodBody[string] => {
     if (payload === 'none') return () => send(name);
-    return (...args) => logAndSend(name, payload === 'first' ? args[0] : args);
+    if (payload === 'list') return (...args) => logAndSend(name, args);
+    // `invokeMethodV2` hands its callback on, which may be all that it was given.
+    return (first) => logAndSend(name, typeof first === 'function' ? undefined : first);
   };
 
   const body: InvokeMethodBody = {};

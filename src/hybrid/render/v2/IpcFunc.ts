@@ -1,6 +1,7 @@
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import { BUS, type BusTarget, type EmitMessage, type ExtInfo } from '../../sharedIPC/v2/bus';
 import { write } from '../pageConsole';
+import { firstKey, hearWholePage } from '../wholePage';
 
 type Options = string | BusTarget;
 type Callback = (reply: unknown) => void;
@@ -12,7 +13,7 @@ const DONE_AFTER_MS = 100;
 
 /** A page's end of the event bus between the pages of a room window and the main process. */
 export class IpcFunc {
-  private lastCallback = 0;
+  private lastCallback = firstKey;
 
   constructor(
     private readonly client: PageMessenger,
@@ -38,6 +39,7 @@ export class IpcFunc {
 
   /** Where the sender waits for an answer, the data has a function for it. */
   on = (eventName: string, listener: (data: unknown, extInfo: object) => void): void => {
+    hearWholePage(this.client);
     this.client.on(eventName, (data, extInfo) => {
       const { _callback } = (extInfo ?? {}) as Partial<ExtInfo>;
       if (_callback && typeof data === 'object' && data !== null)
@@ -47,6 +49,7 @@ export class IpcFunc {
   };
 
   private expectAnswer(eventName: string, callback: Callback): string {
+    hearWholePage(this.client);
     const channel = `EV2EmitReturnData_${eventName}_${this.client.pageId}_${this.lastCallback++}`;
     const stop = this.client.on(channel, (reply) => {
       setTimeout(stop, DONE_AFTER_MS);

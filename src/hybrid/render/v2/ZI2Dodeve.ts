@@ -65,6 +65,9 @@ export class ZI2Dodeve {
     this.__apiVersion__ = API_VERSION;
   }
 
+  /** Older pages call it first. All is there already. */
+  init(): void {}
+
   /** Closes the window, from a view's page too. */
   close(): void {
     this.currentWindow.close();

@@ -1,5 +1,6 @@
 import { type CloseType, ContainerManagerIpcEvent } from '@/enum/baseContainer';
 import { TargetType } from '@/enum/ipc';
+import { firstKey } from '../wholePage';
 import type { IpcFunc } from './IpcFunc';
 
 interface CloseAnswer {
@@ -10,7 +11,7 @@ interface CloseAnswer {
 
 /** Lets a page of the room have a container reset or destroyed. */
 export class BvContainerManager {
-  private nextKey = 0;
+  private nextKey = firstKey;
   private readonly waiting = new Map<number, (answer: CloseAnswer) => void>();
 
   constructor(private readonly bus: Pick<IpcFunc, 'emit' | 'on'>) {

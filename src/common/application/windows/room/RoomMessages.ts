@@ -4,6 +4,7 @@ import { BwmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { eventHub } from '@/utils/events';
 import type { MessageInfo, MessageTarget } from '../views/types';
+import { tellWholePage } from '../wholePage';
 import { RoomViews } from './RoomViews';
 
 type MainListener = (event: string, data: unknown, extInfo: unknown) => unknown;
@@ -41,9 +42,9 @@ export abstract class RoomMessages extends RoomViews {
     this.browserViewManager?.getBrowserViewWebContent({ name: BrowserViewNameAlias.ROOM })?.send(channel, data);
   }
 
-  /** To the window's own page. */
+  /** To the window's own page, its frames included. */
   send2BWRenderProcess(event: string, data: unknown, extInfo?: unknown): void {
-    this.currentWindow?.page.send(event, data, extInfo);
+    if (this.currentWindow) tellWholePage(this.currentWindow.page, event, data, extInfo);
   }
 
   /** To this page alone, the window's own or a view's; to nobody when it is gone. */
