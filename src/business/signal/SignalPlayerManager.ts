@@ -64,6 +64,9 @@ export class SignalPlayerManager {
     this.noteSignalPlayer = this.localSignalPlayer = this.stopStageListener = undefined;
   }
 
+  /** Whether the signal file of a recorded lesson is played. */
+  hasLocalPlayer = (): boolean => this.localSignalPlayer !== undefined;
+
   private setUpLocalPlayer({ sourceConfig, courseConfig }: RouterConfig, mainWindow: MainWindow): void {
     const folder = sourceConfig?.[sourceNameNoMap.LBP_SIGNAL]?.path;
     if (!folder) return log.error('not found lbp path config!!');

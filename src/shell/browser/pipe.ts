@@ -108,8 +108,17 @@ export class Pipe {
 
   /** Commands to a session that has ended are never answered: end their waiting here. */
   endSession(session: string): void {
+    this.endWaiting(session, () => true);
+  }
+
+  /** A crashed page answers for no code that ran in it. Its session stays, since another address can be loaded there. */
+  endCode(session: string): void {
+    this.endWaiting(session, (method) => method === 'Runtime.evaluate' || method === 'Runtime.callFunctionOn');
+  }
+
+  private endWaiting(session: string, fits: (method: string) => boolean): void {
     for (const [id, entry] of this.waiting) {
-      if (entry.session !== session) continue;
+      if (entry.session !== session || !fits(entry.method)) continue;
       this.waiting.delete(id);
       entry.fail(new BrowserGone(`${entry.method}: the page is gone`));
     }

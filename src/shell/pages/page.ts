@@ -178,7 +178,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   /** Runs now, whatever the page is loading. */
   async evaluate(expression: string, userGesture = false): Promise<unknown> {
     await this.ready;
-    if (this.gone) throw new Error('the page is gone');
+    if (!this.isUsable()) throw new Error('the page is gone');
     const { result, exceptionDetails } = await this.services.pipe.send(
       'Runtime.evaluate',
       { expression, userGesture, returnByValue: true, awaitPromise: true },
@@ -318,6 +318,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     const reason = status === 'killed' ? 'killed' : status === 'oom' ? 'oom' : 'crashed';
     this.dead = true;
     this.services.targets.documents.removeSession(this.session);
+    this.services.pipe.endCode(this.session);
     this.services.lost(this, { reason, exitCode });
     this.loads.end(() => this.emit('gone', { reason, exitCode }));
   }

@@ -101,8 +101,11 @@ test('a view crashes alone and can be loaded again', async () => {
   const gone = new Promise((done) => views[1].page.once('gone', done));
   const lost: unknown[] = [];
   host.app.on('page-gone', (page, { reason }) => lost.push([page.id, reason]));
+  const running = expect(views[1].page.run('new Promise(() => {})')).rejects.toThrow('the page is gone');
   host.remote.crash(host.remote.page(views[1].page.id));
   expect(await gone).toMatchObject({ reason: 'crashed' });
+  await running;
+  await expect(views[1].page.run('1 + 1')).rejects.toThrow('the page is gone');
   expect(lost).toEqual([[views[1].page.id, 'crashed']]);
   expect(await window.page.run('1 + 1')).toBe(2);
   expect(await views[0].page.run('1 + 1')).toBe(2);

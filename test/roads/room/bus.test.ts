@@ -1,27 +1,42 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { School } from '@school/server';
 import { startTrialSchool } from '@test/support/trial/school';
-import { openRoom } from './openRoom';
+import { openRoom, type Room } from './openRoom';
 
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 60_000 });
 
+/** Of the frames in each page. One of another site has a process of its own. */
+const sites = ['course', 'velkina'] as const;
+
 let school: School;
+let room: Room;
 beforeAll(async () => {
   school = await startTrialSchool();
+  school.answer('/framed', { body: listener });
+  const frames = sites.map((site) => `<iframe src="${school.url(site, '/framed')}"></iframe>`);
+  room = await openRoom(school, listener + frames.join(''));
 });
 afterAll(() => school.close());
 
-/** Notes each event with its sender, and answers those that want an answer. */
+/** Notes each event with its sender, answers those that want an answer, and runs what the top frame wants to know. */
 const listener = `<script>
+  addEventListener('message', async ({ data, source }) => {
+    if ('code' in data) source.postMessage({ id: data.id, answer: await eval(data.code) }, '*');
+  });
+  window.ask = (frame, code) => new Promise((done) => {
+    const id = Math.random();
+    addEventListener('message', ({ data }) => data.id === id && 'answer' in data && done(data.answer));
+    frame.postMessage({ id, code }, '*');
+  });
   window.heard = [];
   window.answers = [];
-  ZI2Dodeve.invokeEmitOn.on('note', (data, { sourceID, sourceContainer }) => heard.push([data, sourceID, sourceContainer]));
-  ZI2Dodeve.invokeEmitOn.on('ask', (data) => data.__callback__(data.text + '!'));
+  // The frames of views have no bus.
+  window.ZI2Dodeve?.invokeEmitOn.on('note', (data, { sourceID, sourceContainer }) => heard.push([data, sourceID, sourceContainer]));
+  window.ZI2Dodeve?.invokeEmitOn.on('ask', (data) => data.__callback__(data.text + '!'));
 </script>`;
 
 test('events reach whom they are for, with their sender, and answers come back once', async () => {
-  const room = await openRoom(school, listener);
-  const { client } = room;
+  const { client, run } = room;
   const pages = {
     window: room.page,
     room: await room.view({ name: 'room' }),
@@ -78,8 +93,40 @@ test('events reach whom they are for, with their sender, and answers come back o
   expect(await room.run('answers.sort()')).toEqual(['from the window!', 'once more!']);
   expect(await client.run(pages.room, 'answers')).toEqual([]);
 
+  // No lesson is played here.
+  const players = `Promise.all([
+    ZI2Dodeve.signalPlayer.getAllSignals(),
+    ZI2Dodeve.aiSignalPlayer.getAllSignals(),
+    ZI2Dodeve.aiSignalPlayer.getRoomContainers(),
+    ZI2Dodeve.aiSignalPlayer.getVideoThumbnail(),
+    ZI2Dodeve.aiSignalPlayer.playAction({ action: 'send', data: { interactId: 1 } }).then(({ status }) => status),
+  ])`;
+  expect(await client.run(pages.child, players)).toEqual([[], [], [], {}, 1]);
+
   // What is for the main process reaches those who listen there.
   await emit('child', '"syncMediaTimeStamp"', '{ timeStamp: 7 }', '"mainProcess"');
   const time = (): Promise<unknown> => room.run('ZI2Dodeve.invokeMethod.getMemoryData("media_time")');
   expect(await client.waitFor(time)).toEqual({ timeStamp: 7 });
+  await run('ZI2Dodeve.bvManager.destroyAllBrowserView(), (answers = []), null');
+});
+
+test('frames of the room’s own page hear its events, and their own answers alone', async () => {
+  const { client, run } = room;
+  const view = await room.view({ name: 'room' });
+  const inFrame = (index: number, code: string): Promise<unknown> =>
+    run(`ask(frames[${index}], ${JSON.stringify(code)})`);
+  const asked = `ZI2Dodeve.invokeEmitOn.emit('ask', { text: location.host }, (reply) => answers.push(reply), 'room')`;
+  await run(asked);
+  for (const index of [0, 1]) {
+    await inFrame(index, asked);
+    const { host } = new URL(school.url(sites[index], '/'));
+    await client.waitFor(() => inFrame(index, 'answers.length > 0'));
+    expect(await inFrame(index, 'answers')).toEqual([`${host}!`]);
+  }
+  expect(await run('answers')).toEqual([`${new URL(school.url('course', '/')).host}!`]);
+  await run('heard = []');
+  await client.run(view, `ZI2Dodeve.invokeEmitOn.emit('note', 'to all')`);
+  const note = ['to all', view, 'browserView'];
+  for (const index of [0, 1]) await expect.poll(() => inFrame(index, 'heard.at(-1)')).toEqual(note);
+  expect(await run('heard')).toEqual([note]);
 });

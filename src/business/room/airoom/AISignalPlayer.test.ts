@@ -68,6 +68,23 @@ test('a send waits for the containers and is answered after the update; its clos
   expect([room.told().at(-1), answers()]).toEqual(['RESET', [done, done]]);
 });
 
+test('actions that wait at once are answered each by itself', async () => {
+  const { room, setUp } = open();
+  await setUp();
+  room.silent.add('UPDATE');
+  for (const key of [1, 2]) {
+    room.ask('room', 'AISignalPlayerPlayAction', { action: 'send', data: { interactId: SLIDE }, key });
+  }
+  await settle();
+  const keys = () => (room.sent('room', 'AISignalPlayerReturnData') as { key: number }[]).map(({ key }) => key);
+  room.answer(room.page('courseContainer'), 'UPDATE');
+  await settle();
+  expect(keys()).toEqual([1]);
+  room.answer(room.page('courseContainer'), 'UPDATE');
+  await settle();
+  expect(keys()).toEqual([1, 2]);
+});
+
 test('a start is answered before its page has loaded, and its close takes the view away', async () => {
   const { room, setUp, play, answers } = open();
   await setUp();

@@ -36,7 +36,8 @@ export class AISignalPlayer {
   private stopListening: (() => void) | undefined;
   private signalStore = new SignalStore();
   private _videoThumbnailConf: { prefix: string; config: unknown } | undefined;
-  private readonly playActionResolves = new Map<string, Answer>();
+  /** Of each kind the oldest first, as their container takes them. */
+  private readonly playActionResolves = new Map<string, Answer[]>();
   /** The actions that have been carried out in this room. */
   private dispatchCache: ResolvedAction[] = [];
   /** The view that hears of containers' failures: the one that was answered last, or all of them. */
@@ -65,6 +66,8 @@ export class AISignalPlayer {
   /** Nothing of this room's actions counts in the next one. */
   _stop(): void {
     this.stopListening?.();
+    for (const answer of [...this.playActionResolves.values()].flat())
+      answer({ status: 1, errmsg: 'the lesson has ended' });
     this.mainWindow = this.stopListening = this._videoThumbnailConf = undefined;
     this.signalStore = new SignalStore();
     this.playActionResolves.clear();
@@ -72,12 +75,13 @@ export class AISignalPlayer {
     this._cacheTargetId = 0;
   }
 
+  isRunning = (): boolean => this.mainWindow !== undefined;
+
   _handleAfterSignalHandle({ container: { sourceType }, signalType, failure }: Consumed): void {
     const key = keyOf({ sourceType, signalType });
-    const answer = this.playActionResolves.get(key);
+    const answer = this.playActionResolves.get(key)?.shift();
     if (!answer) return log.info('no resolve action', key);
     log.info('resolve action', key);
-    this.playActionResolves.delete(key);
     answer(failure ? { status: 1, errmsg: failure.message } : { status: 0, data: {} });
   }
 
@@ -118,7 +122,8 @@ export class AISignalPlayer {
   }
 
   private hear(type: string, request: unknown, asker: PageOfRoom): void {
-    const reply = (data: unknown): void => this.mainWindow?.send2Page(Event.RETURN_DATA, { type, data }, asker);
+    const reply = (data: unknown, more = {}): void =>
+      this.mainWindow?.send2Page(Event.RETURN_DATA, { type, data, ...more }, asker);
     switch (type) {
       case Event.AI_GET_SIGNALIST:
         return reply(this.signalStore.getAllOriginSignals());
@@ -128,7 +133,7 @@ export class AISignalPlayer {
         return reply(this._videoThumbnailConf ?? {});
       case Event.AI_PLAY_ACTION:
         return this._playAction(request as AIAction, (answer) => {
-          reply(answer);
+          reply(answer, { key: (request as AIAction).key });
           this._cacheTargetId = asker.sourceID;
         });
     }
@@ -152,7 +157,8 @@ export class AISignalPlayer {
     log.info(isSend ? 'play action: send' : 'play action: close', actionData, action.closeSignal);
     const target = isSend ? action : this.facade._queryContainerInfo(action.closeSignal);
     if (!target) throw new Error(`${action.name} has no signal that closes it`);
-    this.playActionResolves.set(keyOf(target), answer);
+    const key = keyOf(target);
+    this.playActionResolves.set(key, [...(this.playActionResolves.get(key) ?? []), answer]);
     this.facade._handleAIAction(actionData, action);
     this.dispatchCache.push(action);
   }

@@ -53,6 +53,8 @@ export const IAISignalAction = { SEND: 'send', CLOSE: 'close' } as const;
 export interface AIAction {
   action?: unknown;
   data?: { interactId?: unknown; extData?: object; retry?: unknown };
+  /** The page's number for it, which its answer bears. */
+  key?: unknown;
 }
 
 export interface ResolvedAction extends CloseSignalInfo {

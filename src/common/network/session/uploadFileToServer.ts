@@ -3,7 +3,7 @@ import FormData from 'form-data';
 import { runtimeConfig, UPLOAD_FILE_TOKEN } from '@/config';
 import { HttpLog } from '@/logger';
 import { errorJson } from '@/utils';
-import { ask } from '../simple/ask';
+import { ask, PAGE_SILENCE } from '../simple/ask';
 import { apiInfo } from '../simple/apiInfo';
 import { appendFile, multipart } from '../transport/multipart';
 import { getCookies } from './sessionCookies';
@@ -28,6 +28,7 @@ export async function uploadFileToServer(filePath: string, fileType: string): Pr
       headers: { ...headers, ...(cookie && { cookie }) },
       body,
       timeout: TIMEOUT,
+      silence: PAGE_SILENCE,
       dataType: 'text',
     });
     return answer.data as string;

@@ -12,6 +12,8 @@ export interface AskOptions {
   headers?: Readonly<Record<string, string>>;
   /** Milliseconds for the whole exchange, the answer's body included. */
   timeout: number;
+  /** Milliseconds without any progress after which it fails; for ever when absent. */
+  silence?: number;
   /** Goes into the query of a GET, else into a form. */
   data?: Readonly<Record<string, unknown>>;
   /** Bytes and streams are sent as files of a multipart form, everything else as its text fields. */
@@ -21,6 +23,9 @@ export interface AskOptions {
   /** The kind as which the answer is read; bytes when absent. */
   dataType?: string;
 }
+
+/** How long a page waits for a server that says nothing, or takes nothing of an upload. */
+export const PAGE_SILENCE = 20_000;
 
 export interface Answer<Data = unknown> {
   status: number;
@@ -81,7 +86,7 @@ export async function ask(address: string, options: AskOptions): Promise<Answer>
   const signal = AbortSignal.timeout(timeout);
   try {
     const headers = { ...ofBody, ...lowerCase(options.headers) };
-    const response = await exchange({ url, method, headers, body, signal });
+    const response = await exchange({ url, method, headers, body, signal, timeout: options.silence });
     const bytes = await collect(await decodedBody(response, method), MOST_BYTES);
     return { status: response.statusCode ?? 200, headers: response.headers, data: read(bytes, dataType) };
   } catch (error) {

@@ -177,6 +177,7 @@ it('resolves the long request whole, whatever its status, and rejects with the e
   expect(school.requests[0].headers).toMatchObject({ na__krv_source__: 'pcstudent' });
   answer({ body: 'x', endless: true });
   await expect(urlLibRequest._request(url, { timeout: 100 })).rejects.toThrow('No whole answer within 100 ms');
+  await expect(urlLibRequest._request(url, { silence: 100 })).rejects.toThrow('No data for 100 ms');
 });
 
 it('rejects the plain text request with what has arrived', async () => {

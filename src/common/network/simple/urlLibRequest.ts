@@ -9,6 +9,8 @@ export interface UrlLibOptions {
   headers?: Readonly<Record<string, string>>;
   /** Milliseconds for the whole exchange. */
   timeout?: number;
+  /** Milliseconds without any progress after which it fails; for ever when absent. */
+  silence?: number;
   data?: Readonly<Record<string, unknown>>;
   body?: Readable;
   /** "json" or "text"; bytes when absent. */

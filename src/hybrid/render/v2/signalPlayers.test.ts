@@ -44,24 +44,24 @@ test('one answer serves all who wait for a list', async () => {
   expect(await ai.getMenuList()).toEqual([]);
 });
 
-test('an action that waits refuses the next one, and no action is left without an answer', async () => {
+test('of three actions at once the second is refused, and the others get their own answers in whatever order', async () => {
   const bus = makeBus();
   const ai = new AiSignalPlayer(bus);
   const play = () => ai.playAction({ action: 'send', data: { interactId: 1 } })!;
-  const answer = (data: object, type = 'AISignalPlayerPlayAction') =>
-    bus.answer('AISignalPlayerReturnData', { type, data });
-  const refused = { status: 1, errmsg: '当前有尚未处理的action', data: {} };
+  const answer = (key: number | undefined, data: object, type = 'AISignalPlayerPlayAction') =>
+    bus.answer('AISignalPlayerReturnData', { type, data, key });
   expect(ai.playAction({ action: 'send' })).toBeUndefined();
-
-  const [slow, second] = [play(), play()];
-  answer({ data: {} });
-  expect([await slow, await second, bus.sent.length]).toEqual([{ status: 0, data: {} }, refused, 1]);
 
   const errors: unknown[] = [];
   ai.onContainerError((error) => errors.push(error));
   const actions = [play(), play(), play()];
-  answer({ task: 'UPDATE' }, 'AISignalPlayerContainerErrorCb');
-  answer({ status: 1, errmsg: 'no' });
-  expect(await Promise.all(actions)).toEqual([refused, refused, { status: 1, errmsg: 'no' }]);
-  expect([errors, bus.sent.length]).toEqual([[{ task: 'UPDATE' }], 3]);
+  answer(undefined, { task: 'UPDATE' }, 'AISignalPlayerContainerErrorCb');
+  answer(2, { status: 1, errmsg: 'no' });
+  answer(1, { data: {} });
+  expect(await Promise.all(actions)).toEqual([
+    { status: 0, data: {} },
+    { status: 1, errmsg: '当前有尚未处理的action', data: {} },
+    { status: 1, errmsg: 'no' },
+  ]);
+  expect([errors, bus.sent.length]).toEqual([[{ task: 'UPDATE' }], 2]);
 });

@@ -16,7 +16,8 @@ export class BvSignalPlayer {
 
   constructor(private readonly bus: Bus) {
     bus.on(SignalPlayerIpcEvent.RETURN_DATA, (signals) => {
-      for (const resolve of this.waiting.splice(0)) resolve(signals);
+      for (const resolve of this.waiting.splice(0))
+        resolve(signals instanceof Error ? Promise.reject(signals) : signals);
     });
   }
 
@@ -85,17 +86,25 @@ export interface PlayAnswer {
   data?: unknown;
 }
 
-const busy = (): PlayAnswer => ({ status: 1, errmsg: '当前有尚未处理的action', data: {} });
+/** `type` is the question's. An action's answer bears its key, too. */
+interface Returned {
+  type: string;
+  data: unknown;
+  key?: number;
+}
 
 /** Asks for what an AI lesson holds, and puts its questions up and takes them down. */
 export class AiSignalPlayer {
   private readonly waiting = new Map<string, Resolve[]>();
+  /** Sent and not answered yet, by their keys. */
+  private readonly actions = new Map<number, (answer: PlayAnswer) => void>();
+  private lastAction = 0;
   private readonly errorCallbacks: ((error: unknown) => void)[] = [];
   /** An action that waits for its answer refuses one other, no more: its answer may never come. */
   private refusesNext = false;
 
   constructor(private readonly bus: Bus) {
-    bus.on(Ai.RETURN_DATA, (answer) => this.hear(answer as { type: string; data: unknown }));
+    bus.on(Ai.RETURN_DATA, (answer) => this.hear(answer as Returned));
   }
 
   getAllSignals = () => this.ask(Ai.AI_GET_SIGNALIST);
@@ -112,34 +121,39 @@ export class AiSignalPlayer {
     if (this.refusesNext) {
       write('AI_PLAY_ACTION resolve last playAction');
       this.refusesNext = false;
-      return Promise.resolve(busy());
+      return Promise.resolve({ status: 1, errmsg: '当前有尚未处理的action', data: {} });
     }
-    // Answers do not name their action: from now on they count for this one.
-    this.settle(Ai.AI_PLAY_ACTION, busy());
     this.refusesNext = true;
-    return this.ask(Ai.AI_PLAY_ACTION, { ...actionData }) as Promise<PlayAnswer>;
+    return new Promise((resolve) => {
+      const key = ++this.lastAction;
+      this.actions.set(key, resolve);
+      toMain(this.bus, Ai.AI_PLAY_ACTION, { ...actionData, key });
+    });
   };
 
-  private ask(type: string, data?: object): Promise<unknown> {
+  private ask(type: string): Promise<unknown> {
     return new Promise((resolve) => {
       this.waiting.set(type, [...(this.waiting.get(type) ?? []), resolve]);
-      toMain(this.bus, type, data);
+      toMain(this.bus, type);
     });
   }
 
-  private hear({ type, data }: { type: string; data: unknown }): void {
+  private hear({ type, data, key }: Returned): void {
     if (type === Ai.AI_CONTAINER_ERROR_CB) return this.errorCallbacks.forEach((callback) => callback(data));
-    const isAction = type === Ai.AI_PLAY_ACTION;
-    if (isAction) write('收到AI_PLAY_ACTION的返回数据', JSON.stringify(data));
-    if (!this.waiting.has(type)) return write(`${type}没有对应的resolve！！！`);
-    if (!isAction) return this.settle(type, data);
-    write('handle AI_PLAY_ACTION return data');
-    this.refusesNext = false;
-    this.settle(type, { status: 0, ...(data as object) });
+    if (type === Ai.AI_PLAY_ACTION) return this.hearAction(data as object, key ?? 0);
+    const resolves = this.waiting.get(type);
+    if (!resolves) return write(`${type}没有对应的resolve！！！`);
+    this.waiting.delete(type);
+    for (const resolve of resolves) resolve(data);
   }
 
-  private settle(type: string, answer: unknown): void {
-    for (const resolve of this.waiting.get(type) ?? []) resolve(answer);
-    this.waiting.delete(type);
+  private hearAction(data: object, key: number): void {
+    write('收到AI_PLAY_ACTION的返回数据', JSON.stringify(data));
+    const resolve = this.actions.get(key);
+    if (!resolve) return write(`${Ai.AI_PLAY_ACTION}没有对应的resolve！！！`);
+    write('handle AI_PLAY_ACTION return data');
+    this.actions.delete(key);
+    this.refusesNext = false;
+    resolve({ status: 0, ...data });
   }
 }

@@ -1,6 +1,7 @@
 import { requestFactory, urlLibRequest } from '@/common/network';
 import { addressFor } from '@/common/network/addressFor';
 import { loginCookieFor } from '@/common/network/loginCookie';
+import { PAGE_SILENCE } from '@/common/network/simple/ask';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { IpcLog } from '@/logger';
 import { standard } from '../reply';
@@ -49,6 +50,7 @@ export const httpHandlers = {
         headers: { ...Object.fromEntries(given), ...(cookie && { cookie }) },
         data: params as Record<string, unknown> | undefined,
         dataType: 'json',
+        silence: PAGE_SILENCE,
       });
       return { errorTips: '', errCode: 0, data };
     } catch (error) {
