@@ -24,6 +24,7 @@ interface FramePopUp extends Event {
 }
 interface FrameSocket extends Event {
   request: { url: string; headers: Headers };
+  setRequestHeaders(headers: Headers): void;
 }
 interface ControlledFrame extends HTMLElement {
   partition: string;
@@ -111,7 +112,10 @@ let entering: { name: string; isCalledBack: boolean } | undefined;
 const inFullScreen = (): string =>
   [...entries].find(([, { frame }]) => frame === document.fullscreenElement)?.[0] ?? '';
 
-/** The client's hook sees all requests but these. Services of this machine and its network are not for strangers. */
+/**
+ * The client's hook sees all requests but these. Services of this machine and its network are not for strangers, and the
+ * school answers them as anybody, not as the pupil.
+ */
 function watchSockets({ request }: ControlledFrame, hosts: string[]): void {
   const sockets = request.createWebRequestInterceptor({
     urlPatterns: ['ws://*/*', 'wss://*/*'],
@@ -119,10 +123,14 @@ function watchSockets({ request }: ControlledFrame, hosts: string[]): void {
     includeHeaders: 'all',
   });
   sockets.addEventListener('beforesendheaders', (event) => {
-    const origin = event.request.headers.get('origin') ?? '';
+    const { url, headers } = event.request;
+    const origin = headers.get('origin') ?? '';
     // Course-ware comes from this machine itself.
-    const isOwn = isEntitled(origin, hosts) || isNearby(origin);
-    if (!isOwn && isNearby(event.request.url)) event.preventDefault();
+    if (isEntitled(origin, hosts) || isNearby(origin)) return;
+    if (isNearby(url)) return event.preventDefault();
+    if (!isEntitled(url.replace(/^ws/, 'http'), hosts)) return;
+    headers.delete('cookie');
+    event.setRequestHeaders(headers);
   });
 }
 

@@ -1,0 +1,90 @@
+import { once } from 'node:events';
+import { chmod, writeFile } from 'node:fs/promises';
+import { type RequestListener, type Server, createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { WebSocketServer } from 'ws';
+import { findBrowser } from '@/shell/browser/find';
+import type { BrowserHost } from '@/shell/host';
+import { openHost } from '@test/support/host';
+import { testFolder } from '@test/support/tracks';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+async function serve(answer: RequestListener): Promise<{ server: Server; port: number }> {
+  const server = createServer(answer).listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  return { server, port: (server.address() as AddressInfo).port };
+}
+
+/** Does what its parent asks for, and tells it what has come of that. */
+const agent = `<!doctype html><script>
+  const read = (address) => fetch(address).then((answer) => answer.text(), () => 'refused');
+  const readInWorker = (address) => new Promise((done) => {
+    const code = 'fetch("' + address + '").then((answer) => answer.text(), () => "refused").then(postMessage)';
+    new Worker(URL.createObjectURL(new Blob([code]))).onmessage = ({ data }) => done(data);
+  });
+  const frame = (address) => new Promise((done) => {
+    addEventListener('message', ({ data }) => data.mine && done(data.mine));
+    const onload = () => setTimeout(done, 500, 'refused');
+    document.body.append(Object.assign(document.createElement('iframe'), { src: address, onload }));
+  });
+  addEventListener('message', async ({ data, source }) => data.code && source.postMessage({ answer: await eval(data.code) }, '*'));
+</script><body>`;
+
+/** A page of the school, and what runs code in the stranger's page that it frames. */
+async function openPage(host: BrowserHost, port: number, stranger: string) {
+  host.session.onRequest(() => undefined);
+  host.session.on('completed', () => {});
+  const school = `http://school.test:${port}`;
+  const { page } = host.windows.create({ width: 600, height: 400, page: { hosts: [school] } });
+  await page.load(school);
+  await page.run(`new Promise((onload) => {
+    const src = 'http://${stranger}:${port}/';
+    document.body.append(Object.assign(document.createElement('iframe'), { src, onload }));
+  }).then(() => {})`);
+  const inFrame = (code: string): Promise<unknown> =>
+    page.run(`new Promise((done) => {
+      addEventListener('message', ({ data }) => 'answer' in data && done(data.answer), { once: true });
+      frames[0].postMessage({ code: ${JSON.stringify(code)} }, '*');
+    })`);
+  return { page, inFrame };
+}
+
+test('a stranger reads no service of this machine by a public name for it', async () => {
+  const { port: outside } = await serve((_, response) => response.setHeader('content-type', 'text/html').end(agent));
+  const { port: here } = await serve(({ url }, response) => {
+    response.setHeader('content-type', 'text/html');
+    response.end(url === '/frame' ? `<script>parent.postMessage({ mine: 'mine' }, '*')</script>` : 'mine');
+  });
+  // To this browser one of the two servers lies far away.
+  const browser = join(await testFolder(), 'browser');
+  const command = `"${findBrowser(process.env.CLIENT_BROWSER)}" --ip-address-space-overrides=127.0.0.1:${outside}=public`;
+  await writeFile(browser, `#!/bin/sh\nexec ${command} "$@"\n`);
+  await chmod(browser, 0o755);
+  const host = await openHost({}, { browser, resolve: { '*.test': '127.0.0.1' } });
+  const { page, inFrame } = await openPage(host, outside, 'stranger.test');
+  for (const way of ['read', 'readInWorker', 'frame']) {
+    const code = `${way}('http://innocent.test:${here}/${way}')`;
+    expect([await page.run(code), await inFrame(code)], way).toEqual(['mine', 'refused']);
+  }
+  expect(await inFrame(`read('http://innocent.test:${outside}/')`)).toContain('doctype');
+});
+
+test('the school answers a stranger’s socket as anybody, though he lies in its domain', async () => {
+  const { port, server } = await serve((_, response) => response.setHeader('content-type', 'text/html').end(agent));
+  const sockets = new WebSocketServer({ server });
+  sockets.on('connection', (socket, { headers }) => socket.send(headers.cookie ?? 'nobody'));
+  const host = await openHost({}, { resolve: { '*.test': '127.0.0.1' } });
+  const { page, inFrame } = await openPage(host, port, 'neighbour.school.test');
+  await page.run(`document.cookie = 'login=1; domain=school.test'`);
+  const who = (name: string): string => `new Promise((done) => {
+    new WebSocket('ws://${name}:${port}').onmessage = ({ data }) => done(data);
+  })`;
+  expect(await page.run(who('school.test'))).toBe('login=1');
+  expect(await inFrame(who('school.test'))).toBe('nobody');
+  // The domain's cookies are his, too.
+  expect(await inFrame(who('neighbour.school.test'))).toBe('login=1');
+});
