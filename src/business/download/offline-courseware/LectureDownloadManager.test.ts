@@ -146,6 +146,29 @@ it.each(missing.filter(([, disk]) => existsSync(disk)))('a chosen folder that is
   expect(existsSync(root)).toBe(code === 200);
 });
 
+it.skipIf(!existsSync('/dev/shm'))('nothing is loaded into the empty folder in a drive’s place', async () => {
+  const [place, drive] = [tmpdir(), '/dev/shm'].map((disk) => mkdtempSync(join(disk, 'drive-')));
+  onTestFinished(() => {
+    localData.reset('cacheVideo');
+    for (const folder of [place, drive]) rmSync(folder, { recursive: true, force: true });
+  });
+  const root = join(place, 'STICK');
+  symlinkSync(drive, root);
+  localData.set('cacheVideo', root);
+  await ask('startDownload', lesson('a'));
+  expect(await done('a')).toMatchObject({ code: 200 });
+  rmSync(root);
+  mkdirSync(root);
+  await ask('startDownload', lesson('b'));
+  expect(await done('b')).toMatchObject({ code: 202, errmsg: '保存课程的磁盘未连接' });
+  expect(readdirSync(root)).toEqual([]);
+  rmSync(root, { recursive: true });
+  symlinkSync(drive, root);
+  await ask('startDownload', lesson('b'));
+  await until(() => told('doneCallback', 'b').length === 2);
+  expect(told('doneCallback', 'b')[1]).toMatchObject({ code: 200 });
+});
+
 type Task = ReturnType<typeof lesson>;
 const diskMessage = '磁盘空间小于500MB, 本次下载需要1';
 const failures: [string, (task: Task) => unknown, code: number, errmsg: string, waitMs?: number][] = [
@@ -177,6 +200,7 @@ it.each(failures)('%s fails its lesson once, and the queue goes on', async (...[
   const task = lesson('bad');
   spoil(task);
   await ask('startDownload', task);
+  if (free < 1000) await done(task.id);
   free = 1000;
   await ask('startDownload', lesson('good'));
   // A segment is tried three times more, after a pause that grows.

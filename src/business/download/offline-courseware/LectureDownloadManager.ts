@@ -2,7 +2,7 @@ import { once } from 'lodash-es';
 import { isPagesInstaller } from '@/business/upgrade/installer';
 import type { PageBus } from '@/common/system/file-manager';
 import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
-import { isAway, isOnOwnDisk } from '@/common/system/file-manager/reach';
+import { isInReach, isOnOwnDisk } from '@/common/system/file-manager/reach';
 import { APP_GLOBAL_EVENTS, OFFLINE_EVENT } from '@/config/businessConfig';
 import {
   IInnerDownloadChannel as Word,
@@ -153,10 +153,11 @@ export class LectureDownloadManager {
     const post: JobCallback = (...[event, eventData]) => {
       eventHub.emit(OFFLINE_EVENT.OFF_JOB_RESPONSE, { id, event, eventData, next, origin } satisfies JobResponse);
     };
+    let isOnDrive: boolean;
     try {
       const video = getOfflineVideoPath();
-      // The client's own disk is never away: there the pupil has deleted the folder, which is made anew.
-      if ((await isAway(video)) && !(await isOnOwnDisk(video))) throw new Error('保存课程的磁盘未连接');
+      if (!(await isInReach(video))) throw new Error('保存课程的磁盘未连接');
+      isOnDrive = !(await isOnOwnDisk(video));
       await dropReplacedRecording(origin);
     } catch (error) {
       return post('error', { code: Code.ProgramError, errmsg: messageOf(error) });
@@ -166,7 +167,7 @@ export class LectureDownloadManager {
     if (status === Status.USERPAUSE)
       return post('error', { ...origin, code: Code.UserPause, errmsg: '用户主动停止下载' });
     if (this.freeMegabytes() < DISK_MIN_SIZE) return post('error', diskFailure(origin));
-    this.states.begin(id, origin);
+    this.states.begin(id, origin, isOnDrive);
     const Job = roomsOfTask(origin).length > 0 ? RoomsDownloader : LectureDownloader;
     this.running = { id, instance: new Job(origin, post), hasPaused: false, startTime: Date.now() };
     void this.running.instance.start();

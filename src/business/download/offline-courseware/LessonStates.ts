@@ -47,8 +47,8 @@ export class LessonStates {
   }
 
   /** Its job begins: now the request counts, with its fresh address. */
-  begin(id: string, request: LectureDownloadTask): void {
-    this.updateIDStatus(id, Status.ING, ownFields(request));
+  begin(id: string, request: LectureDownloadTask, isOnDrive: boolean): void {
+    this.updateIDStatus(id, Status.ING, { ...ownFields(request), isOnDrive });
   }
 
   /** Without `fields` the store is left as it is. */

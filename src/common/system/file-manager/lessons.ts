@@ -20,6 +20,8 @@ export interface OfflineLesson {
   status: number;
   /** Its encoded playlist. */
   path?: string;
+  /** It was loaded to another disk than that of the client's own data. */
+  isOnDrive?: boolean;
   /** How its last download ended. */
   code?: number;
   errmsg?: string;

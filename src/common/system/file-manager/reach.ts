@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import { APP_DATA_PATH, APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
 import { ILectureDownloadListStatus as Status } from '@/config/records/offlineLecture';
 import { OfflineFile_SUB_PATH_ENUM } from '@/enum/paths';
-import { allLessons, getOfflineDataFromLocalData, lectureList, recordedFolder } from './lessons';
+import { allLessons, getOfflineDataFromLocalData, lectureList, type OfflineLesson, recordedFolder } from './lessons';
 
 /** A drive of the network may not answer for minutes. */
 const LONGEST_LOOK_MS = 1000;
@@ -38,6 +38,13 @@ export async function isOnOwnDisk(folder: string): Promise<boolean> {
   return folder !== dirname(folder) && isOnOwnDisk(dirname(folder));
 }
 
+const lessonsIn = (video: string): OfflineLesson[] =>
+  allLessons().filter((lesson) => dirname(recordedFolder(lesson) ?? '') === video);
+
+/** A drive's folder may stay behind on the client's own disk, even with lessons that were loaded there since. */
+const hasLostDrive = async (video: string): Promise<boolean> =>
+  lessonsIn(video).some(({ isOnDrive }) => isOnDrive) && (await isOnOwnDisk(video));
+
 /**
  * Whether lessons are known in this video folder, but the drive with it is away. A root that the pupil has chosen counts as
  * there when it holds anything of ours; the client's own always does.
@@ -45,14 +52,17 @@ export async function isOnOwnDisk(folder: string): Promise<boolean> {
 export async function isAway(video: string): Promise<boolean> {
   const root = dirname(video);
   if (root === join(APP_USER_LOCAL_OFFLINE_PATH)) return false;
-  const known = allLessons().flatMap((lesson) => recordedFolder(lesson) ?? []);
-  const lessons = known.filter((folder) => dirname(folder) === video);
+  const lessons = lessonsIn(video).map((lesson) => recordedFolder(lesson)!);
   if (lessons.length === 0) return false;
-  if (!(await isThere(root))) return true;
+  if (!(await isThere(root)) || (await hasLostDrive(video))) return true;
   const { NOTES, NORMAL } = OfflineFile_SUB_PATH_ENUM;
   for (const path of [join(root, NOTES), join(root, NORMAL), ...lessons]) if (await isThere(path)) return false;
   return true;
 }
+
+/** Whether lessons can be loaded there. Without a drive, the pupil has deleted the folder, which is made anew. */
+export const isInReach = async (video: string): Promise<boolean> =>
+  !(await isAway(video)) || ((await isOnOwnDisk(video)) && !(await hasLostDrive(video)));
 
 /** The lessons of a user as pages list them. Finished ones that cannot be played now are `isAway`. */
 export function listedLessons(uid: string): Promise<Record<string, unknown>[]> {
