@@ -80,6 +80,7 @@ export class Remote {
     const session = await (window as Window).shellSession();
     // "drop" ends the drag that a "down" has begun.
     const isHeld = type === 'drop';
+    const button = type === 'middle' ? 'middle' : 'left';
     const send = (kind: 'mouseMoved' | 'mousePressed' | 'mouseReleased'): Promise<void> =>
       this.pipe.send(
         'Input.dispatchMouseEvent',
@@ -87,14 +88,14 @@ export class Remote {
           type: kind,
           x,
           y,
-          button: kind === 'mouseMoved' && !isHeld ? 'none' : 'left',
+          button: kind === 'mouseMoved' && !isHeld ? 'none' : button,
           clickCount: kind === 'mouseMoved' ? 0 : 1,
         },
         session,
       );
     await send('mouseMoved');
     if (type !== 'move' && !isHeld) await send('mousePressed');
-    if (type === 'click' || isHeld) await send('mouseReleased');
+    if (!['move', 'down'].includes(type)) await send('mouseReleased');
   }
 
   async type(page: Page, text: string): Promise<void> {

@@ -45,7 +45,9 @@ export class Ways {
     /** The page stays where it is. After a click of the person's the address has its place in his own browser. */
     private readonly turnedAway: (page: Page, url: string, isClick: boolean) => void,
   ) {
-    pipe.on('Page.frameRequestedNavigation', ({ frameId, url }, session) => {
+    pipe.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }, session) => {
+      // The middle button, or a click with Ctrl or Shift. The browser does not say whether a stranger has made it up.
+      if (/^new/.test(disposition)) return this.opensWindow({ url, userGesture: false, windowFeatures: [] }, session);
       // A frame may show what has just been refused as a window.
       this.refused.delete(withoutHash(url));
       const asking = targets.pageOfSession(session);
@@ -118,7 +120,10 @@ export class Ways {
     this.turnedAway(page, url, false);
   }
 
-  private opensWindow({ url, userGesture, windowFeatures }: Notice<'Page.windowOpen'>, session: string): void {
+  private opensWindow(
+    { url, userGesture, windowFeatures }: Omit<Notice<'Page.windowOpen'>, 'windowName'>,
+    session: string,
+  ): void {
     const page = this.targets.pageOfSession(session);
     if (!page || page.hosts.length === 0 || !isWeb(url)) return;
     if (windowFeatures.includes('noopener')) this.refused.add(withoutHash(url));

@@ -20,6 +20,7 @@ const ofSchool: Record<string, [body: string, address: string, opens: boolean]> 
   'link to the school for a new window': [link(`${school}/terms`, '_blank'), `${school}/terms`, true],
   script: [button(`location = '${away}'`), away, true],
   'script that asks the school first': [button(`setTimeout(() => (location = '${away}'), 300)`), away, true],
+  'link for a new tab': [link(away), away, true],
   'new window': [button(`window.open('${away}')`), away, true],
   'new window that gets its address later': [
     button(`const made = window.open(''); setTimeout(() => made.closed || (made.location.href = '${away}'), 300)`),
@@ -74,7 +75,7 @@ test.each([
     await window.page.load(`${school}/`);
     const led = async (): Promise<unknown> => {
       // What has only just been painted takes no click yet.
-      if (told.length === 0) await host.remote.mouse(window, 200, 200);
+      if (told.length === 0) await host.remote.mouse(window, 200, 200, name.endsWith('new tab') ? 'middle' : 'left');
       return told[0];
     };
     const message = name;
