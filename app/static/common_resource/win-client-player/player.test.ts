@@ -187,6 +187,9 @@ test('a lesson that cannot start has not ended, and keeps its position', async (
   await event('OnPlayerStop');
   expect(page()).toContain(BROKEN);
   expect(page()).not.toContain(FINISHED);
+  // Nobody is to delete a lesson because its disk does not answer.
+  await event('OnError', { code: 10001, isSilent: true });
+  expect([page().includes(BROKEN), page().includes('系统出现异常，请刷新重试')]).toEqual([false, true]);
   button('播放').click();
   document
     .querySelectorAll<HTMLElement>('.control-bar .tool')

@@ -1,7 +1,7 @@
 import { localAddress } from '../../sharedIPC/localAddress';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import { PluginChannel } from '../../sharedIPC/plugins';
-import { PlayerStatus } from '../media/native/define';
+import { PlayerFault, PlayerStatus } from '../media/native/define';
 import { Playback, type Sound } from '../media/native/Playback';
 import { createPlayerRender } from '../media/native/render';
 import { write } from '../pageConsole';
@@ -94,7 +94,7 @@ export class RecordPlayer {
     const { signal } = (this.present = new AbortController());
     const stream = { addresses, start: Number(parameters.pos) || 0 };
     let owesAnswer = true;
-    const playback = new Playback(stream, this.headRender(parameters), (event: string, ..._details: unknown[]) => {
+    const playback = new Playback(stream, this.headRender(parameters), (event: string, ...details: unknown[]) => {
       if (signal.aborted) return;
       if (event === 'onPrepared') {
         owesAnswer = false;
@@ -109,8 +109,9 @@ export class RecordPlayer {
         // A stream may stand still without an error.
         playback.tryNext();
       } else if (event === 'onError') {
-        if (owesAnswer) answer({ code: NOT_PLAYABLE });
-        this.tell('OnError', { code: NOT_PLAYABLE });
+        const told = { code: NOT_PLAYABLE, isSilent: details[0] === PlayerFault.TIMEOUT };
+        if (owesAnswer) answer(told);
+        this.tell('OnError', told);
       }
     });
     this.playback = playback;

@@ -86,8 +86,9 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
     abnormalHandler(told, code) {
       const isFailure = code === false ? told.code !== 0 : told.code === code;
       if (!isFailure) return;
-      // A lesson that has played is not to be deleted for what has happened since.
-      state.phase = { failed: isFromNetwork ? 'network' : hasPosition ? 'stuck' : 'damaged' };
+      // A lesson that has played, or whose disk does not answer, is not to be deleted for that.
+      const mayBeWhole = hasPosition || told.isSilent;
+      state.phase = { failed: isFromNetwork ? 'network' : mayBeWhole ? 'stuck' : 'damaged' };
     },
     damaged: () => show({ content: SKIPPED_DAMAGE, container: document.querySelector('.video-area'), type: 2 }),
     getUtcTime: (time) => localStorage.setItem('signTime', String(time)),

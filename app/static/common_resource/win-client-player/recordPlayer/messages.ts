@@ -29,6 +29,8 @@ export const startParameters = ({ url, urlList, pos }: Start, isThreeSplit: bool
 export interface Told {
   type?: string;
   code?: number;
+  /** The lesson has failed because no data have come, not because they are damaged. */
+  isSilent?: boolean;
   max_dulation_time?: number;
   dulation?: number;
   nUtcTime?: number;
