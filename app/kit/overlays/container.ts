@@ -3,7 +3,14 @@ import { CommonData } from '../classroom/commonData';
 import { CrossPageEvent } from '../classroom/events';
 import { taggedLog } from '../classroom/log';
 import { emitEvent, pageApi } from '../classroom/pageApi';
-import { ActionName, COMMON_UI_RESIDENT_MULTIPLE, CommonUIProp, CommonUIType, residentSingleName } from './names';
+import {
+  ActionName,
+  COMMON_UI_RESIDENT_MULTIPLE,
+  CommonUIProp,
+  CommonUIType,
+  onlyShowing,
+  residentSingleName,
+} from './names';
 import type { Bounding, EventRules, OverlayParams, OverlayRequest } from './types';
 
 export const log = taggedLog('[common-ui-hub]');
@@ -83,6 +90,7 @@ export class CommonUIContainer {
       type,
       bvType: type,
       endsWith,
+      isClickedThrough: onlyShowing.includes(this.type),
     });
     if (reply.errNo !== 0) {
       log.error(this.name, '创建失败', reply);

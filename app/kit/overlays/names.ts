@@ -19,6 +19,16 @@ export const CommonUIType = mirrored(
 );
 export type CommonUIType = keyof typeof CommonUIType;
 
+/** They have nothing to click: the class below them goes on. */
+export const onlyShowing: readonly string[] = [
+  CommonUIType.Preload,
+  CommonUIType.Toast,
+  CommonUIType.ScreenshotAnimation,
+  CommonUIType.SinglePraise,
+  CommonUIType.Knockblackboard,
+  CommonUIType.BigSkill,
+];
+
 /** One view for all kinds of the class; one for each kind, kept for the lesson; one for each opening. */
 export const CommonUIProp = mirrored('ResidentMultiple', 'ResidentSingle', 'TransientSingle');
 export type CommonUIProp = keyof typeof CommonUIProp;

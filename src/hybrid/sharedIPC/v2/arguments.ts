@@ -22,7 +22,7 @@ export interface ViewRequest extends ViewQuery {
   type?: string;
   /** Id of a page of the window: the overlay goes when that page is reloaded, crashes or ends. */
   endsWith?: number;
-  /** For an update: the view only shows something, and clicks reach what lies below it. */
+  /** It only shows something: clicks reach what lies below it, and with them the keys. */
   isClickedThrough?: boolean;
   zIndex?: number;
   /** Makes it a view that belongs to another. */

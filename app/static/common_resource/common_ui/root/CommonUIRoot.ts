@@ -11,6 +11,7 @@ import {
   CommonUIProp,
   CommonUIType,
   isResidentName,
+  onlyShowing,
 } from '@kit/overlays/names';
 import type { Bounding, OverlayParams, OverlayReport } from '@kit/overlays/types';
 import { CommonUIQueue, type Entry } from './CommonUIQueue';
@@ -35,15 +36,6 @@ const CODE_WITHIN_MS = 10_000;
 
 /** Their reports are all that tells of their end. */
 const autoCloseType: unknown[] = [CommonUIType.Toast, CommonUIType.Preload];
-/** They have nothing to click: the class below them goes on. */
-const onlyShowing: unknown[] = [
-  CommonUIType.Preload,
-  CommonUIType.Toast,
-  CommonUIType.ScreenshotAnimation,
-  CommonUIType.SinglePraise,
-  CommonUIType.Knockblackboard,
-  CommonUIType.BigSkill,
-];
 const withLargeParams: unknown[] = [CommonUIType.ScreenshotAnimation, CommonUIType.ResultFeedback];
 
 interface Shown {
@@ -99,10 +91,8 @@ export class CommonUIRoot {
       (number) => this.tellSize(number),
     );
     watch(
-      () => this.commonUIQueue.getValue().every(({ type }) => onlyShowing.includes(type)),
-      (isClickedThrough) =>
-        void pageApi.bvManager.updateBrowserView?.({ id: pageApi.__containerId__, isClickedThrough }).catch(log.error),
-      { immediate: true },
+      () => this.commonUIQueue.getValue(),
+      (entries) => entries.length > 0 && this.letClicksThrough(entries.every(({ type }) => onlyShowing.includes(type))),
     );
     if (pageApi.__containerId__) this.leaveIfEmpty(FIRST_REQUEST_WITHIN_MS);
   }
@@ -197,6 +187,11 @@ export class CommonUIRoot {
     this.handlerClose('all');
     emitEvent(COMMON_UI_KEY_CODE_RESET, CommonUIProp.ResidentMultiple);
     emitEvent(ActionName.setMiniSizeBrowserView, { name: this.currentCommonUIName });
+  }
+
+  /** The school's copy of the overlay library opens all views alike. */
+  private letClicksThrough(isClickedThrough: boolean): void {
+    pageApi.bvManager.updateBrowserView?.({ id: pageApi.__containerId__, isClickedThrough }).catch(log.error);
   }
 
   /** For class pages that want to know. The opener makes the calls that count. */

@@ -156,6 +156,7 @@ export class BrowserViewManager extends ViewPages {
     view.setName(name);
     view.setBounds(bounding);
     view.keepShare();
+    if (options.isClickedThrough) view.letClicksThrough(true);
     this.track(FlowHookId.INIT, name, type);
 
     const startedAt = Date.now();
@@ -174,7 +175,6 @@ export class BrowserViewManager extends ViewPages {
     });
     view.on(CrashedEventName.RenderProcessGone, (notice) => this.emit(CrashedEventName.RenderProcessGone, notice));
     if (type === BrowserViewType.UIBV && url) {
-      view.takeClicksWhenThere();
       const opener = [this.window, ...this.all()].find(({ page }) => page.id === options.endsWith)?.page;
       whenOverlayFails(view.page, opener, (reason) => this.dropOverlay(view, reason));
     }

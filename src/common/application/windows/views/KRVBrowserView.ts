@@ -27,7 +27,6 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
   private window: HostWindow;
   private readonly view: HostView;
   private __EyeModeOpenStatus__ = false;
-  private isClickedThrough: boolean | undefined;
 
   constructor({ window, page, zIndex, type }: ViewSettings) {
     super();
@@ -108,14 +107,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
 
   /** Whether clicks reach what lies below it. */
   letClicksThrough(on: boolean): void {
-    this.isClickedThrough = on;
     this.view.letClicksThrough(on);
-  }
-
-  /** Nobody can mean a click for a page that is not there yet. Its own word holds, even when it comes before. */
-  takeClicksWhenThere(): void {
-    this.view.letClicksThrough(true);
-    this.page.once('dom-ready', () => this.letClicksThrough(this.isClickedThrough ?? false));
   }
 
   /** The view grows and shrinks with its window. */

@@ -18,6 +18,8 @@ export interface ViewOptions {
   type?: string;
   /** Id of a page of the window: the overlay goes when that page is reloaded, crashes or ends. */
   endsWith?: number;
+  /** It only shows something: clicks reach what lies below it, and with them the keys. */
+  isClickedThrough?: boolean;
   /** Only reported back; the order in the window does not follow it. */
   zIndex?: number;
   /** Makes the view one that belongs to another. */
@@ -28,12 +30,7 @@ export interface ViewOptions {
   webPreferences?: Record<string, unknown>;
 }
 
-export interface ViewUpdate extends ViewQuery {
-  bounding?: Rect;
-  url?: string;
-  /** It only shows something: clicks reach what lies below it, and with them the keys. */
-  isClickedThrough?: boolean;
-}
+export type ViewUpdate = ViewQuery & Pick<ViewOptions, 'bounding' | 'url' | 'isClickedThrough'>;
 
 export interface ViewInfo {
   id: number;
