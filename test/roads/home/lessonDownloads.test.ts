@@ -2,9 +2,11 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { omit, pick } from 'lodash-es';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { segmentsOf } from '@school/media/videos';
-import { downloadTask, recordings } from '@school/recordings';
+import { playlistOf, segmentsOf } from '@school/media/videos';
+import { downloadTask, recordings, videoEntry } from '@school/recordings';
 import { startSchool } from '@school/server';
+import { given } from '@school/services/envelope';
+import { encodedPlaylist } from '@school/services/recordings';
 import { courses, pupil } from '@school/world';
 import { patience, schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
@@ -119,4 +121,31 @@ test('a lesson that has failed can be tried again from its course, also while th
   isTold = true;
   await app.push('/my');
   await app.person.sees(pupil.nickname);
+});
+
+test('half a lesson is not completed by another recording that the school has put in its place', async () => {
+  await app.client.do('store', { set: { OFFLINE_CACHE_DATA: {}, cacheVideo: '' } });
+  await app.reload();
+  const goOn = school.answer(/fractions-0[4-7]\.ts/, { body: 'half', endless: true });
+  await openDownloads();
+  await press('下载');
+  await press('查看下载列表');
+  const segments = segmentsOf('fractions');
+  const folder = () => keptLessons(app.client, pupil.uid).then(([lesson]) => lesson.folder);
+  await app.client.waitFor(async () => (await wholeSegments(await folder(), segments)).length === 4, patience);
+  await press('暂停认识分数');
+  await app.until(`document.querySelector('[aria-label="继续下载认识分数"]')`);
+  goOn();
+
+  const others = segmentsOf('comparing');
+  const recut = segments.map(({ name }, n) => ({ name, content: others[n].content }));
+  const base = school.url('static', '/recut/');
+  const room = { ...videoEntry(recordings.single.rooms[0]), lessonVideo: `${base}fractions.m3u8` };
+  school.answer('/frontcourse/pc/lesson/videoaddr', given([room]));
+  school.answer('/recut/fractions.m3u8', { body: encodedPlaylist(playlistOf('fractions', base)) });
+  for (const { name, content } of recut) school.answer(`/recut/${name}`, { body: content });
+  await press('继续下载认识分数');
+  await app.person.clicks({ role: 'tab', name: '已下载' });
+  await app.until(`document.querySelector('[aria-label="播放认识分数"]')`, patience);
+  expect(await wholeSegments(await folder(), recut)).toHaveLength(recut.length);
 });
