@@ -48,6 +48,8 @@ export class HomeStorage {
   private next: { isLocal: boolean; changes: StorageChange[] } | undefined;
   /** What the offline page has begun with, until the online page has got what was changed since. */
   private offline: StorageEntry[] | undefined;
+  /** The error page, which is a local one as well, begins with nothing of the pupil's. */
+  private isOfflineBeginning = false;
 
   constructor(
     private readonly file = krvLocalStorage,
@@ -97,6 +99,7 @@ export class HomeStorage {
     if (this.next?.isLocal !== host.session.isLocal(url)) return this.kept();
     const { isLocal, changes } = this.next;
     this.next = undefined;
+    this.isOfflineBeginning = isLocal;
     if (!isLocal) this.offline = undefined;
     return [...changes, ...this.kept()];
   }
@@ -112,7 +115,9 @@ export class HomeStorage {
 
   /** The page has changed its storage, which now looks like this. */
   begun(url: string, entries: StorageEntry[]): void {
-    if (host.session.isLocal(url)) this.offline ??= entries;
+    if (!this.isOfflineBeginning || !host.session.isLocal(url)) return;
+    this.isOfflineBeginning = false;
+    this.offline ??= entries;
   }
 
   /** Takes the pupil, and entries with one of these texts, out of the file: the next start may be without network. */
