@@ -283,9 +283,17 @@ const shell = {
     document.title = text;
   },
   ground(color: string): void {
+    // Pages without a ground of their own are white.
+    document.documentElement.style.background = '#fff';
     document.body.style.background = color;
   },
   size: (): [width: number, height: number] => [innerWidth, innerHeight],
+  /** Outer size and place of a minimised window. The browser lets nobody else set them. */
+  lay({ width, height }: Pick<Place, 'width' | 'height'>, at?: Pick<Place, 'x' | 'y'>): void {
+    if (!document.hidden) return;
+    if (at) moveTo(at.x, at.y);
+    resizeTo(width, height);
+  },
   ask: askInWindow,
   pick: pickInWindow,
   find: findInBox,

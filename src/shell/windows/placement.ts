@@ -13,7 +13,7 @@ const DRAWN_MS = 500;
 type Change = Extract<keyof WindowEvents, 'maximize' | 'unmaximize' | 'minimize' | 'restore' | 'resize'>;
 
 /** What the browser draws around a window's page. */
-const border: Size = { width: 8, height: 8 };
+export const border: Size = { width: 8, height: 8 };
 
 const defaults: Size = { width: 1070, height: 680 };
 
@@ -253,10 +253,11 @@ export class Placement {
       if ((before === 'minimized' || before === 'fullscreen') && state === 'normal')
         await put({ windowState: 'normal' });
       // A minimised one too has its size and place already when it comes into sight again.
-      if (state === 'normal' || (state === 'minimized' && before === 'normal'))
+      if (state === 'normal' || (state === 'minimized' && before === 'normal' && !window.lay))
         await put({ ...this.place(), ...this.outerSize() });
       if (state !== 'normal' && state !== before) await put({ windowState: state });
       window.state = state;
+      if (state === 'minimized') this.lay(window);
     }
     this.applying = null;
   }
@@ -277,13 +278,22 @@ export class Placement {
     return answer?.bounds.windowState;
   }
 
+  /** The browser brings a minimised window back as it was, and only then to full screen: it fills the screen already. */
+  private lay(window: BrowserWindow): void {
+    if (this.isFullScreen()) {
+      const { workArea } = this.display();
+      window.lay?.(workArea, workArea);
+      this.isMoved = true;
+    } else if (!this.maximized) window.lay?.(this.outerSize(), this.isMoved ? this.rect : undefined);
+  }
+
   private place(): Protocol.Browser.Bounds {
     if (!this.isMoved) return {};
     this.isMoved = false;
     return { left: this.rect.x, top: this.rect.y };
   }
 
-  private outerSize(): Protocol.Browser.Bounds {
+  private outerSize(): Size {
     return { width: this.rect.width + border.width, height: this.rect.height + border.height };
   }
 }

@@ -11,6 +11,8 @@ export interface BrowserWindow {
   windowId: number;
   targetId: string;
   state: WindowState;
+  /** Gives it an outer size and place while it is minimised, as soon as its document is there. */
+  lay?: (...place: Parameters<Shell['lay']>) => void;
 }
 
 export class NoWindow extends Error {}
@@ -69,8 +71,14 @@ export class ShellDocument {
     watch: TargetWatch,
     steps: OpeningSteps,
   ): Promise<ShellDocument> {
+    let hasLoaded = (_: ShellDocument): void => {};
+    const loaded = new Promise<ShellDocument>((done) => (hasLoaded = done));
     const found = pipe.send('Browser.getWindowForTarget', { targetId: tabId }).then(({ windowId }) => {
       const window: BrowserWindow = { windowId, targetId: tabId, state: 'normal' };
+      // Elsewhere the system itself shows how a window grows to its place.
+      if (process.platform === 'linux') {
+        window.lay = (...place) => void loaded.then((document) => document.call('lay', ...place)).catch(() => {});
+      }
       steps.launched(window);
       return window;
     });
@@ -101,6 +109,7 @@ export class ShellDocument {
     ]);
     const document = new ShellDocument(pipe, window, targetId, sessionId, watch.lost);
     await document.whenLoaded().finally(letClose);
+    hasLoaded(document);
     return document;
   }
 

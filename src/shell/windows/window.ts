@@ -95,7 +95,14 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
       this.begin(document, this.page, null),
       this.isVisible() || document.call('hold', this.page.name, ...this.contentSize()),
     ]);
-    if (this.placement.visible && !this.gone) this.emit('show');
+    if (this.gone) return;
+    if (this.placement.visible) this.emit('show');
+    else this.draw(document);
+  }
+
+  /** Out of sight it draws only for a picture. What it has drawn last is seen for a moment when it comes into sight. */
+  private draw({ session }: ShellDocument): void {
+    this.services.pipe.tell('Page.captureScreenshot', { format: 'jpeg', quality: 0 }, session);
   }
 
   private async begin(document: ShellDocument, page: Page, bounds: Rect | null): Promise<void> {
