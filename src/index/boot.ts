@@ -17,6 +17,8 @@ async function start(entry: Entry): Promise<void> {
     name: config.appName,
     title: config.appTitle,
     icon: config.icon && join(PROJECT_PATH, 'static', config.icon),
+    ground: config.appLaunchColor,
+    firstWindow: config.launchWindowSize,
     dataDir: commandLine.data,
     programFolder: programFolderOf(PROJECT_PATH, isCoreLayout),
     headless: commandLine.headless,

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { App } from './app/app';
 import { earlierBrowserGone } from './browser/earlier';
 import { NoBrowser, browserVersion, findBrowser } from './browser/find';
+import { firstColour } from './browser/firstColour';
 import { forgetIdentity, keepIdentity, knownIdentity, readOrigin, updateApp } from './browser/identity';
 import { launch } from './browser/launch';
 import type { Browser } from './browser/launch';
@@ -158,7 +159,7 @@ export class BrowserHost implements Host {
       install: known === null,
       userAgent: this.userAgent,
       settings,
-      env: buttons.env,
+      env: { ...buttons.env, ...firstColour(join(profile, 'desktop'), look.ground) },
     };
     if (known && known.stamp !== look.stamp) {
       // The client works under its former name too; the next start tries again.
@@ -167,7 +168,7 @@ export class BrowserHost implements Host {
         (error: Error) => console.error(`The windows keep their former name and icon: ${error.message}`),
       );
     }
-    writePreferences(profile, settings.ownDomains);
+    writePreferences(profile, settings);
     const browser = launch(this.pipe, options, (helper) => this.app.emit('child-gone', helper));
     this.browser = browser;
     const ready = Promise.all([

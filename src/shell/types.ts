@@ -28,6 +28,10 @@ export interface HostSettings {
   title?: string;
   /** File with the picture that the desktop shows for all of the client's windows. */
   icon?: string;
+  /** What a window shows before there is anything in it, as "#rrggbb"; white when absent. */
+  ground?: string;
+  /** Size of the first window, which stands in the middle. Without it that window may jump to its place. */
+  firstWindow?: Size;
   /** Every folder of the client lies below it, when given. */
   dataDir?: string;
   /** Where the client's program lies, and so the folder of "exe"; that of the host's own code when absent. */

@@ -2,7 +2,7 @@
 import { onTestFinished } from 'vitest';
 import type { HostSettings } from '@/shell';
 import { BrowserHost } from '@/shell/host';
-import { nameAndIcon, seedProfile } from './profile';
+import { look, seedProfile } from './profile';
 import { pageFaults, testFolder } from './tracks';
 
 /** Answers pages by their address; the default is an empty page. */
@@ -18,7 +18,7 @@ export async function openHost(pages: Pages = {}, settings: Partial<HostSettings
   await seedProfile(dataDir, 'test');
   const isFirst = await host.prepare({
     name: 'test',
-    ...nameAndIcon,
+    ...look,
     headless: true,
     browser: process.env.CLIENT_BROWSER,
     ...settings,

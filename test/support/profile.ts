@@ -10,12 +10,16 @@ import { settings } from '@school/runtime';
 
 const root = resolve('.local/test-profile');
 
-/** Those of the demo school's client. A host with others has to update the profile at its start. */
-export const nameAndIcon = { title: settings.appTitle, icon: resolve('app/static', settings.icon) };
+/** That of the demo school's client. A host with another one has to update the profile at its start. */
+export const look = {
+  title: settings.appTitle,
+  icon: resolve('app/static', settings.icon),
+  ground: settings.appLaunchColor,
+};
 
 /** Named after all that goes into it: the browser, name and icon, and the code that sets a profile up. */
 function template(): string {
-  const digest = createHash('sha256').update(lookOf({ name: 'profile', ...nameAndIcon }).stamp);
+  const digest = createHash('sha256').update(lookOf({ name: 'profile', ...look }).stamp);
   const sources = readdirSync('src/shell/browser').map((name) => `src/shell/browser/${name}`);
   for (const file of ['src/shell/host.ts', ...sources]) digest.update(readFileSync(file));
   const version = browserVersion(findBrowser(process.env.CLIENT_BROWSER), join(root, 'engine.json'));
@@ -31,7 +35,7 @@ export async function setup(): Promise<void> {
   const host = new BrowserHost();
   await host.prepare({
     name: 'profile',
-    ...nameAndIcon,
+    ...look,
     headless: true,
     dataDir: fresh,
     browser: process.env.CLIENT_BROWSER,

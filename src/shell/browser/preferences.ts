@@ -1,7 +1,9 @@
 // What the browser can only be told through its profile.
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { set } from 'lodash-es';
+import { get, set } from 'lodash-es';
+import type { Size } from '../types';
+import { border } from '../windows/placement';
 
 const ALLOW = { setting: 1 };
 
@@ -14,8 +16,24 @@ function read(file: string): object {
   }
 }
 
+/** An outer place on the screen, and the part of the screen that was free for windows then. */
+type Placed = Record<'left' | 'top' | 'right' | 'bottom' | `work_area_${'left' | 'top' | 'right' | 'bottom'}`, number>;
+
+/** The browser opens a first window where the last one was. It stands in the middle at once. */
+function center(placed: Placed, { width, height }: Size): void {
+  const left = Math.round((placed.work_area_left + placed.work_area_right - width) / 2);
+  const top = Math.round((placed.work_area_top + placed.work_area_bottom - height) / 2);
+  const outer = { left, top, right: left + width + border.width, bottom: top + height + border.height };
+  Object.assign(placed, outer, { maximized: false });
+}
+
+interface Wishes {
+  ownDomains?: readonly string[];
+  firstWindow?: Size;
+}
+
 /** While no browser has the profile. */
-export function writePreferences(profile: string, ownDomains: readonly string[] = []): void {
+export function writePreferences(profile: string, { ownDomains = [], firstWindow }: Wishes): void {
   const file = join(profile, 'Default', 'Preferences');
   const preferences = read(file);
   // A view takes no cookie from another domain than its page's. The single sign-on needs that, among these alone.
@@ -27,6 +45,8 @@ export function writePreferences(profile: string, ownDomains: readonly string[] 
   set(preferences, 'profile.mixed_forms_warnings', false);
   // A window that was enlarged by mistake has its size again.
   set(preferences, 'partition.per_host_zoom_levels', {});
+  const places = get(preferences, 'browser.app_window_placement') as Record<string, Placed> | undefined;
+  if (firstWindow) Object.values(places ?? {}).forEach((placed) => center(placed, firstWindow));
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(`${file}.new`, JSON.stringify(preferences), { mode: 0o600 });
   renameSync(`${file}.new`, file);

@@ -27,10 +27,11 @@ const manifest = {
   icons: [{ src: '/icon.svg', sizes: 'any', type: 'image/svg+xml', purpose: 'any' }],
 };
 
-/** What the browser keeps of the app when it installs it: the desktop shows every window with this name and icon. */
+/** What the browser keeps of the app when it installs it: every window has this name, icon and first colour. */
 export interface Look {
   name: string;
   icon: string;
+  ground: string;
   /** Differs when anything does that the browser keeps. */
   stamp: string;
 }
@@ -46,15 +47,16 @@ function iconOf(file: string | undefined): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256" viewBox="0 0 256 256">${content}</svg>`;
 }
 
-export function lookOf({ name, title, icon }: Pick<HostSettings, 'name' | 'title' | 'icon'>): Look {
-  const look = { name: title || name, icon: iconOf(icon) };
+export function lookOf({ name, title, icon, ground }: Pick<HostSettings, 'name' | 'title' | 'icon' | 'ground'>): Look {
+  const isColour = /^#[\da-f]{6}$/i.test(ground ?? '');
+  const look = { name: title || name, icon: iconOf(icon), ground: isColour ? ground! : '#ffffff' };
   const kept = JSON.stringify([look, manifest]);
   return { ...look, stamp: createHash('sha256').update(kept).digest('hex') };
 }
 
-const page =
+const page = (ground: string): string =>
   '<!doctype html><html><head><meta charset="utf-8"><link rel="manifest" href="/.well-known/manifest.webmanifest">' +
-  '<title></title><style>html,body{margin:0;height:100%;overflow:hidden}</style></head>' +
+  `<title></title><style>html{background:${ground}}html,body{margin:0;height:100%;overflow:hidden}</style></head>` +
   '<body><script src="/shell.js"></script></body></html>';
 
 export interface ShellServer {
@@ -66,12 +68,18 @@ export function serveShell(look: Look): Promise<ShellServer> {
   // The browser updates an app only to a higher version.
   const version = `1.${Math.floor(Date.now() / 1000)}.0`;
   const files: Record<string, [type: string, body: string]> = {
-    '/': ['text/html; charset=utf-8', page],
+    '/': ['text/html; charset=utf-8', page(look.ground)],
     '/shell.js': ['text/javascript; charset=utf-8', readFileSync(scriptFile('shell'), 'utf8')],
     '/icon.svg': ['image/svg+xml', look.icon],
     '/.well-known/manifest.webmanifest': [
       'application/manifest+json',
-      JSON.stringify({ ...manifest, name: look.name, version }),
+      JSON.stringify({
+        ...manifest,
+        name: look.name,
+        background_color: look.ground,
+        theme_color: look.ground,
+        version,
+      }),
     ],
   };
   const server: Server = createServer((request, response) => {

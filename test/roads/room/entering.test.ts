@@ -2,6 +2,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { lessons } from '@school/class/lesson';
+import { settings } from '@school/runtime';
 import { type Display, hasDisplay, openDisplay } from '@test/support/display';
 import { schoolOfFile } from '@test/support/home';
 import { pixel } from '@test/support/pictures';
@@ -10,34 +11,37 @@ import { patience, Pupil } from './classes';
 vi.setConfig({ testTimeout: 180_000 });
 
 const SCHOOL_MS = 4000;
-/** The desktop needs a moment to bring up a window. On a busy machine it is a long one, but far shorter than the wait. */
-const CHANGE_MS = 1500;
 const DESKTOP = '#000000';
+/** Of every window until there is something in it, and of the pictures that older rooms begin with. */
+const GROUND = settings.appLaunchColor;
 
 const school = await schoolOfFile();
 
-/** The colours that the screen's edge has for more than a moment. Before the class, those of the home window count, too. */
+/** What the screen shows in a series of pictures: the colour of its edge, and of the home window where that is bare. */
 async function seenUntil(display: Display, isThere: () => Promise<unknown>): Promise<string[]> {
-  const times = new Map<string, number>();
+  const colours = new Set<string>();
   let isOver = false;
   const end = isThere().finally(() => (isOver = true));
   while (!isOver) {
-    const begin = Date.now();
     const picture = display.picture();
     const edge = pixel(picture, 4, 400);
-    const colour = edge === DESKTOP ? `home ${pixel(picture, 160, 400)}` : edge;
+    colours.add(edge === DESKTOP ? `home ${pixel(picture, 160, 400)}` : edge);
     await pause(50);
-    times.set(colour, (times.get(colour) ?? 0) + Date.now() - begin);
   }
   await end;
-  return [...times].filter(([, ms]) => ms > CHANGE_MS).map(([colour]) => colour);
+  return [...colours];
 }
 
 test.skipIf(!hasDisplay)(
   'the home window stays until a live class has a picture; an older room has its loading picture',
   async () => {
     const display = await openDisplay({ panel: true });
-    const pupil = await Pupil.start(school, display.name);
+    const start = Pupil.start(school, display.name);
+    const first = await vi.waitUntil(() => [pixel(display.picture(), 640, 300)].find((colour) => colour !== DESKTOP), {
+      timeout: patience,
+    });
+    expect(first).toBe(GROUND);
+    const pupil = await start;
     const { client } = pupil;
     await client.waitFor(() => display.activeWindow().width === 1078);
     const slowly = (path: string): unknown => school.answer(path, () => pause(SCHOOL_MS).then(() => undefined));
@@ -50,11 +54,9 @@ test.skipIf(!hasDisplay)(
       );
       return slides && client.run(slides.pageId, 'document.body.innerText.length > 0');
     };
-    const ground = '#16302a';
-    expect(await seenUntil(display, () => client.waitFor(hasSlide, patience))).toEqual([
-      expect.stringMatching(/^home/),
-      ground,
-    ]);
+    const atHome = `home ${pixel(display.picture(), 160, 400)}`;
+    const seen = await seenUntil(display, () => client.waitFor(hasSlide, patience));
+    expect(seen.filter((colour) => colour !== GROUND)).toEqual([atHome, '#16302a']);
     await pupil.leave((await pupil.rooms())[0]);
     await pupil.atHome();
 
@@ -63,6 +65,10 @@ test.skipIf(!hasDisplay)(
     await client.waitFor(() => display.activeWindow().width === 1078);
     await pupil.enter(school.url('course', '/math-live/live-room?lessonId=1&courseId=2'));
     const isUncovered = () => pixel(display.picture(), 4, 400) === '#203040';
-    expect(await seenUntil(display, () => client.waitFor(isUncovered, patience))).toContain('#eaf5f1');
+    // The browser opens a second window for it, which has the same ground while it is seen over the home window.
+    const possible = [atHome, `home ${GROUND}`, GROUND, '#203040'];
+    const seenThen = await seenUntil(display, () => client.waitFor(isUncovered, patience));
+    expect(seenThen).toContain(GROUND);
+    expect(possible).toEqual(expect.arrayContaining(seenThen));
   },
 );
