@@ -42,11 +42,9 @@ class OnDisplay {
   run = (code: string, page = this.lead): Promise<unknown> => this.room.client.run(page, code);
 
   /** The mouse knows nothing of pages: it goes to a place on the screen. */
-  async clicks(selector: string, page = this.lead): Promise<void> {
-    const look = `(() => {
-      const found = [...document.querySelectorAll('button, input')].find((one) => one.matches('${selector}') || one.innerText === '${selector}');
-      return found?.getBoundingClientRect().toJSON();
-    })()`;
+  async clicks(name: string, page = this.lead): Promise<void> {
+    const look = `[...document.querySelectorAll('button, input')]
+      .find((one) => [one.innerText, one.ariaLabel].includes('${name}'))?.getBoundingClientRect().toJSON()`;
     const { x, y, width, height } = (await this.room.client.waitFor(() => this.run(look, page))) as Rect;
     const window = this.display.activeWindow();
     this.display.click(window.x + x + width / 2, window.y + y + height / 2);
@@ -84,11 +82,17 @@ test.skipIf(!hasDisplay)(
   'a praise leaves the class its mouse and its keys, and the help centre its buttons',
   async () => {
     const pupil = await OnDisplay.open();
+    // The school's copy of the overlay library opens all views alike.
+    await pupil.run(`{
+      const { bvManager } = ZI2Dodeve, { createBrowserView } = bvManager;
+      bvManager.createBrowserView = ({ isClickedThrough, ...options }) => createBrowserView(options);
+      null;
+    }`);
     await pupil.run(`void kit.facade.singlePraise({ isSelf: false, to: '乐乐', data: { type: 2, content: '真棒' } })`);
     const praise = await pupil.overlay('乐乐，真棒');
     await pupil.clicks('举手');
     await expect.poll(() => pupil.run('clicks')).toBe(1);
-    await pupil.clicks('input');
+    await pupil.clicks('聊天');
     await expect.poll(() => pupil.run('document.hasFocus() && document.activeElement.tagName')).toBe('INPUT');
     pupil.types('ok');
     await expect.poll(() => pupil.run('document.querySelector("input").value')).toBe('ok');

@@ -18,9 +18,15 @@ export class IpcFunc {
   constructor(
     private readonly client: PageMessenger,
     private readonly container: 'browserWindow' | 'browserView',
-  ) {}
+  ) {
+    // Events name a page, not one of its frames.
+    hearWholePage(client);
+  }
 
-  /** (name, data), and then a callback for the answer, options, or both. Options given as a text name the target. */
+  /**
+   * (name, data), and then a callback for the answer, options, or both. Options given as a text name the target. In place
+   * of an answer that is too large for a page comes an error.
+   */
   emit = (eventName: string, data?: unknown, ...rest: [] | [Options | Callback] | [unknown, Options?]): void => {
     const callback = typeof rest[0] === 'function' ? (rest[0] as Callback) : undefined;
     const given = (rest.length > 1 ? rest[1] : callback ? undefined : rest[0]) as Options | undefined;
@@ -39,7 +45,6 @@ export class IpcFunc {
 
   /** Where the sender waits for an answer, the data has a function for it. */
   on = (eventName: string, listener: (data: unknown, extInfo: object) => void): void => {
-    hearWholePage(this.client);
     this.client.on(eventName, (data, extInfo) => {
       const { _callback } = (extInfo ?? {}) as Partial<ExtInfo>;
       if (_callback && typeof data === 'object' && data !== null)
@@ -49,7 +54,6 @@ export class IpcFunc {
   };
 
   private expectAnswer(eventName: string, callback: Callback): string {
-    hearWholePage(this.client);
     const channel = `EV2EmitReturnData_${eventName}_${this.client.pageId}_${this.lastCallback++}`;
     const stop = this.client.on(channel, (reply) => {
       setTimeout(stop, DONE_AFTER_MS);

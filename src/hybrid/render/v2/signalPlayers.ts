@@ -25,7 +25,7 @@ export class BvSignalPlayer {
 
   seek = (seekTime: number): void => toMain(this.bus, SignalPlayerIpcEvent.SEEK, seekTime);
 
-  /** [{startTime, data}]; only a recorded lesson answers. */
+  /** [{startTime, data}]; empty unless a recorded lesson is played. */
   getAllSignals = (): Promise<unknown> =>
     new Promise((resolve) => {
       this.waiting.push(resolve);
