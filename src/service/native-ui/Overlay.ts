@@ -57,8 +57,9 @@ export class Overlay {
     try {
       this.place(bounds);
       hub.create(room, this.view, kind);
-      window.attach(this.view);
+      // While a page comes into a frame that is in sight, the browser loses clicks there, even those that go through it.
       await this.loading;
+      window.attach(this.view);
       await page.run(`${run}(${JSON.stringify(request)})`);
       if (this.hasEnded) throw new Error('ended before it was shown');
       if (!onlyShows) page.focus();
