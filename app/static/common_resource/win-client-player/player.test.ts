@@ -294,6 +294,22 @@ test('only a picture that the pupil has asked for and that is written is offered
   expect(asked()).toBe(3);
 });
 
+test('the tint for the eyes comes when the hand has waved, also in a window that is out of sight', async () => {
+  const invokeMethod = vi.fn();
+  const listeners = new Map<string, (answer: object) => void>();
+  vi.stubGlobal('KCefClient', { invokeMethod, addEventListener: listeners.set.bind(listeners) });
+  await open({ query: '&versionCode=69' });
+  listeners.get('RetIsSupportEyepro')!({ IsSupport: true, EyeState: false });
+  const icon = document.querySelector<HTMLElement>('.eye-protect-icon')!;
+  const modes = () => invokeMethod.mock.calls.filter(([name]) => name === 'EyeproMode').map(([, ...mode]) => mode);
+  icon.click();
+  await wait(1800);
+  expect(modes()).toEqual([]);
+  await wait(200);
+  icon.click();
+  expect(modes()).toEqual([[1, 1000, 255, 200, 150], [0]]);
+});
+
 test('the time that is spent watching is told in stretches', async () => {
   localStorage.setItem('win_student_userInfo', '{"uid":501}');
   await open();
