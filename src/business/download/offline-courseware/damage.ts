@@ -9,6 +9,8 @@ const FIRST_BYTE = 0x47;
 /** Looked at side by side, and for how long: a pupil waits for it. What is not seen by then counts as whole. */
 const AT_ONCE = 8;
 const LOOK_MS = 1500;
+/** Of that, for what lies between the ends. A whole lesson is hundreds of megabytes. */
+const MIDDLE_MS = 500;
 
 const BREAK = '#EXT-X-DISCONTINUITY';
 /** For our players, which pass over the segment. The usual mark of a gap makes the browser end the lesson too early. */
@@ -42,8 +44,8 @@ async function hasWholePackets(path: string): Promise<boolean> {
 
 async function damagedAmong(paths: readonly string[]): Promise<Set<string>> {
   const damaged = new Set<string>();
-  const end = performance.now() + LOOK_MS;
-  async function look(isWhole: (path: string) => Promise<boolean>): Promise<void> {
+  async function look(isWhole: (path: string) => Promise<boolean>, ms: number): Promise<void> {
+    const end = performance.now() + ms;
     const waiting = paths.values();
     const lookAtNext = async (): Promise<void> => {
       for (const path of waiting) {
@@ -53,8 +55,9 @@ async function damagedAmong(paths: readonly string[]): Promise<Set<string>> {
     };
     await Promise.all(Array.from({ length: AT_ONCE }, lookAtNext));
   }
-  // Most damage shows at the ends, which are quickly read. The time that is left goes into all that lies between.
-  await Promise.race([look(hasWholeEnds).then(() => look(hasWholePackets)), sleep(LOOK_MS)]);
+  // Most damage shows at the ends, which are quickly read.
+  const looking = look(hasWholeEnds, LOOK_MS).then(() => look(hasWholePackets, MIDDLE_MS));
+  await Promise.race([looking, sleep(LOOK_MS)]);
   return new Set(damaged);
 }
 
