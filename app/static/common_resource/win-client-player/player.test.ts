@@ -295,7 +295,7 @@ test('only a picture that the pupil has asked for and that is written is offered
 });
 
 test('the tint for the eyes comes when the hand has waved, also in a window that is out of sight', async () => {
-  const invokeMethod = vi.fn();
+  const invokeMethod = vi.fn<(...call: unknown[]) => void>();
   const listeners = new Map<string, (answer: object) => void>();
   vi.stubGlobal('KCefClient', { invokeMethod, addEventListener: listeners.set.bind(listeners) });
   await open({ query: '&versionCode=69' });
