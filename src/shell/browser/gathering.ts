@@ -1,5 +1,5 @@
-/** Letters up to which a text is kept whole. */
-const MOST_LETTERS = 32 * 2 ** 20;
+/** Letters up to which a text is kept whole. Reading a longer body would hold all pages up. */
+const MOST_LETTERS = 2 ** 20;
 /** Enough for all that the browser says behind the body of a request. */
 const END_LETTERS = 2 ** 16;
 
@@ -23,12 +23,21 @@ export class Gathering {
     this.pieces.push(piece);
     this.length += piece.length;
     if (this.length <= this.mostLetters || this.head === null) return;
-    const text = this.pieces.join('');
     if (this.head === undefined) {
+      const text = this.pieces.join('');
       const body = text.startsWith(REQUEST) ? text.indexOf(BODY) : -1;
       this.head = body < 0 ? null : text.slice(0, body);
+      this.pieces = [text];
     }
-    if (this.head !== null) this.pieces = [text.slice(-END_LETTERS)];
+    if (this.head !== null) this.keepEnd();
+  }
+
+  private keepEnd(): void {
+    const { pieces } = this;
+    let letters = 0;
+    let first = pieces.length;
+    while (first > 0 && letters < END_LETTERS) letters += pieces[--first].length;
+    pieces.splice(0, first);
   }
 
   /** The whole text; the next one begins. */
