@@ -27,7 +27,7 @@ function makeWaiting(made: Window, open: (address: string) => unknown): Window {
   return new Proxy(made, {
     get(_, name) {
       const own = { location, closed, close };
-      const value: unknown = Reflect.get(name in own ? own : made, name);
+      const value: unknown = Reflect.get(Object.hasOwn(own, name) ? own : made, name);
       // The browser's own functions work on real windows only.
       return typeof value === 'function' ? (value.bind(made) as unknown) : value;
     },
