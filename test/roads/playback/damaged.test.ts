@@ -67,10 +67,8 @@ test('so does the mixed-room player, also where the first piece is damaged', asy
   await lessons.backHome();
   damage(lessons.folderOf('mixedRoom'), 'adding', [0, 1, 2, 5, 6]);
   room = await lessons.openMixedRoom();
-  await room.plays();
-  await room.seeks(0.02);
-  await room.shows(15, 9);
   await room.sees(SKIPPED);
+  await room.shows(15, 9);
   await room.seeks(0.39);
   await room.shows(35, 20);
 });
