@@ -5,7 +5,7 @@ import { IpcMainHandleChannel } from '@/enum/ipc';
 import { host, type HostMessages, type Rect } from '@/shell';
 import { ContainerLog as log } from '@/logger';
 import { isObject } from '@/utils/kinds';
-import { HookQueue, type HookTask } from './HookQueue';
+import { ContainerQueue, type HookTask, type QueuedSignal } from './ContainerQueue';
 import { bvLoader, type ContainerLoader } from './loader';
 import { bootstrapCommonParams, ENTRY_FILE, hookScript, nextStateMap, recoverScript, signalScript } from './protocol';
 import { type ContainerConfig, messageOf, type Params, type TaskCallbacks, type ViewHandle } from './types';
@@ -44,7 +44,7 @@ export class Container {
   /** None after an answer that names no hook. */
   state: ContainerState | undefined = ContainerState.NONE;
 
-  private readonly queue: HookQueue;
+  private readonly queue: ContainerQueue;
   private readonly stateHandlerMap = new Map<ContainerState | undefined, StateHandler[]>();
   private blockSignals: object[] = [];
   private recoverSignals: readonly object[] | undefined;
@@ -59,7 +59,7 @@ export class Container {
     private readonly messages: Pick<HostMessages, 'on'> = host.messages,
   ) {
     ({ name: this.name, type: this.type, sourceType: this.sourceType } = config);
-    this.queue = new HookQueue(config);
+    this.queue = new ContainerQueue(config);
   }
 
   get active(): boolean {
@@ -148,9 +148,18 @@ export class Container {
 
   // --- signals -----------------------------------------------------------------------------------------------------------
 
-  /** Held until the container is active, and behind the hooks that wait: a stroke belongs on the page it was meant for. */
+  /** Gives a signal its place behind all that has come before it. */
+  addSignal(signal: QueuedSignal): void {
+    this.queue.addSignal(signal);
+  }
+
+  /** Held until the container is active. */
   receiveSignal(signals: readonly object[]): void {
-    this.queue.inTurn(() => this.deliver(signals));
+    if (!this.active) {
+      for (const signal of signals) this.blockSignals.push(signal);
+      return;
+    }
+    this.run(signalScript(signals), '容器的bv实例不存在，信令处理失败');
   }
 
   /** While the container is not active the latest list is kept, and there is nothing to wait for. */
@@ -202,19 +211,11 @@ export class Container {
     if (!this.active) return;
     if (this.recoverSignals) void this.recover(this.recoverSignals);
     this.recoverSignals = undefined;
-    if (this.blockSignals.length > 0) this.deliver(this.blockSignals.splice(0));
+    if (this.blockSignals.length > 0) this.receiveSignal(this.blockSignals.splice(0));
   }
 
   triggerHook(hook: Hooks, params?: Params): void {
     this.run(hookScript(hook, params), '容器的bv实例不存在, 生命周期处理失败');
-  }
-
-  private deliver(signals: readonly object[]): void {
-    if (!this.active) {
-      for (const signal of signals) this.blockSignals.push(signal);
-      return;
-    }
-    this.run(signalScript(signals), '容器的bv实例不存在，信令处理失败');
   }
 
   private task(hook: Hooks, state: ContainerState, { onError, onComplete }: TaskCallbacks, params?: Params): HookTask {

@@ -370,6 +370,14 @@ describe('channel 6', () => {
     expect(notes()).toEqual([[6]]);
   });
 
+  test('a late pupil whose state cannot be told gets the whole lesson', async () => {
+    const { room, enter, notes } = lateJoiner();
+    room.faults.request = (endpoint) => endpoint === 'signals';
+    enter();
+    await pass(8000);
+    expect(notes().flat()).toEqual([1, 2, 3, 4, 5]);
+  });
+
   test('a signal from before the state does not follow it', async () => {
     const { room, enter, notes } = lateJoiner();
     enter();

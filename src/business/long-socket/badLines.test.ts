@@ -1,4 +1,4 @@
-// Random bad lines between the school's live service and a page, through the real connection and the real router.
+// Random bad lines between the school's live service and the pages, through the real connection and the real router.
 // A failure names its script: LINE_SEED=<seed> runs that one first.
 import { afterAll, expect, test, vi } from 'vitest';
 import { PCStageSwitch } from '@/business/room/stage';
@@ -9,10 +9,13 @@ import { commonData } from '@/data/commonData';
 import { CategoryConsole } from '@/logger';
 import type { Fault, LiveRoom } from '@school/live';
 import { LiveWorld } from '@test/support/liveWorld';
+import { DRAW, SlidePage, TURN } from '@test/support/slidePage';
 import { SocketManager } from './SocketManager';
 
 const SCRIPTS = 1000;
 const [NORMAL, NOTE] = [1, 6];
+/** The slide whose package never comes. */
+const LOST = 7;
 const firstSeed = Number(process.env.LINE_SEED ?? Math.floor(Math.random() * 2 ** 31));
 
 function dice(seed: number) {
@@ -27,7 +30,7 @@ function dice(seed: number) {
   return { below, chance: (share: number) => next() < share, pick: <One>(...all: One[]) => all[below(all.length)] };
 }
 
-/** A room window with one page, which has registered for both numbers and whose media are a little behind. */
+/** A room window with one page, which has registered for all numbers and whose media are a little behind. */
 function roomPage() {
   type Listener = Parameters<MainWindow['onMainMessage']>[0];
   const listeners = new Set<Listener>();
@@ -44,21 +47,25 @@ function roomPage() {
   return {
     window: window as unknown as MainWindow,
     say,
-    got: (kind: number) => got.filter((one) => one.sig_no === kind),
+    notes: () => got.flatMap(({ sig_id }) => sig_id ?? []),
+    messages: () => got.flatMap(({ msg_id }) => msg_id ?? []),
   };
 }
 
 const noQualityLog = { init() {}, updateLCSStatus() {}, handleSignal() {}, markConnect() {}, markExitROOM() {} };
 
-function enter(world: LiveWorld, room: LiveRoom, config: object) {
+/** One for all classes: the ids of their messages and the times of their notes are the same. */
+const filter = new SignalFilter();
+
+function enter(world: LiveWorld, room: LiveRoom, config: object, openSlides: () => SlidePage) {
   vi.spyOn(commonData, 'getInitData').mockReturnValue({ lcsConfig: [{ ...config }] });
   const page = roomPage();
-  const filter = new SignalFilter();
   const [sockets, router] = [new SocketManager(world, noQualityLog, filter), new SignalPlayerManager(filter)];
   void PCStageSwitch('INIT');
   sockets._bootstrap({ enableSocketChannel6: true, isLIVE: true });
   router._bootstrap({ enableSocketChannel6: true, lessonId: 7, liveRoomId: room.id }, page.window);
-  for (const cbKey of [NORMAL, NOTE]) page.say('registerEvent', { cbKey });
+  const slides = openSlides();
+  for (const cbKey of [NORMAL, NOTE, TURN, DRAW]) page.say('registerEvent', { cbKey });
   void PCStageSwitch('ENTER_ROOM_READY');
   sockets._start();
   const media = setInterval(
@@ -69,8 +76,9 @@ function enter(world: LiveWorld, room: LiveRoom, config: object) {
     clearInterval(media);
     sockets._stop();
     router._stop();
+    slides.leave();
   };
-  return { got: page.got, leave };
+  return { ...page, slides, leave };
 }
 
 async function runScript(seed: number): Promise<void> {
@@ -83,17 +91,37 @@ async function runScript(seed: number): Promise<void> {
   Object.assign(room.history, { pageSize: pick(2, 5, 200), keeps: pick(8, 1000, 1000) });
 
   // Half of the signals lack what the router tells repeats by: the order must not rest on it.
-  const signal = (sig_no: number) => ({ sig_no, ...(chance(0.5) && { trace_id: '' }) });
+  const signal = (sig_no: number, more = {}) => ({ sig_no, ...(chance(0.5) && { trace_id: '' }), ...more });
   const note = () => room.note(signal(NOTE), pick('slides', undefined));
   room.restored = pick([], ['slides']);
-  for (let past = pick(0, 0, 12); past > 0; past--) note();
+
+  // Versions are no counter, so no client can see a gap between two pushes. Where they name versions the normal channel
+  // meets only what a socket can do to it, and every fault where they name none; channel 6 always does.
+  room.pushesVersions = chance(0.5);
+  const said: unknown[] = [];
+  const push = (sig_no = NORMAL, more = {}) => {
+    said.push(said.length + 1);
+    room.push(signal(sig_no, { msg_id: said.length, ...more }), { notice: chance(0.3) });
+  };
+
+  // The teacher's slides come by a channel that keeps their order. The service restores them as texts.
+  const isPushed = room.pushesVersions && room.history.keeps > 100 && chance(0.5);
+  let taught = { slide: 0, strokes: [] as number[], at: 0 };
+  const teach = (sig_no: number, data: object): number => {
+    if (isPushed) push(sig_no, { data });
+    else room.note(signal(sig_no, { data: JSON.stringify(data) }), 'slides');
+    return room.history.lastNoteId;
+  };
+  const turn = () => {
+    const slide = 1 + below(LOST);
+    taught = { slide, strokes: [], at: teach(TURN, { tid: slide }) };
+  };
+  const draw = () => void (taught.slide && taught.strokes.push(teach(DRAW, { stroke: taught.strokes.length })));
+  for (let past = pick(0, 0, 12); past > 0; past--) pick<() => unknown>(note, push, turn, draw, draw)();
 
   // What had been said on channel 6 when the service told the room's state is not owed to the pupil.
   let owedAfter = 0;
   const share = pick(0.05, 0.2, 0.5);
-  // Versions are no counter, so no client can see a gap between two pushes. Where they name versions the normal channel
-  // meets only what a socket can do to it, and every fault where they name none; channel 6 always does.
-  room.pushesVersions = chance(0.5);
   const kinds = (text: string): Fault[] =>
     room.pushesVersions && /^\{"sig_no":5000[136]\b/.test(text)
       ? ['repeat', 'cut']
@@ -120,10 +148,20 @@ async function runScript(seed: number): Promise<void> {
     atsTimerInterval: 5000,
     ...(chance(0.2) && { signAvailableTime: Date.now() + 8000 + below(5000) }),
   };
-  const pupil = enter(world, room, room.config(5, terms));
+  const packages = new Map<unknown, Promise<void>>();
+  const wait = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
+  packages.set(LOST, new Promise(() => {}));
+  const fetch = (tid: unknown) => {
+    if (!packages.has(tid)) packages.set(tid, chance(0.5) ? Promise.resolve() : wait(below(8000)));
+    return packages.get(tid);
+  };
+  const pupil = enter(
+    world,
+    room,
+    room.config(5, terms),
+    () => new SlidePage(filter, fetch, () => (chance(0.2) ? wait(below(2000)) : Promise.resolve())),
+  );
 
-  const said: unknown[] = [];
-  const push = () => said.push(room.push(signal(NORMAL), { notice: chance(0.3) }).msg_id);
   // A client that has never been connected has no address refresh by which to get another token.
   const wasConnected = () => room.heard.some(({ via }) => via === 'socket');
   const lives = () => wasConnected() || !terms.signAvailableTime;
@@ -135,8 +173,8 @@ async function runScript(seed: number): Promise<void> {
     () => (room.centre = pick('TX', 'ALI')),
     () => room.sendRaw(pick('{"sig_no":50005,"err_no":2}', '{', 'null', '{"sig_no":60004,"msg_list":[7]}')),
   ];
-  for (let step = 0; step < 50; step++) {
-    (chance(0.12) ? pick(...accidents) : pick<() => unknown>(note, note, push))();
+  for (let step = pick(5, 50, 50); step > 0; step--) {
+    (chance(0.12) ? pick(...accidents) : pick<() => unknown>(note, push, turn, draw, draw))();
     if (chance(0.5)) await vi.advanceTimersByTimeAsync(below(1500));
   }
 
@@ -150,9 +188,11 @@ async function runScript(seed: number): Promise<void> {
   await vi.advanceTimersByTimeAsync(20_000);
   pupil.leave();
 
-  const notes = pupil.got(NOTE).map(({ sig_id }) => Number(sig_id));
+  const notes = pupil.notes();
   const owed = Array.from({ length: room.history.lastNoteId - owedAfter }, (_, index) => owedAfter + index + 1);
-  const messages = pupil.got(NORMAL).map(({ msg_id }) => msg_id);
+  const messages = pupil.messages();
+  const { slide, strokes } = pupil.slides;
+  const isOwed = taught.slide % LOST > 0 && (isPushed || taught.at > owedAfter || room.restored.length > 0);
   expect(
     {
       notes: notes.filter((id) => id > owedAfter),
@@ -163,15 +203,24 @@ async function runScript(seed: number): Promise<void> {
       overtaken: room.pushesVersions
         ? messages.filter((id, index) => index > 0 && said.indexOf(id) < said.indexOf(messages[index - 1])).length
         : 0,
+      slide: isOwed ? [slide, strokes] : [],
       timers: vi.getTimerCount(),
     },
     `script with LINE_SEED=${seed}`,
-  ).toEqual({ notes: owed, outOfOrder: [], lost: 0, doubled: 0, overtaken: 0, timers: 0 });
+  ).toEqual({
+    notes: owed,
+    outOfOrder: [],
+    lost: 0,
+    doubled: 0,
+    overtaken: 0,
+    slide: isOwed ? [taught.slide, taught.strokes.map((_, index) => index)] : [],
+    timers: 0,
+  });
 }
 
 afterAll(() => void vi.useRealTimers());
 
-test(`${SCRIPTS} bad lines from the seed ${firstSeed} lose nothing, and channel 6 stays in order`, async () => {
+test(`${SCRIPTS} bad lines from the seed ${firstSeed} lose nothing, and end on the teacher's slide`, async () => {
   // No spies: they would keep a million calls.
   for (const level of ['debug', 'info', 'warn', 'error'] as const) CategoryConsole.prototype[level] = () => {};
   appState._bootstrap();

@@ -6,7 +6,7 @@ import { complaint, log } from './log';
 import type { Service } from './service';
 
 export interface RoomState {
-  /** The last signal that had been sent when the service was asked. */
+  /** The last signal that had been sent when the service was asked. What comes after it is pulled. */
   lastId: number;
   /** The signals up to it that still matter; absent when the service names no container. */
   notes?: Note[];
@@ -18,13 +18,19 @@ function dataOf(reply: Fields | undefined): Fields | undefined {
   return isObject(reply.data) ? reply.data : {};
 }
 
-async function getSignalsByParams(service: Service, ids: unknown, below: number, signal: AbortSignal): Promise<Note[]> {
+/** Nothing unless all pages have come. */
+async function getSignalsByParams(
+  service: Service,
+  ids: unknown,
+  below: number,
+  signal: AbortSignal,
+): Promise<Note[] | undefined> {
   const reply = await service.signalsOf(ids, below, signal);
-  if (signal.aborted) return [];
+  if (signal.aborted) return undefined;
   const page = dataOf(reply);
   if (!page) {
     log.error('getSignalsByParams else', reply?.data);
-    return [];
+    return undefined;
   }
   const complain = complaint('lastDataDetail parseError: ');
   // Their `data` stays as the service has sent it.
@@ -35,7 +41,8 @@ async function getSignalsByParams(service: Service, ids: unknown, below: number,
   const next = signalIdOf(page.pre_signal_id);
   // A page that leads to itself would be asked for without end.
   if (!page.has_more || next === undefined || (next === below && String(page.next_ids) === String(ids))) return notes;
-  return notes.concat(await getSignalsByParams(service, page.next_ids, next, signal));
+  const earlier = await getSignalsByParams(service, page.next_ids, next, signal);
+  return earlier && notes.concat(earlier);
 }
 
 /** Nothing when the service does not tell. */
@@ -53,5 +60,6 @@ export async function getLastSignalData(service: Service, signal: AbortSignal): 
   log.info('has interact_contain_id');
   // The pages name a last id too, a later one. To go on from there would skip what was sent between the requests.
   const notes = await getSignalsByParams(service, containers, lastId + 1, signal);
-  return { lastId, notes: notes.filter(({ id }) => id <= lastId) };
+  // Without them the pupil needs the lesson from its beginning.
+  return notes ? { lastId, notes: notes.filter(({ id }) => id <= lastId) } : { lastId: 0 };
 }

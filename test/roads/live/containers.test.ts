@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { School } from '@school/server';
 import { type PackageRecord, packagePath, publish } from '@school/services/packages';
 import { pixel } from '@test/support/pictures';
@@ -99,6 +99,21 @@ test('signals turn the course-ware, and open an interaction whose package is sti
     [0, 1].map((status) => ({ name: COURSE, wantAction: 2, status, extInfo: {} })),
   );
   expect(await viewOf(QUIZ)).toBeUndefined();
+  await lecture.leave();
+});
+
+test('what the teacher draws on a slide waits while the slide is still to be fetched', async () => {
+  const slide = await colourPackage(7, '#ff4000');
+  const lecture = await enter([slide]);
+  let send = () => {};
+  const sent = new Promise<void>((done) => (send = done));
+  onTestFinished(school.answer(packagePath(slide), () => sent.then(() => undefined)));
+  lecture.live.push({ sig_no: course.update, data: { tid: 7 } });
+  lecture.live.push({ sig_no: course.normal, data: { n: 1 } });
+  await school.waitFor(packagePath(slide), patience);
+  expect(await hooks(COURSE, 0)).toEqual(['BOOTSTRAP']);
+  send();
+  expect(await hooks(COURSE, 3)).toEqual(['BOOTSTRAP', 'UPDATE', 'signals']);
   await lecture.leave();
 });
 

@@ -211,10 +211,12 @@ export class RoomContainerSetup extends EventEmitter<SetupEvents> {
 
   private injectSignalManage(room: Room): void {
     const hook: SignalHook = {
-      beforeSignalHandled: async ({ container: { name }, signalType, signal, conf: { rootPath } }, next) => {
+      signalArrived: ({ container: { name }, signalType, signal, conf: { rootPath } }) => {
         containerMethod.beforeSignal(name, signalType);
         log.info(`beforeSignalHandled sig_id=${signal.sig_id}`);
-        await this.handleSignalDownloadSource({ signal, actionType: signalType, container: { name, rootPath } });
+        return this.handleSignalDownloadSource({ signal, actionType: signalType, container: { name, rootPath } });
+      },
+      beforeSignalHandled: ({ container: { name }, signalType }, next) => {
         if (name === ContainerName.courseContainer && signalType === ContainerSignalType.Reset) {
           room.mainWindow.setTopBrowserView(BrowserViewNameAlias.ROOM);
         }

@@ -1,3 +1,4 @@
+import type { Turn } from '@/business/container/ContainerQueue';
 import { type ContainerManager, containerManager } from '@/business/container/ContainerManager';
 import { type ContainerFailure, messageOf, type Params } from '@/business/container/types';
 import { v2MonitorManage } from '@/common/monitor';
@@ -12,19 +13,11 @@ import { dataOf } from '../common/signalData';
 import { type NumberedSignal, SignalManager } from '../common/SignalManager';
 import { commonParamsOf, pageInfoOf } from './params';
 import { readSignalConfig } from './signalConfig';
-import { Turns } from './Turns';
 import type { CloseSignalInfo, Consumed, ConsumeRecord, ContainerDescription, SignalHook } from './types';
 
 export const CONTAINER_ID_PREFIX = 'consumeSignal_';
 
 const { Normal, Update, Reset, Bootstrap, Close } = ContainerSignalType;
-
-interface Change {
-  /** Its number among the `arrivals`. */
-  arrival: number;
-  /** The tid of the interaction; null once the container is empty. */
-  shown: number | null;
-}
 
 /** Turns the signals of one room into operations of its containers, as their packages ask for it. */
 export abstract class BaseContainerSignalManager extends SignalManager {
@@ -38,10 +31,6 @@ export abstract class BaseContainerSignalManager extends SignalManager {
   private readonly singalTypeMap = new Map<number, ContainerSignalType>();
   private readonly currentConsumeMap = new Map<string, ConsumeRecord>();
   private readonly errorConsumeMap = new Map<string, { retryCount: number }>();
-  private readonly turns = new Turns();
-  /** For each container: the latest change that makes earlier updates obsolete, and the one that does so to starts. */
-  private readonly changes = { [Update]: new Map<string, Change>(), [Bootstrap]: new Map<string, Change>() };
-  private arrivals = 0;
   private hooks: SignalHook[] = [];
 
   constructor(
@@ -100,17 +89,12 @@ export abstract class BaseContainerSignalManager extends SignalManager {
     log.info(`singalTypeMap ${JSON.stringify(Object.fromEntries(this.singalTypeMap))}`);
   }
 
-  /** One signal after the other. Batches do not wait for each other, but each container's signals keep their order. */
-  async handleSignals(batch: NumberedSignal[]): Promise<void> {
+  /** Each container has its own order, and waits for no other. */
+  handleSignals(batch: NumberedSignal[]): void {
     if (batch.length === 0) return;
     const signals = this.withoutExcluded(batch);
     this.logBatch(signals);
-    const turns = signals.map((signal) =>
-      this.turns.add(this.signalContainerMap.get(signal.sig_no)?.name, () =>
-        this.handleSignal(signal).catch((error: unknown) => log.error('handleSignals', errorJson(error))),
-      ),
-    );
-    for (const turn of turns) await turn();
+    for (const signal of signals) this.handleSignal(signal);
   }
 
   async handleBeforeSignalConsume(record: ConsumeRecord): Promise<boolean> {
@@ -173,7 +157,7 @@ export abstract class BaseContainerSignalManager extends SignalManager {
     return this.tellHooks((hook) => hook.errorSignalHandled?.(failure));
   }
 
-  /** An update is tried again, unless a newer signal has come for its container or no page is there to take it. */
+  /** An update is tried again, unless the teacher has gone on or no page is there to take it. */
   async handleConsumeError(failure: ContainerFailure, consumeId: string): Promise<void> {
     const { name, task, message, timeout } = failure;
     log.error(`handleConsumeError name=${name} task=${task} message=${message} timeout=${timeout}`);
@@ -192,21 +176,34 @@ export abstract class BaseContainerSignalManager extends SignalManager {
   protected abstract logBatch(signals: readonly NumberedSignal[]): void;
   protected abstract logBeforeHooks(results: readonly boolean[]): void;
 
-  private async handleSignal(signal: NumberedSignal): Promise<void> {
+  private handleSignal(signal: NumberedSignal): void {
     const conf = this.signalContainerMap.get(signal.sig_no);
     const container = conf && this.registry.getContainerByName(conf.name);
     if (!container) return log.error(`no container for signal ${signal.sig_no}`);
     const signalType = this.getSignalType(signal.sig_no)!;
     const record = { container, signalType, signal, conf, consumeId: this.consumeIds.getNewId() };
     log.info(`consume name=${conf.name} sig_no=${signal.sig_no} sig_id=${signal.sig_id}`);
-    const arrival = ++this.arrivals;
-    if (!(await this.handleBeforeSignalConsume(record)) || this.isOver(record)) return;
+    if (signalType !== Normal) this.currentConsumeMap.set(conf.name, record);
+    container.addSignal({
+      waitsFor: this.tellHooks((hook) => hook.signalArrived?.(record)),
+      turn: turnOf(record),
+      isPlain: signalType === Normal,
+      begin: () => this.begin(record).catch((error: unknown) => log.error('handleSignals', errorJson(error))),
+      drop: () => {
+        log.info(`${conf.name} has gone on without it, sig_id=${signal.sig_id}`);
+        void this.handleAfterSignalConsume({ container, signalType, signal });
+      },
+    });
+  }
+
+  /** Ends as soon as the container knows what it has to do. */
+  private async begin(record: ConsumeRecord): Promise<void> {
+    if ((await this.handleBeforeSignalConsume(record)) && !this.isOver(record)) void this.carryOut(record);
+  }
+
+  private async carryOut(record: ConsumeRecord): Promise<void> {
+    const { container, signalType, signal } = record;
     const consumed: Consumed = { container, signalType, signal };
-    if (this.isOutdated(record, arrival)) {
-      log.info(`${conf.name} has gone on without it, sig_id=${signal.sig_id}`);
-      return this.handleAfterSignalConsume(consumed);
-    }
-    this.currentConsumeMap.set(conf.name, { ...record });
     try {
       await this.handleSignalConsume(record);
     } catch (failure) {
@@ -214,23 +211,6 @@ export abstract class BaseContainerSignalManager extends SignalManager {
       consumed.failure = failure as ContainerFailure;
     }
     await this.handleAfterSignalConsume(consumed);
-  }
-
-  /**
-   * Whether the teacher has gone on to another interaction, or closed this one, while its package was fetched. Nothing
-   * would take it off the screen again.
-   */
-  private isOutdated({ container: { name }, signalType, signal }: ConsumeRecord, arrival: number): boolean {
-    const isOpening = signalType === Update || signalType === Bootstrap;
-    if (!isOpening && signalType !== Reset && signalType !== Close) return false;
-    const shown = isOpening ? Number(dataOf(signal).tid) || 0 : null;
-    const later = isOpening && this.changes[signalType].get(name);
-    if (later && arrival < later.arrival) return shown !== later.shown;
-    if (shown === 0) return false;
-    this.changes[Update].set(name, { arrival, shown });
-    // A reset only brings a question back to its beginning.
-    if (signalType === Bootstrap || signalType === Close) this.changes[Bootstrap].set(name, { arrival, shown });
-    return false;
   }
 
   /** The room has ended while the signal waited. */
@@ -252,6 +232,13 @@ export abstract class BaseContainerSignalManager extends SignalManager {
       if (result.status === 'rejected') log.warn('a signal hook has failed', messageOf(result.reason));
     }
   }
+}
+
+function turnOf({ signalType, signal }: ConsumeRecord): Turn | undefined {
+  const tid = Number(dataOf(signal).tid) || null;
+  if (signalType === Update) return tid ? { isWhole: false, tid } : undefined;
+  if (signalType === Reset) return { isWhole: false, tid: null };
+  return signalType === Bootstrap || signalType === Close ? { isWhole: true, tid } : undefined;
 }
 
 function upload({ signal, signalType }: ConsumeRecord, step: SignLogCode): void {

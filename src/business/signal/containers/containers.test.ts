@@ -183,45 +183,95 @@ test('the signals of a container keep their order across batches, and wait for n
   expect(numbersIn(room)).toEqual([6, 7]);
 });
 
-test('only a signal that waits for its package is overtaken, and what was left meanwhile does not come back', async () => {
-  const { room, manager, send } = open();
-  const held: (() => void)[] = [];
+test('a signal keeps its place among the hooks, also of those that come while the page loads', async () => {
+  const { room, send } = open();
+  await send(BOOTSTRAP, numbered(NORMAL, 1), numbered(UPDATE, 2), numbered(NORMAL, 3), RESET, numbered(NORMAL, 4));
+  expect(room.told()).toEqual(['BOOTSTRAP', 'signals', 'UPDATE', 'signals', 'RESET', 'signals']);
+});
+
+/** An interaction whose packages come when the test says so. */
+async function openLesson() {
+  const opened = open();
+  const { room, manager, send } = opened;
+  const packages = new Map<unknown, { there: Promise<void>; bring: () => void }>();
   manager.addHooks({
-    beforeSignalHandled: async ({ signal }, next) => {
-      if (signal.waits) await new Promise<void>((goOn) => held.push(goOn));
-      next();
-    },
+    signalArrived: ({ signal }) => packages.get(signal.tid)?.there,
+    beforeSignalHandled: (_record, next) => next(),
   });
-  await send(BOOTSTRAP, numbered(UPDATE, 1, { waits: 1 }), numbered(UPDATE, 2));
-  await send(numbered(UPDATE, 3));
-  held[0]();
-  await settle();
-  expect(numbersIn(room)).toEqual([2, 3, 1]);
-
-  const page = (tid: number, n: number, waits = 1) => numbered(UPDATE, n, { data: { tid }, waits });
-  /** Each of these packages is there when all signals have come, the last one first. */
-  const settled = async (...signals: SignalRecord[]) => {
-    held.length = room.calls.length = 0;
-    for (const signal of signals) await send(signal);
-    for (const goOn of held.splice(0).reverse()) goOn();
+  await send(BOOTSTRAP);
+  room.told();
+  const turn = (sig_no: number, tid: number, n: number) => ({ sig_no, tid, data: { tid }, n });
+  const bring = async (tid: number) => {
+    packages.get(tid)?.bring();
     await settle();
-    return numbersIn(room);
   };
-  expect(await settled(page(5, 1), page(6, 2))).toEqual([2]);
-  expect(await settled(page(5, 1), numbered(NORMAL, 2), page(5, 3, 0))).toEqual([2, 3, 1]);
-  expect(await settled(page(5, 1), { sig_no: RESET }, numbered(UPDATE, 2))).toEqual([2]);
-  held.length = 0;
+  for (const tid of [5, 6]) {
+    let come = () => {};
+    packages.set(tid, { there: new Promise((on) => (come = on)), bring: () => come() });
+  }
+  return { ...opened, bring, turn, page: (tid: number, n: number) => turn(UPDATE, tid, n) };
+}
 
-  await send(CLOSE, { sig_no: BOOTSTRAP, waits: 1 });
+const stroke = (n: number) => numbered(NORMAL, n);
+const [LATE, LATER, THERE] = [5, 6, 7];
+
+test.each<[string, (one: Awaited<ReturnType<typeof openLesson>>) => SignalRecord[], steps: [number, number[]][]]>([
+  ['with its strokes and steps', ({ page }) => [page(LATE, 1), stroke(2), numbered(UPDATE, 3)], [[LATE, [1, 2, 3]]]],
+  ['and what is said of the same page', ({ page }) => [page(LATE, 1), stroke(2), page(LATE, 3)], [[LATE, [1, 2, 3]]]],
+  [
+    'until the next one, which is late, too',
+    ({ page }) => [page(LATE, 1), stroke(2), page(LATER, 3), stroke(4)],
+    [
+      [LATE, [1, 2]],
+      [LATER, [1, 2, 3, 4]],
+    ],
+  ],
+  [
+    'and is left out when the next one comes first',
+    ({ page }) => [stroke(0), page(LATE, 1), stroke(2), page(LATER, 3), stroke(4)],
+    [
+      [LATER, [0, 3, 4]],
+      [LATE, [0, 3, 4]],
+    ],
+  ],
+  [
+    'and is left out for a page that is there',
+    ({ page }) => [page(LATE, 1), stroke(2), page(THERE, 3), stroke(4)],
+    [
+      [0, [3, 4]],
+      [LATE, [3, 4]],
+    ],
+  ],
+  ['and is left out after a reset', ({ page }) => [page(LATE, 1), stroke(2), { sig_no: RESET }, stroke(3)], [[0, [3]]]],
+])('a page whose package is on its way is waited for %s', async (_, signals, steps) => {
+  const lesson = await openLesson();
+  const { afterSignalHandled } = lesson.watch();
+  for (const signal of signals(lesson)) await lesson.send(signal);
+  for (const [tid, expected] of steps) {
+    await lesson.bring(tid);
+    expect(numbersIn(lesson.room)).toEqual(expected);
+  }
+  // Whoever waits for the end of a signal hears it, also of one that was left out.
+  expect(afterSignalHandled).toHaveBeenCalledTimes(signals(lesson).length);
+});
+
+test('an interaction whose package is on its way is opened then, unless it has been closed', async () => {
+  const { room, send, bring, turn } = await openLesson();
+  await send(CLOSE, turn(BOOTSTRAP, LATE, 1), stroke(2));
   await send(CLOSE);
-  await send({ sig_no: BOOTSTRAP, waits: 1 });
-  held[0]();
-  await settle();
+  await bring(LATE);
+  expect([room.told(), await room.views()]).toEqual([['DESTROY'], ['room']]);
+  await send(turn(BOOTSTRAP, LATER, 3), RESET, stroke(4));
+  expect(room.told()).toEqual([]);
+  await bring(LATER);
+  expect(room.told()).toEqual(['BOOTSTRAP', 'RESET', 'signals']);
+});
+
+test('a page that has its interaction closed does not wait for a package', async () => {
+  const { room, send, page } = await openLesson();
+  await send(page(LATE, 1));
+  await room.registry.getContainerByName('quiz')!.promisedDestroy();
   expect(await room.views()).toEqual(['room']);
-  await send(RESET);
-  held[1]();
-  await settle();
-  expect(await room.views()).toContain('quiz');
 });
 
 test.each<[string, (opened: ReturnType<typeof open>) => unknown]>([

@@ -31,6 +31,8 @@ export interface Consumed extends Pick<ConsumeRecord, 'container' | 'signalType'
 }
 
 export interface SignalHook {
+  /** Asked as soon as the signal comes. Its turn waits until this ends, whatever comes of it. */
+  signalArrived?(record: ConsumeRecord): unknown;
   /** The signal goes on only if `next` has been called when this ends, or if this fails. */
   beforeSignalHandled?(record: ConsumeRecord, next: () => void): unknown;
   afterSignalHandled?(consumed: Consumed): unknown;
