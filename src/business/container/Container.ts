@@ -59,7 +59,7 @@ export class Container {
     private readonly messages: Pick<HostMessages, 'on'> = host.messages,
   ) {
     ({ name: this.name, type: this.type, sourceType: this.sourceType } = config);
-    this.queue = new ContainerQueue(config);
+    this.queue = new ContainerQueue(config, () => (this.blockSignals = []));
   }
 
   get active(): boolean {

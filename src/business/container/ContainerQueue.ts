@@ -51,8 +51,13 @@ export class ContainerQueue {
   private isHooked = false;
   private isBeginning = false;
   private isClosed = false;
+  private shown: Turn['tid'] = null;
 
-  constructor(private readonly owner: Pick<ContainerConfig, 'name' | 'sourceType'>) {}
+  /** `leavePage`: what the page has not taken by now was not meant for the next one. */
+  constructor(
+    private readonly owner: Pick<ContainerConfig, 'name' | 'sourceType'>,
+    private readonly leavePage: () => void,
+  ) {}
 
   add(task: HookTask): void {
     this.hooks[task.isUrgent ? 'unshift' : 'push'](task);
@@ -101,6 +106,10 @@ export class ContainerQueue {
 
   private async begin(signal: Waiting): Promise<void> {
     this.isBeginning = true;
+    if (signal.turn && signal.turn.tid !== this.shown) {
+      this.leavePage();
+      this.shown = signal.turn.tid;
+    }
     await signal.begin();
     this.isBeginning = false;
     this.next();

@@ -255,6 +255,16 @@ test.each<[string, (one: Awaited<ReturnType<typeof openLesson>>) => SignalRecord
   expect(afterSignalHandled).toHaveBeenCalledTimes(signals(lesson).length);
 });
 
+test('strokes of a page that did not answer do not land on the next one', async () => {
+  const { room, send, page } = await openLesson();
+  room.silent.add('UPDATE');
+  await send(page(THERE, 1), stroke(2), numbered(UPDATE, 3), page(THERE + 1, 4), stroke(5));
+  await settle(15_000);
+  room.silent.clear();
+  await settle(15_000);
+  expect(numbersIn(room)).toEqual([1, 3, 4, 5]);
+});
+
 test('an interaction whose package is on its way is opened then, unless it has been closed', async () => {
   const { room, send, bring, turn } = await openLesson();
   await send(CLOSE, turn(BOOTSTRAP, LATE, 1), stroke(2));
