@@ -73,6 +73,7 @@ export class SlidePage {
       for (const signal of signals) this.strokes.push(dataOf(signal).stroke);
     };
     // eslint-disable-next-line @typescript-eslint/no-implied-eval -- as a page runs it
-    new Function('__CONTAINER_SDK__', 'receiveSignal', script)({ triggerHook }, receiveSignal);
+    const run = new Function('__CONTAINER_SDK__', 'receiveSignal', script) as (...globals: unknown[]) => void;
+    run({ triggerHook }, receiveSignal);
   }
 }
