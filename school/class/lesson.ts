@@ -65,8 +65,8 @@ const steps: Step[] = [
   scores(77, [40, 45, 30, 25]),
   turns(78, 5),
   says(79, '再看看这三个月饼，涂色的部分一样多吗？'),
-  // The result of an answer at the last moment has gone by now: neither of them hides the other.
-  [80, Signals.praise, { text: '刚才认真思考，真棒！' }],
+  // The result of an answer at the last moment has gone by now, on a slow machine too: neither hides the other.
+  [83, Signals.praise, { text: '刚才认真思考，真棒！' }],
   writes(85, '小雨', '都是半个！'),
   scores(86, [60, 55, 45, 45]),
   says(89, '没错，二分之一、四分之二、八分之四一样大。'),
