@@ -10,7 +10,7 @@ type Entry = (setUp: () => Promise<void>) => Promise<void>;
 
 async function start(entry: Entry): Promise<void> {
   const { config } = readRuntimeFile();
-  if (config.trust) (await import('./trust')).checkTrust(config);
+  if (config.trust) (await import('./trust')).checkTrust();
   const { makeUserAgent } = await import('@/config/helper');
   const { CORE_DOMAIN } = await import('@/config/coreConfig');
   const isFirst = await host.prepare({

@@ -19,7 +19,28 @@ test.each([
   {
     file: 'for a school that it trusts by a certificate, and whose names the network looks up',
     content: JSON.stringify({ appName: 'korv', appHost: 'https://www.korvani.test', trust: ['school.pem'] }),
-    reason: /^"trust" serves .* this machine only, and "https:\/\/www\.korvani\.test" leads elsewhere: install .*\n$/,
+    reason: /^"trust" serves .* this machine only, and "www\.korvani\.test" leads elsewhere: install .*\n$/,
+  },
+  {
+    file: 'for a school on this machine at one port, which the network looks up for all others',
+    content: JSON.stringify({
+      appName: 'korv',
+      appHost: 'https://www.korv.test',
+      trust: ['school.pem'],
+      resolve: { 'www.korv.test:443': '127.0.0.1:8443' },
+    }),
+    reason: /^"trust" serves .* this machine only, and "www\.korv\.test" leads elsewhere: install .*\n$/,
+  },
+  {
+    file: 'for a school on this machine, some of whose services lie elsewhere because it does not name them',
+    content: JSON.stringify({
+      appName: 'korv',
+      appHost: 'https://www.korv.test',
+      coreDomain: ['https://korv.test'],
+      trust: ['school.pem'],
+      resolve: { '*korv.test': '127.0.0.1' },
+    }),
+    reason: /^"trust" serves .* this machine only, and "upload\.korvani\.test" leads elsewhere: install .*\n$/,
   },
 ])('a runtime file that is $file: one line, and no window', async ({ content, reason }) => {
   const folder = await testFolder();
