@@ -13,6 +13,7 @@ const MOST_CARRIED = 1000;
 const pairsOf = (cookie = ''): string[] => cookie.split(/;\s*/).filter(Boolean);
 const nameOf = (pair: string): string => pair.split('=', 1)[0];
 const isSecure = (url: string): boolean => url.startsWith('https:');
+const originOf = (url: string): string => new URL(url).origin;
 
 export const valueOf = (headers: Headers, wanted: string): string | undefined =>
   Object.entries(headers).find(([name]) => name.toLowerCase() === wanted)?.[1];
@@ -24,6 +25,8 @@ interface Carried {
   /** What the request had for the page's own host. */
   cookie: string;
   isSecure: boolean;
+  /** The page's own proof of who asks, and where it is good: the host that was asked, and the one that answers for it. */
+  proof?: { authorization: string; origins: string[] };
   /** What the last answer sets, one cookie a line. */
   set: string;
 }
@@ -58,7 +61,13 @@ export class Moves {
     }
     next.request.headers = headers;
     if (!networkId || !(await this.hasCredentials(request, frameId))) return next;
-    this.carry(networkId, { cookie: request.headers.Cookie ?? '', isSecure: isSecure(request.url), set: '' });
+    const authorization = valueOf(request.headers, 'authorization');
+    this.carry(networkId, {
+      cookie: request.headers.Cookie ?? '',
+      isSecure: isSecure(request.url),
+      ...(authorization && { proof: { authorization, origins: [request.url, url].map(originOf) } }),
+      set: '',
+    });
     return this.withCookies(next);
   }
 
@@ -75,7 +84,13 @@ export class Moves {
     const own = (await this.cookies.get({ url: request.url })).map(({ name, value }) => `${name}=${value}`);
     const names = new Set(own.map(nameOf));
     const Cookie = [...own, ...pairsOf(carried.cookie).filter((pair) => !names.has(nameOf(pair)))].join('; ');
-    const headers = { ...without(request.headers, 'cookie'), ...(Cookie && { Cookie }) };
+    // The browser takes the one for the other, and drops the proof when a server sends the request on between them.
+    if (!carried.proof?.origins.includes(originOf(request.url))) carried.proof = undefined;
+    const headers = {
+      ...without(request.headers, 'cookie', ...(carried.proof ? ['authorization'] : [])),
+      ...(Cookie && { Cookie }),
+      ...(carried.proof && { Authorization: carried.proof.authorization }),
+    };
     return { ...paused, request: { ...request, headers } };
   }
 

@@ -72,12 +72,16 @@ describe('a plain request of a pupil who is signed in', () => {
   });
 
   test.each([
-    ['course', login],
-    ['elsewhere', undefined],
-  ] as const)('that is moved and then led on to %s has the login at the school alone', async (name, cookie) => {
+    ['course', login, 'Bearer 1'],
+    ['www', login, 'Bearer 1'],
+    ['velkina', login, undefined],
+    ['elsewhere', undefined, undefined],
+  ] as const)('that is moved and then led on to %s has there what belongs there', async (name, cookie, proof) => {
     school.answer(`/liveui/to-${name}`, { status: 302, headers: { location: school.url(name, '/plain/end') } });
-    await page.run(`fetch('/liveui/to-${name}')`);
+    await page.run(`fetch('/liveui/to-${name}', { headers: { authorization: 'Bearer 1' } })`);
     expect(cookiesAt('/plain/end')).toEqual([[hosts[name], cookie]]);
+    const { headers } = await school.waitFor({ path: '/plain/end' });
+    expect(headers.authorization).toBe(proof);
   });
 
   test('keeps all that the page has asked for, and the page its own address', async () => {
