@@ -144,11 +144,14 @@ it('enters a class although some of its rules are broken', async () => {
   expect(store.getAllRules()?.[0]).toEqual({ cfg: [{ ...stream, patterns: [] }, good] });
 });
 
-it.each(['https://a.test:8443', 'a.test:8443/', ' //a.test:8443/x?y '])('finds the host in %j', async (domain) => {
-  answer(ing, { body: { errNo: 0, data: { cfg: [entry(domain, '/a/'), entry('https://', '/b/')] } } });
-  expect(await store.getCourseRules(course)).toBe(true);
-  expect(store.getAllRules()?.[0]).toEqual({ cfg: [entry('a.test:8443', '/a/')] });
-});
+it.each(['https://a.test:8443', 'a.test:8443/', ' //a.test:8443/x?y ', 'https:/a.test:8443', 'https:\\\\a.test:8443'])(
+  'finds the host in %j',
+  async (domain) => {
+    answer(ing, { body: { errNo: 0, data: { cfg: [entry(domain, '/a/'), entry('https://', '/b/')] } } });
+    expect(await store.getCourseRules(course)).toBe(true);
+    expect(store.getAllRules()?.[0]).toEqual({ cfg: [entry('a.test:8443', '/a/')] });
+  },
+);
 
 it('survives a service that does not answer', async () => {
   answer(front, { drop: true });

@@ -21,12 +21,12 @@ interface RuleAnswer {
   data?: unknown;
 }
 
-/** The host alone, with its port, also where the service writes an address. */
+/** The host alone, with its port, also where the service writes an address: with any slashes that a browser takes. */
 const hostIn = (domain: string): string =>
   domain
     .trim()
-    .replace(/^(\w+:)?\/\//, '')
-    .split(/[/?#]/, 1)[0];
+    .replace(/^(\w+:)?[/\\]+/, '')
+    .split(/[/\\?#]/, 1)[0];
 
 /**
  * The rules of an answer. An entry without a host is left out, since it would put all rules out of work; one without
