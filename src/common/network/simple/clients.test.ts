@@ -185,6 +185,8 @@ it('rejects the plain text request with what has arrived', async () => {
   expect(await netRequest._request(url)).toBe('abcdefgh');
   answer({ body: 'abcdefgh', cut: true });
   await expect(netRequest._request(url)).rejects.toBe('abcd');
+  answer({ body: 'x'.repeat(3 * 1024 ** 2) });
+  await expect(netRequest._request(url)).rejects.toMatch(/^x{1,2000000}$/);
   answer({ drop: true });
   await expect(netRequest._request(url, { method: 'POST' })).rejects.toThrow('The server aborted');
 });

@@ -1,5 +1,6 @@
 import { host } from '@/shell';
 import { HttpLog, redact } from '@/logger';
+import { TooLarge } from '../transport/collect';
 import { decodedBody } from '../transport/decode';
 import { exchange } from '../transport/exchange';
 
@@ -7,6 +8,9 @@ export interface NetOptions {
   method?: string;
   headers?: Readonly<Record<string, string>>;
 }
+
+/** These are questions to other people's services; a body without an end must not fill the memory. */
+const MOST_CHARACTERS = 1024 ** 2;
 
 /** Requests without a body whose answer is a text. */
 export class NetRequest {
@@ -21,7 +25,10 @@ export class NetRequest {
     let text = '';
     try {
       const body = await decodedBody(response, method);
-      for await (const chunk of body.setEncoding('utf8')) text += chunk;
+      for await (const chunk of body.setEncoding('utf8')) {
+        text += chunk;
+        if (text.length > MOST_CHARACTERS) throw new TooLarge(`more than ${MOST_CHARACTERS} characters`);
+      }
     } catch (error) {
       HttpLog.info('net request error url:', url, `params:${params}, error detail: `, error);
       // eslint-disable-next-line @typescript-eslint/only-throw-error -- callers want what has arrived

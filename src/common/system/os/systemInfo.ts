@@ -103,7 +103,7 @@ export class SystemInfo {
 
   async getIp(): Promise<string | undefined> {
     const { info } = this;
-    return info && (info.ip = addressText(await (await request(IPTOOL)).text()));
+    return info && (info.ip = addressText(await (await request(IPTOOL, { size: MB })).text()));
   }
 
   /** The window's own page first, then those of its views. */
