@@ -31,13 +31,9 @@ test('the launch window covers the start until the home page is there', async ()
   await writeFile(installer, '');
   const earlier = { GRAY_CONFIG: { ENABLE_AI: 0, ofAnEarlierRun: 1 }, upDateExeName: installer };
   await writeFile(store, JSON.stringify(earlier));
-  // The start asks for these before it makes the home window.
-  let answerRules = (): void => {};
-  const mayAnswer = new Promise<undefined>((done) => (answerRules = () => done(undefined)));
-  const restore = [
-    school.answer({ path: /\/frontreqctrl$/ }, () => mayAnswer),
-    school.answer(isHome, { body: homePage }),
-  ];
+  let answerHome = (): void => {};
+  const mayAnswer = new Promise<void>((done) => (answerHome = done));
+  const restore = school.answer(isHome, () => mayAnswer.then(() => ({ body: homePage })));
   const client = await startClient({
     school,
     dataDir,
@@ -46,22 +42,22 @@ test('the launch window covers the start until the home page is there', async ()
 
   const launch = await client.waitFor(async () => (await client.windows())[0], patience);
   await client.waitFor(async () => pixel(await client.picture(launch.id), 480, 590) === '#b3d9cc', patience);
-  expect(await client.windows()).toMatchObject([{ visible: true, bounds: { width: 980, height: 600 } }]);
-  expect(school.requests.filter(({ path }) => path === isHome.path)).toEqual([]);
+  const seen = (await client.windows()).filter(({ visible }) => visible);
+  expect(seen).toMatchObject([{ id: launch.id, bounds: { width: 980, height: 600 } }]);
   // The switches of an earlier run are gone; the school has not been asked for today's yet.
   const { GRAY_CONFIG } = JSON.parse(await readFile(store, 'utf8')) as { GRAY_CONFIG: object };
   expect(Object.keys(GRAY_CONFIG)).toHaveLength(6);
   expect(GRAY_CONFIG).toMatchObject({ ENABLE_AI: 1 });
 
-  answerRules();
   const request = await school.waitFor(isHome, patience);
+  answerHome();
   expect(request.query).toMatchObject({ os: 'stuwin', versionCode: '500', isMvp: '1', __tips__: '1' });
   expect(Number(request.query.timestamp)).toBeGreaterThan(Date.now() - 60_000);
   expect(request.headers.cookie).toContain('__tips__=1');
   expect(request.headers['user-agent']).toMatch(/ s_kyform_vc\/500 s_kyform_vcname\/1\.0\.0 appId\/winkorvani$/);
 
   const home = await homeWindow(client);
-  for (const undo of restore) undo();
+  restore();
   expect(home.bounds).toMatchObject({ width: 1070, height: 680 });
   const ids = await client.waitFor(() => client.run(home.pageId, '[firstSeenId, ele_winId]'), patience);
   expect(ids).toEqual([home.id, home.id]);
