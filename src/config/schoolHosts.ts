@@ -24,6 +24,11 @@ export const schoolHosts: readonly string[] = [...new Set(names.flatMap(entryOf)
 /** Whether an address is the school's: only there the login goes, and only from there it comes. */
 export const isSchool = (address: string | URL): boolean => isEntitled(String(address), schoolHosts);
 
+/** Whether any host of the school gets the cookies of a domain. One that begins with a dot stands for all hosts below. */
+export const isCookieDomain = (domain: string): boolean =>
+  isSchool(`https://${domain.replace(/^\./, '')}`) ||
+  (domain.startsWith('.') && schoolHosts.some((host) => host.endsWith(domain)));
+
 /** Plain http leads to a school host over https: old links go on working, and nobody between can answer them. */
 export function securely(address: string): string {
   if (!/^http:/i.test(address) || !URL.canParse(address) || isSchool(address)) return address;

@@ -2,6 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { schoolHosts } from '@/config/schoolHosts';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { appState } from '@/data/appState';
 import { memoryData } from '@/data/memoryData';
@@ -9,6 +10,9 @@ import { MemoryKey } from '@/enum/storeKeys';
 import { type Cookie, type CookieToSet, host } from '@/shell';
 import { KeptLogin } from './keptLogin';
 import { SessionHandle } from './sessionHandle';
+
+// Its domain is not listed.
+(schoolHosts as string[]).push('www.around.test');
 
 const folder = mkdtempSync(join(tmpdir(), 'login-'));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -39,6 +43,7 @@ const kept = (): unknown => JSON.parse(readFileSync(file, 'utf8'));
 test.each<[string, Cookie[], givenAfterAMinute: number]>([
   ['a lasting one until the browser has written it', [lasting], 0],
   ['one that the browser never writes for good', [fleeting], 1],
+  ['one of the domain around a listed host', [{ ...lasting, domain: '.around.test' }], 0],
   ['not that of a stranger', [lasting, { ...lasting, domain: 'www.elsewhere.test' }], 0],
 ])('cookies of a login are kept and given back: %s', async (_, cookies, givenAfterAMinute) => {
   browser = cookies;

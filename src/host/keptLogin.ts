@@ -1,7 +1,7 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { APP_USER_DATA_PATH } from '@/config/paths';
-import { isSchool } from '@/config/schoolHosts';
+import { isCookieDomain } from '@/config/schoolHosts';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { replaceFile } from '@/data/replaceFile';
 import { type Cookie, host } from '@/shell';
@@ -15,11 +15,9 @@ type KeptCookie = Cookie & { isWritten?: true };
 /** The browser writes its cookies late, but not later than this. */
 const WRITTEN_AFTER_MS = 60_000;
 
-const isOfSchool = ({ domain }: Cookie): boolean => isSchool(`https://${domain.replace(/^\./, '')}`);
-
 /** Every cookie of a login in the browser. */
 const loginCookies = async (): Promise<Cookie[]> =>
-  (await host.session.cookies.get({ name: LOGIN_COOKIE })).filter(isOfSchool);
+  (await host.session.cookies.get({ name: LOGIN_COOKIE })).filter(({ domain }) => isCookieDomain(domain));
 
 /** For a login of which the browser does not know: as a page of the main site would have set it. */
 function cookieOf(value: string): Cookie {
