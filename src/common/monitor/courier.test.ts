@@ -20,6 +20,12 @@ test('a record is masked, but for times and ids that look like phone numbers', a
   expect(JSON.parse(sent.body.toString())).toMatchObject({ ...plain, note: '***' });
 });
 
+test('a record for the school comes over https, also where its address is written with http', async () => {
+  school.requests.length = 0;
+  await new Courier().post(BATCH.replace('https:', 'http:'), {});
+  expect(school.requests[0].url).toBe(BATCH);
+});
+
 test('a record whose connection breaks is lost, not sent again', async () => {
   const courier = new Courier();
   await courier.post(BATCH, {});

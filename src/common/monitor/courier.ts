@@ -1,5 +1,6 @@
 import { finished } from 'node:stream/promises';
 import { pickBy } from 'lodash-es';
+import { securely } from '@/config/schoolHosts';
 import { redact } from '@/logger';
 import { exchange } from '../network/transport/exchange';
 
@@ -28,7 +29,7 @@ interface Letter {
 }
 
 async function deliver({ url, headers, body }: Letter, signal: AbortSignal): Promise<void> {
-  const outgoing = { url: new URL(url), method: 'POST', headers, body, signal };
+  const outgoing = { url: new URL(securely(url)), method: 'POST', headers, body, signal };
   const answer = await exchange({ ...outgoing, timeout: TIMEOUT_MS, isExpendable: true });
   await finished(answer.resume());
 }
