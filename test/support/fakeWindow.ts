@@ -32,6 +32,11 @@ export class FakePage extends Emitter<PageEvents> {
   destroy(): void {
     this.gone = true;
   }
+
+  crash(): void {
+    this.gone = true;
+    this.emit('gone', { reason: 'crashed', exitCode: 1 });
+  }
 }
 
 export class FakeWindow extends Emitter<WindowEvents> {

@@ -32,7 +32,7 @@ export class SlidePage {
     fetch: (tid: unknown) => Promise<void> | undefined,
     private readonly think: () => Promise<void>,
   ) {
-    const page = { run: async (script: string) => this.run(script), isUsable: () => true };
+    const page = { run: async (script: string) => this.run(script), isUsable: () => true, on: () => () => {} };
     const mainWindow = {
       checkAlive: () => false,
       addBrowserView: () => ({ id: 1 }),

@@ -153,6 +153,10 @@ export class Container {
     this.queue.addSignal(signal);
   }
 
+  dropSignals(): void {
+    this.queue.dropSignals();
+  }
+
   /** Held until the container is active. */
   receiveSignal(signals: readonly object[]): void {
     if (!this.active) {
@@ -222,10 +226,8 @@ export class Container {
     const work = (): void => {
       this.changeState(state);
       this.triggerHook(hook, params);
-      if (this.isAlive) return;
-      // Nobody can answer, and the next start must not wait for that: what is not there is reset and closed already.
-      if (hook === Hooks.RESET || hook === Hooks.DESTROY) this.queue.complete();
-      else throw new Error(`${this.name} has no view`);
+      // The next start must not wait for an answer that cannot come.
+      if (!this.isAlive) this.queue.abandon();
     };
     return { hook, work, onError, onComplete };
   }
@@ -269,9 +271,14 @@ export class Container {
       return log.error(`容器 ${name} 加载失败 错误信息:${messageOf(error)}`);
     }
     // Pages may answer with a one-way message as well as with the request of that name.
-    this.stopListening = this.messages.on(IpcMainHandleChannel.EV2ContainerHookFinished, (sender, answer) =>
+    const stopAnswers = this.messages.on(IpcMainHandleChannel.EV2ContainerHookFinished, (sender, answer) =>
       this.hookFinished(sender, answer),
     );
+    const stopWatch = this.viewInstance.page.on('gone', () => this.queue.abandon());
+    this.stopListening = () => {
+      stopAnswers();
+      stopWatch();
+    };
   }
 
   private forgetView(): void {

@@ -1,4 +1,4 @@
-import type { Hooks } from '@/enum/baseContainer';
+import { Hooks } from '@/enum/baseContainer';
 import { ContainerLog as log } from '@/logger';
 import { type ContainerConfig, type ContainerFailure, messageOf, type TaskCallbacks } from './types';
 
@@ -50,6 +50,8 @@ export class ContainerQueue {
   private running: { hook: Hooks; end(failure?: ContainerFailure): void } | undefined;
   private isHooked = false;
   private isBeginning = false;
+  /** The page has let the time of its last hook pass. */
+  private hangs = false;
   private isClosed = false;
   private shown: Turn['tid'] = null;
 
@@ -70,9 +72,22 @@ export class ContainerQueue {
     void signal.waitsFor.then(() => this.ready(waiting));
   }
 
+  /** They were meant for an interaction that has been closed before it was opened. */
+  dropSignals(): void {
+    this.leaveOut(0, this.signals.length);
+  }
+
   /** Ends whichever task is running: the page does not say which one it answers. */
   complete(): void {
+    this.hangs = false;
     this.running?.end();
+  }
+
+  /** Nobody can answer the running task. What is not there is reset and closed already. */
+  abandon(): void {
+    const { running } = this;
+    if (running?.hook === Hooks.RESET || running?.hook === Hooks.DESTROY) running.end();
+    else running?.end(this.failure(running.hook, `${this.owner.name} has no view`));
   }
 
   /** Every task fails from now on, so that nobody waits for a page that has gone with its room. */
@@ -92,12 +107,23 @@ export class ContainerQueue {
       if (!turn || !endsWaitingFor(turn, signal.turn)) break;
       from = index;
     }
-    if (at >= 0) for (const left of this.signals.splice(from, at - from)) left.drop();
+    if (at >= 0) this.leaveOut(from, at);
     this.next();
+  }
+
+  private leaveOut(from: number, to: number): void {
+    for (const left of this.signals.splice(from, to - from)) left.drop();
+  }
+
+  /** Else each signal would cost its time, and the page would lie over the class for all of them. */
+  private leaveHangingPage(): void {
+    const end = this.signals.findIndex(({ isReady, turn }) => isReady && turn?.isWhole);
+    if (end > 0) this.leaveOut(0, end);
   }
 
   private next(): void {
     if (!this.isHooked && this.hooks.length > 0) void this.run(this.hooks.shift()!);
+    if (this.hangs && !this.isHooked) this.leaveHangingPage();
     const [signal] = this.signals;
     if (!signal?.isReady || this.isBeginning || this.hooks.length > 0 || (this.isHooked && !signal.isPlain)) return;
     this.signals.shift();
@@ -107,7 +133,8 @@ export class ContainerQueue {
   private async begin(signal: Waiting): Promise<void> {
     this.isBeginning = true;
     if (signal.turn && signal.turn.tid !== this.shown) {
-      this.leavePage();
+      // Without a page they may be early ones of the interaction that begins now.
+      if (this.shown !== null) this.leavePage();
       this.shown = signal.turn.tid;
     }
     await signal.begin();
@@ -135,6 +162,7 @@ export class ContainerQueue {
       const timer = setTimeout(() => {
         const message = `容器任务超时 name=${this.owner.name} task=${hook}`;
         console.warn(message);
+        this.hangs = true;
         end(this.failure(hook, message, true));
       }, CONTAINER_TIMEOUT_TIME);
       const end = (failure?: ContainerFailure): void => {

@@ -35,7 +35,11 @@ export class WindowContainerManager {
     try {
       this.mainWindow.setTopBrowserView(BrowserViewNameAlias.ROOM);
       if (type === CloseType.RESET) await container.promisedReset();
-      if (type === CloseType.DESTROY) await container.promisedDestroy();
+      if (type === CloseType.DESTROY) {
+        // An interaction whose package is still on its way must not open after this.
+        if (!container.isAlive) container.dropSignals();
+        await container.promisedDestroy();
+      }
     } catch (error) {
       return this.sendReturn(asker, cbKey, messageOf(error));
     }

@@ -40,7 +40,7 @@ export interface TaskCallbacks {
 export type Params = Readonly<Record<string, unknown>>;
 
 export interface ViewHandle {
-  page: Pick<HostPage, 'run' | 'isUsable'>;
+  page: Pick<HostPage, 'run' | 'isUsable' | 'on'>;
   remove(): void;
 }
 

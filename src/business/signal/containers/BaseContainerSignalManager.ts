@@ -238,7 +238,8 @@ function turnOf({ signalType, signal }: ConsumeRecord): Turn | undefined {
   const tid = Number(dataOf(signal).tid) || null;
   if (signalType === Update) return tid ? { isWhole: false, tid } : undefined;
   if (signalType === Reset) return { isWhole: false, tid: null };
-  return signalType === Bootstrap || signalType === Close ? { isWhole: true, tid } : undefined;
+  if (signalType === Close) return { isWhole: true, tid: null };
+  return signalType === Bootstrap ? { isWhole: true, tid } : undefined;
 }
 
 function upload({ signal, signalType }: ConsumeRecord, step: SignLogCode): void {

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { WindowContainerManager } from '@/business/container/WindowContainerManager';
 import { v2MonitorManage } from '@/common/monitor';
 import { ContainerRoom, packageFolder, settle } from '@test/support/containers';
 import type { SignalRecord } from '../types';
@@ -265,6 +266,31 @@ test('strokes of a page that did not answer do not land on the next one', async 
   expect(numbersIn(room)).toEqual([1, 3, 4, 5]);
 });
 
+test('what comes before its interaction, by another channel perhaps, waits for it', async () => {
+  const { room, send, turn } = await openLesson();
+  await send(turn(BOOTSTRAP, THERE, 1), turn(CLOSE, THERE, 2), stroke(3), turn(BOOTSTRAP, THERE + 1, 4), stroke(5));
+  expect(numbersIn(room)).toEqual([3, 5]);
+});
+
+test.each<[string, number, (room: ContainerRoom) => unknown]>([
+  ['hangs', 30_000, () => {}],
+  ['crashes', 0, (room) => room.page('quiz').crash()],
+])('an interaction that %s with much to do is soon closed', async (_, ms, fail) => {
+  const { room, send, watch } = open();
+  const { afterSignalHandled } = watch();
+  await send(BOOTSTRAP);
+  room.silent.add('UPDATE').add('DESTROY');
+  await send(UPDATE, UPDATE, UPDATE, UPDATE, CLOSE);
+  fail(room);
+  await settle(ms);
+  expect(await room.views()).toEqual(['room']);
+  expect(afterSignalHandled).toHaveBeenCalledTimes(6);
+  room.silent.clear();
+  room.told();
+  await send(BOOTSTRAP, UPDATE);
+  expect(room.told()).toEqual(['BOOTSTRAP', 'UPDATE']);
+});
+
 test('an interaction whose package is on its way is opened then, unless it has been closed', async () => {
   const { room, send, bring, turn } = await openLesson();
   await send(CLOSE, turn(BOOTSTRAP, LATE, 1), stroke(2));
@@ -282,6 +308,17 @@ test('a page that has its interaction closed does not wait for a package', async
   await send(page(LATE, 1));
   await room.registry.getContainerByName('quiz')!.promisedDestroy();
   expect(await room.views()).toEqual(['room']);
+});
+
+test('an interaction that a page has closed before its package came does not open', async () => {
+  const { room, send, bring, turn } = await openLesson();
+  new WindowContainerManager(room.window, room.registry).listen();
+  await send(CLOSE, turn(BOOTSTRAP, LATE, 1), stroke(2));
+  room.ask('room', 'ContainerManagerEnsureClose', { cbKey: 1, data: { name: 'quiz', type: 1 } });
+  await bring(LATE);
+  expect(await room.views()).toEqual(['room']);
+  await send(turn(BOOTSTRAP, THERE, 3));
+  expect(await room.views()).toEqual(['room', 'quiz']);
 });
 
 test.each<[string, (opened: ReturnType<typeof open>) => unknown]>([
