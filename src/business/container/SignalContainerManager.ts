@@ -20,6 +20,8 @@ import { type ClosingWindow, WindowContainerManager } from './WindowContainerMan
 export class SignalContainerManager {
   /** None between rooms. */
   private signalManager: BaseContainerSignalManager | undefined;
+  /** The last room window in which a class had containers. */
+  private window: ClosingWindow | undefined;
   private stopCloseRequests: (() => void) | undefined;
   private stopSignals: (() => void) | undefined;
 
@@ -27,6 +29,7 @@ export class SignalContainerManager {
 
   /** `makeContainerArgs`: what a container is told of the class when a signal starts it. */
   _bootstrap({ isAI }: { isAI?: boolean }, mainWindow: ClosingWindow, makeContainerArgs: () => Params): void {
+    this.window = mainWindow;
     this.stopCloseRequests?.();
     this.stopCloseRequests = new WindowContainerManager(mainWindow, this.containers).listen();
     const Manager = isAI ? AIContainerSignalManager : ContainerSignalManager;
@@ -44,6 +47,9 @@ export class SignalContainerManager {
     this.signalManager?.unregisterContainers();
     this.signalManager = this.stopSignals = undefined;
   }
+
+  /** Whether it answers the close requests of this room window. */
+  isIn = (mainWindow: ClosingWindow): boolean => this.window === mainWindow;
 
   _addContainer(config: ContainerConfig): Container | undefined {
     return this.containers.addContainer(config);

@@ -7,7 +7,7 @@ import { messageOf } from './types';
 
 export type ClosingWindow = Pick<MainWindow, 'onMainMessage' | 'send2Page' | 'setTopBrowserView'>;
 
-interface CloseRequest {
+export interface CloseRequest {
   /** Counted by each page for itself. */
   cbKey: unknown;
   data: { name?: unknown; type?: unknown };

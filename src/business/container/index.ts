@@ -9,3 +9,4 @@ export {
   signalContainerManager as default,
 } from './SignalContainerManager';
 export type { ContainerConfig, ContainerFailure, Params } from './types';
+export { type CloseRequest, WindowContainerManager } from './WindowContainerManager';

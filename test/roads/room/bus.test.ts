@@ -100,8 +100,9 @@ test('events reach whom they are for, with their sender, and answers come back o
     ZI2Dodeve.aiSignalPlayer.getRoomContainers(),
     ZI2Dodeve.aiSignalPlayer.getVideoThumbnail(),
     ZI2Dodeve.aiSignalPlayer.playAction({ action: 'send', data: { interactId: 1 } }).then(({ status }) => status),
+    ZI2Dodeve.containerManager.close({ name: 'courseContainer', type: 1 }).catch((error) => error),
   ])`;
-  expect(await client.run(pages.child, players)).toEqual([[], [], [], {}, 1]);
+  expect(await client.run(pages.child, players)).toEqual([[], [], [], {}, 1, '目标容器不存在']);
 
   // What is for the main process reaches those who listen there.
   await emit('child', '"syncMediaTimeStamp"', '{ timeStamp: 7 }', '"mainProcess"');

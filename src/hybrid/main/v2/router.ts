@@ -5,7 +5,7 @@ import type { Sender } from '@/shell';
 import { IPCManagerLog as log } from '@/logger';
 import { type EmitMessage, type ExtInfo, mainEventsV2, otherMainEvent } from '../../sharedIPC/v2/bus';
 import { areGood, mayCall } from '../mayCall';
-import { answerForAbsentPlayers } from './absentPlayers';
+import { answerWithoutLesson } from './withoutLesson';
 
 /** Who sends is known from the browser, whatever the message says. */
 const senderOf = ({ page, window }: Sender): Omit<ExtInfo, '_callback'> => ({
@@ -37,7 +37,7 @@ export function route(sender: Sender, room: MainWindow, { eventName, data, optio
       const entry = Object.hasOwn(mainEventsV2, eventName) ? mainEventsV2[eventName] : otherMainEvent;
       if (!mayCall(eventName, sender, entry) || !areGood(eventName, [data], entry)) return;
       log.debug('给主进程发送', eventName, data);
-      answerForAbsentPlayers(room, eventName, data, source);
+      answerWithoutLesson(room, eventName, data, source);
       return room.send2MainProcess(eventName, data, extInfo);
     }
     case 'all':

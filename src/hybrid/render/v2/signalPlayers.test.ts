@@ -42,6 +42,9 @@ test('one answer serves all who wait for a list', async () => {
   bus.answer('AISignalPlayerReturnData', { type: 'AISignalPlayerGetSignalList', data: [2] });
   expect(await Promise.all(asked)).toEqual([[1], [1], [2], [2]]);
   expect(await ai.getMenuList()).toEqual([]);
+  const lost = [player.getAllSignals(), ai.getAllSignals()];
+  for (const event of ['SignalPlayerReturnData', 'AISignalPlayerReturnData']) bus.answer(event, new Error('too large'));
+  for (const answer of lost) await expect(answer).rejects.toThrow('too large');
 });
 
 test('of three actions at once the second is refused, and the others get their own answers in whatever order', async () => {

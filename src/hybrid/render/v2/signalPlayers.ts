@@ -104,7 +104,7 @@ export class AiSignalPlayer {
   private refusesNext = false;
 
   constructor(private readonly bus: Bus) {
-    bus.on(Ai.RETURN_DATA, (answer) => this.hear(answer as Returned));
+    bus.on(Ai.RETURN_DATA, (answer) => (answer instanceof Error ? this.fail(answer) : this.hear(answer as Returned)));
   }
 
   getAllSignals = () => this.ask(Ai.AI_GET_SIGNALIST);
@@ -136,6 +136,13 @@ export class AiSignalPlayer {
       this.waiting.set(type, [...(this.waiting.get(type) ?? []), resolve]);
       toMain(this.bus, type);
     });
+  }
+
+  /** An answer that did not come through does not say to which question. */
+  private fail(error: Error): void {
+    const resolves = [...this.waiting.values()].flat();
+    this.waiting.clear();
+    for (const resolve of resolves) resolve(Promise.reject(error));
   }
 
   private hear({ type, data, key }: Returned): void {
