@@ -108,13 +108,14 @@ export class Documents {
   /** Hands a message to the document; one that is gone, or that may not hear the client, gets nothing. */
   tell(document: PageDocument, message: ToPage): void {
     if (this.ofContext(document.session, document.context) !== document || !this.isEntitled(document)) return;
-    const text = pack(message);
+    let text = pack(message);
     if (!fitsInCommand(text)) {
       const error = new Error('the answer is too large for a page');
       if (message[0] !== 'message') throw error;
       // Somebody may wait for it: he hears why it does not come.
       const [, channel, [, ...more]] = message;
-      return this.tell(document, ['message', channel, [error, ...more]]);
+      text = pack(['message', channel, [error, ...more]]);
+      if (!fitsInCommand(text)) return;
     }
     if (this.toldThisTurn++ === 0) setImmediate(() => this.endTurn());
     if (message[0] !== 'message' || this.toldThisTurn <= SINGLE_MESSAGES) return this.hand(document, [text]);
