@@ -49,7 +49,7 @@ const beginnings = ['\xff\xd8\xff', '\x89PNG', 'GIF8', 'RIFF', 'BM'];
 /** A picture that a page has as a text in Base64, with or without "data:image/...;base64," in front. */
 export const decodePicture = (text: string): Buffer => Buffer.from(text.replace(HEAD, ''), 'base64');
 
-/** Throws for what is no picture: any text can be read as Base64. */
+/** For pages that want to hear when what they save is no picture: any text can be read as Base64. */
 export function pictureOf(given: unknown): Buffer {
   const text = typeof given === 'string' ? given : '';
   const bytes = decodePicture(text);
@@ -74,9 +74,11 @@ export async function getScreenShot(
   return { filePath: await save(folderFor(givenPath(saveTo), punctuation), name, bufferData), bufferData };
 }
 
-/** Writes an image that a page sends as text. */
+/** Writes an image that a page sends as text, of whatever kind the bytes are. */
 export async function SaveImg(imgOpts: ImageOptions = {}): Promise<{ filePath: string; base64: string }> {
   const { data = '', fileType = 'JPEG', saveTo = APP_USER_THEME_CACHE_PATH, fileName } = imgOpts;
   const name = nameOf(fileName, fileType);
-  return { filePath: await save(pagePath(saveTo), name, pictureOf(data)), base64: data };
+  const bytes = decodePicture(data);
+  if (bytes.length === 0) throw new Error('No picture to save');
+  return { filePath: await save(pagePath(saveTo), name, bytes), base64: data };
 }
