@@ -1,4 +1,4 @@
-import { MASK, redact } from './redact';
+import { type Cut, MASK, redact } from './redact';
 import { isSecretName } from './secretNames';
 
 /** An argument that only names the next one: "token", "cookie: ". */
@@ -13,23 +13,16 @@ function isNamed(args: readonly unknown[], index: number): boolean {
 }
 
 /** The arguments of a log call without their secrets. */
-export const redactAll = (args: readonly unknown[]): unknown[] =>
-  args.map((value, index) => (isNamed(args, index) ? MASK : redact(value)));
+export const redactAll = (args: readonly unknown[], cut?: Cut): unknown[] =>
+  args.map((value, index) => (isNamed(args, index) ? MASK : redact(value, cut)));
 
 /** Signals and answers are logged as they come: a huge one must not fill the disk and the next upload. */
 const mostShown = 100_000;
-/** What follows is not even masked: a megabyte of it would hold the client up. */
-const mostRead = 2 * mostShown;
 
 /** A line's message: the arguments as a JSON array, without its brackets. Never fails. */
 export function messageText(args: readonly unknown[]): string {
-  let unread = 0;
-  const read = args.map((value) => {
-    if (typeof value !== 'string' || value.length <= mostRead) return value;
-    unread += value.length - mostRead;
-    return value.slice(0, mostRead);
-  });
-  const text = JSON.stringify(redactAll(read)).slice(1, -1);
-  const isWhole = unread === 0 && text.length <= mostShown;
-  return isWhole ? text : `${text.slice(0, mostShown)}… (${text.length + unread} characters)`;
+  const cut = { mostRead: 2 * mostShown, unread: 0 };
+  const text = JSON.stringify(redactAll(args, cut)).slice(1, -1);
+  const isWhole = cut.unread === 0 && text.length <= mostShown;
+  return isWhole ? text : `${text.slice(0, mostShown)}… (${text.length + cut.unread} characters)`;
 }

@@ -7,7 +7,15 @@ export { MASK } from './redactText';
 /** An object graph whose parts name each other many times over would never end. */
 const mostRepeats = 100;
 
+/** For whoever shows only the beginning: of each text no more is read, since masking a megabyte holds the client up. */
+export interface Cut {
+  readonly mostRead: number;
+  /** Letters that were left out. */
+  unread: number;
+}
+
 interface Walk {
+  cut?: Cut;
   /** The objects around the present one. */
   above: Set<object>;
   seen: WeakSet<object>;
@@ -66,10 +74,16 @@ function copyOfObject(value: object, secret: boolean, walk: Walk): unknown {
   }
 }
 
+function maskText(text: string, cut?: Cut): string {
+  if (!cut || text.length <= cut.mostRead) return redactText(text);
+  cut.unread += text.length - cut.mostRead;
+  return redactText(text.slice(0, cut.mostRead));
+}
+
 function copyOf(value: unknown, secret: boolean, walk: Walk): unknown {
   if (typeof value === 'object' && value !== null) return copyOfObject(value, secret, walk);
   if (secret) return maskPlain(value);
-  if (typeof value === 'string') return redactText(value);
+  if (typeof value === 'string') return maskText(value, walk.cut);
   return typeof value === 'bigint' ? String(value) : value;
 }
 
@@ -77,11 +91,11 @@ function copyOf(value: unknown, secret: boolean, walk: Walk): unknown {
  * A copy without cookie values, tokens, signatures, keys, passwords, phone numbers and file contents.
  * Objects become plain data that can always be written as JSON; the value itself is never changed.
  */
-export function redact(value: string): string;
-export function redact(value: unknown): unknown;
-export function redact(value: unknown): unknown {
+export function redact(value: string, cut?: Cut): string;
+export function redact(value: unknown, cut?: Cut): unknown;
+export function redact(value: unknown, cut?: Cut): unknown {
   try {
-    return copyOf(value, false, { above: new Set(), seen: new WeakSet(), repeats: 0 });
+    return copyOf(value, false, { cut, above: new Set(), seen: new WeakSet(), repeats: 0 });
   } catch (error) {
     // A getter or `toJSON` of the value failed, or it is nested too deeply.
     return `<unreadable: ${error instanceof Error ? error.message : 'unknown'}>`;

@@ -100,10 +100,12 @@ it('masks a value that the argument before it names', async () => {
 });
 
 it('cuts a huge line short', async () => {
-  APPInitLog.info('a '.repeat(500_000));
-  const [line] = await written();
-  expect(line).toContain('… (1000002 characters)');
-  expect(line.length).toBeLessThan(101_000);
+  const film = 'a '.repeat(500_000);
+  APPInitLog.info(film);
+  APPInitLog.info({ film });
+  const [text] = await written();
+  expect(text.match(/… .*/g)).toEqual(['… (1000002 characters)', '… (1000011 characters)']);
+  expect(text.length).toBeLessThan(202_000);
 });
 
 it('leaves out debugging lines of pages, if they are one line', async () => {
