@@ -4,12 +4,12 @@ import type { Pipe } from '../browser/pipe';
 import type { Rect, WindowOptions } from '../types';
 import { Placement } from './placement';
 
-/** A browser on a desktop that takes its time for every change of a window's state. */
-function slowDesktop(state: Protocol.Browser.WindowState) {
+/** A browser on a desktop that takes its time for every change of a window's state, and more to bring one back. */
+function slowDesktop(state: Protocol.Browser.WindowState, restoreMs: number) {
   const send = async (_method: string, { bounds }: { bounds?: Protocol.Browser.Bounds }) => {
     const wanted = bounds?.windowState;
     if (bounds && wanted !== 'normal' && state === 'minimized') throw new Error('restore it to normal state first');
-    if (wanted) setTimeout(() => (state = wanted), 50);
+    if (wanted) setTimeout(() => (state = wanted), state === 'minimized' ? restoreMs : 50);
     return { bounds: { windowState: state } };
   };
   return { pipe: { send } as unknown as Pipe, state: () => state };
@@ -17,18 +17,21 @@ function slowDesktop(state: Protocol.Browser.WindowState) {
 
 const display = { size: { width: 1280, height: 800 }, workArea: { x: 0, y: 0, width: 1280, height: 800 } };
 
-it('maximises a window that has waited minimised, once the desktop has brought it back', async () => {
-  const { pipe, state } = slowDesktop('minimized');
-  const placement = new Placement(
-    pipe,
-    {},
-    () => display,
-    () => {},
-  );
-  placement.set({ maximized: true });
-  placement.begin({ windowId: 1, targetId: '', state: 'minimized' });
-  await expect.poll(state, { timeout: 4000 }).toBe('maximized');
-});
+it.each([50, 3500])(
+  'maximises a window that has waited minimised, though the desktop brings it back only after %i ms',
+  async (ms) => {
+    const { pipe, state } = slowDesktop('minimized', ms);
+    const placement = new Placement(
+      pipe,
+      {},
+      () => display,
+      () => {},
+    );
+    placement.set({ maximized: true });
+    placement.begin({ windowId: 1, targetId: '', state: 'minimized' });
+    await expect.poll(state, { timeout: ms + 4000 }).toBe('maximized');
+  },
+);
 
 /** What a person does to the browser's window, and what the client makes of it. */
 async function shownWindow(options: WindowOptions) {

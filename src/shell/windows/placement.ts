@@ -4,8 +4,8 @@ import type { Pipe } from '../browser/pipe';
 import type { Display, Rect, Size, WindowEvents, WindowOptions } from '../types';
 import type { BrowserWindow, WindowState } from './shellDocument';
 
-/** A desktop that has not brought a window back by then is not going to. */
-const RESTORE_MS = 3000;
+/** A busy desktop can take many seconds to bring a window back. One that has not done it by then is not going to. */
+const RESTORE_MS = 20_000;
 
 /** A window that has kept its size for so long is not being drawn larger or smaller any more. */
 const DRAWN_MS = 500;
