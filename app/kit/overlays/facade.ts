@@ -79,6 +79,8 @@ export class CommonUIFacade {
     };
   });
 
+  private stopWaitingForCamera = (): void => {};
+
   constructor(readonly commonUIHub: CommonUIHub) {}
 
   /** The page that owns the overlays calls it, once. */
@@ -186,6 +188,7 @@ export class CommonUIFacade {
   /** Without a callback the result goes to the window's pages as "OnReturnData". */
   async cameraUpload(data: OverlayParams, callback?: (result: OverlayReport | undefined) => void): Promise<void> {
     log.info('[cameraUpload]:', data);
+    this.repeatEarlyClose();
     await this.open(
       'CameraUpload',
       { ...data, skin: getCameraSkin() },
@@ -198,6 +201,21 @@ export class CommonUIFacade {
         },
       },
     );
+  }
+
+  /** The camera's page hears that it is to close once it is there. What was said before that, it is told again then. */
+  private repeatEarlyClose(): void {
+    this.stopWaitingForCamera();
+    let isClosed = false;
+    const stops = [
+      classroomBus.$on(ClassroomBusKey.ON_CLOSE_CAMERAUPLOAD, () => (isClosed = true)),
+      onEvent<{ key?: string; data?: unknown } | undefined>(CrossPageEvent.listenToVuexChange, (change) => {
+        if (change?.key !== 'setOpenMyCamera' || !change.data) return;
+        this.stopWaitingForCamera();
+        if (isClosed) classroomBus.$emit(ClassroomBusKey.ON_CLOSE_CAMERAUPLOAD);
+      }),
+    ];
+    this.stopWaitingForCamera = () => stops.forEach((stop) => stop());
   }
 
   singlePraise = (data?: OverlayParams): Promise<void> => this.animate('SinglePraise', data);

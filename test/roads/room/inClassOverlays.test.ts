@@ -150,6 +150,16 @@ test('a photo goes to the class’s page and into no log; a refused one can be s
   for (const part of [photo.slice(23, 60), photo.slice(1000, 1040)]) expect(logs.includes(part)).toBe(false);
 });
 
+test('a camera whose question ends before it has appeared does not stay', async () => {
+  await run(`taken = [], ZI2Dodeve.invokeEmitOn.on('listenToVuexChange', ({ key, data }) => {
+    if (key === 'setOpenMyCamera') taken.push(data);
+  }), null`);
+  await run(`void kit.facade.cameraUpload({}),
+    ZI2Dodeve.invokeEmitOn.emit('listenToEventBusChange', { key: 'ON_CLOSE_CAMERAUPLOAD' })`);
+  await expect.poll(() => run('taken.slice(0, 2)'), { timeout: 20_000 }).toEqual([true, false]);
+  await isClear();
+});
+
 test('a praise stays for its time', async () => {
   const praise = await open(`singlePraise({ isSelf: false, to: '乐乐', data: { type: 2, content: '回答得真棒' } })`);
   await praise.sees('乐乐，回答得真棒');
