@@ -33,6 +33,27 @@ it.each([50, 3500])(
   },
 );
 
+it('gives a window that comes back maximised its size only once the desktop has made it small', async () => {
+  let state: Protocol.Browser.WindowState = 'minimized';
+  let width = 1280;
+  const send = async (_method: string, { bounds }: { bounds?: Protocol.Browser.Bounds }) => {
+    if (bounds?.windowState === 'normal')
+      setTimeout(() => (state = state === 'minimized' ? 'maximized' : 'normal'), 50);
+    // The desktop drops a size that comes sooner.
+    if (bounds?.width && state === 'normal') width = bounds.width;
+    return { bounds: { windowState: state } };
+  };
+  const pipe = { send } as unknown as Pipe;
+  const placement = new Placement(
+    pipe,
+    { width: 300, height: 600 },
+    () => display,
+    () => {},
+  );
+  placement.begin({ windowId: 1, targetId: '', state: 'minimized' });
+  await expect.poll(() => width).toBe(308);
+});
+
 /** What a person does to the browser's window, and what the client makes of it. */
 async function shownWindow(options: WindowOptions) {
   const bounds: Protocol.Browser.Bounds = {};

@@ -250,8 +250,10 @@ export class Placement {
         await this.whenLeft(window, before);
       }
       // A window that was maximised before it was minimised or full screen has come back maximised.
-      if ((before === 'minimized' || before === 'fullscreen') && state === 'normal')
+      if ((before === 'minimized' || before === 'fullscreen') && state === 'normal') {
         await put({ windowState: 'normal' });
+        await this.whenLeft(window, 'maximized');
+      }
       // A minimised one too has its size and place already when it comes into sight again.
       if (state === 'normal' || (state === 'minimized' && before === 'normal' && !window.lay))
         await put({ ...this.place(), ...this.outerSize() });
