@@ -6,7 +6,7 @@ import { memoryData } from '@/data/memoryData';
 import { debugInit } from '@/debug';
 import { CR_TYPE, CRASH_TYPE } from '@/enum/crash';
 import { MemoryKey } from '@/enum/storeKeys';
-import type { HostWindow } from '@/shell';
+import { host, type HostWindow } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { BeforeClassLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -16,7 +16,7 @@ import { EV2AppInit } from '../room/baseRoomController/EV2AppInit';
 import { PCStageSwitch } from '../room/stage';
 import { handleScript, networkScript, notMovable } from './inPage';
 import { loadAfterCrash } from './lostPage';
-import { showOnceFilled } from './window';
+import { isRoomOpen, showOnceFilled } from './window';
 
 /** What happens in the home window and its page. */
 export function mainWindowEvents(window: HostWindow): void {
@@ -75,7 +75,11 @@ export function mainWindowEvents(window: HostWindow): void {
     reportCrash({ cr: CR_TYPE.BWPLUGIN, elename: name });
   });
 
-  window.on('close', log('窗口关闭'));
+  window.on('close', () => {
+    log('窗口关闭')();
+    // A class that is on its way would open after the pupil has left, and have no home window to return to.
+    if (window.isVisible() && isRoomOpen()) window.once('closed', () => host.app.quit());
+  });
   window.on('unresponsive', log('窗口失去响应'));
   window.on('responsive', log('窗口恢复响应'));
   window.on('focus', () => {

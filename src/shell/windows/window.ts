@@ -35,6 +35,8 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   readonly page: Page;
   readonly pageFullScreen: PageFullScreen;
   readonly keyboard = new Keyboard((page = this.page) => this.shell('focus', page.name));
+  /** It was in sight and is hidden now, unlike a window that has not been shown yet. */
+  isPutAway = false;
   private readonly placement: Placement;
   private readonly options: WindowOptions;
   /** Every view whose page lives; those in `order` are in sight, the lowest first. */
@@ -258,6 +260,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   show(): void {
     if (this.gone) return;
+    this.isPutAway = false;
     if (this.placement.visible) return this.focus();
     this.placement.set({ visible: true });
     if (this.placement.maximized) this.measure();
@@ -267,6 +270,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   hide(): void {
     if (!this.placement.visible) return;
+    this.isPutAway = true;
     this.endPageFullScreen();
     this.placement.set({ visible: false });
     this.emit('hide');

@@ -50,7 +50,8 @@ export class Windows implements HostWindows {
       if (!window || type !== 'beforeunload') return;
       const accept = !this.open.has(window.id);
       pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
-      window.close();
+      // A task bar offers to close hidden windows, too. The client still needs them.
+      if (!window.isPutAway) window.close();
     });
   }
 

@@ -1,12 +1,13 @@
 // Pages save where the pupil was as they close, and leave their class from there.
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { type Client, startClient } from '@test/support/client';
 import type { WindowInfo } from '@test/support/control';
 import { hasDisplay, openDisplay } from '@test/support/display';
 import { homeWindow, ownFolder, schoolOfFile } from '@test/support/home';
-import { Pupil } from './classes';
+import { patience, Pupil } from './classes';
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -154,6 +155,8 @@ test.skipIf(!hasDisplay)('on a display the desktop closes the class, then the ho
   await client.run(home.pageId, `{ ${saving(`'home'`)} }`);
   await enter(pupil, 'desktop');
   await client.waitFor(() => display.activeWindow().width === 1280);
+  // The task bar offers to close the home window during a class. The pupil needs it afterwards.
+  await client.do('cross', { window: home.id });
   display.press('alt+F4');
   await pupil.atHome();
   await expectSaved(client, 'desktop');
@@ -162,4 +165,14 @@ test.skipIf(!hasDisplay)('on a display the desktop closes the class, then the ho
   display.press('alt+F4');
   expect(await client.ended).toMatchObject({ code: 0 });
   expect(await savedBy(client, 'home')).toEqual(LAST_EVENTS);
+});
+
+test.skipIf(!hasDisplay)('a home window that is closed while a class is on its way takes the class along', async () => {
+  const display = await openDisplay();
+  const pupil = await Pupil.start(school, display.name);
+  school.answer('/classroom/player', () => pause(5000).then(() => undefined));
+  await pupil.enter({ enter: lesson(pupil, 'late') });
+  await school.waitFor('/classroom/player', patience);
+  display.press('alt+F4');
+  expect(await pupil.client.ended).toMatchObject({ code: 0, stderr: '' });
 });
