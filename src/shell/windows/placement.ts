@@ -249,8 +249,10 @@ export class Placement {
         await put({ windowState: 'normal' });
         await this.whenLeft(window, before);
       }
-      // A window that was maximised before it was minimised or full screen has come back maximised.
-      if ((before === 'minimized' || before === 'fullscreen') && state === 'normal') {
+      // A window that was maximised before it was minimised or full screen has come back maximised. Any other one is left
+      // alone: its page may have asked for full screen again, which would end by it.
+      const isBack = (before === 'minimized' || before === 'fullscreen') && state === 'normal';
+      if (isBack && (await this.stateOf(window)) === 'maximized') {
         await put({ windowState: 'normal' });
         await this.whenLeft(window, 'maximized');
       }
