@@ -16,7 +16,7 @@ import { EV2AppInit } from '../room/baseRoomController/EV2AppInit';
 import { PCStageSwitch } from '../room/stage';
 import { handleScript, networkScript, notMovable } from './inPage';
 import { loadAfterCrash } from './lostPage';
-import { isRoomOpen, showOnceFilled } from './window';
+import { showOnceFilled } from './window';
 
 /** What happens in the home window and its page. */
 export function mainWindowEvents(window: HostWindow): void {
@@ -77,8 +77,8 @@ export function mainWindowEvents(window: HostWindow): void {
 
   window.on('close', () => {
     log('窗口关闭')();
-    // A class that is on its way would open after the pupil has left, and have no home window to return to.
-    if (window.isVisible() && isRoomOpen()) window.once('closed', () => host.app.quit());
+    // The pupil leaves. A class on its way would still open, and the client would live on with any tool that is open.
+    if (window.isVisible()) window.once('closed', () => host.app.quit());
   });
   window.on('unresponsive', log('窗口失去响应'));
   window.on('responsive', log('窗口恢复响应'));

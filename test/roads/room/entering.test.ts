@@ -14,10 +14,13 @@ const SCHOOL_MS = 4000;
 const DESKTOP = '#000000';
 /** Of every window until there is something in it, and of the pictures that older rooms begin with. */
 const GROUND = settings.appLaunchColor;
+/** Of the home page's banner, at BANNER_AT on this display. */
+const BANNER = '#12715b';
+const BANNER_AT = [500, 230] as const;
 
 const school = await schoolOfFile();
 
-/** What the screen shows in a series of pictures: the colour of its edge, and of the home window where that is bare. */
+/** What the screen shows in a series of pictures: the colour of its edge, and of the home page's banner where that is bare. */
 async function seenUntil(display: Display, isThere: () => Promise<unknown>): Promise<string[]> {
   const colours = new Set<string>();
   let isOver = false;
@@ -25,7 +28,7 @@ async function seenUntil(display: Display, isThere: () => Promise<unknown>): Pro
   while (!isOver) {
     const picture = display.picture();
     const edge = pixel(picture, 4, 400);
-    colours.add(edge === DESKTOP ? `home ${pixel(picture, 160, 400)}` : edge);
+    colours.add(edge === DESKTOP ? `home ${pixel(picture, ...BANNER_AT)}` : edge);
     await pause(50);
   }
   await end;
@@ -43,7 +46,7 @@ test.skipIf(!hasDisplay)(
     expect(first).toBe(GROUND);
     const pupil = await start;
     const { client } = pupil;
-    await client.waitFor(() => display.activeWindow().width === 1078);
+    await client.waitFor(() => pixel(display.picture(), ...BANNER_AT) === BANNER);
     const slowly = (path: string): unknown => school.answer(path, () => pause(SCHOOL_MS).then(() => undefined));
 
     slowly('/classroom/class/');
@@ -54,7 +57,7 @@ test.skipIf(!hasDisplay)(
       );
       return slides && client.run(slides.pageId, 'document.body.innerText.length > 0');
     };
-    const atHome = `home ${pixel(display.picture(), 160, 400)}`;
+    const atHome = `home ${BANNER}`;
     const seen = await seenUntil(display, () => client.waitFor(hasSlide, patience));
     expect(seen.filter((colour) => colour !== GROUND)).toEqual([atHome, '#16302a']);
     await pupil.leave((await pupil.rooms())[0]);
@@ -62,7 +65,7 @@ test.skipIf(!hasDisplay)(
 
     school.answer('/math-live/live-room', { body: '<body style="background: #203040"><h1>Lesson</h1>' });
     slowly('/math-live/live-room');
-    await client.waitFor(() => display.activeWindow().width === 1078);
+    await client.waitFor(() => pixel(display.picture(), ...BANNER_AT) === BANNER);
     await pupil.enter(school.url('course', '/math-live/live-room?lessonId=1&courseId=2'));
     const isUncovered = () => pixel(display.picture(), 4, 400) === '#203040';
     // The browser opens a second window for it, which has the same ground while it is seen over the home window.

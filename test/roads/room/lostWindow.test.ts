@@ -18,8 +18,11 @@ test.skipIf(!hasDisplay)('a class whose window is lost ends at home, and opens a
   // A person is quick to close a window, also one that the browser has only just made.
   for (const ms of [0, 50, 150, 400, 1000]) {
     await enter();
-    await client.waitFor(() => display.inFront() !== home, patience);
+    const isClassInFront = (): boolean => display.inFront() !== home;
+    await client.waitFor(isClassInFront, patience);
     await pause(ms);
+    // On a busy desktop the home window can come to the front once more.
+    await client.waitFor(isClassInFront, patience);
     display.press('alt+F4');
     await pupil.atHome();
     await client.waitFor(() => display.inFront() === home);

@@ -5,7 +5,7 @@ import { doubleCloud } from '@/common/network';
 import { memoryData } from '@/data/memoryData';
 import { ExitRoomCloseType, ExitRoomType } from '@/enum/common';
 import { MemoryKey } from '@/enum/storeKeys';
-import { host } from '@/shell';
+import { host, type HostWindow } from '@/shell';
 import { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { GoClassRoomLog as log } from '@/logger';
 import { loggerHelper } from '@/service/logUpload';
@@ -15,16 +15,20 @@ import { type Entry, type EntryOwner, type ExitRequest, IAPPStageEnum, IEntryEnu
 /** The windows of whose exit the home page knows, by their ids. */
 const told = new Set<unknown>();
 
-/** Tells the home page that a room or player has closed; its lists may have changed. */
-export function tellHomeOfExit(arg: unknown): void {
+/**
+ * Tells the home page that a room or player has closed; its lists may have changed. A window that is still closing is waited
+ * for, since its page notes at its very end how far the lesson has been watched.
+ */
+export async function tellHomeOfExit(arg: unknown, window?: HostWindow): Promise<void> {
   if (Array.isArray(arg)) told.add(arg[0]);
+  await window?.whenClosed();
   const home = getMainWindow();
   home?.page.send('OnExitVideoShow', { name: 'OnExitVideoShow', arg, fromid: home.id });
 }
 
 /** For a window that is gone. One that was closed by its cross has said nothing before. */
 export function tellHomeOfClose(window: number): void {
-  if (!told.has(window)) tellHomeOfExit([window]);
+  if (!told.has(window)) void tellHomeOfExit([window]);
 }
 
 /** Leaves a class. */
@@ -69,7 +73,7 @@ export class ExitRoomEntry implements Entry<ExitRequest> {
       memoryData.set('islogupload', 1);
       window.close();
       void loggerHelper._action();
-      tellHomeOfExit(options);
+      void tellHomeOfExit(options, window);
       log.info('V1退出教室成功');
     } catch (error) {
       log.error('退出教室异常', error);
@@ -89,7 +93,7 @@ export class ExitRoomEntry implements Entry<ExitRequest> {
     EV2AppInit.leave(room);
     try {
       await room.close();
-      tellHomeOfExit(config);
+      void tellHomeOfExit(config);
       log.info('V2退出教室成功');
     } catch (error) {
       log.error('退出教室异常', error);

@@ -81,11 +81,12 @@ export const windowHandlers = {
   ErrorExit: (event, [fromid]) => getListenerWindow(event, fromid).close(),
 
   VideoShowExit(event, [fromid, args]) {
-    getListenerWindow(event, fromid).close();
+    const window = getListenerWindow(event, fromid);
+    window.close();
     const home = getMainWindow();
     if (home && memoryData.get(MemoryKey.isOnline) === 'online') void homeStorage.save(home.page);
     letSleep();
-    tellHomeOfExit([fromid, args]);
+    void tellHomeOfExit([fromid, args], window);
   },
 
   async ExitStudentInfo() {
