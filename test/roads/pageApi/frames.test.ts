@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { askFrames } from '@test/support/askFrames';
 import { startClient } from '@test/support/client';
 import { openWindow, schoolOfFile } from '@test/support/home';
 
@@ -13,14 +14,7 @@ const listener = `<script>
   window.heard = [];
   for (const name of ['RetIsSupportEyepro', 'ReisPC'])
     window.KCefClient?.addEventListener(name, (payload) => heard.push([name, payload.fromid]));
-  addEventListener('message', async ({ data, source }) => {
-    if ('code' in data) source.postMessage({ id: data.id, answer: await eval(data.code) }, '*');
-  });
-  window.ask = (frame, code) => new Promise((done) => {
-    const id = Math.random();
-    addEventListener('message', ({ data }) => data.id === id && 'answer' in data && done(data.answer));
-    frame.postMessage({ id, code }, '*');
-  });
+  ${askFrames}
 </script>`;
 
 const frames = ['own site', 'other site', 'stranger'] as const;

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { School } from '@school/server';
+import { askFrames } from '@test/support/askFrames';
 import { startTrialSchool } from '@test/support/trial/school';
 import { openRoom, type Room } from './openRoom';
 
@@ -20,14 +21,7 @@ afterAll(() => school.close());
 
 /** Notes each event with its sender, answers those that want an answer, and runs what the top frame wants to know. */
 const listener = `<script>
-  addEventListener('message', async ({ data, source }) => {
-    if ('code' in data) source.postMessage({ id: data.id, answer: await eval(data.code) }, '*');
-  });
-  window.ask = (frame, code) => new Promise((done) => {
-    const id = Math.random();
-    addEventListener('message', ({ data }) => data.id === id && 'answer' in data && done(data.answer));
-    frame.postMessage({ id, code }, '*');
-  });
+  ${askFrames}
   window.heard = [];
   window.answers = [];
   // The frames of views have no bus.
