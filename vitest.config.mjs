@@ -33,6 +33,19 @@ export default defineConfig({
           globalSetup: ['./test/support/built.mjs', './test/support/profile.ts'],
         },
       },
+      {
+        // The same roads with the Windows client.
+        extends: true,
+        test: {
+          name: 'windows',
+          include: ['test/roads/**/*.test.ts'],
+          env: { ROADS_ON: 'windows' },
+          maxWorkers: 4,
+          retry: 1,
+          sequence: { groupOrder: 2 },
+          globalSetup: ['./test/support/built.mjs', './test/support/profile.ts', './test/support/windows/wine.mjs'],
+        },
+      },
     ],
   },
 });

@@ -10,6 +10,7 @@ import type { Program } from './installed';
 import { decode, type Picture } from './pictures';
 import { seedProfile } from './profile';
 import { clients, pageFaults, testFolder } from './tracks';
+import { isWindows, startOnWindows, windowsNode } from './windows/client';
 
 export interface ClientOptions {
   /** Writes the runtime file that leads the client to it. */
@@ -32,7 +33,10 @@ export interface Ended {
   stderr: string;
 }
 
-const fromCoreFolder: Program = { exe: process.execPath, main: resolve('dist/client/src/index/main.js') };
+const fromCoreFolder: Program = {
+  exe: isWindows ? windowsNode : process.execPath,
+  main: resolve('dist/client/src/index/main.js'),
+};
 
 /**
  * Starts the built client. It is ended with the test that started it, or with the file when that was `beforeAll`.
@@ -46,11 +50,9 @@ export async function startClient({ school, runtime, env, display, ...options }:
   const where = display ? [] : ['--headless'];
   const { exe, main } = options.program ?? fromCoreFolder;
   const mode = { KRV_CONFIG_MODE: options.program ? '' : 'core' };
-  const child = spawn(
-    exe,
-    [main, '--control', ...where, '--data', dataDir, '--runtime', runtimeFile, ...(options.args ?? [])],
-    { env: { ...process.env, ...mode, ...(display && { DISPLAY: display }), ...env } },
-  );
+  const args = [main, '--control', ...where, '--data', dataDir, '--runtime', runtimeFile, ...(options.args ?? [])];
+  const surroundings = { ...process.env, ...mode, ...(display && { DISPLAY: display }), ...env };
+  const child = isWindows ? await startOnWindows(exe, args, surroundings) : spawn(exe, args, { env: surroundings });
   const client = new Client(child, dataDir);
   clients.add(client);
   return client;

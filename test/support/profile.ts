@@ -17,12 +17,15 @@ export const look = {
   ground: settings.appLaunchColor,
 };
 
+/** Where the version of the browser is kept, which is slow to tell it. */
+export const noteFile = join(root, 'engine.json');
+
 /** Named after all that goes into it: the browser, name and icon, and the code that sets a profile up. */
 function template(): string {
   const digest = createHash('sha256').update(lookOf({ name: 'profile', ...look }).stamp);
   const sources = readdirSync('src/shell/browser').map((name) => `src/shell/browser/${name}`);
   for (const file of ['src/shell/host.ts', ...sources]) digest.update(readFileSync(file));
-  const version = browserVersion(findBrowser(process.env.CLIENT_BROWSER), join(root, 'engine.json'));
+  const version = browserVersion(findBrowser(process.env.CLIENT_BROWSER), noteFile);
   return join(root, `${version}-${digest.digest('hex').slice(0, 12)}`);
 }
 

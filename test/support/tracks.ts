@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { basename, join, resolve } from 'node:path';
 import { afterAll, afterEach, beforeEach } from 'vitest';
 import type { Client } from './client';
+import { browsersOf } from './windows/client';
 
 /** Those of this test file, ended ones included: their output is what tells why. */
 export const clients = new Set<Client>();
@@ -54,10 +55,11 @@ async function keepTracks(client: Client, folder: string): Promise<void> {
 /** With its browser, which would write for seconds yet, and into a folder that has gone by then. */
 async function endWhole(client: Client): Promise<void> {
   const children = await readFile(`/proc/${client.pid}/task/${client.pid}/children`, 'utf8').catch(() => '');
+  const browsers = [...children.split(' ').filter(Boolean).map(Number), ...browsersOf(client.pid)];
   await client.kill();
-  for (const child of children.split(' ').filter(Boolean)) {
+  for (const browser of browsers) {
     try {
-      process.kill(Number(child), 'SIGKILL');
+      process.kill(browser, 'SIGKILL');
     } catch {
       // It has ended with the client.
     }

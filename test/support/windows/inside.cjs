@@ -1,0 +1,77 @@
+// Loaded into the Windows client before anything else. A program that Wine runs gets three files from the system around
+// it, and can hand none on to a program of that system: what the client does with its terminal and its browser is bridged
+// here. The other end is client.ts.
+const children = require('node:child_process');
+const { EventEmitter, once } = require('node:events');
+const fs = require('node:fs');
+const { syncBuiltinESMExports } = require('node:module');
+const net = require('node:net');
+const { createInterface } = require('node:readline');
+const { Writable } = require('node:stream');
+
+const connect = (port) => net.connect({ port, host: '127.0.0.1', noDelay: true });
+
+const { BRIDGE_ORDERS, BRIDGE_STREAMS, BRIDGE_VERSION, CLIENT_BROWSER } = process.env;
+
+/** Node.js does not know the kind of these files, but reads and writes them. */
+function bridgeTerminal() {
+  const writer = (fd) =>
+    new Writable({
+      write(chunk, _encoding, done) {
+        try {
+          for (let from = 0; from < chunk.length;) from += fs.writeSync(fd, chunk, from);
+          done();
+        } catch (error) {
+          done(error);
+        }
+      },
+    });
+  const streams = { stdin: fs.createReadStream(null, { fd: 0 }), stdout: writer(1), stderr: writer(2) };
+  for (const [name, stream] of Object.entries(streams)) Object.defineProperty(process, name, { value: stream });
+}
+
+/** What a browser that runs outside looks like to the client that has started it. */
+class Browser extends EventEmitter {
+  pid = process.pid;
+  // It speaks both ways through one socket.
+  pipe = connect(BRIDGE_STREAMS);
+  stderr = connect(BRIDGE_STREAMS);
+  stdio = [null, null, this.stderr, this.pipe, this.pipe];
+
+  constructor(args, env) {
+    super();
+    this.orders = connect(BRIDGE_ORDERS);
+    createInterface(this.orders).on('line', (line) => this.emit('exit', ...JSON.parse(line)));
+    for (const socket of [this.orders, this.pipe, this.stderr]) socket.on('error', () => {});
+    void this.begin(args, env);
+  }
+
+  async begin(args, { BREAKPAD_DUMP_LOCATION }) {
+    const streams = [this.pipe, this.stderr];
+    await Promise.all(streams.map((socket) => once(socket, 'connect')));
+    this.order({ args, env: { BREAKPAD_DUMP_LOCATION }, streams: streams.map(({ localPort }) => localPort) });
+  }
+
+  order(what) {
+    this.orders.write(`${JSON.stringify(what)}\n`);
+  }
+
+  kill(signal = 'SIGTERM') {
+    this.order({ signal });
+  }
+}
+
+const { spawn, execFileSync } = children;
+children.spawn = function (path, args, options) {
+  return path === CLIENT_BROWSER ? new Browser(args, options.env) : spawn.call(this, path, args, options);
+};
+children.execFileSync = function (path, ...rest) {
+  return path === CLIENT_BROWSER ? BRIDGE_VERSION : execFileSync.call(this, path, ...rest);
+};
+syncBuiltinESMExports();
+
+if (process.env.BRIDGE_TERMINAL) {
+  // Processes that the client starts have a terminal of Windows' own.
+  delete process.env.BRIDGE_TERMINAL;
+  bridgeTerminal();
+}
