@@ -1,4 +1,4 @@
-import { existsSync, readlinkSync } from 'node:fs';
+import { readlinkSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
@@ -23,10 +23,21 @@ function holderOf(profile: string): number {
   }
 }
 
-/** Whether a browser works in the profile. On Windows its lock is a file that goes with it. */
+/** Windows lets nobody delete a file that is open. One that a power cut has left behind goes here. */
+function isHeld(file: string): boolean {
+  try {
+    rmSync(file);
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code !== 'ENOENT';
+  }
+  return false;
+}
+
+/** Whether a browser works in the profile. */
 export function isInUse(profile: string): boolean {
+  if (process.platform === 'win32') return isHeld(join(profile, 'lockfile'));
   const pid = holderOf(profile);
-  return pid ? isAlive(pid) : existsSync(join(profile, 'lockfile'));
+  return pid !== 0 && isAlive(pid);
 }
 
 /**
@@ -35,5 +46,5 @@ export function isInUse(profile: string): boolean {
  */
 export async function earlierBrowserGone(profile: string): Promise<void> {
   const until = Date.now() + LIMIT_MS;
-  for (let pid = holderOf(profile); pid && isAlive(pid) && Date.now() < until; pid = holderOf(profile)) await pause(10);
+  while (isInUse(profile) && Date.now() < until) await pause(10);
 }

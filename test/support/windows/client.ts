@@ -21,8 +21,14 @@ const localPaths = (text: string): string =>
 const isPath = (text: string): boolean => text.startsWith('/');
 const windowsPaths = (text: string): string => (isPath(text) ? windowsPath(text) : text);
 
-/** Puts the socket where a browser looks for its client. Nothing of ours stands between the two then. */
-const START = 'exec "$0" "$@" 3<&0 4>&1 </dev/null >/dev/null';
+/**
+ * Puts the socket where a browser looks for its client. Nothing of ours stands between the two then. A browser for Windows
+ * holds a file of its profile open as long as it lives, and nobody can delete that. Here it is a folder that is there
+ * as long as the process.
+ */
+const START = 'ln -sfn /proc/$$/fd "$LOCK"; exec "$0" "$@" 3<&0 4>&1 </dev/null >/dev/null';
+const lockFile = (args: readonly string[]): string =>
+  join(args.find((one) => one.startsWith('--user-data-dir='))?.split('=')[1] ?? '', 'lockfile');
 
 interface Order {
   args?: string[];
@@ -87,7 +93,7 @@ class Bridge {
     const own = Object.entries(env).map(([name, value]) => [name, localPaths(value)] as const);
     const browser = spawn('sh', ['-c', START, this.browser, ...args, ...forRoot], {
       stdio: [pipe, pipe, errors],
-      env: { ...this.env, ...Object.fromEntries(own) },
+      env: { ...this.env, ...Object.fromEntries(own), LOCK: lockFile(args) },
       detached: true,
     });
     for (const socket of [pipe, errors]) socket.destroy();

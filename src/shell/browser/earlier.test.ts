@@ -1,0 +1,46 @@
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { earlierBrowserGone, isInUse } from './earlier';
+
+test.each<[platform: string, take: (profile: string) => string, leave: (profile: string) => void]>([
+  [
+    'linux',
+    (profile) => {
+      const lock = join(profile, 'SingletonLock');
+      symlinkSync(`machine-${process.pid}`, lock);
+      return lock;
+    },
+    (profile) => symlinkSync('machine-999999999', join(profile, 'SingletonLock')),
+  ],
+  [
+    'win32',
+    (profile) => {
+      // Like an open file there, a folder is not deleted as a file here.
+      const lock = join(profile, 'lockfile');
+      mkdirSync(lock);
+      return lock;
+    },
+    (profile) => writeFileSync(join(profile, 'lockfile'), ''),
+  ],
+])(
+  'on %s the next browser waits for the earlier one, and not for what a power cut has left',
+  async (system, take, leave) => {
+    const profile = mkdtempSync(join(tmpdir(), 'profile-'));
+    const platform = vi.spyOn(process, 'platform', 'get').mockReturnValue(system as NodeJS.Platform);
+    onTestFinished(() => {
+      platform.mockRestore();
+      rmSync(profile, { recursive: true });
+    });
+    const lock = take(profile);
+    let isGone = false;
+    const gone = earlierBrowserGone(profile).then(() => (isGone = true));
+    await new Promise((done) => setTimeout(done, 50));
+    expect([isInUse(profile), isGone]).toEqual([true, false]);
+    rmSync(lock, { recursive: true });
+    await gone;
+    leave(profile);
+    expect(isInUse(profile)).toBe(false);
+  },
+);
