@@ -141,10 +141,14 @@ async function browser() {
   return installed;
 }
 
-/** Does what is left to do and answers the environment in which the client and its tests run. */
-export async function setUp() {
+export async function setUpBuild() {
   await dependencies();
   await builds();
+}
+
+/** Does what is left to do and answers the environment in which the client and its tests run. */
+export async function setUp() {
+  await setUpBuild();
   return { ...process.env, CLIENT_BROWSER: await browser() };
 }
 

@@ -12,13 +12,16 @@ it('takes its own options and keeps everything else in order', () => {
     '--data',
     '/d',
     'y',
+    '--',
+    'korvani://enter?b=2',
+    '--runtime',
   ]);
   expect(line).toEqual({
     runtime: resolve('r.json'),
     data: '/d',
     headless: true,
     control: false,
-    rest: ['korvani://enter?a=1', '--x', 'y'],
+    rest: ['korvani://enter?a=1', '--x', 'y', 'korvani://enter?b=2', '--runtime'],
   });
 });
 

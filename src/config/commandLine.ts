@@ -11,11 +11,18 @@ export interface CommandLine {
   rest: string[];
 }
 
-/** Paths are made absolute at once: the client changes its working folder while it starts. */
+/**
+ * Paths are made absolute at once: the client changes its working folder while it starts. What follows "--" is no option:
+ * anybody can write a link that brings some.
+ */
 export function parseCommandLine(args: readonly string[]): CommandLine {
   const line: CommandLine = { headless: false, control: false, rest: [] };
   for (let at = 0; at < args.length; at++) {
     const name = args[at];
+    if (name === '--') {
+      line.rest.push(...args.slice(at + 1));
+      break;
+    }
     if (name === '--headless' || name === '--control') {
       line[name === '--headless' ? 'headless' : 'control'] = true;
     } else if (name === '--runtime' || name === '--data') {

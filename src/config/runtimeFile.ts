@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { isObject } from '@/utils/kinds';
 import { commandLine } from './commandLine';
 import { isCoreLayout, PROJECT_PATH } from './layout';
@@ -18,8 +18,11 @@ export interface RuntimeFile {
 
 /** Reads the runtime file. The client cannot start without it, so the one error tells all that the user needs. */
 export function readRuntimeFile(path = RUNTIME_FILE): RuntimeFile {
-  const { secrets = {}, ...config } = readRuntimeRecord(path);
-  return { config: { appHost: DEFAULT_APP_HOST, ...config } as RuntimeConfig, secrets: secrets as Secrets };
+  const { secrets = {}, ...rest } = readRuntimeRecord(path);
+  const config = { appHost: DEFAULT_APP_HOST, ...rest } as RuntimeConfig;
+  // An installed client may lie anywhere, with the certificates beside its runtime file.
+  if (config.trust) config.trust = config.trust.map((file) => resolve(dirname(path), file));
+  return { config, secrets: secrets as Secrets };
 }
 
 /** All that the file holds, in its order. */

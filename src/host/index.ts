@@ -15,6 +15,7 @@ const ownCommand = [
   process.argv[1],
   ...runtimeOption,
   ...(commandLine.data ? ['--data', commandLine.data] : []),
+  '--',
 ];
 
 /** Prepares the host for the client before it is ready, and a few things of the host right after. */
@@ -33,7 +34,7 @@ export class HostCore {
     this._appConfig = appConfig;
     const config = this.config();
     for (const step of [setupCommandLine, () => createPPAPIJson(config), setupPlugins]) this._whenLockCheck(step);
-    if (config.appUrlScheme) void host.system.registerScheme(config.appUrlScheme, ownCommand);
+    host.system.register(ownCommand, config.appUrlScheme).catch((error: unknown) => console.error(error));
     this._whenLockCheck(() => this._initHostAppEvent());
   }
 

@@ -569,8 +569,11 @@ export interface HostSystem {
   openPath(path: string): Promise<boolean>;
   openAddress(url: string): Promise<boolean>;
   showInFolder(path: string): Promise<boolean>;
-  /** Makes the client the default handler of a URL scheme. `command` starts it, or tells the one that runs of a link. */
-  registerScheme(scheme: string, command: readonly string[]): Promise<boolean>;
+  /**
+   * Gives an installed client its entry in the desktop's menu, and makes it the default handler of a URL scheme.
+   * `command` starts it, or tells the one that runs of a link.
+   */
+  register(command: readonly string[], scheme?: string): Promise<boolean>;
   readonly asked: readonly { what: 'path' | 'address' | 'folder' | 'scheme'; value: string }[];
 }
 

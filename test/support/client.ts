@@ -6,15 +6,26 @@ import { resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Rect } from '@/shell';
 import type { Asked, Commands, ControlAnswer, ControlEvent, WindowInfo } from './control';
-import type { Program } from './installed';
+import { layOutClient, type Installed } from '../../tools/package.mjs';
 import { decode, type Picture } from './pictures';
 import { seedProfile } from './profile';
 import { clients, pageFaults, testFolder } from './tracks';
 import { isWindows, startOnWindows, windowsNode } from './windows/client';
 
-export interface ClientOptions {
+/** A runtime and the code that it runs. */
+export type Program = Pick<Installed, 'exe' | 'main'>;
+
+interface School {
   /** Writes the runtime file that leads the client to it. */
-  school: { runtimeFile(folder: string, extra?: Record<string, unknown>): Promise<string> };
+  runtimeFile(folder: string, extra?: Record<string, unknown>): Promise<string>;
+}
+
+/** The school's client as it is installed, below this folder. */
+export const install = async (school: School, folder?: string): Promise<Installed> =>
+  layOutClient({ runtime: await school.runtimeFile(await testFolder()), folder: folder ?? (await testFolder()) });
+
+export interface ClientOptions {
+  school: School;
   /** A folder of its own when absent. Give one (see `testFolder`) to start a second client with it. */
   dataDir?: string;
   args?: string[];

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname } from 'node:path';
 import type { HostApp, HostSystem } from '../types';
+import { register } from './registration';
 
 /** Starts a program of the system and tells whether it could be started. */
 function start(program: string, args: string[]): Promise<boolean> {
@@ -12,9 +12,6 @@ function start(program: string, args: string[]): Promise<boolean> {
     child.unref();
   });
 }
-
-/** Not every desktop understands quotes round a word that needs none. */
-const quoted = (word: string): string => (/^[\w/.:=-]+$/.test(word) ? word : `"${word}"`);
 
 export class System implements HostSystem {
   readonly asked: HostSystem['asked'][number][] = [];
@@ -32,23 +29,8 @@ export class System implements HostSystem {
       return process.platform === 'darwin' ? start('open', ['-R', path]) : this.open(dirname(path));
     });
 
-  registerScheme = (scheme: string, command: readonly string[]): Promise<boolean> =>
-    this.ask('scheme', scheme, async () => {
-      // Elsewhere the installer registers the scheme.
-      if (process.platform !== 'linux') return false;
-      const id = `${this.app.settings.name}-${scheme}.desktop`;
-      const folder = this.app.settings.dataDir
-        ? join(this.app.path('home'), 'applications')
-        : join(process.env.XDG_DATA_HOME ?? join(this.app.path('home'), '.local', 'share'), 'applications');
-      mkdirSync(folder, { recursive: true });
-      writeFileSync(
-        join(folder, id),
-        `[Desktop Entry]\nType=Application\nName=${this.app.settings.name}\nNoDisplay=true\n` +
-          `Exec=${command.map(quoted).join(' ')} %u\nMimeType=x-scheme-handler/${scheme};\n`,
-      );
-      if (this.app.settings.dataDir) return true;
-      return start('xdg-mime', ['default', id, `x-scheme-handler/${scheme}`]);
-    });
+  register = (command: readonly string[], scheme = ''): Promise<boolean> =>
+    this.ask('scheme', scheme, () => register(this.app, command, scheme));
 
   private ask(what: HostSystem['asked'][number]['what'], value: string, act: () => Promise<boolean>): Promise<boolean> {
     this.asked.push({ what, value });

@@ -2,11 +2,10 @@
 // broken guard harms nothing else.
 import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, realpath, symlink } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { startClient, type ClientOptions } from '@test/support/client';
+import { type ClientOptions, install, startClient } from '@test/support/client';
 import { homeWindow, schoolOfFile } from '@test/support/home';
-import { install } from '@test/support/installed';
 import { testFolder } from '@test/support/tracks';
 
 vi.setConfig({ testTimeout: 180_000 });
@@ -34,15 +33,18 @@ test('a client that is run from its build works in the folder of that build', as
 
 test('no page empties or deletes an installed client, its home, or the runtime that it borrows', async () => {
   const sandbox = await realpath(await testFolder());
-  const [own, dataDir, exe] = ['opt/korvani', 'users/pupil', 'usr/bin/node'].map((name) => join(sandbox, name));
-  for (const folder of [own, dataDir, dirname(exe)]) await mkdir(folder, { recursive: true });
-  const [{ main }] = await Promise.all([install(own), copyFile(process.execPath, exe)]);
+  const [dataDir, exe] = ['users/pupil', 'usr/bin/node'].map((name) => join(sandbox, name));
+  for (const folder of [dataDir, dirname(exe)]) await mkdir(folder, { recursive: true });
+  const [{ folder: own, main }] = await Promise.all([
+    install(school, join(sandbox, 'opt')),
+    copyFile(process.execPath, exe),
+  ]);
   await symlink(own, join(sandbox, 'link'));
   const ask = await start({ program: { exe, main }, dataDir });
 
   // Relative paths are tried only once it is certain where they lead.
   expect(await ask('getPCPathConfig')).toMatchObject({ APP_EXE_ROOT_PATH: own, APP_EXE_PATH: join(own, 'korvani') });
-  expect(await ask('exists', { path: '../../opt/korvani/resources/app' })).toEqual({ result: 'dir' });
+  expect(await ask('exists', { path: `../../opt/${basename(own)}/resources/app` })).toEqual({ result: 'dir' });
 
   const relative = ['', ' ', '.', './', '..', 'missing/..', 'resources', 'resources/app/static'];
   const absolute = [dirname(main), dirname(exe), dataDir, dirname(dataDir), `${sandbox}/link/`, `file://${sandbox}`];
@@ -57,5 +59,5 @@ test('no page empties or deletes an installed client, its home, or the runtime t
     expect(await ask('checkDiskSpace', { path })).toEqual({ code: 500, freeSpace: 0 });
   }
   expect([exe, main, join(dataDir, 'appData/korvani/config.json')].filter((file) => !existsSync(file))).toEqual([]);
-  expect((await readdir(own)).sort()).toEqual(['korvani', 'resources']);
+  expect((await readdir(own)).sort()).toEqual(['bin', 'korvani', 'resources']);
 });

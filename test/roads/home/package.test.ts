@@ -1,13 +1,13 @@
 // The home application as a module package: its scripts and styles come from disk as soon as the client has them.
 import { rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { matches } from '@school/answers';
 import { startSchool } from '@school/server';
 import { home } from '@school/services/home';
 import { MODULE_PREFIX } from '@school/services/modulePackages';
+import { install } from '@test/support/client';
 import { patience, schoolOfFile } from '@test/support/home';
-import { install } from '@test/support/installed';
 import { startHomeApp } from './homeApp';
 
 vi.setConfig({ testTimeout: 180_000 });
@@ -42,8 +42,8 @@ test.for([
   { how: 'is shipped with the client', downloads: 0 },
   { how: 'arrives while the page runs', downloads: 1 },
 ])('a package that $how serves the pages that are opened afterwards', async ({ downloads }) => {
-  const program = await install();
-  if (downloads) await rm(join(dirname(program.exe), 'resources/app/preload'), { recursive: true });
+  const program = await install(school);
+  if (downloads) await rm(join(program.folder, 'resources/app/preload'), { recursive: true });
   const app = await startHomeApp(school, { program, runtime });
   await app.client.waitFor(async () => {
     filesAsked.length = 0;

@@ -4,7 +4,7 @@ import type { LiveRoom } from '@school/live';
 import type { School } from '@school/server';
 import { dataOf } from '@/business/signal/common/signalData';
 import { logsOf } from '@test/support/home';
-import { install } from '@test/support/installed';
+import { install } from '@test/support/client';
 import { isQualityUpload, qualityRecords } from '@test/support/qualityLog';
 import { startTrialSchool } from '@test/support/trial/school';
 import { patience, Pupil } from '../room/classes';
@@ -19,7 +19,7 @@ let school: School;
 let pupil: Pupil;
 beforeAll(async () => {
   school = await startTrialSchool();
-  pupil = await Pupil.start(school, undefined, await install());
+  pupil = await Pupil.start(school, undefined, await install(school));
   await pupil.client.run(pupil.home.pageId, `KCefClient.invokeMethod('Login', '13800002222', '2222', 'cookie')`);
 });
 afterAll(() => school.close());

@@ -3,9 +3,8 @@ import { join, resolve } from 'node:path';
 import dayjs from 'dayjs';
 import { expect, test, vi } from 'vitest';
 import { CRASH_LOG_PATH, CRASH_PATH } from '@school/services/crashes';
-import { type Client, startClient } from '@test/support/client';
+import { type Client, install, startClient } from '@test/support/client';
 import { homeWindow, logsOf, ownFolder, patience, schoolOfFile } from '@test/support/home';
-import { install } from '@test/support/installed';
 import { Person } from '@test/support/person';
 import { testFolder } from '@test/support/tracks';
 
@@ -22,7 +21,7 @@ const windowsOf = async (client: Client, name: string) =>
   (await client.windows()).filter(({ url }) => url.includes(name));
 
 test('a tester turns the crash viewer on, finds the last run’s crash in it, and the caches go with the client', async () => {
-  const [program, folder, home] = await Promise.all([install(), testFolder(), testFolder()]);
+  const [program, folder, home] = await Promise.all([install(school), testFolder(), testFolder()]);
   const file = await school.runtimeFile(folder);
   const record = () => JSON.parse(readFileSync(file, 'utf8')) as object;
   const before = record();

@@ -5,8 +5,7 @@ import { fromBufferPromise } from 'yauzl';
 import type { SchoolRequest } from '@school/answers';
 import type { School } from '@school/server';
 import { formParts } from '@school/services/form';
-import { startClient, type Client } from '@test/support/client';
-import { install, type Program } from '@test/support/installed';
+import { type Client, install, type Program, startClient } from '@test/support/client';
 import { secrets, secretsBelow, secretsIn, secretsInRequest } from '@test/support/secrets';
 import { expectPageFault, testFolder } from '@test/support/tracks';
 import { ask, homeWindow, localFolder, patience } from '@test/support/home';
@@ -21,7 +20,8 @@ let school: School;
 let program: Program;
 let dataDir: string;
 beforeAll(async () => {
-  [school, program, dataDir] = await Promise.all([startTrialSchool(), install(), testFolder()]);
+  school = await startTrialSchool();
+  [program, dataDir] = await Promise.all([install(school), testFolder()]);
   school.answer('/away', { status: 302, headers: { location: school.url('elsewhere', '/from-the-school') } });
   school.answer('/echo', ({ headers, body }) => ({
     headers: { 'access-control-allow-origin': headers.origin ?? '*', 'access-control-allow-credentials': 'true' },

@@ -1,10 +1,9 @@
 // A pupil who goes from the home page into class rooms and back.
 import { onTestFinished } from 'vitest';
 import type { School } from '@school/server';
-import { type Client, startClient } from '@test/support/client';
+import { type Client, type Program, startClient } from '@test/support/client';
 import type { WindowInfo } from '@test/support/control';
 import { homeWindow } from '@test/support/home';
-import type { Program } from '@test/support/installed';
 
 export const patience = 60_000;
 
@@ -23,9 +22,11 @@ export class Pupil {
   ) {}
 
   static async start(school: School, display?: string, program?: Program): Promise<Pupil> {
-    const client = await startClient({ school, display, program });
-    return new Pupil(school, client, await homeWindow(client));
+    return Pupil.at(school, await startClient({ school, display, program }));
   }
+
+  static at = async (school: School, client: Client): Promise<Pupil> =>
+    new Pupil(school, client, await homeWindow(client));
 
   roomUrl = (query: RoomQuery, path = '/classroom/room'): string =>
     `${this.school.url('course', path)}?${new URLSearchParams({ courseId: '1', ...query } as Record<string, string>)}`;

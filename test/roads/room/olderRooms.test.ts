@@ -1,14 +1,13 @@
 // Rooms that are entered by a plain address, and the room of a downloaded lesson.
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { roomLayout } from '@school/recordedRoom';
 import { downloadTask, recordings } from '@school/recordings';
-import { type Client, startClient } from '@test/support/client';
+import { type Client, install, startClient } from '@test/support/client';
 import type { WindowInfo } from '@test/support/control';
 import { homeWindow, patience, schoolOfFile } from '@test/support/home';
-import { install } from '@test/support/installed';
 import { Person } from '@test/support/person';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
@@ -34,8 +33,8 @@ const mixedRoom = { offline: true, url: 'file:///players/room.html', uid: 7, id:
 beforeAll(async () => {
   school.answer({ path: /^\/(math|english)-live\// }, { body: oldRoom });
   // An installed client has built-in pages of its own, to which the test can add.
-  const program = await install();
-  const pages = join(dirname(program.exe), 'resources/app/static/players');
+  const program = await install(school);
+  const pages = join(program.folder, 'resources/app/static/players');
   await mkdir(pages);
   await writeFile(join(pages, 'room.html'), player);
   await writeFile(join(pages, 'videoplayer_tss.html'), oldRoom);

@@ -1,0 +1,77 @@
+// What makes a desktop know the client: its place in the menu, and the addresses that it opens.
+import { execFile } from 'node:child_process';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { promisify } from 'node:util';
+import type { HostApp, HostSettings } from '../types';
+
+const run = promisify(execFile);
+
+/** Not every desktop understands quotes round a word that needs none. "%" begins a field, and files double each "\". */
+function quoted(word: string): string {
+  const marked = word.replaceAll('%', '%%');
+  if (/^[\w/.:=%-]+$/.test(marked)) return marked;
+  return `"${marked.replace(/["`$\\]/g, '\\$&').replaceAll('\\', '\\\\')}"`;
+}
+
+const plain = (text: string): string => text.replaceAll('\\', '\\\\').replaceAll('\n', ' ');
+
+/** The menu shows an installed client for as long as its program is there. */
+export function desktopEntry(settings: HostSettings, command: readonly string[], scheme?: string): string {
+  const { name, title, icon, packaged } = settings;
+  const entry = {
+    Type: 'Application',
+    Name: plain(title || name),
+    Exec: `${command.map(quoted).join(' ')} %u`,
+    ...(packaged
+      ? {
+          TryExec: plain(command[0]),
+          Categories: 'Education;',
+          StartupWMClass: name,
+          ...(icon && { Icon: plain(icon) }),
+        }
+      : { NoDisplay: 'true' }),
+    ...(scheme && { MimeType: `x-scheme-handler/${scheme};` }),
+  };
+  const lines = Object.entries(entry).map(([key, value]) => `${key}=${value}\n`);
+  return `[Desktop Entry]\n${lines.join('')}`;
+}
+
+/** Where the desktop looks for the entries of its menu. */
+function entriesFolder(app: HostApp): string {
+  if (app.settings.dataDir) return join(app.path('home'), 'applications');
+  return join(process.env.XDG_DATA_HOME || join(app.path('home'), '.local/share'), 'applications');
+}
+
+async function registerOnLinux(app: HostApp, command: readonly string[], scheme: string): Promise<void> {
+  const { name, packaged, dataDir } = app.settings;
+  // A run from the source tree does not take the installed client's place in the menu.
+  const id = packaged ? `${name}.desktop` : `${name}-${scheme}.desktop`;
+  const [file, entry] = [join(entriesFolder(app), id), desktopEntry(app.settings, command, scheme)];
+  // Each change has the desktop read its whole menu again.
+  if ((await readFile(file, 'utf8').catch(() => '')) !== entry) {
+    await mkdir(dirname(file), { recursive: true });
+    await writeFile(file, entry);
+  }
+  if (scheme && !dataDir) await run('xdg-mime', ['default', id, `x-scheme-handler/${scheme}`]);
+}
+
+/** For this account alone, which needs no administrator. */
+async function registerOnWindows({ title, name }: HostSettings, command: readonly string[], scheme: string) {
+  const key = `HKCU\\Software\\Classes\\${scheme}`;
+  const opens = [...command, '%1'].map((word) => `"${word}"`).join(' ');
+  const add = (...args: string[]) => run('reg.exe', ['add', ...args, '/f'], { windowsHide: true });
+  await add(key, '/ve', '/d', `URL:${title || name}`);
+  await add(key, '/v', 'URL Protocol', '/d', '');
+  await add(`${key}\\shell\\open\\command`, '/ve', '/d', opens);
+}
+
+/** False where there is nothing to do. A run from the source tree opens addresses on Linux only. */
+export async function register(app: HostApp, command: readonly string[], scheme: string): Promise<boolean> {
+  const { packaged, dataDir } = app.settings;
+  if (process.platform === 'linux' && (packaged || scheme)) await registerOnLinux(app, command, scheme);
+  else if (process.platform === 'win32' && packaged && scheme && !dataDir) {
+    await registerOnWindows(app.settings, command, scheme);
+  } else return false;
+  return true;
+}

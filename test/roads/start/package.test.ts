@@ -1,0 +1,65 @@
+// What a school hands out, as a pupil has it: unpacked in his home folder, started there, and no project to be seen.
+import { execFileSync, spawn, spawnSync, type SpawnOptions } from 'node:child_process';
+import { openSync, readFileSync } from 'node:fs';
+import { chown, mkdtemp, rm } from 'node:fs/promises';
+import { basename, join, resolve } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { lessons } from '@school/class/lesson';
+import { Client } from '@test/support/client';
+import { patience, schoolOfFile } from '@test/support/home';
+import { Person } from '@test/support/person';
+import { clients, testFolder } from '@test/support/tracks';
+import { packageClient } from '../../../tools/package.mjs';
+import { Pupil } from '../room/classes';
+
+vi.setConfig({ testTimeout: 300_000 });
+
+const school = await schoolOfFile();
+
+const NOBODY = 65534;
+const works = (command: string, ...args: string[]): boolean => spawnSync(command, args).status === 0;
+
+// Only root can be somebody else, and lay an empty folder over the project for him. Others are the pupil themselves.
+const isRoot = process.getuid?.() === 0;
+const withoutProject = ['unshare', '--mount', 'sh', '-c', 'mount -t tmpfs none "$0" && exec "$@"', resolve('.')];
+const asNobody = ['setpriv', `--reuid=${NOBODY}`, `--regid=${NOBODY}`, '--clear-groups'];
+const before = isRoot ? [...(works('unshare', '--mount', 'true') ? withoutProject : []), ...asNobody] : [];
+
+// The browser locks its pages in with it, and does not start without it for anybody but root.
+const hasSandbox = process.platform === 'linux' && works('env', ...before, 'unshare', '--user', 'true');
+
+/** Not below the tests' own folder, which nobody else may enter. */
+async function homeFolder(): Promise<string> {
+  const home = await mkdtemp('/tmp/pupil-');
+  onTestFinished(() => rm(home, { recursive: true, maxRetries: 20, retryDelay: 100 }));
+  if (isRoot) await chown(home, NOBODY, NOBODY);
+  return home;
+}
+
+test.skipIf(!hasSandbox)(
+  'from its archive the client runs a class, and its entry in the menu opens its addresses',
+  async () => {
+    const runtime = await school.runtimeFile(await testFolder());
+    const { archive, folder } = await packageClient({ runtime, folder: await testFolder() });
+    const home = await homeFolder();
+    const own = [...before, 'env', '-i', `--chdir=${home}`, `HOME=${home}`, `PATH=${process.env.PATH}`];
+    const run = (command: string[], options: SpawnOptions) => spawn('env', [...own, ...command], options);
+
+    execFileSync('env', [...own, 'tar', '-xz'], { stdio: [openSync(archive, 'r'), 'ignore', 'inherit'] });
+    const client = new Client(run([join(home, basename(folder), 'korvani'), '--control', '--headless'], {}), home);
+    clients.add(client);
+    const pupil = await Pupil.at(school, client);
+    await pupil.enter({ enter: pupil.roomUrl({ pace: 100, lessonId: lessons.live }, '/classroom/class/') });
+    const { views } = await pupil.inRoom(lessons.live);
+    const room = new Person(client, views.find(({ url }) => url.includes('/mix-room-live/room'))!.pageId, patience);
+    await room.sees('先读分母，再读分子');
+    await room.clicks('离开教室');
+    await pupil.atHome();
+
+    const entry = readFileSync(join(home, '.local/share/applications/korvani.desktop'), 'utf8');
+    expect(entry).toMatch(/^Name=柯瓦尼网校$/m);
+    const [, command] = /^Exec=(.*) %u$/m.exec(entry)!;
+    run([...command.split(' '), 'korvani://x?clicked=1'], { stdio: 'ignore' });
+    await school.waitFor((request) => request.query.clicked === '1', patience);
+  },
+);

@@ -1,0 +1,18 @@
+export interface PackageOptions {
+  /** The runtime file of the school whose client it is. */
+  runtime: string;
+  /** "linux" or "win32"; this system when absent. */
+  platform?: string;
+  /** Where the package is written to, under its own name. */
+  folder: string;
+}
+
+export interface Installed {
+  folder: string;
+  /** The program that runs the client, and the code that it runs. */
+  exe: string;
+  main: string;
+}
+
+export function layOutClient(options: PackageOptions): Promise<Installed>;
+export function packageClient(options: PackageOptions): Promise<Installed & { archive: string }>;

@@ -1,0 +1,171 @@
+// `npm run package -- --runtime FILE`: the client as pupils get it, in one folder and in an archive of that.
+import { createWriteStream, existsSync } from 'node:fs';
+import { chmod, copyFile, cp, mkdir, readFile, readdir, rm, stat, writeFile } from 'node:fs/promises';
+import { basename, dirname, join, relative, resolve, sep } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { fileURLToPath } from 'node:url';
+import { parseArgs } from 'node:util';
+import { SetupError, command, root, setUpBuild, windowsNode } from './setup.mjs';
+
+const built = join(root, 'dist/client');
+const ENTRY = 'core/client/src/index/main.js';
+
+/** Names folders, a program and a line of a shell script. */
+const PLAIN_NAME = /^[\p{L}\p{N}_][\p{L}\p{N}_. -]*$/u;
+
+/** What the runtime file says, with the client's name for its files. */
+async function readRuntime(file) {
+  const text = await readFile(file, 'utf8').catch(({ message }) => {
+    throw new SetupError(`The runtime file cannot be read: ${message}`);
+  });
+  let record;
+  try {
+    record = JSON.parse(text);
+  } catch ({ message }) {
+    throw new SetupError(`${file} is not valid JSON: ${message}`);
+  }
+  const name = record?.appExeName ?? record?.appName;
+  if (!record?.appName || !PLAIN_NAME.test(name)) throw new SetupError(`${file} needs "appName" and "appExeName".`);
+  if (record.icon && !existsSync(join(built, 'static', record.icon))) {
+    throw new SetupError(`${file} names the icon "${record.icon}", which is not in app/static.`);
+  }
+  return { record, name };
+}
+
+/** The runtime file, and beside it the certificates that it names. */
+async function putRuntimeFile(file, record, folder) {
+  await mkdir(folder, { recursive: true });
+  const certificates = (record.trust ?? []).map((path) => resolve(dirname(file), path));
+  const names = certificates.map((path, index) => `${index + 1}-${basename(path)}`);
+  await Promise.all(certificates.map((path, index) => copyFile(path, join(folder, names[index]))));
+  const own = certificates.length > 0 ? { ...record, trust: names } : record;
+  await writeFile(join(folder, 'runtime.json'), `${JSON.stringify(own, null, 2)}\n`);
+}
+
+/**
+ * Windows opens a console with every program that asks for one, and it would stay as long as the client. The program's
+ * header says so, and its publisher's signature covers that: it goes, since a broken one looks like a damaged file.
+ */
+function withoutConsole(program) {
+  const [WITH_WINDOWS, header] = [2, program.readUInt32LE(60) + 24];
+  const signature = header + 144;
+  const end = program.readUInt32LE(signature) || program.length;
+  program.writeUInt16LE(WITH_WINDOWS, header + 68);
+  program.fill(0, signature, signature + 8);
+  return program.subarray(0, end);
+}
+
+/** Distributions split the program; such a one runs on no other machine. */
+const WHOLE_PROGRAM = 20_000_000;
+
+async function linuxNode() {
+  if (process.platform !== 'linux') throw new SetupError('A package for Linux can be made on Linux only.');
+  if ((await stat(process.execPath)).size < WHOLE_PROGRAM) {
+    throw new SetupError(`${process.execPath} needs libraries of its own: please use the Node.js of nodejs.org.`);
+  }
+  return process.execPath;
+}
+
+/** How the systems differ: the client's program, and what a pupil opens to start it. */
+const systems = {
+  linux: {
+    arch: process.arch,
+    program: (name) => name,
+    putProgram: async (path) => copyFile(await linuxNode(), path),
+    starter: (name) => name,
+    script: (name) => `#!/bin/sh
+folder=$(dirname "$(readlink -f "$0")")
+exec "$folder/bin/${name}" "$folder/resources/app/${ENTRY}" "$@"
+`,
+    archive: async (folder, name) => {
+      const { create } = await import('tar');
+      const file = `${folder}.tar.gz`;
+      await create({ file, gzip: true, portable: true, cwd: dirname(folder) }, [name]);
+      return file;
+    },
+  },
+  win32: {
+    arch: 'x64',
+    program: (name) => `${name}.exe`,
+    putProgram: async (path) => writeFile(path, withoutConsole(await readFile(await windowsNode()))),
+    starter: (name) => `${name}.cmd`,
+    // It hands no arguments on: what comes from outside would be read as commands. Addresses reach the program itself.
+    script: (name) => `@start "" "%~dp0bin\\${name}.exe" "%~dp0resources\\app\\${ENTRY.replaceAll('/', '\\')}"\r\n`,
+    archive: async (folder) => {
+      const { ZipFile } = await import('yazl');
+      const file = `${folder}.zip`;
+      const zip = new ZipFile();
+      const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+      for (const entry of entries.filter((one) => one.isFile())) {
+        const path = join(entry.parentPath, entry.name);
+        zip.addFile(path, relative(dirname(folder), path).split(sep).join('/'));
+      }
+      zip.end();
+      await pipeline(zip.outputStream, createWriteStream(file));
+      return file;
+    },
+  },
+};
+
+function systemOf(platform) {
+  if (Object.hasOwn(systems, platform)) return systems[platform];
+  throw new SetupError(`No package for "${platform}": there are ${Object.keys(systems).join(' and ')}.`);
+}
+
+/**
+ * Lays the built client out below `folder` as it is installed. Answers its own folder there, the program that runs it,
+ * and the file with which that is started.
+ */
+export async function layOutClient({ runtime, platform = process.platform, folder }) {
+  const system = systemOf(platform);
+  const { record, name } = await readRuntime(resolve(runtime));
+  const own = join(resolve(folder), `${name}-${platform}-${system.arch}`);
+  const app = join(own, 'resources/app');
+  const [exe, starter] = [join(own, 'bin', system.program(name)), join(own, system.starter(name))];
+  await rm(own, { recursive: true, force: true });
+  await mkdir(dirname(exe), { recursive: true });
+  const runs = (file) => !file.endsWith('.map');
+  await Promise.all([
+    system.putProgram(exe),
+    cp(join(built, 'src'), join(app, 'core/client/src'), { recursive: true, filter: runs }),
+    cp(join(built, 'preload'), join(app, 'preload'), { recursive: true }),
+    cp(join(built, 'static'), join(app, 'static'), { recursive: true }),
+    putRuntimeFile(resolve(runtime), record, join(app, 'config/appConfig')),
+    writeFile(starter, system.script(name)),
+  ]);
+  await Promise.all([exe, starter].map((file) => chmod(file, 0o755)));
+  return { folder: own, exe, main: join(app, ENTRY) };
+}
+
+/** The same, with an archive of the folder beside it. */
+export async function packageClient(options) {
+  const client = await layOutClient(options);
+  const archive = await systemOf(options.platform ?? process.platform).archive(client.folder, basename(client.folder));
+  return { ...client, archive };
+}
+
+const options = {
+  runtime: { type: 'string' },
+  platform: { type: 'string', default: process.platform },
+};
+
+function readOptions() {
+  const usage = 'npm run package -- --runtime FILE [--platform linux|win32]';
+  try {
+    const { values } = parseArgs({ options });
+    if (values.runtime) return values;
+  } catch ({ message }) {
+    throw new SetupError(`${message.split(/[.\n]/, 1)[0]}. There are:\n${usage}`);
+  }
+  throw new SetupError(`The runtime file says whose client it is:\n${usage}`);
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  await command(async () => {
+    const { runtime, platform } = readOptions();
+    await setUpBuild();
+    const { folder, archive } = await packageClient({ runtime, platform, folder: join(root, 'dist/packages') });
+    console.log(`${relative(root, folder)}\n${relative(root, archive)}`);
+    return 0;
+  });
+}
