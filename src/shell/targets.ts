@@ -1,7 +1,11 @@
 import type { Notice, Pipe } from './browser/pipe';
 import { Documents } from './documents';
+import { TELL_FAILURE } from './inBrowser/frameFailures';
 import { BINDING, isEntitled, nameOfBlank } from './inBrowser/protocol';
 import type { Page } from './pages/page';
+
+/** How the browser writes the origin of a document that has none, as its error page. */
+const NO_ORIGIN = '://';
 
 /**
  * Finds the browser's target of each frame and prepares every document in it: binding and bootstrap scripts are in
@@ -50,6 +54,9 @@ export class Targets {
       const isTop = data.frameId === page.targetId;
       const { id, uniqueId, origin } = context;
       documents.add({ page, session, context: id, uniqueContextId: uniqueId, frameId: data.frameId, origin, isTop });
+      // The browser's own error page may be there before any bootstrap script could run in it.
+      if (!isTop && origin === NO_ORIGIN)
+        pipe.tell('Runtime.evaluate', { expression: TELL_FAILURE, uniqueContextId: uniqueId }, session);
     });
     pipe.on('Runtime.executionContextDestroyed', ({ executionContextId }, session) =>
       documents.removeContext(session, executionContextId),

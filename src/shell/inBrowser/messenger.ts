@@ -4,6 +4,7 @@ import { isNearby } from '../session/nearby';
 import type { PageMessenger } from '../types';
 import { watchDragRegions } from './dragRegions';
 import { offerFieldMenu } from './fieldMenu';
+import { hearFrameFailures } from './frameFailures';
 import { watchKeys } from './keys';
 import { keepBrowserOut } from './noBrowser';
 import { openOnceAddressed } from './newWindows';
@@ -141,6 +142,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   }
   if (!toHost) return null;
   watchKeys((keys) => tell(['keys', keys]));
+  hearFrameFailures();
   openOnceAddressed();
   letSaveOwnFiles();
   offerFieldMenu((command) => tell(['edit', command]));

@@ -5,10 +5,7 @@ import { eventBus } from '../eventBus';
 import { router } from '../router';
 import { appendQuery } from '../utils';
 import { $toast } from '../widgets/toast';
-
-const LONGEST_LOAD_MS = 20_000;
-/** For the page to draw itself behind the mask. */
-const SETTLE_MS = 300;
+import { FrameLoad } from './FrameLoad';
 
 /** Only these go into a frame: a script address would run as the home page. */
 export const isWebAddress = (url: unknown): url is string =>
@@ -17,18 +14,6 @@ export const isWebAddress = (url: unknown): url is string =>
 function frameAddress(loadUrl: string): string {
   const isTestSetUp = /__tips__=?1/.test(location.href);
   return appendQuery(loadUrl, { ...(isTestSetUp && { __tips__: 1 }), timeStamp: Date.now() });
-}
-
-/**
- * The school's pages all have a div; an error page has none. A page of another origin cannot be looked into, nor can
- * the browser's own error page: there it counts whether the host answers at all.
- */
-async function isUsable(frame: HTMLIFrameElement): Promise<boolean> {
-  if (frame.contentDocument) return Boolean(frame.contentDocument.querySelector('body div'));
-  return fetch(frame.src, { method: 'HEAD', mode: 'no-cors', credentials: 'omit' }).then(
-    () => true,
-    () => false,
-  );
 }
 
 interface Message {
@@ -46,13 +31,12 @@ function openPlayback({ url, options }: Message): void {
 
 export class WebPage {
   readonly isVisible = ref(true);
-  readonly loading = ref(true);
+  readonly load = new FrameLoad(() => this.fail());
   /** What the frame shows. Without an address there is no frame. */
   readonly address = ref('');
   private frame: HTMLIFrameElement | null = null;
   /** The origin of a page that has taken the back button for itself. */
   private interceptor = '';
-  private loadTimer: number | undefined;
 
   constructor(
     private readonly loadUrl: string,
@@ -63,17 +47,16 @@ export class WebPage {
     if (isWebAddress(this.loadUrl)) this.address.value = frameAddress(this.loadUrl);
     else if (this.loadUrl) return this.fail();
     addEventListener('message', this.hear);
-    this.loadTimer = window.setTimeout(() => this.loading.value && this.fail(), LONGEST_LOAD_MS);
+    this.load.begin();
   }
 
   showIn(frame: HTMLIFrameElement | null): void {
     this.frame = frame;
   }
 
-  async loaded(): Promise<void> {
-    if (!this.isVisible.value) return this.owner.detach();
-    setTimeout(() => (this.loading.value = false), SETTLE_MS);
-    if (this.frame && !(await isUsable(this.frame))) this.fail();
+  loaded(): void {
+    if (!this.isVisible.value) this.owner.detach();
+    else if (this.frame) this.load.loaded(this.frame);
   }
 
   back(): void {
@@ -106,8 +89,8 @@ export class WebPage {
 
   /** The page leaves as for any other, so that it can say its last words; the overlay goes when the blank one is there. */
   private remove(): void {
-    this.isVisible.value = this.loading.value = false;
-    clearTimeout(this.loadTimer);
+    this.isVisible.value = false;
+    this.load.end();
     removeEventListener('message', this.hear);
     this.owner.afterLeave?.();
     void router.reopenTopRoute();

@@ -80,3 +80,28 @@ test('reports lie over each other, and one without a web address does not open',
   all('.report-overlay [aria-label=关闭]')[1].click();
   expect(all('.report-overlay iframe').map((frame) => frame.getAttribute('src'))).toEqual(['https://a.test/1']);
 });
+
+test('a report that hangs or is refused says so after 20 s at the latest, and is loaded anew on request', async () => {
+  h5PluginAction('openReport', { url: 'https://a.test/1' });
+  const state = () => [all('.report-overlay iframe').length, all('.report-overlay .empty-state').length];
+  const refresh = async () => {
+    all('.empty-state button')[0].click();
+    await vi.advanceTimersByTimeAsync(0);
+  };
+  await vi.advanceTimersByTimeAsync(19_999);
+  expect(state()).toEqual([1, 0]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(state()).toEqual([0, 1]);
+  await refresh();
+  expect(state()).toEqual([1, 0]);
+  // The browser tells of its own error page as of any that has loaded.
+  for (const event of ['load', 'error']) all('iframe')[0].dispatchEvent(new Event(event));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(state()).toEqual([0, 1]);
+  await refresh();
+  // As the browser has it for a page of another origin.
+  const frame = Object.defineProperty(all('iframe')[0], 'contentDocument', { value: null });
+  frame.dispatchEvent(new Event('load'));
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect([...state(), all('.loading-mask:not(.gone)').length]).toEqual([1, 0, 0]);
+});
