@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
-import { faults, mountPage, type Reply } from '@test/support/homePages';
+import { faults, late, mountPage, type Reply } from '@test/support/homePages';
 import { eventBus } from '../../shell/eventBus';
 import { homeAppStore } from '../../shell/store';
 import MyPage from './MyPage.vue';
@@ -104,6 +104,16 @@ test('at most two pictures go up, in the order in which they show', async () => 
   const [{ 0: first, 1: second, ...rest }] = page.asked('uploadfeedback');
   expect([(first as File).name, (second as File).name, rest]).toEqual(['b', 'c', { act: 'feedback', os: 'stuwin' }]);
   expect(page.asked('problemfeedback')).toMatchObject([{ pictures: '["b","c"]' }]);
+});
+
+test('a feedback that fails says so and stays, and a second press meanwhile sends nothing', async () => {
+  const page = await open({ problemfeedback: late(1000, new Error('time-out')) });
+  await page.describeProblem();
+  for (let presses = 0; presses < 2; presses++) await page.click('提交');
+  await page.pass(1000);
+  expect(page.asked('problemfeedback')).toHaveLength(1);
+  expect(page.text()).toContain('提交失败，请稍后再试');
+  expect(page.text('.tip')).toBe('还能输入380字');
 });
 
 test.each(faults)('with %s for the pictures nothing is sent, and the form stays filled', async (_, uploadfeedback) => {

@@ -2,7 +2,7 @@
 // The panel with a client that notes what it is asked, and answers by hand.
 import { EventEmitter } from 'node:events';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { type Asked, mountPage, type Reply } from '@test/support/homePages';
+import { type Asked, late, mountPage, type Reply } from '@test/support/homePages';
 
 type Report = (report?: object) => void;
 
@@ -71,11 +71,16 @@ test.each([
   expect([page.text('.tips p'), page.all('[aria-label=关闭]').length]).toEqual(['1、快|2、稳', crosses]);
 });
 
-test('a service that fails shows nothing', async () => {
-  const page = await start(new Error('time-out'), '500');
-  eventBus.$emit('checkUpdate', false, true);
-  await page.pass();
+test('a service that fails is told to whoever has asked, once for all his presses', async () => {
+  const page = await start(late(1000, new Error('time-out')));
+  await page.send('SystemInfo', {});
+  await page.pass(1000);
   expect(page.text()).toBe('');
+  for (let presses = 0; presses < 2; presses++) eventBus.$emit('checkUpdate', false, true);
+  await page.pass(500);
+  expect(page.text()).toBe('');
+  await page.pass(500);
+  expect(page.text()).toBe('检查更新失败，请稍后再试');
 });
 
 test('what is told of a download that the pupil has left counts no more, also in its last moment', async () => {

@@ -1,4 +1,5 @@
 // Asks the school for a newer client, offers it, fetches its installer and has the client run it.
+import { isCancel } from 'axios';
 import { escape, noop } from 'lodash-es';
 import { computed, onScopeDispose, ref } from 'vue';
 import { getUrlParam } from '@kit/query';
@@ -8,6 +9,7 @@ import { onBus } from '../eventBus';
 import { pageStorage } from '../storage';
 import { homeAppStore } from '../store';
 import { $Dialog } from '../widgets/dialog';
+import { $toast } from '../widgets/toast';
 import { getOsVersion, type SystemRecord } from './osVersion';
 
 interface UpdateInfo {
@@ -80,8 +82,9 @@ export function useUpdate() {
   async function checkUpdateInfo(isAutomatic: boolean, isInteractive: boolean): Promise<void> {
     try {
       await ask();
-    } catch {
-      // Whoever has no answer stays with the client that there is.
+    } catch (error) {
+      // Whoever has no answer stays with the client that there is. A further press takes the place of the first.
+      if (isInteractive && !isAutomatic && !isCancel(error)) $toast({ msg: '检查更新失败，请稍后再试' });
       return;
     }
     const { taskId, url, vcname = '' } = updateInfo.value;

@@ -9,15 +9,17 @@ declare module 'vue' {
 
 const states = new WeakMap<HTMLImageElement, { fallback: string; wanted?: string }>();
 
-function show(element: HTMLImageElement, url: string): void {
+function show(element: HTMLImageElement, url: string, isAwaited = false): void {
   if (url) element.src = url;
+  // A picture on its way has its place already. One that does not come leaves no hole.
   element.style.opacity = url ? '' : '0';
+  element.style.display = url || isAwaited ? '' : 'none';
 }
 
 /** `v-img-load="url"`: the picture shows only once it has loaded; a broken one never does. */
 export const vImgLoad: FunctionDirective<HTMLImageElement, string | null | undefined> = (element, { value }) => {
   const state = states.get(element) ?? { fallback: element.getAttribute('default-img') ?? '' };
-  if (!states.has(element)) show(element, state.fallback);
+  if (!states.has(element)) show(element, state.fallback, true);
   states.set(element, state);
   element.removeAttribute('default-img');
 
