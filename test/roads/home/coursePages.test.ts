@@ -5,6 +5,7 @@ import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startSchool } from '@school/server';
 import { lessonById, pupil, roomAddress } from '@school/world';
 import { testFolder } from '@test/support/tracks';
+import { longPdf } from '@test/support/longPdf';
 import { logsOf, patience, schoolOfFile } from '@test/support/home';
 import { sdkScript } from '@test/support/sdks';
 import { type HomeApp, startHomeApp } from './homeApp';
@@ -23,6 +24,16 @@ beforeAll(async () => {
 const COURSE = '/course-detail?courseId=710&lessonId=7101';
 const press = (name: string) => app.person.clicks({ role: 'button', name });
 const isGone = (selector: string) => app.until(`!document.querySelector('${selector}')`);
+
+/** Scrolls to a page of the open PDF and waits until there is something dark in its upper part. */
+async function readPage(page: number): Promise<void> {
+  const place = `document.querySelectorAll('.pages > div')[${page}]`;
+  await app.until(`Boolean(${place})`);
+  await app.run(`${place}.scrollIntoView()`);
+  const upperPart = `${place}.querySelector('canvas')?.getContext('2d').getImageData(0, 0, 500, 250)`;
+  await app.until(`${upperPart}?.data.some((value) => value < 99)`);
+}
+
 const framedText = `document.querySelector('iframe').contentDocument.body.innerText`;
 
 async function openCourse(): Promise<void> {
@@ -72,13 +83,18 @@ test('each kind of material opens from its course, and one in a nested folder is
   await openCourse();
   await press('课程资料');
   await press('【预习】分数讲义');
-  const inked = `(canvas) => canvas.getContext('2d').getImageData(0, 0, 500, 150).data.some((value) => value < 99)`;
-  await app.until(`[...document.querySelectorAll('canvas')].filter(${inked}).length === 3`);
+  for (const page of [0, 2]) await readPage(page);
   await isGone('.loading-mask:not(.gone)');
   await press('关闭');
 
   await press('分数小海报');
   await app.until('document.querySelector(".image-preview img[src$=png]").naturalWidth');
+  await press('旋转');
+  const place = { window: app.window, x: 500, y: 300 };
+  await app.client.do('mouse', { ...place, type: 'down' });
+  await app.client.do('mouse', { ...place, x: 900, y: 340, type: 'drop' });
+  // Turned, it is as high as the window and narrower than its place.
+  await app.until('document.querySelector(".image-preview img").style.translate === "0px 40px"');
   await press('关闭');
 
   await press('上课前听一听');
@@ -96,9 +112,13 @@ test('each kind of material opens from its course, and one in a nested folder is
   await press('关闭');
   await isGone('video');
 
-  await press('第1节 认识分数');
+  const list = 'document.querySelector(".materials ul")';
+  // As in a low window.
+  await app.run(`${list}.style.maxHeight = '200px'; ${list}.scrollTop = 90`);
+  await press('第3节 同分母分数的加法');
   await app.person.sees('板书');
   await press('返回');
+  await app.until(`${list}.scrollTop > 50`);
   await press('课后拓展');
   await press('复习资料（选做）');
   await app.person.sees('单元复习');
@@ -117,6 +137,18 @@ test('each kind of material opens from its course, and one in a nested folder is
   expect(await readFile(join(folder, '单元复习《分数》.pdf'), 'utf8')).toBe('with notes of the pupil');
   // A closed picker is no error.
   expect((await app.client.do('dialogs')).slice(before).map(({ type }) => type)).toEqual(['folder', 'folder']);
+});
+
+test('a document of a thousand pages shows its first one at once, and holds only those near the view', async () => {
+  onTestFinished(school.answer('/media/handout.pdf', { body: longPdf(1000) }));
+  await openCourse();
+  await press('课程资料');
+  await press('【预习】分数讲义');
+  for (const page of [0, 500, 999]) await readPage(page);
+  const held = `[...document.querySelectorAll('.pages > div')].flatMap((page, n) => (page.firstChild ? n : []))`;
+  // Three of them would fit into the view and what lies around it.
+  expect(await app.run<number[]>(held)).toSatisfy((pages: number[]) => pages.length < 5 && pages.every((n) => n > 900));
+  await press('关闭');
 });
 
 test('a material that is damaged or missing says so, and leaves no mask', async () => {
@@ -214,6 +246,7 @@ test('a stranger’s page shows, finds nothing of the client, and cannot open a 
 test.each([
   ['an error page of the school', 'www', { status: 404, body: 'Not here' }],
   ['a host that does not answer', 'elsewhere', { drop: true }],
+  ['a page that refuses frames', 'elsewhere', { body: '<div>Home</div>', headers: { 'x-frame-options': 'DENY' } }],
 ] as const)('%s is told by a toast and leaves no overlay', async (_, host, answer) => {
   onTestFinished(school.answer('/broken', answer));
   await openPage(school.url(host, '/broken'));

@@ -119,6 +119,18 @@ test('the name of a video leaves 2.5 s after it starts, and is back at a pause',
   expect(await isHiddenAfter('pause', 0)).toBe(false);
 });
 
+test('a pointer that rests on a playing video does not keep its name there', async () => {
+  const page = await mountPage(() => h(PreviewVideo, { visible: true, previewData: { url: 'a', name: '' } }), {});
+  const [video] = page.all('video');
+  video.dispatchEvent(new Event('play'));
+  await page.pass(3000);
+  video.dispatchEvent(new MouseEvent('mousemove', { bubbles: true }));
+  await page.pass(2499);
+  expect(page.all('.untitled')).toHaveLength(0);
+  await page.pass(1);
+  expect(page.all('.untitled')).toHaveLength(1);
+});
+
 describe('the audio player', () => {
   test('tells times', () => {
     expect([59.9, 75, 3725].map(formatTime)).toEqual(['00:59', '01:15', '1:02:05']);

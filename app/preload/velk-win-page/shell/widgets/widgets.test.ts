@@ -90,22 +90,23 @@ test('a picture shows once it has loaded, and only if it is still wanted', async
   const picture = (props: object) => withDirectives(h('img', props), [[vImgLoad, url.value]]);
   mountAtEnd(() => picture({ 'default-img': 'default' }));
   const end = (src: string, how: 'onload' | 'onerror'): void => void trials[src][how]?.(new Event(how));
-  const state = () => [find('img')?.getAttribute('src'), find('img')?.style.opacity];
-  expect(state()).toEqual(['default', '']);
+  const state = () => [find('img')?.getAttribute('src'), find('img')?.style.opacity, find('img')?.style.display];
+  expect(state()).toEqual(['default', '', '']);
   url.value = 'quick';
   await nextTick();
   end('quick', 'onload');
   end('slow', 'onload');
-  expect(state()).toEqual(['quick', '']);
+  expect(state()).toEqual(['quick', '', '']);
   url.value = 'broken';
   await nextTick();
   end('broken', 'onerror');
-  expect(state()).toEqual(['default', '']);
+  expect(state()).toEqual(['default', '', '']);
 
   body.replaceChildren();
   mountAtEnd(() => picture({}));
+  expect(state()).toEqual([null, '0', '']);
   end('broken', 'onerror');
-  expect(state()).toEqual([null, '0']);
+  expect(state()).toEqual([null, '0', 'none']);
 });
 
 test.each([

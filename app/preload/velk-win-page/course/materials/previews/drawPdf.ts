@@ -1,6 +1,7 @@
 // The build with stand-ins for what only the very newest browsers have.
 import { getDocument, GlobalWorkerOptions } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import workerSrc from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url';
+import { fillNearView } from './fillNearView';
 
 GlobalWorkerOptions.workerSrc = workerSrc;
 
@@ -20,18 +21,33 @@ class BinaryDataFactory {
   }
 }
 
-/** Adds every page to the box, as wide as it is and in their order. The signal ends the work and frees the document. */
+/**
+ * Lays out all pages in the box, as wide as it is and in their order, and answers when the first one is drawn. The box
+ * lies in the element that scrolls. The signal ends the work and frees the document.
+ */
 export async function drawPdf(url: string, box: HTMLElement, signal: AbortSignal): Promise<void> {
   const task = getDocument({ url, BinaryDataFactory });
   signal.addEventListener('abort', () => void task.destroy());
   const pdf = await task.promise;
-  const width = box.clientWidth * devicePixelRatio;
-  for (let number = 1; number <= pdf.numPages; number++) {
-    const page = await pdf.getPage(number);
-    const viewport = page.getViewport({ scale: width / page.getViewport({ scale: 1 }).width });
-    const canvas = Object.assign(document.createElement('canvas'), { width, height: viewport.height });
-    await page.render({ canvas, viewport }).promise;
+  const { width, height } = (await pdf.getPage(1)).getViewport({ scale: 1 });
+  const pages = Array.from({ length: pdf.numPages }, (): HTMLElement => document.createElement('div'));
+  // Most documents have one size for all pages. Another one is known only when the page is drawn.
+  for (const page of pages) page.style.aspectRatio = String(width / height);
+  box.append(...pages);
+
+  async function draw(place: HTMLElement, stop?: AbortSignal): Promise<void> {
+    const page = await pdf.getPage(pages.indexOf(place) + 1);
+    const { width, height } = page.getViewport({ scale: 1 });
+    place.style.aspectRatio = String(width / height);
+    const viewport = page.getViewport({ scale: (place.clientWidth * devicePixelRatio) / width });
+    const canvas = Object.assign(document.createElement('canvas'), { width: viewport.width, height: viewport.height });
+    const rendering = page.render({ canvas, viewport });
+    stop?.addEventListener('abort', () => rendering.cancel());
+    await rendering.promise;
     page.cleanup();
-    box.append(canvas);
+    place.replaceChildren(canvas);
   }
+
+  await draw(pages[0]);
+  fillNearView(pages, box.parentElement, draw, signal);
 }

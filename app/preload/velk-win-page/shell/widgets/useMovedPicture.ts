@@ -1,0 +1,49 @@
+// Moves a picture by the pointer where it is larger than its place, and never further than to its own edges.
+import { clamp } from 'lodash-es';
+import { computed, ref, type ShallowRef } from 'vue';
+
+/** A hand that clicks is not quite still. */
+const CLICK_REACH = 4;
+
+/** The picture fits its element at scale 1; the turn is in degrees. */
+export function useMovedPicture(
+  picture: Readonly<ShallowRef<HTMLImageElement | null>>,
+  look: () => { scale: number; turn: number },
+) {
+  const place = ref({ x: 0, y: 0 });
+  let from: { x: number; y: number } | undefined;
+  let way = 0;
+
+  function move(x: number, y: number): void {
+    const { offsetWidth, offsetHeight, naturalWidth, naturalHeight } = picture.value!;
+    const { scale, turn } = look();
+    const shown = scale * Math.min(offsetWidth / naturalWidth, offsetHeight / naturalHeight) || 0;
+    const [width, height] = turn % 180 ? [naturalHeight, naturalWidth] : [naturalWidth, naturalHeight];
+    const [roomX, roomY] = [shown * width - offsetWidth, shown * height - offsetHeight].map((more) =>
+      Math.max(0, more / 2),
+    );
+    place.value = { x: clamp(x, -roomX, roomX), y: clamp(y, -roomY, roomY) };
+  }
+
+  return {
+    translate: computed(() => `${place.value.x}px ${place.value.y}px`),
+    /** After the picture has another size or turn. */
+    keepWithin: () => move(place.value.x, place.value.y),
+    /** For a click, whether it has ended a move. */
+    hasMoved: () => way > CLICK_REACH,
+    listeners: {
+      pointerdown({ button, clientX, clientY, currentTarget, pointerId }: PointerEvent): void {
+        if (button !== 0) return;
+        (currentTarget as Element).setPointerCapture(pointerId);
+        from = { x: clientX - place.value.x, y: clientY - place.value.y };
+        way = 0;
+      },
+      pointermove({ clientX, clientY, movementX, movementY }: PointerEvent): void {
+        if (!from) return;
+        way += Math.hypot(movementX, movementY);
+        move(clientX - from.x, clientY - from.y);
+      },
+      lostpointercapture: () => (from = undefined),
+    },
+  };
+}
