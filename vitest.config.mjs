@@ -1,6 +1,14 @@
 import { defineConfig } from 'vitest/config';
 import { viteSettings } from './tools/applications.mjs';
 
+const roads = {
+  include: ['test/roads/**/*.test.ts'],
+  maxWorkers: 4,
+  // A browser on a busy machine can stall beyond any patience. The second time counts, and `npm test` names it.
+  retry: 1,
+  globalSetup: ['./test/support/built.mjs', './test/support/profile.ts'],
+};
+
 export default defineConfig({
   ...(await viteSettings()),
   test: {
@@ -23,27 +31,21 @@ export default defineConfig({
         // Each road starts the built client in a real browser.
         extends: true,
         test: {
+          ...roads,
           name: 'roads',
-          include: ['test/roads/**/*.test.ts'],
-          maxWorkers: 4,
-          // A browser on a busy machine can stall beyond any patience. The second time counts, and `npm test` names it.
-          retry: 1,
           // After the units: a busy machine slows browsers most.
           sequence: { groupOrder: 1 },
-          globalSetup: ['./test/support/built.mjs', './test/support/profile.ts'],
         },
       },
       {
-        // The same roads with the Windows client.
+        // The same with the Windows client.
         extends: true,
         test: {
+          ...roads,
           name: 'windows',
-          include: ['test/roads/**/*.test.ts'],
           env: { ROADS_ON: 'windows' },
-          maxWorkers: 4,
-          retry: 1,
           sequence: { groupOrder: 2 },
-          globalSetup: ['./test/support/built.mjs', './test/support/profile.ts', './test/support/windows/wine.mjs'],
+          globalSetup: [...roads.globalSetup, './test/support/windows/wine.mjs'],
         },
       },
     ],

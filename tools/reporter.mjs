@@ -2,8 +2,14 @@
 import { relative } from 'node:path';
 
 export default class Reporter {
+  onInit({ config }) {
+    this.pattern = config.testNamePattern;
+  }
+
   onTestRunEnd(files) {
-    const tests = (state) => files.flatMap((file) => [...file.children.allTests(state)]);
+    // Those that were not asked for count as skipped otherwise.
+    const isWanted = ({ fullName }) => this.pattern?.test(fullName.replaceAll(' > ', ' ')) ?? true;
+    const tests = (state) => files.flatMap((file) => [...file.children.allTests(state)].filter(isWanted));
     const again = tests('passed').filter((test) => test.diagnostic()?.retryCount > 0);
     if (again.length > 0) console.log('Passed only at the second try:');
     for (const test of again) {

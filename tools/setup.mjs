@@ -125,6 +125,16 @@ export async function virtualDisplay() {
   );
 }
 
+const winePackages = ['wine', 'wine64'];
+
+/** Why roads cannot run with the Windows client here, or nothing: Wine is there, or has been installed. */
+export async function lacksWine() {
+  if (inPath('wine').some(isProgram)) return;
+  if (!isDebian() || process.getuid() !== 0)
+    return `they need Wine (Debian: sudo apt-get install ${winePackages.join(' ')})`;
+  await installPackages('Installing Wine', winePackages);
+}
+
 async function browser() {
   const present = findBrowser();
   if (present) return present;

@@ -4,7 +4,8 @@ import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { command, root, run, setUp, virtualDisplay } from './setup.mjs';
+import { chosen } from '../test/support/windows/chosen.mjs';
+import { command, lacksWine, root, run, SetupError, setUp, virtualDisplay } from './setup.mjs';
 
 const tool = (path) => join(root, 'node_modules', path);
 const checks = {
@@ -43,15 +44,45 @@ async function runTests(args, env) {
   return { ...counts, failed: code === 0 ? 0 : Math.max(1, counts.failed) };
 }
 
+const here = ['--project', 'units', '--project', 'roads'];
+const onWindows = ['--project', 'windows'];
+
+/** Those roads that are chosen for it. A title that no road has any more counts as one that failed. */
+async function runOnWindows(env) {
+  const files = Object.keys(chosen).map((name) => `test/roads/${name}.test.ts`);
+  const titles = Object.values(chosen).flat();
+  const counts = await runTests([...onWindows, ...files, '-t', `^(${titles.join('|')})`], env);
+  const gone = Math.max(0, titles.length - counts.passed - counts.failed - counts.skipped);
+  if (gone > 0) console.log(`${gone} of the titles in test/support/windows/chosen.mjs belong to no road.`);
+  return { ...counts, failed: counts.failed + gone };
+}
+
+async function runAll(env) {
+  const lack = await lacksWine();
+  const wrong = await runChecks(env);
+  const runs = [await runTests(here, env), ...(lack ? [] : [await runOnWindows(env)])];
+  if (lack) console.log(`Roads on Windows were left out: ${lack}`);
+  if (wrong.length > 0) console.log(`Not in order, see above: ${wrong.join(', ')}`);
+  const sum = (name) => runs.reduce((all, counts) => all + counts[name], 0);
+  return { passed: sum('passed'), failed: sum('failed'), skipped: sum('skipped'), wrong };
+}
+
+async function runSome(args, env) {
+  if (!args.includes('--windows')) {
+    return runTests(args.some((one) => one.startsWith('--project')) ? args : [...here, ...args], env);
+  }
+  const lack = await lacksWine();
+  if (lack) throw new SetupError(`There are no roads on Windows here: ${lack}`);
+  return runTests([...onWindows, ...args.filter((one) => one !== '--windows')], env);
+}
+
 await command(async () => {
   // As the test runner has it: the pages are built with their framework's warnings.
   process.env.NODE_ENV = 'test';
   const env = await setUp();
   await virtualDisplay();
   const args = process.argv.slice(2);
-  const wrong = args.length > 0 ? [] : await runChecks(env);
-  const { passed, failed, skipped } = await runTests(args, env);
-  if (wrong.length > 0) console.log(`Not in order, see above: ${wrong.join(', ')}`);
+  const { passed, failed, skipped, wrong = [] } = await (args.length > 0 ? runSome(args, env) : runAll(env));
   console.log(`${passed} passed, ${failed} failed, ${skipped} skipped`);
   return wrong.length + failed > 0 ? 1 : 0;
 });

@@ -22,7 +22,11 @@ interface School {
 
 /** The school's client as it is installed, below this folder. */
 export const install = async (school: School, folder?: string): Promise<Installed> =>
-  layOutClient({ runtime: await school.runtimeFile(await testFolder()), folder: folder ?? (await testFolder()) });
+  layOutClient({
+    runtime: await school.runtimeFile(await testFolder()),
+    platform: isWindows ? 'win32' : undefined,
+    folder: folder ?? (await testFolder()),
+  });
 
 export interface ClientOptions {
   school: School;

@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { type AddressInfo, createServer, type Server, type Socket } from 'node:net';
 import { join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
+import { PassThrough } from 'node:stream';
 import { browserVersion, findBrowser } from '@/shell/browser/find';
 import { noteFile } from '../profile';
 
@@ -57,13 +58,22 @@ class Bridge {
   });
   private readonly waiting = new Map<number, Socket>();
 
+  /** What the client reads as its input. */
+  readonly input = new PassThrough();
+  private readonly inputs = createServer((socket) => {
+    // The client may end while a command is on its way.
+    socket.on('error', () => undefined);
+    this.input.pipe(socket);
+  });
+
   constructor(
     private readonly browser: string,
     private readonly env: NodeJS.ProcessEnv,
   ) {}
 
   async open() {
-    return { BRIDGE_ORDERS: String(await listen(this.orders)), BRIDGE_STREAMS: String(await listen(this.streams)) };
+    const [orders, streams, input] = await Promise.all([this.orders, this.streams, this.inputs].map(listen));
+    return { BRIDGE_ORDERS: `${orders}`, BRIDGE_STREAMS: `${streams}`, BRIDGE_INPUT: `${input}` };
   }
 
   private async stream(port: number): Promise<Socket> {
@@ -117,12 +127,16 @@ export async function startOnWindows(exe: string, args: string[], env: NodeJS.Pr
       NODE_SKIP_PLATFORM_CHECK: '1',
       // Also for a client that starts itself anew.
       NODE_OPTIONS: `--require "Z:${inside}"`,
-      BRIDGE_TERMINAL: '1',
       BRIDGE_VERSION: browserVersion(browser, noteFile),
       CLIENT_BROWSER: windowsPath(browser),
     },
   });
   bridge.client = child.pid ?? 0;
+  child.stdin.end();
+  child.stdin = bridge.input;
+  // Wine gives the client's output to each program that it starts, and some of them outlive it.
+  const letGo = (): void => [child.stdout, child.stderr].forEach((output) => output.destroy());
+  child.once('exit', () => setTimeout(() => setImmediate(letGo), 300));
   return child;
 }
 

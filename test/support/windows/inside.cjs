@@ -11,9 +11,12 @@ const { Writable } = require('node:stream');
 
 const connect = (port) => net.connect({ port, host: '127.0.0.1', noDelay: true });
 
-const { BRIDGE_ORDERS, BRIDGE_STREAMS, BRIDGE_VERSION, CLIENT_BROWSER } = process.env;
+const { BRIDGE_INPUT, BRIDGE_ORDERS, BRIDGE_STREAMS, BRIDGE_VERSION, CLIENT_BROWSER } = process.env;
 
-/** Node.js does not know the kind of these files, but reads and writes them. */
+/**
+ * Node.js does not know the kind of these files. It can write to them; but a program that reads there cannot end before
+ * its next line, so commands come through a socket.
+ */
 function bridgeTerminal() {
   const writer = (fd) =>
     new Writable({
@@ -26,7 +29,7 @@ function bridgeTerminal() {
         }
       },
     });
-  const streams = { stdin: fs.createReadStream(null, { fd: 0 }), stdout: writer(1), stderr: writer(2) };
+  const streams = { stdin: connect(BRIDGE_INPUT), stdout: writer(1), stderr: writer(2) };
   for (const [name, stream] of Object.entries(streams)) Object.defineProperty(process, name, { value: stream });
 }
 
@@ -70,8 +73,8 @@ children.execFileSync = function (path, ...rest) {
 };
 syncBuiltinESMExports();
 
-if (process.env.BRIDGE_TERMINAL) {
+if (BRIDGE_INPUT) {
   // Processes that the client starts have a terminal of Windows' own.
-  delete process.env.BRIDGE_TERMINAL;
+  delete process.env.BRIDGE_INPUT;
   bridgeTerminal();
 }

@@ -2,9 +2,18 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { constants, setPriority, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { windowsNode } from '../../../tools/setup.mjs';
+
+/** Every client waits for Wine's server again and again. It needs little time, but on a busy machine it would get it late. */
+function hurry(server) {
+  try {
+    setPriority(server, constants.priority.PRIORITY_HIGHEST);
+  } catch {
+    // Only root may do that.
+  }
+}
 
 export async function setup() {
   await windowsNode();
@@ -17,9 +26,13 @@ export async function setup() {
     WINEDLLOVERRIDES: 'mscoree,mshtml,winemenubuilder.exe=',
     DISPLAY: '',
   };
+  const server = spawn('wineserver', ['--foreground'], { env, stdio: 'ignore' });
+  hurry(server.pid);
   // Windows' services run as long as any program does. Those that a client had to start would hold its output open.
   const idle = spawn('wine', ['cmd'], { env, stdio: ['pipe', 'pipe', 'ignore'] });
   await once(idle.stdout, 'data');
+  // It does nothing here, and the client would stand still for a moment at each of its starts.
+  await rm(join(folder, 'drive_c/windows/system32/WindowsPowerShell'), { recursive: true });
   return async () => {
     execFileSync('wineserver', ['-k'], { env });
     await rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
