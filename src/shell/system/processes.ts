@@ -1,28 +1,10 @@
-import { readFileSync } from 'node:fs';
 import type { Pipe } from '../browser/pipe';
 import type { Page } from '../pages/page';
 import type { ProcessFigures } from '../types';
+import { lookAtMemory } from './memory';
 import type { Traces } from './traces';
 
 const kinds: Record<string, ProcessFigures['type']> = { browser: 'browser', renderer: 'page', GPU: 'gpu' };
-
-/** A line such as "VmRSS:  1234 kB" of a process's state. */
-const kilobytes = (text: string, name: string): number =>
-  Number(new RegExp(`^${name}:\\s+(\\d+) kB`, 'm').exec(text)?.[1] ?? 0);
-
-function memoryOf(pid: number): Pick<ProcessFigures, 'workingSet' | 'peakWorkingSet' | 'privateBytes'> {
-  try {
-    const status = readFileSync(`/proc/${pid}/status`, 'utf8');
-    const [workingSet, shared] = [
-      kilobytes(status, 'VmRSS'),
-      kilobytes(status, 'RssFile') + kilobytes(status, 'RssShmem'),
-    ];
-    return { workingSet, peakWorkingSet: kilobytes(status, 'VmHWM'), privateBytes: workingSet - shared };
-  } catch {
-    // Ended meanwhile, or a system without these figures.
-    return { workingSet: 0, peakWorkingSet: 0, privateBytes: 0 };
-  }
-}
 
 export class Processes {
   private before = new Map<number, { time: number; cpu: number }>();
@@ -30,7 +12,10 @@ export class Processes {
   constructor(private readonly pipe: Pipe) {}
 
   async figures(): Promise<ProcessFigures[]> {
-    const { processInfo } = await this.pipe.send('SystemInfo.getProcessInfo');
+    const [{ processInfo }, memoryOf] = await Promise.all([
+      this.pipe.send('SystemInfo.getProcessInfo'),
+      lookAtMemory(),
+    ]);
     const now = performance.now() / 1000;
     const next = new Map<number, { time: number; cpu: number }>();
     const figures = processInfo.map(({ id, type, cpuTime }) => {
