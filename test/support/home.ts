@@ -6,6 +6,7 @@ import type { School } from '@school/server';
 import type { Client } from './client';
 import type { WindowInfo } from './control';
 import { startTrialSchool } from './trial/school';
+import { isWindows } from './windows/client';
 
 /** A start is a matter of a second or two, unless the machine has a lot to do. */
 export const patience = 60_000;
@@ -23,12 +24,17 @@ export async function schoolOfFile(start = startTrialSchool): Promise<School> {
   return school;
 }
 
+type Data = Pick<Client, 'dataDir'>;
+
 /** Below it lies what the client keeps for the pupil. */
-export const ownFolder = ({ dataDir }: Pick<Client, 'dataDir'>): string => join(dataDir, 'appData/korvani');
-export const localFolder = (client: Pick<Client, 'dataDir'>): string => join(ownFolder(client), 'DivoDadeviv');
+export const ownFolder = ({ dataDir }: Data): string => join(dataDir, 'appData/korvani');
+/** What stays on this machine, which Windows keeps apart. */
+export const machineFolder = ({ dataDir }: Data): string =>
+  isWindows ? join(dataDir, 'appData/Local/korvani') : ownFolder({ dataDir });
+export const localFolder = (client: Data): string => join(machineFolder(client), 'DivoDadeviv');
 
 /** All that its log files hold by now. */
-export function logsOf(client: Pick<Client, 'dataDir'>): string {
+export function logsOf(client: Data): string {
   const entries = readdirSync(join(localFolder(client), 'log'), { recursive: true, withFileTypes: true });
   const files = entries.filter((entry) => entry.isFile());
   return files.map(({ parentPath, name }) => readFileSync(join(parentPath, name), 'utf8')).join('');

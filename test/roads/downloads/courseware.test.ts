@@ -5,6 +5,7 @@ import { beforeAll, expect, test } from 'vitest';
 import type { DownloadReport } from '@/enum/courseware';
 import { mirrors, packagePath, type PackageRecord, publish, roomSkin } from '@school/services/packages';
 import { zipOf } from '@test/support/archives';
+import { clientPath } from '@test/support/clientSystem';
 import { askedFor, enciphered, holdBack, lectureConfig, newPackage } from '@test/support/courseware';
 import { localFolder, patience, schoolOfFile } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
@@ -50,19 +51,25 @@ test('a lesson arrives past a broken mirror, dresses the room, and needs no requ
   const reports = await download(lesson);
   expect(reports.map(({ event }) => event)).toEqual(['finishOne', 'finishOne', 'download', 'finish']);
   expect(reports[2]).toMatchObject({ progress: 100, step: 0, allDoneList: Array(6).fill({ status: 2 }) });
-  expect(reports[3]).toMatchObject({ uiPackagePath: folderOf(71, ui), AIModelPath: '' });
+  expect(reports[3]).toMatchObject({ uiPackagePath: clientPath(folderOf(71, ui)), AIModelPath: '' });
   expect(askedFor(school, cocos)).toEqual(['static', 'static', 'static', 'mirror']);
   for (const record of others) {
     expect(readFileSync(join(folderOf(71, record), 'index.html'), 'utf8')).toBe(`${record.sourceType}`);
   }
   await room.run('ZI2Dodeve.CommonData.setLiveRoomId(71)');
   expect(await execute('getNowRuntimeContainer', {})).toMatchObject([
-    { containerName: 'courseContainer', path: folderOf(71, cocos), resourcePath: folderOf(71, slides) },
+    {
+      containerName: 'courseContainer',
+      path: clientPath(folderOf(71, cocos)),
+      resourcePath: clientPath(folderOf(71, slides)),
+    },
     { containerName: 'velkContainer' },
   ]);
   expect(await room.run(`ZI2Dodeve.CommonData.getThemeFileById('theme', 71)`)).toMatchObject({ name: '青草地' });
-  expect(await execute('getOfflineThemeFile', { fileName: 'background', path: folderOf(71, skin) })).toBe(
-    join(folderOf(71, skin), 'skin/images/background.svg'),
+  const skinFolder = folderOf(71, skin);
+  const background = { fileName: 'background', path: clientPath(skinFolder) };
+  expect(await execute('getOfflineThemeFile', background)).toBe(
+    clientPath(join(skinFolder, 'skin/images/background.svg')),
   );
 
   school.requests.length = 0;
@@ -99,21 +106,25 @@ test('an AI room gets its model deciphered, and the rest in idle time', async ()
   const resourcePackageList = await Promise.all([1, 2].map((tid) => newPackage(130, {}, tid)));
   const lesson = { curResourceId: 74, softwarePackageList: [model], resourcePackageList, downloadVolume: 50 };
   const folder = folderOf(74, model);
-  expect((await download(lesson, 'coursewareAI')).at(-1)).toMatchObject({ event: 'finish', AIModelPath: folder });
+  expect((await download(lesson, 'coursewareAI')).at(-1)).toMatchObject({
+    event: 'finish',
+    AIModelPath: clientPath(folder),
+  });
   expect(readFileSync(join(folder, 'model.json'), 'utf8')).toBe('{"ready":true}');
   expect(await room.run('new Promise((done) => ZI2Dodeve.invokeMethod.startIdleDownload(done))')).toEqual([
-    { path: inTemp('lecture/74/130/2'), sourceType: 130, tid: 2, status: 2 },
+    { path: clientPath(inTemp('lecture/74/130/2')), sourceType: 130, tid: 2, status: 2 },
   ]);
 
   const outside = await testFolder();
   for (const place of [folder, outside]) writeFileSync(join(place, 'a.json'), enciphered('1'));
   writeFileSync(join(outside, 'private.json'), '"private"');
-  expect([await execute('decryptAI', folder), await execute('decryptAI', outside)]).toEqual(['success', null]);
+  const decrypted = [folder, outside].map((place) => execute('decryptAI', clientPath(place)));
+  expect(await Promise.all(decrypted)).toEqual(['success', null]);
   expect([folder, outside].map((place) => readFileSync(join(place, 'a.json')))).toEqual([
     Buffer.from('1'),
     enciphered('1'),
   ]);
-  expect(await execute('getOfflineThemeFile', { fileName: 'private', path: outside })).toBeNull();
+  expect(await execute('getOfflineThemeFile', { fileName: 'private', path: clientPath(outside) })).toBeNull();
 });
 
 test('skins are fetched on request, and only one of the two clearings clears', async () => {

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { zipOf } from '@test/support/archives';
 import type { School } from '@school/server';
 import { type Client, startClient } from '@test/support/client';
+import { clientPath } from '@test/support/clientSystem';
 import { homeWindow, patience } from '@test/support/home';
 import { startTrialSchool } from '@test/support/trial/school';
 
@@ -28,12 +29,12 @@ test('course-ware from the school comes out as it was packed, and never beside i
   const home = await homeWindow(client);
   const folder = join(client.dataDir, 'lesson');
   const fetchAndUnpack = async (name: string): Promise<void> => {
-    const archive = join(client.dataDir, name);
+    const archive = clientPath(join(client.dataDir, name));
     const load = `fetch('/${name}').then((answer) => answer.arrayBuffer()).then((bytes) => new Promise((done) => {
-      new KCefClient.FileManager().writeFile({ path: '${archive}', content: new Uint8Array(bytes) }, done);
+      new KCefClient.FileManager().writeFile({ path: ${JSON.stringify(archive)}, content: new Uint8Array(bytes) }, done);
     }))`;
     expect(await client.run(home.pageId, load)).toMatchObject({ data: { result: true } });
-    await client.do('unpack', { archive, target: join(folder, 'out'), ignoreBase: true });
+    await client.do('unpack', { archive, target: clientPath(join(folder, 'out')), ignoreBase: true });
   };
 
   await fetchAndUnpack('good.zip');
@@ -77,7 +78,9 @@ test('while 500 MB are unpacked, pages get their answers as before', async () =>
   const memory = await peakOf(client);
   let isDone = false;
   const target = join(client.dataDir, 'out');
-  const unpacking = client.do('unpack', { archive, target }, 60_000).then(() => (isDone = true));
+  const unpacking = client
+    .do('unpack', { archive: clientPath(archive), target: clientPath(target) }, 60_000)
+    .then(() => (isDone = true));
   const during: number[] = [];
   while (!isDone) during.push(...((await askFor(100)) as number[]));
   await unpacking;

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { School } from '@school/server';
 import { startClient } from '@test/support/client';
+import { clientPath } from '@test/support/clientSystem';
 import { homeWindow } from '@test/support/home';
 import { startTrialSchool } from '@test/support/trial/school';
 
@@ -41,25 +42,27 @@ test('the home page reaches files, folders and lessons, and a frame of a strange
   const ask = (name: string, options: object): Promise<unknown> => run(`ask('${name}', ${JSON.stringify(options)})`);
 
   const folder = join(client.dataDir, '课件');
-  const path = join(folder, 'a/1.txt');
+  const file = join(folder, 'a/1.txt');
+  const path = clientPath(file);
+  const root = clientPath(folder);
   expect(await ask('writeFile', { path, content: '内容' })).toEqual({ data: { result: true, message: '' } });
-  expect(await readFile(path, 'utf8')).toBe('内容');
+  expect(await readFile(file, 'utf8')).toBe('内容');
   expect(await ask('readFile', { path })).toEqual({ data: { status: 0, message: '', content: '内容' } });
   const listed = { name: 'a', type: 'dir', size: 6, path: './a' };
-  expect(await ask('listDir', { path: folder })).toEqual({ data: [listed] });
-  const { data } = (await ask('checkDiskSpace', { path: folder })) as { data: { freeSpace: number } };
+  expect(await ask('listDir', { path: root })).toEqual({ data: [listed] });
+  const { data } = (await ask('checkDiskSpace', { path: root })) as { data: { freeSpace: number } };
   expect(data.freeSpace).toBeGreaterThan(0);
-  expect(await ask('setDir', { type: 'screenShot', path: folder })).toEqual({ code: 200, data: {} });
-  expect(await ask('getDir', { type: 'screenShot' })).toEqual({ code: 200, data: { path: `${folder}/` } });
+  expect(await ask('setDir', { type: 'screenShot', path: root })).toEqual({ code: 200, data: {} });
+  expect(await ask('getDir', { type: 'screenShot' })).toEqual({ code: 200, data: { path: clientPath(`${folder}/`) } });
 
   const lessons = { 7: { 1: { id: 1 }, 2: { id: 2 } } };
-  await client.do('store', { set: { cacheVideo: folder, OFFLINE_CACHE_DATA: lessons } });
+  await client.do('store', { set: { cacheVideo: root, OFFLINE_CACHE_DATA: lessons } });
   await Promise.all(['7_1', '7_2'].map((name) => mkdir(join(folder, 'video', name), { recursive: true })));
   expect(await ask('removeLecture', { uid: 7, fileList: [1] })).toEqual({ code: 200, data: [1] });
   expect(await readdir(join(folder, 'video'))).toEqual(['7_2']);
 
   // Asked at once, each call gets its own answer.
-  const both = `Promise.all(['a', 'b'].map((name) => ask('exists', { path: '${folder}/' + name })))`;
+  const both = `Promise.all(['a', 'b'].map((name) => ask('exists', { path: ${JSON.stringify(`${root}/`)} + name })))`;
   expect(await run(both)).toEqual([{ data: { result: 'dir' } }, { data: { result: false } }]);
   expect(await client.waitFor(() => run('window.told'))).toEqual({ found: [] });
   const asked = 'writeFile readFile listDir checkDiskSpace setDir getDir removeLecture exists exists';

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { School } from '@school/server';
 import { startClient } from '@test/support/client';
+import { clientPath, testPath } from '@test/support/clientSystem';
 import { pixel } from '@test/support/pictures';
 import { patience } from '@test/support/home';
 import { startTrialSchool } from '@test/support/trial/school';
@@ -50,15 +51,16 @@ test('eye protection tints a page that goes on working, and its picture is writt
   expect(await client.run(pageId, 'document.querySelectorAll("#eyeProtection").length')).toBe(1);
 
   const options = {
-    saveTo: `${client.dataDir}/shots/`,
+    saveTo: clientPath(`${client.dataDir}/shots/`),
     fileName: 'room',
     rect: { x: 10, y: 10, width: 300, height: 200 },
   };
-  const file = await client.do('shoot', { page: pageId, options });
+  const shoot = async (more: object) => testPath(await client.do('shoot', { page: pageId, ...more }));
+  const file = await shoot({ options });
   expect(file).toBe(join(client.dataDir, 'shots/room.jpeg'));
   expect(await sizeOf(file)).toEqual([300, 200]);
   const { bounds } = (await client.windows()).find((window) => window.id === id) ?? {};
-  expect(await sizeOf(await client.do('shoot', { page: pageId }))).toEqual([bounds?.width, bounds?.height]);
+  expect(await sizeOf(await shoot({}))).toEqual([bounds?.width, bounds?.height]);
 
   await client.do('eyeCare', { page: pageId, on: false });
   await client.waitFor(async () => (await colour()) === '#ffffff');

@@ -6,6 +6,7 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { segmentsOf } from '@school/media/videos';
 import { startSchool } from '@school/server';
 import { courses, pupil } from '@school/world';
+import { clientPath } from '@test/support/clientSystem';
 import { patience, schoolOfFile } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
 import { keptLessons } from '../lessons/downloads';
@@ -65,7 +66,7 @@ test('a folder that cannot be written says so, and changes nothing', async () =>
   await press('保存路径');
   const [{ folder }] = await lessons();
   const root = join(folder, '../..');
-  await app.person.sees(root);
+  await app.person.sees(clientPath(root));
   for (const name of ['笔记截屏保存路径', '缓存视频保存路径']) {
     await app.client.do('dialog', { answer: '/proc' });
     await press(`更改${name}`);
@@ -73,20 +74,20 @@ test('a folder that cannot be written says so, and changes nothing', async () =>
     const hints = `[...document.querySelectorAll('.hint')].map(({ innerText }) => innerText)`;
     await app.until(`${hints}.at(-1) === '当前文件夹不可用, 再换一个试试吧~'`);
   }
-  expect(await app.client.do('store', { get: 'cacheVideo' })).toBe(root);
+  expect(await app.client.do('store', { get: 'cacheVideo' })).toBe(clientPath(root));
   await press('桌面');
   await app.until(`document.querySelectorAll('.hint').length === 1`);
-  await expect.poll(() => app.client.do('store', { get: 'screenShot' }), soon).toMatch(/笔记截屏\/$/);
+  await expect.poll(() => app.client.do('store', { get: 'screenShot' }), soon).toMatch(/笔记截屏[/\\]$/);
 });
 
 test('in a new folder the lessons on their way begin again, and those that are there stay', async () => {
   const old = await lessons();
   const root = await testFolder();
-  await app.client.do('dialog', { answer: root });
+  await app.client.do('dialog', { answer: clientPath(root) });
   await press('更改缓存视频保存路径');
   await app.person.sees('更换路径需重新下载');
   await press('确定');
-  await app.person.sees(root);
+  await app.person.sees(clientPath(root));
   await expect.poll(() => readdir(join(root, 'video')).catch(() => []), soon).toHaveLength(1);
   expect(old.map(({ folder }) => existsSync(folder))).toEqual([true, false, false]);
 

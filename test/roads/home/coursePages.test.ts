@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startSchool } from '@school/server';
 import { lessonById, pupil, roomAddress } from '@school/world';
+import { clientPath } from '@test/support/clientSystem';
 import { testFolder } from '@test/support/tracks';
 import { longPdf } from '@test/support/longPdf';
 import { logsOf, patience, schoolOfFile } from '@test/support/home';
@@ -126,13 +127,13 @@ test('each kind of material opens from its course, and one in a nested folder is
   await writeFile(join(folder, '单元复习《分数》.pdf'), 'with notes of the pupil');
   const asked = async () => (await app.client.do('dialogs')).length;
   const before = await asked();
-  for (const [n, answer] of [null, folder].entries()) {
+  for (const [n, answer] of [null, clientPath(folder)].entries()) {
     await app.client.do('dialog', { answer });
     await press('下载');
     await expect.poll(asked).toBe(before + n + 1);
   }
   const path = join(folder, '单元复习《分数》 (1).pdf');
-  await app.person.sees(`已保存到 ${path}`);
+  await app.person.sees(`已保存到 ${clientPath(path)}`);
   expect(await readFile(path, 'base64')).toBe(await readFile('school/media/handout.pdf', 'base64'));
   expect(await readFile(join(folder, '单元复习《分数》.pdf'), 'utf8')).toBe('with notes of the pupil');
   // A closed picker is no error.
@@ -177,7 +178,7 @@ test('a material that cannot be saved says why, and the next one can be tried', 
   await press('课程资料');
   async function saveIn(folder: string): Promise<string | undefined> {
     const { length } = await app.client.do('dialogs');
-    for (const answer of [folder, 0]) await app.client.do('dialog', { answer });
+    for (const answer of [clientPath(folder), 0]) await app.client.do('dialog', { answer });
     await press('下载');
     return (await app.client.waitFor(async () => (await app.client.do('dialogs'))[length + 1])).message;
   }

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { settings } from '@school/runtime';
 import { startSchool } from '@school/server';
+import { wineLacks } from '@test/support/clientSystem';
 import { hasDisplay, openDisplay } from '@test/support/display';
 import { ask, logsOf, schoolOfFile } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
@@ -37,6 +38,7 @@ beforeAll(async () => {
   await writeFile(join(programs, 'pactl'), soundService, { mode: 0o755 });
   const env = { PATH: `${programs}:${process.env.PATH}` };
   app = await startHomeApp(school, { env });
+  await press('我的');
   await app.run(`{
     const media = navigator.mediaDevices;
     const [capture, play] = [media.getUserMedia.bind(media), HTMLMediaElement.prototype.play];
@@ -64,8 +66,9 @@ const litSegments = (least: number) =>
   app.until(`(([lit]) => lit >= ${least} && lit)([document.querySelectorAll('.level-bar .lit').length])`);
 const sharedData = () => ask(app.client, app.page, 'ReQuerySharedData', 'QuerySharedData');
 
-test('each device is chosen and tried, the class learns of it, and none stays in use', async () => {
-  await press('我的');
+const lacksSound = wineLacks('a sound service');
+
+test.skipIf(lacksSound)('each device is chosen and tried, the class learns of it, and none stays in use', async () => {
   await app.person.clicks('设备检测');
   await seesCamera();
   const { cameraId } = await app.storage();
@@ -151,7 +154,10 @@ test('the check before class asks for each device, again for the failed one, and
   await app.person.sees('再检测一次');
   await isInUse('');
   expect(await app.run('finished')).toBe(1);
-  expect(await app.storage()).toMatchObject({ [TESTED]: 'true', recorderId: 'mic.2', speakerId: 'speaker.1' });
+  expect(await app.storage()).toMatchObject({
+    [TESTED]: 'true',
+    ...(!lacksSound && { recorderId: 'mic.2', speakerId: 'speaker.1' }),
+  });
   await expect.poll(() => logsOf(app.client)).toContain('【课前页 BW】 【设备检测】在检测结果异常页面关闭打点');
 });
 

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startSchool } from '@school/server';
 import { courses } from '@school/world';
+import { clientPath } from '@test/support/clientSystem';
 import { patience, schoolOfFile } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
 import { startHomeApp } from './homeApp';
@@ -19,7 +20,7 @@ test('a lesson stays in both lists while its drive is away, and plays when it is
   const [drive, elsewhere] = ['STICK', 'elsewhere'].map((name) => join(folder, name));
   await mkdir(join(drive, 'lessons'), { recursive: true });
   let app = await startHomeApp(school);
-  await app.client.do('store', { set: { cacheVideo: join(drive, 'lessons') } });
+  await app.client.do('store', { set: { cacheVideo: clientPath(join(drive, 'lessons')) } });
   await app.push(`/course-detail?courseId=${courses.fractions.id}`);
   await app.person.clicks({ role: 'button', name: '下载课程' });
   await app.person.clicks({ role: 'button', name: '下载' });

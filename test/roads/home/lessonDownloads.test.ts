@@ -8,6 +8,7 @@ import { startSchool } from '@school/server';
 import { given } from '@school/services/envelope';
 import { encodedPlaylist } from '@school/services/recordings';
 import { courses, pupil } from '@school/world';
+import { clientPath } from '@test/support/clientSystem';
 import { patience, schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
 import { testFolder } from '@test/support/tracks';
@@ -111,7 +112,7 @@ test.each([
 });
 
 test('a lesson that has failed can be tried again from its course, also while the school has not told who the pupil is', async () => {
-  await app.client.do('store', { set: { cacheVideo: await testFolder() } });
+  await app.client.do('store', { set: { cacheVideo: clientPath(await testFolder()) } });
   let isTold = false;
   school.answer('/frontcourse/pc/student/userinfodetail', () => (isTold ? undefined : { status: 503 }));
   await app.reload();

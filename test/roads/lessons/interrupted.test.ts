@@ -7,6 +7,7 @@ import { expect, test, vi } from 'vitest';
 import { encodeM3u8 } from '@/addons/natives/playlistCodec';
 import { segmentsOf } from '@school/media/videos';
 import { downloadTask, recordings } from '@school/recordings';
+import { testPath } from '@test/support/clientSystem';
 import { ownFolder, patience, schoolOfFile } from '@test/support/home';
 import { Downloads, segmentLines, UID, wholeSegments } from './downloads';
 
@@ -60,7 +61,7 @@ test('a lesson that is paused, and then killed in the middle of a segment, goes 
   expect(takeAsked().toSorted()).toEqual(names.slice(8));
   expect(await home.record(task.id)).toMatchObject({ status: 6, path, total, current: total });
   expect(await wholeSegments(folder, segments)).toEqual(names);
-  expect(await segmentLines(path)).toEqual(names);
+  expect(await segmentLines(testPath(path))).toEqual(names);
 
   // What a power cut may leave of the store.
   const store = join(ownFolder(home.client), 'config.json');
@@ -97,6 +98,6 @@ test('killed at random moments, the client counts no half file and fetches no wh
   expect([code, fetchedAgain()]).toEqual([200, []]);
   const names = segments.map(({ name }) => name);
   expect(await wholeSegments(folder, segments)).toEqual(names);
-  expect(await segmentLines(path)).toEqual(names);
+  expect(await segmentLines(testPath(path))).toEqual(names);
   expect(await readdir(folder)).toHaveLength(segments.length + 1);
 });

@@ -6,6 +6,7 @@ import { localAddress } from '@/hybrid/sharedIPC/localAddress';
 import { segmentsOf } from '@school/media/videos';
 import { downloadTask, notes, recordings } from '@school/recordings';
 import { zipOf } from '@test/support/archives';
+import { clientPath, testPath } from '@test/support/clientSystem';
 import { localFolder, patience, schoolOfFile } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
 import { Downloads, UID, wholeSegments } from './downloads';
@@ -37,14 +38,14 @@ test('the older client’s lessons are listed after the first start', async () =
   await home.client.waitFor(() => home.client.do('store', { get: 'OFFLINE_TRANSFER' }), patience);
   const path = join(home.folderOf('old'), 'a.m3u8');
   expect(await askFiles('getLectureTotalCache', { uid: UID })).toMatchObject({
-    fileList: [{ id: 'old', lessonId: 1, status: 6, current: 5, total: 5, path }],
+    fileList: [{ id: 'old', lessonId: 1, status: 6, current: 5, total: 5, path: clientPath(path) }],
   });
   expect(await readdir(dirname(path))).toEqual(['0.ts', 'a.m3u8']);
 });
 
 test('the notes go where the pupil says', async () => {
   const folder = await testFolder();
-  await home.client.do('dialog', { answer: folder });
+  await home.client.do('dialog', { answer: clientPath(folder) });
   await home.ask('downloadNotes', { url: notes.url, name: notes.name });
   expect(await home.report(undefined, 'done')).toMatchObject({ code: 200 });
   expect(await readFile(join(folder, notes.name), 'utf8')).toBe(notes.content);
@@ -62,14 +63,14 @@ const stranger = `<!doctype html><script>
 test('a lesson of each kind is kept in the pupil’s folder and plays in a local page, for nobody else', async () => {
   const { client } = home;
   const root = join(await testFolder(), '课程 #1 100%');
-  await askFiles('setDir', { type: 'cacheVideo', path: root, create: true });
+  await askFiles('setDir', { type: 'cacheVideo', path: clientPath(root), create: true });
   const secret = await write(join(root, 'diary.txt'), 'mine');
   const tasks = Object.values(recordings).map((recording) => downloadTask(recording, UID));
   const ends = await Promise.all(tasks.map((task) => home.download(task)));
   for (const [index, { rooms }] of Object.values(recordings).entries()) {
     const folder = join(root, 'video', `${UID}_${tasks[index].id}`);
     const segments = segmentsOf(rooms[0].video);
-    expect(ends[index]).toMatchObject({ code: 200, path: join(folder, `${rooms[0].video}.m3u8`) });
+    expect(ends[index]).toMatchObject({ code: 200, path: clientPath(join(folder, `${rooms[0].video}.m3u8`)) });
     expect(await wholeSegments(folder, segments)).toHaveLength(segments.length);
   }
   // Lessons stay where they are.
@@ -95,8 +96,11 @@ test('a lesson of each kind is kept in the pupil’s folder and plays in a local
   school.requests.length = 0;
   let lines: string[] = [];
   for (const { path } of ends) {
-    const playlist = (await execute('getDecodeM3U8Path', { path })) as string;
-    lines = (await readFile(playlist, 'utf8')).split('\n').filter((line) => line.endsWith('.ts'));
+    const playlist = testPath((await execute('getDecodeM3U8Path', { path })) as string);
+    lines = (await readFile(playlist, 'utf8'))
+      .split('\n')
+      .filter((line) => line.endsWith('.ts'))
+      .map(testPath);
     expect(lines.filter(existsSync)).toHaveLength(lines.length);
     const played = await run(`new Promise((done, fail) => {
       const video = document.querySelector('video');
@@ -128,11 +132,11 @@ test('a lesson of each kind is kept in the pupil’s folder and plays in a local
   expect(await home.record(tasks[2].id)).toMatchObject({ status: 6, playProgress: 40 });
   expect(await home.record('unknown')).toBeFalsy();
 
-  const folder = dirname(player);
+  const folder = clientPath(dirname(player));
   const files = `new Promise((done) => ZI2Dodeve.invokeMethod.generalGetFile(${JSON.stringify({ path: folder })}, done))`;
   expect(await run(files)).toMatchObject({ errNo: 0, file: [{ file: '{}', url: folder, fileKey: 'a.json' }] });
   school.answer('/part.zip', { body: await zipOf([{ name: 'top/part.js', content: 'part' }]) });
   const config = { url: school.url('www', '/part.zip'), tempDirectory: folder, filename: 'part', directory: folder };
   expect(await run(`ZI2Dodeve.invokeMethod.downloadFile(${JSON.stringify(config)})`)).toBe(folder);
-  expect(await readFile(join(folder, 'part.js'), 'utf8')).toBe('part');
+  expect(await readFile(join(dirname(player), 'part.js'), 'utf8')).toBe('part');
 });

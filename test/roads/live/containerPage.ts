@@ -11,13 +11,14 @@ const page = `<!doctype html><title>Course-ware</title><body style="background: 
   window.receiveSignal = (list) => calls.push(['signals', list]);
   window.signalRecover = () => invokeMethod.recoverFinished();
 
+  const folderOf = ({ interactSourcePath }) => interactSourcePath.replaceAll('\\\\', '/').replace(/^\\/?/, '/');
   async function carryOut(hookName, params) {
     const { tid, colour, hold } = params?.signoData?.data ?? {};
     if (hookName === 'BOOTSTRAP') {
       const name = new URLSearchParams(location.search).get('__browserViewName__');
       await bvManager.updateBrowserView({ name, bounding: { x: 0, y: 0, width: 200, height: 200 } });
     }
-    const paint = tid ? await (await fetch(params.interactSourcePath + '133/' + tid + '/colour.txt')).text() : colour;
+    const paint = tid ? await (await fetch(folderOf(params) + '133/' + tid + '/colour.txt')).text() : colour;
     if (paint) document.body.style.background = paint;
     if (hold) await new Promise((release) => (window.release = release));
     invokeMethod.hookFinished({ hookName });

@@ -2,6 +2,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { School } from '@school/server';
+import { clientPath, wineLacks } from '@test/support/clientSystem';
 import { testFolder } from '@test/support/tracks';
 import { startTrialSchool } from '@test/support/trial/school';
 import { openRoom, type Room } from '../room/openRoom';
@@ -44,26 +45,31 @@ afterAll(() => school.close());
 
 const run = (code: string, page = room.page): Promise<unknown> => room.client.run(page, `(async () => { ${code} })()`);
 
-test('devices are listed between the start and the release, under ids that the system takes', async () => {
-  const devices = 'const devices = KCefClient.MediaDevices;';
-  const lists = 'return Promise.all([devices.getMicList(), devices.getSpkList(), devices.getCameraList()])';
-  const ask = (code: string): Promise<unknown> => run(devices + code, homePage);
-  const none = [{}, {}, []];
-  const ofBrowser: unknown = expect.stringMatching(/^[\da-f]{64}$/);
-  expect(await ask(lists)).toEqual(none);
-  expect(await ask('return Promise.all([devices.initSDK(), devices.initSDK()])')).toEqual([true, true]);
-  expect(await ask(lists)).toEqual([
-    { 'Fake Audio Input 1': { id: 'usb.mic' }, 'Fake Audio Input 2': { id: ofBrowser } },
-    { 'Fake Audio Output 1': { id: ofBrowser }, 'Fake Audio Output 2': { id: ofBrowser } },
-    [{ deviceName: 'fake_device_0', deviceId: ofBrowser }],
-  ]);
-  expect(await ask(`return devices.setDefaultMic({ deviceId: 'usb.mic' })`)).toBe('success');
-  expect(await ask(`return devices.setDefaultSpk({ deviceId: 'gone' })`)).toContain('No such entity');
-  await expect(ask('return devices.setDefaultSpk({})')).rejects.toThrow('wrong arguments');
-  expect(await ask(`const start = devices.initSDK(); devices.releaseSDK(); await start; ${lists}`)).toEqual(none);
-});
+const lacksSound = wineLacks('a sound service');
 
-test('the volume is the system’s, 0 when muted, and a failure when it cannot be read', async () => {
+test.skipIf(lacksSound)(
+  'devices are listed between the start and the release, under ids that the system takes',
+  async () => {
+    const devices = 'const devices = KCefClient.MediaDevices;';
+    const lists = 'return Promise.all([devices.getMicList(), devices.getSpkList(), devices.getCameraList()])';
+    const ask = (code: string): Promise<unknown> => run(devices + code, homePage);
+    const none = [{}, {}, []];
+    const ofBrowser: unknown = expect.stringMatching(/^[\da-f]{64}$/);
+    expect(await ask(lists)).toEqual(none);
+    expect(await ask('return Promise.all([devices.initSDK(), devices.initSDK()])')).toEqual([true, true]);
+    expect(await ask(lists)).toEqual([
+      { 'Fake Audio Input 1': { id: 'usb.mic' }, 'Fake Audio Input 2': { id: ofBrowser } },
+      { 'Fake Audio Output 1': { id: ofBrowser }, 'Fake Audio Output 2': { id: ofBrowser } },
+      [{ deviceName: 'fake_device_0', deviceId: ofBrowser }],
+    ]);
+    expect(await ask(`return devices.setDefaultMic({ deviceId: 'usb.mic' })`)).toBe('success');
+    expect(await ask(`return devices.setDefaultSpk({ deviceId: 'gone' })`)).toContain('No such entity');
+    await expect(ask('return devices.setDefaultSpk({})')).rejects.toThrow('wrong arguments');
+    expect(await ask(`const start = devices.initSDK(); devices.releaseSDK(); await start; ${lists}`)).toEqual(none);
+  },
+);
+
+test.skipIf(lacksSound)('the volume is the system’s, 0 when muted, and a failure when it cannot be read', async () => {
   const volume = (): Promise<unknown> => run('return ZI2Dodeve.MediaDevices.getVolume()');
   await expect(volume()).rejects.toThrow();
   await writeFile(join(programs, 'mute'), 'Mute: no');
@@ -144,7 +150,7 @@ test('the end of a replaced clip leaves its successor listed; closing an unknown
 
 test('a clip is found by its path on the page’s host or on this machine, and keeps its speed out of sight', async () => {
   for (const page of [await hiddenView(room), room.page]) {
-    for (const srcName of ['/clip.mp3', resolve('dist/client/static/assets/test.mp3')]) {
+    for (const srcName of ['/clip.mp3', clientPath(resolve('dist/client/static/assets/test.mp3'))]) {
       const clip = JSON.stringify({ srcName, audioId: 'bell', speed: 4 });
       const speed = await run(
         `elements.clear();

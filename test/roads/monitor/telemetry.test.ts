@@ -6,6 +6,7 @@ import type { SchoolRequest } from '@school/answers';
 import type { School } from '@school/server';
 import { APM_PATH, apmRecords, BATCH_PATH, batchRecords } from '@school/services/records';
 import { type Client, startClient } from '@test/support/client';
+import { wineLacks } from '@test/support/clientSystem';
 import { ask, homeWindow, localFolder, patience } from '@test/support/home';
 import { secrets, secretsInRequest } from '@test/support/secrets';
 import { testFolder } from '@test/support/tracks';
@@ -121,14 +122,17 @@ test('a room is watched: its window and each view with a process that really run
   expect(school.requests.filter(isRecord).flatMap(secretsInRequest)).toEqual([]);
 });
 
-test('what the system says of its lock and its sleep reaches the client', async () => {
-  appendFileSync(
-    bus,
-    '/org/freedesktop/login1/session/_32: org.freedesktop.login1.Session.Lock ()\n' +
-      '/org/freedesktop/login1: org.freedesktop.login1.Manager.PrepareForSleep (true,)\n',
-  );
-  await expect.poll(log, { timeout: patience }).toMatch(/APP_LOCK_SCREEN[^]*APP_SUSPEND/);
-});
+test.skipIf(wineLacks('the system bus'))(
+  'what the system says of its lock and its sleep reaches the client',
+  async () => {
+    appendFileSync(
+      bus,
+      '/org/freedesktop/login1/session/_32: org.freedesktop.login1.Session.Lock ()\n' +
+        '/org/freedesktop/login1: org.freedesktop.login1.Manager.PrepareForSleep (true,)\n',
+    );
+    await expect.poll(log, { timeout: patience }).toMatch(/APP_LOCK_SCREEN[^]*APP_SUSPEND/);
+  },
+);
 
 test('with the services down, then hanging, the pupil goes on, and the client ends without waiting', async () => {
   school.answer(isRecord, { drop: true });

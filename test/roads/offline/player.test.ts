@@ -7,6 +7,7 @@ import { videos } from '@school/media/videos';
 import { roomColours } from '@school/recordedRoom';
 import { downloadTask, recordings } from '@school/recordings';
 import type { Client } from '@test/support/client';
+import { clientPath, testPath } from '@test/support/clientSystem';
 import type { WindowInfo } from '@test/support/control';
 import { homeWindow, logsOf, patience, schoolOfFile } from '@test/support/home';
 import { decode, type Picture, pixel } from '@test/support/pictures';
@@ -99,7 +100,7 @@ test('the lesson plays in two areas and in its skin, and is taken up where it wa
 test('the controls: the bar, the keys, a locked screen, a screenshot, eye care, full screen and the end', async () => {
   const folder = join(await testFolder(), 'my-notes');
   await mkdir(folder);
-  await client.do('store', { set: { screenShot: folder } });
+  await client.do('store', { set: { screenShot: clientPath(folder) } });
   const room = await open();
   await room.plays();
   await room.seeks(0.81);
@@ -157,10 +158,11 @@ test('without its segments the lesson says so, loses no progress, and plays agai
     const away = (await readdir(folder)).filter((name) => name.endsWith('.away'));
     await Promise.all(away.map((name) => rename(join(folder, name), join(folder, name.replace('.away', '')))));
   });
-  const skin = (await downloads.record(task.id))?.extInfo?.themeConfig as { path: string };
+  const { path } = (await downloads.record(task.id))?.extInfo?.themeConfig as { path: string };
+  const skin = testPath(path);
   const states = { courseWareLoadState: { failImg: 'oops', loadingImg: 'missing' } };
-  await writeFile(join(skin.path, 'config.json'), JSON.stringify(states));
-  await writeFile(join(skin.path, 'oops.png'), await readFile('app/static/icon.png'));
+  await writeFile(join(skin, 'config.json'), JSON.stringify(states));
+  await writeFile(join(skin, 'oops.png'), await readFile('app/static/icon.png'));
   const stateImage = (room: PlayerRoom) =>
     room.run(`[...document.querySelectorAll('#courseware-block img')].find((one) => one.naturalWidth)?.src`);
 

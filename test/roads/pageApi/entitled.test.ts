@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { startClient } from '@test/support/client';
+import { writing } from '@test/support/clientSystem';
 import { homeWindow, openWindow, schoolOfFile } from '@test/support/home';
 
 vi.setConfig({ testTimeout: 120_000 });
@@ -24,14 +25,17 @@ const stranger = (command: string): string => `<!doctype html><title>Stranger</t
 test('pages of strangers find nothing of the client, what they forge is not heard, and no window goes to them', async () => {
   const client = await startClient({ school });
   const file = (name: string): string => join(client.dataDir, name);
-  school.answer('/stranger', { body: stranger(`touch ${file('forged')}`) });
+  school.answer('/stranger', { body: stranger(writing('forged', file('forged'))) });
   school.answer('/school', { body: `<iframe src="${school.url('elsewhere', '/stranger')}"></iframe>` });
   const { pageId } = await openWindow(client, school.url('course', '/school'));
   const told = { path: '/told' };
   expect((await school.waitFor(told)).query).toEqual({ found: '' });
 
   // The same call of a page of the school is carried out.
-  await client.run(pageId, `KCefClient.invokeMethod('PCTryExec', ${JSON.stringify(`touch ${file('called')}`)})`);
+  await client.run(
+    pageId,
+    `KCefClient.invokeMethod('PCTryExec', ${JSON.stringify(writing('called', file('called')))})`,
+  );
   await client.waitFor(() => existsSync(file('called')));
 
   expect(existsSync(file('forged'))).toBe(false);

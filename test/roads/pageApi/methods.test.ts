@@ -55,7 +55,8 @@ test('every method has its case', () => {
   expect(callable.map(([name]) => name).filter((name) => !names.has(name))).toEqual([]);
 });
 
-test.for(rows)('$title', async ({ name, one }) => {
+test.for(rows)('$title', async ({ name, one }, { skip }) => {
+  skip(one.isLeftOut ?? false);
   const around = one.inOwnClient
     ? await openCaller(await start())
     : one.inOwnWindow

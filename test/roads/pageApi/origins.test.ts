@@ -8,6 +8,7 @@ import { generate } from 'selfsigned';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { domains } from '@school/names';
 import { type Client, startClient } from '@test/support/client';
+import { writing } from '@test/support/clientSystem';
 import { localFolder, logsOf, openWindow, schoolOfFile } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
 
@@ -109,7 +110,7 @@ test('the school’s origins get what is the school’s, and all others get noth
       `new Promise((done) => {
         addEventListener('message', ({ data }) => data.got && done(data.got), { once: true });
         const frame = Object.assign(document.createElement('iframe'), { src: ${text(address)}, allow: 'camera' });
-        frame.onload = () => frame.contentWindow.postMessage({ program: ${text(`touch ${program}`)} }, '*');
+        frame.onload = () => frame.contentWindow.postMessage({ program: ${text(writing('run', program))} }, '*');
         document.documentElement.append(frame);
       })`,
     );

@@ -1,6 +1,7 @@
 import { statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { wineLacks } from '@test/support/clientSystem';
 import { startTrialSchool } from '@test/support/trial/school';
 import { messagesV2 } from '@/hybrid/sharedIPC/v2/messages';
 import { type RequestNameV2, requestsV2, type RequestV2 } from '@/hybrid/sharedIPC/v2/requests';
@@ -72,11 +73,11 @@ test('streams answer the page that asks, and end when it is closed, crashes or l
   for (const event of ['lock-screen', 'unlock-screen', 'suspend', 'resume']) await client.raise('power', event);
   for (const page of pages) await heard(page).toEqual([true, false, true, false]);
 
-  await client.run(
-    leaves,
-    `heard = []; ZI2Dodeve.system.listenVolume({ status: true, during: 20 }, (value) => (heard[0] = value))`,
-  );
-  await heard(leaves).toEqual([37]);
+  const listens = `heard = []; ZI2Dodeve.system.listenVolume({ status: true, during: 20 }, (value) => (heard[0] = value))`;
+  if (!wineLacks('sound')) {
+    await client.run(leaves, listens);
+    await heard(leaves).toEqual([37]);
+  }
   await client.run(
     stays,
     `heard = []; ZI2Dodeve.system.listenNetwork({ status: true, during: 20 }, (value) => (heard[0] = 'iface' in value))`,
@@ -97,9 +98,10 @@ test('streams answer the page that asks, and end when it is closed, crashes or l
   };
   await expect.poll(listeners).toBe(1);
   const furtherLooks = async (): Promise<number> => {
-    const before = statSync(looks).size;
+    const looked = (): number => statSync(looks, { throwIfNoEntry: false })?.size ?? 0;
+    const before = looked();
     await sleep(500);
-    return statSync(looks).size - before;
+    return looked() - before;
   };
   await expect.poll(furtherLooks).toBe(0);
   await run('ZI2Dodeve.bvManager.destroyAllBrowserView()');
@@ -137,7 +139,8 @@ function wrongCall(name: RequestNameV2, { wrong, gets }: Row): Call | undefined 
   return wrong === 'refused' ? { send: 42, gets: refusal } : wrong;
 }
 
-test.for(Object.entries(rows) as [RequestNameV2, Row][])('%s', async ([name, row]) => {
+test.for(Object.entries(rows) as [RequestNameV2, Row][])('%s', async ([name, row], { skip }) => {
+  skip(row.isLeftOut ?? false);
   const { client } = around;
   const idOfView = `ZI2Dodeve.bvManager.getBrowserViewInfo({ name: '${row.fromView}' }).then(({ data }) => data.id)`;
   const page = row.fromView ? ((await around.run(idOfView)) as number) : around.page;

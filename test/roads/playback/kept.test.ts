@@ -2,6 +2,7 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { testPath } from '@test/support/clientSystem';
 import { logsOf, patience, schoolOfFile } from '@test/support/home';
 import { KeptLessons } from './keptLessons';
 
@@ -147,7 +148,7 @@ test('eye protection tints the window when the hand has waved, and the school he
 test('a picture of the lesson is saved and opened; one that could not be written is not', async () => {
   const room = await lessons.open('single');
   await room.shows('fractions', 0, 40);
-  const folder = (await lessons.client.waitFor(() => room.run('localStorage.cachePath'))) as string;
+  const folder = testPath((await lessons.client.waitFor(() => room.run('localStorage.cachePath'))) as string);
   // The tip stays for four seconds, which a busy machine may need for a click.
   await room.run(`((own) => (window.setTimeout = (work, ms) => own(work, ms === 4000 ? 60_000 : ms)))(setTimeout); 0`);
   await room.clicks('截屏');

@@ -4,6 +4,7 @@ import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { localAddress } from '@/hybrid/sharedIPC/localAddress';
 import { videos } from '@school/media/videos';
 import { downloadTask, recordings, streamUrl } from '@school/recordings';
+import { testPath } from '@test/support/clientSystem';
 import { localFolder, logsOf, openWindow, patience, schoolOfFile } from '@test/support/home';
 import { Downloads, UID } from '../lessons/downloads';
 import { PictureClock } from '../offline/pictureClock';
@@ -169,14 +170,15 @@ test('lesson and teacher are shown apart, and a frame of both goes to the pupilâ
   await hears('mouseup');
 
   await run(`ask('getImgDir', { type: 'init' })`);
-  const { getImgDir: folder } = await hears('getImgDir');
+  const { getImgDir } = await hears('getImgDir');
+  const folder = testPath(String(getImgDir));
   // The pupil has tidied up the desktop.
-  await rm(String(folder), { recursive: true });
-  const written = `${String(folder)}\\1.jpg`;
+  await rm(folder, { recursive: true });
+  const written = `${String(getImgDir)}\\1.jpg`;
   for (const path of [written, '/tmp/1.jpg']) await say('snipping', { img_path: path }, 'getPicData');
   await hears('getPicData', { code: 1, img_path: '/tmp/1.jpg' });
   await hears('getPicData', { code: 0, img_path: written });
-  const picture = await readFile(join(String(folder), '1.jpg'), 'base64');
+  const picture = await readFile(join(folder, '1.jpg'), 'base64');
   const colours = await run(`(async () => {
     const frame = await createImageBitmap(await (await fetch('data:image/jpeg;base64,${picture}')).blob());
     const context = new OffscreenCanvas(frame.width, frame.height).getContext('2d');

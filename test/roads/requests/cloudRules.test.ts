@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { hosts } from '@school/names';
 import type { School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
+import { localFolder, machineFolder } from '@test/support/home';
 import { startTrialSchool } from '@test/support/trial/school';
 import { openPage, type TestPage } from './page';
 
@@ -155,7 +156,7 @@ test('the log tells what becomes of requests', async () => {
   await page.fetch(school.url('api', '/plain/broken')).catch(() => {});
   undo();
   await page.fetch(school.url('api', '/liveui/log'));
-  const folder = join(client.dataDir, 'appData/korvani/DivoDadeviv/log');
+  const folder = join(localFolder(client), 'log');
   const [file] = (await readdir(folder)).filter((name) => name.endsWith('http.log'));
   const lines = [
     '请求发生错误 - [https://api.korvani.test/plain/broken] - 错误信息 - [net::ERR_EMPTY_RESPONSE --- xhr --- false]',
@@ -178,7 +179,7 @@ test('pages move too, with what comes behind their address', async () => {
 });
 
 test('a class brings rules of its own, for the native parts too, and takes them with it', async () => {
-  const file = join(client.dataDir, 'appData/korvani/Temp/rules.tmp');
+  const file = join(machineFolder(client), 'Temp/rules.tmp');
   /** Patterns before class and in class. */
   const rules = async (): Promise<string[][]> => {
     const { rule } = JSON.parse(await readFile(file, 'utf8')) as { rule: { group: { patterns: string[] }[] }[] };

@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findBrowser } from '@/shell/browser/find';
 import type { School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
+import { localFolder } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
 import { startTrialSchool } from '@test/support/trial/school';
 import { openPage, type TestPage } from './page';
@@ -30,7 +31,7 @@ async function enterClass(): Promise<void> {
   await client.waitFor(() => starts() > before);
 }
 
-const coursewareFolder = (): string => join(client.dataDir, 'appData/korvani/DivoDadeviv/Temp');
+const coursewareFolder = (): string => join(localFolder(client), 'Temp');
 
 async function putFile(path: string, content: string | Buffer): Promise<void> {
   const file = join(coursewareFolder(), path);

@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { School } from '@school/server';
+import { clientPath } from '@test/support/clientSystem';
 import { pixel } from '@test/support/pictures';
 import { testFolder } from '@test/support/tracks';
 import { startTrialSchool } from '@test/support/trial/school';
@@ -197,7 +198,7 @@ test('pages keep data, read files, ask the school, and change the window', async
   const call = (method: string, from = room): Promise<unknown> => from.run(`ZI2Dodeve.invokeMethod.${method}`);
   const file = join(dataDir, 'words.txt');
   await writeFile(file, '你好');
-  const path = JSON.stringify(file);
+  const path = JSON.stringify(clientPath(file));
   expect(await call(`fileReader(${path})`)).toEqual({ content: '你好' });
   expect(await call(`fileReader(${path} + 'x')`)).toEqual({ content: '' });
   expect(await call('executeMethod("getLocalFEResource")')).toMatchObject([

@@ -5,6 +5,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { type Client, startClient } from '@test/support/client';
 import type { WindowInfo } from '@test/support/control';
+import { wineLacks } from '@test/support/clientSystem';
 import { hasDisplay, openDisplay } from '@test/support/display';
 import { homeWindow, ownFolder, schoolOfFile } from '@test/support/home';
 import { patience, Pupil } from './classes';
@@ -110,10 +111,10 @@ test('a class that gives way to the next saves first, and its exit does not end 
   expect(seenHome()).toBe(false);
 });
 
-test.each<[string, (client: Client) => Promise<unknown>]>([
-  ['quits', (client) => client.do('quit')],
-  ['is ended by the system', (client) => client.kill('SIGTERM')],
-])('when the client %s, the class and the home page save; the next start finds it', async (_, end) => {
+const ends: [string, (client: Client) => Promise<unknown>][] = [['quits', (client) => client.do('quit')]];
+if (!wineLacks('signals')) ends.push(['is ended by the system', (client) => client.kill('SIGTERM')]);
+
+test.each(ends)('when the client %s, the class and the home page save; the next start finds it', async (_, end) => {
   const pupil = await Pupil.start(school);
   const { client, home } = pupil;
   await client.run(home.pageId, `{ ${saving(`'home'`)} }`);

@@ -6,6 +6,7 @@ import { publish } from '@school/services/packages';
 import { classPageScript } from '@test/support/classPageScript.mjs';
 import type { ViewInfo } from '@test/support/control';
 import { schoolOfFile } from '@test/support/home';
+import { testPath } from '@test/support/clientSystem';
 import { pixel } from '@test/support/pictures';
 import { animation, box } from '../../../app/static/common_resource/common_ui/art/draw';
 import { colours } from '../../../app/static/common_resource/common_ui/art/figures';
@@ -84,7 +85,8 @@ test('a result counts down in the room’s skin, and is the built-in one when th
   await isClear();
   expect(await run('heard')).toEqual(['finished']);
 
-  await rm(join(String(await run('ZI2Dodeve.CommonData.getThemePathById(5, 11)')), 'skin/hooray.json'));
+  const skin = testPath(String(await run('ZI2Dodeve.CommonData.getThemePathById(5, 11)')));
+  await rm(join(skin, 'skin/hooray.json'));
   const right = await open(
     `resultFeedback({ type: 0, tipsContent: '答对啦', energyClerk: '+10', collectSubject: '1' })`,
   );

@@ -5,9 +5,10 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, test, vi } from 'vitest';
 import { startClient } from '@test/support/client';
-import { homeWindow, ownFolder, patience, schoolOfFile } from '@test/support/home';
+import { homeWindow, localFolder, ownFolder, patience, schoolOfFile } from '@test/support/home';
 import { pixel } from '@test/support/pictures';
 import { testFolder } from '@test/support/tracks';
+import { isWindows } from '@test/support/windows/client';
 
 vi.setConfig({ testTimeout: 180_000 });
 
@@ -68,13 +69,13 @@ test('the launch window covers the start until the home page is there', async ()
     callback: 'openImgDir',
   });
 
-  const logs = join(ownFolder({ dataDir }), 'DivoDadeviv/log');
+  const logs = join(localFolder({ dataDir }), 'log');
   const simple = (await readdir(logs)).find((name) => /^[-\d]+simple\.log$/.test(name));
   const log = await readFile(join(logs, simple!), 'utf8');
   const events = [...log.matchAll(/APP_GLOBAL_EVENTS: (\w+)/g)].map(([, name]) => name);
   expect(events).toEqual(['APP_START_UP', 'APP_READY', 'APP_INDEXED_LAUNCHED']);
   expect(log).toMatch(/^\[[-\d]{10} [:\d]{8}\] \[INFO\]\[APPInit\]\[__\] - .*biz setup complete/m);
-  expect(existsSync(join(ownFolder({ dataDir }), 'DivoDadeviv/config/ppapi.json'))).toBe(false);
+  expect(existsSync(join(localFolder({ dataDir }), 'config/ppapi.json'))).toBe(false);
   await client.waitFor(() => !existsSync(installer));
 });
 
@@ -88,11 +89,13 @@ test('a later start hands its address to the running client and ends', async () 
   expect(query).toMatchObject({ os: 'stuwin', b: '中' });
   expect(await client.windows()).toMatchObject([{ id: home.id, visible: true }]);
 
-  // As the system does it when somebody has clicked a link.
-  const entry = await readFile(join(client.dataDir, 'applications/korvani-korvani.desktop'), 'utf8');
-  const [, command] = /^Exec=(.*) %u$/m.exec(entry)!;
-  await promisify(exec)(`${command} 'korvani://x?clicked=1'`);
-  await school.waitFor((request) => request.query.clicked === '1', patience);
+  // As the system does it when somebody has clicked a link. On Windows the installer tells it how.
+  if (!isWindows) {
+    const entry = await readFile(join(client.dataDir, 'applications/korvani-korvani.desktop'), 'utf8');
+    const [, command] = /^Exec=(.*) %u$/m.exec(entry)!;
+    await promisify(exec)(`${command} 'korvani://x?clicked=1'`);
+    await school.waitFor((request) => request.query.clicked === '1', patience);
+  }
 
   // Without such an address there is nothing to load.
   school.requests.length = 0;
@@ -107,7 +110,7 @@ test('a later start hands its address to the running client and ends', async () 
 
 test('without a network the offline page comes from disk, with what the home page had stored', async () => {
   const dataDir = await testFolder();
-  const cache = join(ownFolder({ dataDir }), 'DivoDadeviv/cache');
+  const cache = join(localFolder({ dataDir }), 'cache');
   await mkdir(cache, { recursive: true });
   const entries = [
     { key: 'name', val: '小明 "A" \u2028</script>' },

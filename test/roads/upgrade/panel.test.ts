@@ -7,6 +7,7 @@ import type { Answer, Answerer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { formFields } from '@school/services/form';
 import { INSTALLER, installer, offer, REPORTED, UPGRADE } from '@school/services/upgrade';
+import { testPath } from '@test/support/clientSystem';
 import { schoolOfFile } from '@test/support/home';
 import { startHomeApp } from '../home/homeApp';
 
@@ -67,7 +68,7 @@ test('an installer is fetched, checked and opened, and nothing else; a try that 
   await client.waitFor(async () => (await opened()).length === 2);
   const [link, installed] = await opened();
   expect([link, installed.what]).toEqual([{ what: 'address', value: school.url('static', INSTALLER) }, 'path']);
-  expect(await readFile(installed.value)).toEqual(installer('signed'));
+  expect(await readFile(testPath(installed.value))).toEqual(installer('signed'));
   expect(await app.journal('endUpdate')).toHaveLength(1);
   expect(formFields(await school.waitFor(REPORTED))).toMatchObject({ id: '31', appId: 'velkinora', os: '3' });
 

@@ -15,6 +15,7 @@ import {
   UPGRADE,
 } from '@school/services/upgrade';
 import { type Client, startClient } from '@test/support/client';
+import { testPath } from '@test/support/clientSystem';
 import { ask, homeWindow, ownFolder, patience, schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
 
@@ -75,7 +76,7 @@ test('a forced upgrade opens nothing but the school’s own installer, reports, 
   const report = await school.waitFor(REPORTED, patience);
   const [paths, shown] = await Promise.all([opened(client), page.reads()]);
   expect([paths, shown]).toEqual([[expect.stringMatching(/Update1\.exe$/)], expect.stringContaining('(100.00%)')]);
-  expect(await readFile(paths[0])).toEqual(installer('signed'));
+  expect(await readFile(testPath(paths[0]))).toEqual(installer('signed'));
   expect(String(report.body)).toContain('31');
   expect(await client.ended).toMatchObject({ code: 0 });
   const steps = batchRecords(school.requests, 'plq_pctopic').flatMap(({ appupgraderesult }) => appupgraderesult ?? []);
@@ -148,13 +149,14 @@ test('the home window waits behind the upgrade after a class too; a page that di
 test('an installer that a page has fetched meets the same check', async () => {
   const { client, pageId, call } = await start();
   const { PATH } = (await ask(client, pageId, 'UpdateDir', 'startUpdate')) as { PATH: string };
-  await mkdir(dirname(PATH), { recursive: true });
-  await writeFile(PATH, installer('stranger'));
+  const file = testPath(PATH);
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(file, installer('stranger'));
   await call('endUpdate');
   await client.waitFor(() => client.output.includes('it is not signed by the publisher'));
-  expect([await opened(client), existsSync(PATH)]).toEqual([[], false]);
+  expect([await opened(client), existsSync(file)]).toEqual([[], false]);
 
-  await writeFile(PATH, installer('signed'));
+  await writeFile(file, installer('signed'));
   await call('endUpdate');
   expect(await client.ended).toMatchObject({ code: 0 });
   expect(client.output.split('the installer is not opened')).toHaveLength(2);

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect } from 'vitest';
 import { formParts } from '@school/services/form';
+import { clientPath } from '@test/support/clientSystem';
 import { folder, hearsNothing } from './surroundings';
 import type { Case, Cases, Surroundings } from './types';
 
@@ -26,7 +27,8 @@ const file = (name: string): string => {
 /** The folder of the pupil's pictures, beside which the other files lie. */
 const pictures = join(folder, 'pictures');
 mkdirSync(pictures);
-const inPictures = ({ client }: Surroundings) => client.do('store', { set: { screenShot: `${pictures}/` } });
+const inPictures = ({ client }: Surroundings) =>
+  client.do('store', { set: { screenShot: clientPath(`${pictures}/`) } });
 
 const uploaded = { strResponse: expect.stringContaining('"errNo":0') as string };
 
@@ -76,55 +78,55 @@ export const dataCases: Cases = {
   QuerySharedData: [{ given: withShared({ c: 3 }), hears: ['ReQuerySharedData', { c: 3 }] }],
   ScreenShot: [
     {
-      args: [`${folder}\\a.b\\pic(1).jpg`, 0, -5, 100, 50],
+      args: [`${clientPath(folder)}\\a.b\\pic(1).jpg`, 0, -5, 100, 50],
       hears: [
         'RetScreenShot',
         {
           isScreenShotSuccess: 0,
           // The beginning of every JPEG file.
           data: expect.stringMatching(/^\/9j\//) as string,
-          screenShotPath: `${folder}/ab/pic(1).jpg`,
+          screenShotPath: `${clientPath(folder).replaceAll('\\', '/')}/ab/pic(1).jpg`,
         },
       ],
       shows: () => expect(existsSync(`${folder}/ab/pic(1).jpg`)).toBe(true),
     },
     {
       name: 'nowhere',
-      args: [join(file('noFolder'), 'pic.jpg'), 0, 0, 100, 50],
+      args: [clientPath(join(file('noFolder'), 'pic.jpg')), 0, 0, 100, 50],
       hears: [
         'RetScreenShot',
-        { isScreenShotSuccess: 1, data: null, screenShotPath: join(folder, 'noFolder/pic.jpg') },
+        { isScreenShotSuccess: 1, data: null, screenShotPath: clientPath(join(folder, 'noFolder/pic.jpg')) },
       ],
     },
   ],
   savePic: [
     {
-      args: [pictureAddress, `${folder}\\saved.png`],
+      args: [pictureAddress, `${clientPath(folder)}\\saved.png`],
       hears: ['RetSavePic', { isSaveSuccess: 0, errMsg: '' }],
       shows: () => expect(readFileSync(join(folder, 'saved.png'))).toEqual(picture),
     },
     {
       name: 'no picture',
-      args: ['hello', join(folder, 'hello.png')],
+      args: ['hello', clientPath(join(folder, 'hello.png'))],
       hears: ['RetSavePic', { isSaveSuccess: 1, errMsg: 'No picture to save' }],
       shows: () => expect(existsSync(join(folder, 'hello.png'))).toBe(false),
     },
     {
       name: 'nowhere',
-      args: [pictureAddress, join(folder, 'missing/saved.png')],
+      args: [pictureAddress, clientPath(join(folder, 'missing/saved.png'))],
       hears: ['RetSavePic', { isSaveSuccess: 1, errMsg: expect.stringContaining('ENOENT') as string }],
     },
   ],
   DeletePic: [
     {
-      args: [file('pictures/old.jpg').replaceAll('/', '\\')],
+      args: [clientPath(file('pictures/old.jpg')).replaceAll('/', '\\')],
       given: inPictures,
       hears: ['RetDeletePic', { isDeleteSuccess: 0 }],
     },
-    { name: 'none', args: [join(pictures, 'none.jpg')], shows: hearsNothing },
+    { name: 'none', args: [clientPath(join(pictures, 'none.jpg'))], shows: hearsNothing },
     {
       name: 'no picture of the pupil’s',
-      args: [join(pictures, '../other.jpg')],
+      args: [clientPath(join(pictures, '../other.jpg'))],
       given: () => file('other.jpg'),
       shows: async (around) => {
         await hearsNothing(around);
@@ -141,17 +143,21 @@ export const dataCases: Cases = {
   ],
   StartUpload: [
     {
-      args: [file('pictures/marked.png')],
+      args: [clientPath(file('pictures/marked.png'))],
       given: inPictures,
       hears: ['RetUpload', { name: 'RetUpload', ...uploaded }],
       shows: got('/elearning/student/upload', { image: 'a picture', act: 'picture' }),
     },
-    { name: 'no file', args: [join(pictures, 'none.jpg')], hears: ['RetUpload', { name: 'RetUpload' }] },
-    { name: 'no picture of the pupil’s', args: [file('other.jpg')], hears: ['RetUpload', { name: 'RetUpload' }] },
+    { name: 'no file', args: [clientPath(join(pictures, 'none.jpg'))], hears: ['RetUpload', { name: 'RetUpload' }] },
+    {
+      name: 'no picture of the pupil’s',
+      args: [clientPath(file('other.jpg'))],
+      hears: ['RetUpload', { name: 'RetUpload' }],
+    },
   ],
   UploadFile: [
     {
-      args: [file('answer.wav'), 'audio'],
+      args: [clientPath(file('answer.wav')), 'audio'],
       hears: ['RetUploadFile', uploaded],
       shows: got('/icourse/openoraltest/uploadfile', { fileType: 'audio', file: 'a picture' }),
     },

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect } from 'vitest';
+import { localFolder } from '@test/support/home';
 import type { Cases, Surroundings } from './types';
 
 const lesson = JSON.stringify({ lessonId: 1, courseId: 2 });
@@ -42,13 +43,13 @@ export const sessionCases: Cases = {
     },
   ],
   NeedUpdate: [{ logs: 'NeedUpdate' }],
-  startUpdate: [{ hears: ['UpdateDir', { PATH: expect.stringMatching(/\/korvaniUpdate\.exe$/) as string }] }],
+  startUpdate: [{ hears: ['UpdateDir', { PATH: expect.stringMatching(/[/\\]korvaniUpdate\.exe$/) as string }] }],
   endUpdate: [{ logs: 'the installer is not opened' }],
   krvLocalStorage: [
     {
       args: [[{ key: 'name', val: '小明 "</script>' }]],
-      shows: ({ client: { dataDir } }) => {
-        const file = join(dataDir, 'appData/korvani/DivoDadeviv/cache/krvLocalStorage.json');
+      shows: ({ client }) => {
+        const file = join(localFolder(client), 'cache/krvLocalStorage.json');
         return expect
           .poll(() => JSON.parse(readFileSync(file, 'utf8')) as unknown)
           .toEqual([[{ key: 'name', val: '小明 "</script>' }]]);

@@ -1,16 +1,18 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect } from 'vitest';
+import { shell, wineLacks, writing } from '@test/support/clientSystem';
 import { folder } from './surroundings';
 import type { Case, Cases } from './types';
 
 const text = expect.any(String) as string;
 const testSound = 'https://client.invalid/static/assets/test.mp3';
 
-/** A program that leaves this behind. */
+/** A line that leaves this behind. */
 const writes = (name: string): { line: string; shows: Case['shows'] } => {
   const path = join(folder, name);
-  return { line: `printf ${name} > ${path}`, shows: () => expect.poll(() => readFileSync(path, 'utf8')).toBe(name) };
+  const shows = () => expect.poll(() => readFileSync(path, 'utf8').trim()).toBe(name);
+  return { line: writing(name, path), shows };
 };
 const spawned = writes('spawned');
 const executed = writes('executed');
@@ -23,12 +25,12 @@ export const systemCases: Cases = {
     {
       hears: [
         'RetGetAppDataTemDirectory',
-        { name: 'RetGetAppDataTemDirectory', path: expect.stringMatching(/\/appData$/) as string },
+        { name: 'RetGetAppDataTemDirectory', path: expect.stringMatching(/[/\\]appData$/) as string },
       ],
     },
   ],
   GetAppDataTempDirectory: [
-    { hears: ['RetAppDataTempDirectory', { path: expect.stringContaining('DivoDadeviv/Temp') as string }] },
+    { hears: ['RetAppDataTempDirectory', { path: expect.stringMatching(/DivoDadeviv[/\\]Temp/) as string }] },
   ],
   GetTestAudioFile: [
     {
@@ -62,7 +64,12 @@ export const systemCases: Cases = {
       ],
     },
   ],
-  pingCheck: [{ hears: ['RetPingCheck', { host: 'www.korvani.test', time: 0, lost: 0, success: true }] }],
+  pingCheck: [
+    {
+      isLeftOut: wineLacks('a ping that stays on this machine'),
+      hears: ['RetPingCheck', { host: 'www.korvani.test', time: 0, lost: 0, success: true }],
+    },
+  ],
   ApmSwitchMatch: [
     { hears: ['ReApmSwitchMatch', { name: 'plqApmSwitchEle', match: 1, val: expect.any(Object) as object }] },
   ],
@@ -84,9 +91,16 @@ export const systemCases: Cases = {
   ],
   isPC: [{ hears: ['ReisPC', true] }],
   PCTrySpawn: [
-    { args: [{ cmd: 'sh', args: ['-c', spawned.line] }], hears: ['RePCTrySpawn', true], shows: spawned.shows },
+    { args: [{ ...shell, args: [...shell.args, spawned.line] }], hears: ['RePCTrySpawn', true], shows: spawned.shows },
     { name: 'no such program', args: ['no-such-program'], hears: ['RePCTrySpawn', true] },
   ],
   PCTryExec: [{ args: [executed.line], hears: ['RePCTryExec', true], shows: executed.shows }],
-  PCTryExecFile: [{ args: [script], hears: ['RePCTryExecFile', true], shows: run.shows }],
+  PCTryExecFile: [
+    {
+      isLeftOut: wineLacks('a program that leaves a trace by itself'),
+      args: [script],
+      hears: ['RePCTryExecFile', true],
+      shows: run.shows,
+    },
+  ],
 };

@@ -25,6 +25,7 @@ export interface Case {
   hears?: [name: ReplyNameV1, payload: unknown];
   /** A line of the client's log, in part. */
   logs?: string | RegExp;
+  isLeftOut?: boolean;
   /** Any other effect; may wait for it. */
   shows?(around: Surroundings): unknown;
 }

@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect } from 'vitest';
+import { wineLacks } from '@test/support/clientSystem';
 import { among, aNumber, type Around, aText, bare, having, matching, nothing, ok, quiet, type Rows } from './rows';
 
 const percent: unknown = expect.toSatisfy((value: number) => value >= 0 && value <= 100);
@@ -32,12 +33,16 @@ export const factRows = {
   EV2GetBaseOrigin: { gets: quiet({ data: matching(/^https:.*korvani\.test/) }), wrong: 'same' },
   EV2ApmSwitchMatch: { gets: ok({ apmSwitchMatchData: having({ name: 'plqApmSwitchEle' }) }), wrong: 'same' },
   EV2TestAiSdk: { gets: ok({ data: 0 }), wrong: 'same' },
-  EV2GetVolume: { gets: ok({ data: 37 }), wrong: 'same' },
+  EV2GetVolume: { isLeftOut: wineLacks('sound'), gets: ok({ data: 37 }), wrong: 'same' },
   EV2GetNetwork: { gets: ok({ data: having({ iface: aText, mac: aText }) }), wrong: 'same' },
   EV2GetCpuUsage: { gets: bare({ funcName: 'EV2GetCpuUsage', data: percent }), wrong: 'same' },
 
   EV2IsNetWorkAlive: { gets: ok({ data: { isAlive: true } }), wrong: 'same' },
-  EV2PingCheck: { gets: ok({ krvPing: { host: 'www.korvani.test', time: 0, lost: 0, success: true } }), wrong: 'same' },
+  EV2PingCheck: {
+    isLeftOut: wineLacks('a ping that stays on this machine'),
+    gets: ok({ krvPing: { host: 'www.korvani.test', time: 0, lost: 0, success: true } }),
+    wrong: 'same',
+  },
   EV2HttpRequest: {
     send: asksForScore({}),
     gets: ok({ data: { errorTips: '', errNo: 0, data: score } }),

@@ -2,12 +2,13 @@ import { existsSync, mkdirSync, readFileSync, utimesSync, writeFileSync } from '
 import { join } from 'node:path';
 import { expect } from 'vitest';
 import { publish } from '@school/services/packages';
+import { clientPath, shell, testPath, wineLacks, writing } from '@test/support/clientSystem';
 import { localFolder } from '@test/support/home';
 import { folder } from '../cases/surroundings';
 import { among, type Around, aText, bare, fails, having, matching, nothing, ok, quiet, type Rows } from './rows';
 
 const inFolder = (...names: string[]): string => join(folder, ...names);
-const holds = (path: string, text: string) => () => expect.poll(() => readFileSync(path, 'utf8')).toBe(text);
+const holds = (path: string, text: string) => () => expect.poll(() => readFileSync(path, 'utf8').trim()).toBe(text);
 
 const [words, picture, script, parent] = ['words.txt', 'saved/mine.png', 'program', 'parent'].map((name) =>
   inFolder(name),
@@ -35,7 +36,9 @@ const uploaded = matching(/words\.txt","size":6/);
 export const fileRows = {
   EV2GetAppDataTempDirectory: {
     gets: ok({
-      data: { path: expect.toSatisfy((path: string) => path.includes('Temp') && existsSync(path)) as unknown },
+      data: {
+        path: expect.toSatisfy((path: string) => path.includes('Temp') && existsSync(testPath(path))) as unknown,
+      },
     }),
     wrong: 'same',
   },
@@ -44,25 +47,30 @@ export const fileRows = {
     wrong: 'same',
   },
   GetChildrenPath: {
-    send: { parentPath: parent, desc: false },
+    send: { parentPath: clientPath(parent), desc: false },
     gets: quiet({
       data: [
-        { path: join(parent, 'old'), modifyTime: 1e6 },
-        { path: join(parent, 'new'), modifyTime: 2e6 },
+        { path: clientPath(join(parent, 'old')), modifyTime: 1e6 },
+        { path: clientPath(join(parent, 'new')), modifyTime: 2e6 },
       ],
     }),
     wrong: { send: { parentPath: inFolder('absent') }, gets: quiet({ errNo: 1, errMsg: matching(/ENOENT/) }) },
   },
   AssetsCheck: { send: parent, gets: bare([{ path: parent, children: among('./new', './old') }]), wrong: 'refused' },
-  EV2GetScreenShotPath: { gets: quiet({ data: matching(/\/笔记截屏\/$/) }), wrong: 'same' },
+  EV2GetScreenShotPath: { gets: quiet({ data: matching(/[/\\]笔记截屏[/\\]$/) }), wrong: 'same' },
   EV2FileReader: {
     send: { filePath: words },
     gets: quiet({ errMsg: '', data: { content: '你好' } }),
     wrong: { send: {}, gets: quiet({ errNo: 1, errMsg: 'filePath not found', data: { content: '' } }) },
   },
   EV2SaveImg: {
-    send: { data: 'data:image/png;base64,YWJj', fileType: 'PNG', saveTo: inFolder('saved'), fileName: 'mine' },
-    gets: ok({ data: { filePath: picture, base64: 'data:image/png;base64,YWJj' } }),
+    send: {
+      data: 'data:image/png;base64,YWJj',
+      fileType: 'PNG',
+      saveTo: clientPath(inFolder('saved')),
+      fileName: 'mine',
+    },
+    gets: ok({ data: { filePath: `${clientPath(inFolder('saved'))}/mine.png`, base64: 'data:image/png;base64,YWJj' } }),
     wrong: {
       send: { data: 'YWJj', saveTo: parent, fileName: '../out' },
       gets: ok({ errNo: 1, errMsg: matching(/Not a file name/) }),
@@ -82,18 +90,24 @@ export const fileRows = {
     shows: async ({ client }) => expect((await client.asked()).at(-1)).toEqual({ what: 'path', value: 'httpd.conf' }),
   },
   PCTrySpawn: {
-    send: { cmd: 'sh', args: ['-c', 'printf spawned > spawned'], options: { cwd: folder } },
+    send: { ...shell, args: [...shell.args, 'echo spawned> spawned'], options: { cwd: clientPath(folder) } },
     gets: bare(true),
     wrong: 'same',
     shows: holds(inFolder('spawned'), 'spawned'),
   },
   PCTryExec: {
-    send: `printf line > ${inFolder('line')}`,
+    send: writing('line', inFolder('line')),
     gets: bare(true),
     wrong: 'same',
     shows: holds(inFolder('line'), 'line'),
   },
-  PCTryExecFile: { send: script, gets: bare(true), wrong: 'same', shows: holds(inFolder('run'), 'run') },
+  PCTryExecFile: {
+    isLeftOut: wineLacks('a program that leaves a trace by itself'),
+    send: script,
+    gets: bare(true),
+    wrong: 'same',
+    shows: holds(inFolder('run'), 'run'),
+  },
 
   EV2UploadFile: {
     send: { filePath: words.replaceAll('/', '\\'), fileType: 'txt' },

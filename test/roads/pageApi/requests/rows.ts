@@ -25,6 +25,7 @@ export interface Row extends Call {
   /** Name of the view that calls, where the room's own page would not live to hear the answer. */
   fromView?: string;
   logs?: string | RegExp;
+  isLeftOut?: boolean;
   shows?: (around: Around) => unknown;
 }
 

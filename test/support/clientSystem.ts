@@ -1,0 +1,18 @@
+// The client's system need not be that of its tests: files have other names there, and the shell is another one.
+import { isWindows } from './windows/client';
+
+/** How the client names a file or folder of the tests. Wine shows all of them on the drive Z. */
+export const clientPath = (path: string): string => (isWindows ? `Z:${path.replaceAll('/', '\\')}` : path);
+
+/** The file or folder of the tests that the client names so. */
+export const testPath = (path: string): string =>
+  isWindows ? path.replace(/^[a-z]:/i, '').replaceAll('\\', '/') : path;
+
+/** A line for the client's shell that writes a word and a line break into a file. */
+export const writing = (word: string, path: string): string => `echo ${word}> ${clientPath(path)}`;
+
+/** The client's shell, with the options before its line. */
+export const shell = isWindows ? { cmd: 'cmd.exe', args: ['/d', '/c'] } : { cmd: 'sh', args: ['-c'] };
+
+/** For a test that is left out then. The reason is for its reader. */
+export const wineLacks = (_what: string): boolean => isWindows;
