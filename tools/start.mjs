@@ -67,7 +67,7 @@ await command(async () => {
     process.execPath,
     [
       join(root, 'dist/client/src/index/main.js'),
-      ...['--runtime', values.runtime ?? runtimeFile],
+      ...(values.runtime ? ['--runtime', values.runtime] : ['--runtime', runtimeFile, '--demo']),
       ...(values.data ? ['--data', values.data] : []),
       ...(values.headless || lacksDisplay() ? ['--headless'] : []),
       ...positionals,

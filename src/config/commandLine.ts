@@ -7,6 +7,8 @@ export interface CommandLine {
   data?: string;
   headless: boolean;
   control: boolean;
+  /** The runtime file is that of the demo school, which has nobody to read the client's logs. */
+  demo?: boolean;
   /** All other arguments, in their order. */
   rest: string[];
 }
@@ -23,8 +25,8 @@ export function parseCommandLine(args: readonly string[]): CommandLine {
       line.rest.push(...args.slice(at + 1));
       break;
     }
-    if (name === '--headless' || name === '--control') {
-      line[name === '--headless' ? 'headless' : 'control'] = true;
+    if (name === '--headless' || name === '--control' || name === '--demo') {
+      line[name.slice(2) as 'headless' | 'control' | 'demo'] = true;
     } else if (name === '--runtime' || name === '--data') {
       const value = args[++at];
       if (!value || value.startsWith('--')) throw new Error(`${name} needs a path`);
@@ -39,4 +41,7 @@ export function parseCommandLine(args: readonly string[]): CommandLine {
 export const commandLine: Readonly<CommandLine> = parseCommandLine(process.argv.slice(2));
 
 /** For processes that follow the same runtime file, wherever they work. */
-export const runtimeOption: readonly string[] = commandLine.runtime ? ['--runtime', commandLine.runtime] : [];
+export const runtimeOption: readonly string[] = [
+  ...(commandLine.runtime ? ['--runtime', commandLine.runtime] : []),
+  ...(commandLine.demo ? ['--demo'] : []),
+];

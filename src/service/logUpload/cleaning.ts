@@ -1,7 +1,6 @@
 import type { Stats } from 'node:fs';
-import { lstat, readdir, rm } from 'node:fs/promises';
+import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { UNSENT } from '@/addons/natives/crashReporter';
 import { remove } from '@/common/system/file/remove';
 
 /** Other processes and the media players come and go in these folders. */
@@ -15,7 +14,16 @@ async function unlessGone<Value>(pending: Promise<Value>, instead: Value): Promi
 /** Names of the entries; none for a folder that does not exist. */
 export const namesIn = (folder: string): Promise<string[]> => unlessGone(readdir(folder), []);
 
-const statOf = (path: string): Promise<Stats | null> => unlessGone<Stats | null>(lstat(path), null);
+export const statOf = (path: string): Promise<Stats | null> => unlessGone<Stats | null>(lstat(path), null);
+
+/** The files at a path in the folder, or below it, as paths in the folder. */
+export async function filesAt(folder: string, path = ''): Promise<string[]> {
+  const stats = await statOf(join(folder, path));
+  if (stats?.isFile()) return [path];
+  if (!stats?.isDirectory()) return [];
+  const inside = await namesIn(join(folder, path));
+  return (await Promise.all(inside.map((name) => filesAt(folder, join(path, name))))).flat();
+}
 
 /** When an entry, or anything inside it, was changed last. */
 async function lastChange(path: string): Promise<number> {
@@ -30,18 +38,5 @@ export async function removeUnchanged(folder: string, since: number): Promise<vo
   for (const name of await namesIn(folder)) {
     const path = join(folder, name);
     if ((await lastChange(path)) <= since) await remove(path);
-  }
-}
-
-/**
- * Removes a file, or the files of a folder, that are older than the given time. Whoever writes there now goes on, and
- * the record of a crash waits until the school has it.
- */
-export async function removeOlder(path: string, time: number): Promise<void> {
-  const stats = await statOf(path);
-  if (stats?.isDirectory()) {
-    await Promise.all((await namesIn(path)).map((name) => removeOlder(join(path, name), time)));
-  } else if (stats && stats.mtimeMs < time && !path.endsWith(UNSENT)) {
-    await rm(path, { force: true });
   }
 }

@@ -1,15 +1,6 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  utimesSync,
-  writeFileSync,
-} from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { fromBufferPromise } from 'yauzl';
@@ -47,6 +38,12 @@ afterEach(() => {
 
 /** Archives are packed in a thread, which takes its time to start. */
 const eventually = (check: () => void): Promise<void> => vi.waitFor(check, { timeout: 10_000 });
+
+const filesIn = (folder: string): string[] =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ parentPath, name }) => relative(folder, join(parentPath, name)))
+    .sort();
 
 /** Writes a file that was changed some days ago. */
 function put(path: string, text: string, days = 1): void {
@@ -101,10 +98,10 @@ function helper(isDev = false): LoggerHelper {
   return made;
 }
 
-async function start(isDev = false): Promise<LoggerHelper> {
+async function start({ isDev = false, run = 'now' } = {}): Promise<LoggerHelper> {
   const made = helper(isDev);
   made._removeLogFileList();
-  put('log/now-simple.log', 'this run', -1);
+  put(`log/${run}-simple.log`, 'this run', -1);
   await made._bootstrap();
   return made;
 }
@@ -114,14 +111,17 @@ describe('at start', () => {
     put('log/a-simple.log', 'a');
     put('log/old-http.log', 'old', 30);
     put('log/krvsdk/player.log', 'player');
+    put('log/krvsdk/open.log', 'first line');
+    put('log/crashlog/crash.unsent.log', 'crash');
     await start();
     expect(sent).toEqual([]);
     // The player of this run writes beside the old file.
     put('log/krvsdk/new.log', 'new', -1);
+    put('log/krvsdk/open.log', 'first line, last line', -1);
     EventRegister.EmitEvent(EventName.MainWindowReady);
     EventRegister.EmitEvent(EventName.MainWindowReady);
-    await eventually(() => expect(readdirSync(log)).toEqual(['krvsdk', 'now-simple.log']));
-    await eventually(() => expect(readdirSync(join(log, 'krvsdk'))).toEqual(['new.log']));
+    await eventually(() => expect(readdirSync(upload)).toEqual([]));
+    expect(filesIn(log)).toEqual(['crashlog/crash.unsent.log', 'krvsdk/new.log', 'krvsdk/open.log', 'now-simple.log']);
     expect(sent).toHaveLength(1);
     expect(sent[0]).toMatchObject({
       names: ['upload', 'source', 'type', 'logId', 'uid'],
@@ -129,24 +129,39 @@ describe('at start', () => {
       files: { 'a-simple.log': 'a', 'old-http.log': 'old', 'krvsdk/player.log': 'player' },
     });
     expect(sent[0].fields.logId).toMatch(/^\d{4}-\d\d-\d\d-\d{6}$/);
-    expect(readdirSync(upload)).toEqual([]);
   });
 
-  it('keeps the logs when the answer makes no sense', async () => {
-    put('log/a-simple.log', 'a');
-    answers.push({ status: 502, data: '<html>' });
-    await start();
+  it('keeps them through bad starts, and sends each archive again under its id once the school is there', async () => {
+    put('log/1-simple.log', 'a');
+    answers.push({ status: 200, data: '{"errNo":1}' }, { status: 502, data: '<html>' });
+    await start({ run: '2' });
+    EventRegister.EmitEvent(EventName.MainWindowReady);
+    await eventually(() => expect(lines.join()).toContain('日志上传失败 errNo: 1'));
+    // Another one has ended while it packed.
+    put('uploadlog/2026-03-05-140709-bootstrape/2-simple.log', 'b');
+    put('uploadlog/2026-03-05-140709-bootstrape.zip.temp-1-1', 'PK');
+    await start({ run: '3' });
     EventRegister.EmitEvent(EventName.MainWindowReady);
     await eventually(() => expect(lines.join()).toContain('日志文件压缩错误'));
-    expect(existsSync(join(log, 'a-simple.log'))).toBe(true);
+    expect(filesIn(log)).toEqual(['1-simple.log', '2-simple.log', '3-simple.log']);
+
+    await start();
+    EventRegister.EmitEvent(EventName.MainWindowReady);
+    await eventually(() => expect(readdirSync(upload)).toEqual([]));
+    expect(filesIn(log)).toEqual(['now-simple.log']);
+    const names = sent.slice(0, 3).map(({ files }) => Object.keys(files));
+    expect(names).toEqual([['1-simple.log'], ['2-simple.log'], ['3-simple.log']]);
+    expect(sent.slice(3)).toEqual(expect.arrayContaining(sent.slice(0, 2)));
   });
 
-  it('sends nothing in a development run, but removes earlier logs', async () => {
+  it('sends nothing in a development run, and keeps its earlier logs', async () => {
     put('log/a-simple.log', 'a');
-    await start(true);
+    put('log/old-simple.log', 'old', 9);
+    const made = await start({ isDev: true });
     EventRegister.EmitEvent(EventName.MainWindowReady);
-    expect(readdirSync(log)).toEqual(['krvsdk', 'now-simple.log']);
-    expect(existsSync(upload) && readdirSync(upload)).toEqual([]);
+    await made._action();
+    expect(sent.map(({ fields }) => fields.logId)).toHaveLength(1);
+    expect(filesIn(log)).toEqual(['a-simple.log', 'now-simple.log']);
   });
 
   it('removes what has lain unchanged for eight days', async () => {
@@ -168,8 +183,13 @@ describe('at start', () => {
 });
 
 describe('when a class ends', () => {
-  it('sends all logs and the store without its secrets', async () => {
-    const store = { appInfo: { uid: 42, tel: '13812345678' }, LocalCommonData_x: '{"connSign":"secret","id":3}' };
+  it('sends all logs and what support needs of the store', async () => {
+    const store = {
+      appInfo: { uid: 42, tel: '13812345678' },
+      LocalCommonData_lessonId: 7001,
+      LocalCommonData_userList: '[{"name":"小满"}]',
+      win_student_userInfo: { type: 'writefile', name: 'win_student_userInfo', data: '{"birthday":"2017-05-21"}' },
+    };
     writeFileSync(join(root, 'config.json'), JSON.stringify(store));
     const made = await start();
     await Promise.all([made._action(), made._action()]);
@@ -178,7 +198,7 @@ describe('when a class ends', () => {
     expect(sent[0].files['now-simple.log']).toBe('this run');
     expect(JSON.parse(sent[0].files['config.json'])).toEqual({
       appInfo: { uid: 42, tel: '***' },
-      LocalCommonData_x: '{"connSign":"***","id":3}',
+      LocalCommonData_lessonId: 7001,
     });
     expect(readFileSync(join(log, 'now-simple.log'), 'utf8')).toBe('this run');
     expect(readdirSync(upload)).toEqual([]);
@@ -212,8 +232,11 @@ describe('when a class ends', () => {
     await made._action();
     expect(lines.join()).toContain('日志上传失败 errNo: 1');
     expect(readdirSync(upload)).toHaveLength(2);
+    // As a former version of the client has left it.
+    const folder = readdirSync(upload).find((name) => !name.endsWith('.zip'))!;
+    put(`uploadlog/${folder}/config.json`, '{"win_student_userInfo":"小满"}');
     await made._historyUpload();
-    expect(sent[1]).toEqual(sent[0]);
+    expect(sent[1]).toEqual({ ...sent[0], files: { ...sent[0].files, 'config.json': '{}' } });
     expect(readdirSync(upload)).toEqual([]);
   });
 });

@@ -1,5 +1,7 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { mkdir, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { UNSENT } from '@/addons/natives/crashReporter';
 import { UPLOAD } from '@/apis';
 import { logId as idOfThisRun } from '@/config/helper';
 import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
@@ -9,9 +11,10 @@ import { flushLogs, HttpLog, LogLogger } from '@/logger';
 import { dateFormat } from '@/utils/date';
 import { errorJson } from '@/utils/errors';
 import { EventName, EventRegister } from '@/utils/events';
-import { namesIn, removeOlder, removeUnchanged } from './cleaning';
-import { copyEntries, copyStore } from './copies';
+import { filesAt, namesIn, removeUnchanged } from './cleaning';
+import { copiedFiles, copyFiles } from './copies';
 import { realSettings, type LogUploadSettings } from './settings';
+import { copyStore } from './storeCopy';
 import type { UploadClient } from './uploadForm';
 
 const DAY = 86_400_000;
@@ -21,10 +24,25 @@ const EXPIRE = 7;
 /** Where an archive's name holds its log id; other versions of the client wrote braces. */
 const idInName = /\{?\d+\}?-\d\d-\d\d-\d+/;
 
+/** The folder whose content an archive holds. */
+const folderOf = (archive: string): string => join(dirname(archive), basename(archive).replace('.zip', ''));
+
+const packContent = (folder: string, archive: string): Promise<void> =>
+  pack(folder, archive, { kind: 'zip', contentOnly: true });
+
 /** The package behind it takes longer to load than the start has time for. */
 const loadForm = () => import('./uploadForm');
 
-/** Looks after the log files across runs: removes old ones, and sends earlier runs' and each class's to the school. */
+/** How the folders are named whose archives hold the logs of earlier runs. */
+const FROM_START = '-bootstrape';
+/** The copy of the persistent store among the logs of a class. */
+const STORE_COPY = 'config.json';
+
+/**
+ * Looks after the log files across runs: sends earlier runs' and each class's to the school. A log stays on the disk until
+ * the school has taken it, or for eight days. An archive that did not arrive is sent again under its own id, so that the
+ * school can tell when it has got one twice.
+ */
 export class LoggerHelper {
   private static instance: LoggerHelper | undefined;
 
@@ -35,7 +53,8 @@ export class LoggerHelper {
   historyUpload = false;
   /** Archives that have arrived and wait to be deleted. */
   uploadLogList: string[] = [];
-  private startTime = Date.now();
+  /** Archives that are being made or sent. */
+  private readonly underWay = new Set<string>();
   private lastStamp = 0;
 
   constructor(private readonly settings: LogUploadSettings = realSettings) {}
@@ -47,16 +66,16 @@ export class LoggerHelper {
   /** Runs before this run's log files exist. */
   _removeLogFileList(): void {
     const { logFolder } = this.settings;
-    this.startTime = Date.now();
     this.latestLogs = existsSync(logFolder) ? readdirSync(logFolder) : [];
     if (this.latestLogs.length === 0) LogLogger.info('log文件夹没有待上传的日志');
   }
 
   async _bootstrap(): Promise<void> {
-    let earlierLogs: Promise<void>;
+    let earlierLogs: Promise<void> | undefined;
     try {
       this._create();
-      earlierLogs = this.settings.isDev ? this._removeLocalLogs() : this._action();
+      // Developers read the logs of their last runs themselves.
+      earlierLogs = this.settings.isDev ? undefined : this._action();
     } finally {
       // Classes send their logs also when the start has failed.
       this.isBootstrap = false;
@@ -78,7 +97,7 @@ export class LoggerHelper {
       return;
     }
     const logId = this.nextStamp();
-    const folder = join(this.settings.uploadFolder, `${logId}-${isStart ? 'bootstrape' : 'exitClassRoom'}`);
+    const folder = join(this.settings.uploadFolder, `${logId}${isStart ? FROM_START : '-exitClassRoom'}`);
     if (!isStart) await this.sendAllLogs(folder, logId);
     else if (this.latestLogs.length > 0) await this.prepareEarlierLogs(folder, logId);
   }
@@ -102,13 +121,17 @@ export class LoggerHelper {
     await removeUnchanged(path, Date.now() - (EXPIRE + 1) * DAY);
   }
 
-  async _removeLocalLogs(): Promise<void> {
+  /** The school has taken what this folder holds. Whoever writes to one of these logs again keeps it. */
+  async _removeLocalLogs(folder: string): Promise<void> {
     const { logFolder } = this.settings;
-    await Promise.all(this.latestLogs.map((name) => removeOlder(join(logFolder, name), this.startTime)));
+    // The record of a crash waits until it has been sent by itself.
+    const taken = (await copiedFiles(logFolder, folder)).filter((path) => !path.endsWith(UNSENT));
+    // Under Windows, one that somebody has open stays.
+    await Promise.allSettled(taken.map((path) => rm(join(logFolder, path), { force: true })));
   }
 
-  /** Sends one archive. Rejects when the answer makes no sense. */
-  async _upload(path: string, logId: string): Promise<void> {
+  /** Sends one archive; true when the school has taken it. Rejects when the answer makes no sense. */
+  async _upload(path: string, logId: string): Promise<boolean> {
     const archive = basename(path).includes('.zip') ? path : `${path}.zip`;
     const uid = this.settings.userId() ?? '';
     let answer;
@@ -118,23 +141,24 @@ export class LoggerHelper {
       answer = await this.urlLibRequestInstance._request(UPLOAD, { method: 'POST', ...form });
     } catch (error) {
       HttpLog.error(`日志上传失败，错误详情:${errorJson(error)}`);
-      return;
+      return false;
     }
     const result = JSON.parse(answer.data.toString()) as { errNo?: unknown } | null;
     if (answer.status !== 200 || result?.errNo !== 0) {
       LogLogger.error('日志上传失败 errNo:', result?.errNo);
-      return;
+      return false;
     }
     LogLogger.info(`日志文件上传成功, 上传到uid: ${uid}, formatData: ${JSON.stringify(result)}`);
+    const folder = folderOf(archive);
+    if (folder.endsWith(FROM_START)) await this._removeLocalLogs(folder);
     this.uploadLogList.push(archive);
     LogLogger.info('this.uploadLogList ----->', JSON.stringify(this.uploadLogList));
     await this._removeUploadedFile();
+    return true;
   }
 
   async _removeUploadedFile(): Promise<void> {
-    const paths = this.uploadLogList
-      .splice(0)
-      .flatMap((archive) => [archive, join(dirname(archive), basename(archive).replace('.zip', ''))]);
+    const paths = this.uploadLogList.splice(0).flatMap((archive) => [archive, folderOf(archive)]);
     await Promise.all(paths.map(remove));
   }
 
@@ -144,13 +168,16 @@ export class LoggerHelper {
 
   /** Sends every archive that an earlier upload left behind. */
   async _historyUpload(): Promise<void> {
+    if (this.historyUpload) return;
     const { uploadFolder } = this.settings;
     this.historyUpload = true;
     try {
-      const archives = (await namesIn(uploadFolder)).filter((name) => name.includes('.zip'));
-      const uploads = archives.map((name) =>
-        this._upload(join(uploadFolder, name), idInName.exec(name)?.[0] ?? idOfThisRun),
-      );
+      const left = (await this.archives()).filter((name) => !this.underWay.has(join(uploadFolder, name)));
+      const uploads = left.map(async (name) => {
+        const archive = join(uploadFolder, name);
+        await this.cleanStore(archive);
+        return this._upload(archive, idInName.exec(name)?.[0] ?? idOfThisRun);
+      });
       for (const result of await Promise.allSettled(uploads)) {
         if (result.status === 'rejected') this.reportFailure(result.reason);
       }
@@ -165,8 +192,21 @@ export class LoggerHelper {
     await Promise.all(names.map((name) => remove(join(logFolder, name))));
   }
 
+  /** Former versions of the client have packed the whole store, with the pupil's record. */
+  private async cleanStore(archive: string): Promise<void> {
+    const store = join(folderOf(archive), STORE_COPY);
+    if (!existsSync(store)) return;
+    await copyStore(store, store);
+    await packContent(folderOf(archive), archive);
+  }
+
+  /** Whole ones: an archive in the making has a longer name. */
+  private async archives(): Promise<string[]> {
+    return (await namesIn(this.settings.uploadFolder)).filter((name) => name.endsWith('.zip'));
+  }
+
   private async prepareEarlierLogs(folder: string, logId: string): Promise<void> {
-    const copied = this.copyLogs(this.latestLogs, folder);
+    const copied = this.removeUnpacked().then(() => this.copyLogs(this.latestLogs, folder));
     // Registered at once: the event comes only once, and a large copy may take longer than the page's load.
     const stop = EventRegister.RegistEvent(EventName.MainWindowReady, () => {
       stop();
@@ -175,45 +215,77 @@ export class LoggerHelper {
     await copied;
   }
 
+  /** What runs that ended too early have prepared. The logs themselves are still there. */
+  private async removeUnpacked(): Promise<void> {
+    const { uploadFolder } = this.settings;
+    const archives = await this.archives();
+    const isUnpacked = (name: string) => !archives.some((archive) => archive.startsWith(name.replace(/\.zip.*/, '')));
+    await Promise.all((await namesIn(uploadFolder)).filter(isUnpacked).map((name) => remove(join(uploadFolder, name))));
+  }
+
   private async sendEarlierLogs(folder: string, logId: string): Promise<void> {
-    if ((await namesIn(folder)).length === 0) return;
+    if ((await filesAt(folder)).length === 0) return;
     await this.settings.sleep(1500);
-    await this.pack(folder);
-    await this.settings.sleep(2000);
-    await this._upload(folder, logId);
-    await this._removeLocalLogs();
+    await this.send(folder, logId, () => this.settings.sleep(2000));
   }
 
   private async sendAllLogs(folder: string, logId: string): Promise<void> {
     const { logFolder, storeFile } = this.settings;
     try {
       await flushLogs();
+      await mkdir(folder, { recursive: true });
       await this.copyLogs(await namesIn(logFolder), folder);
-      await copyStore(storeFile, join(folder, 'config.json')).catch((error) => this.reportFailure(error));
-      await this.pack(folder);
-      await this._upload(folder, logId);
+      await copyStore(storeFile, join(folder, STORE_COPY)).catch((error) => this.reportFailure(error));
+      await this.send(folder, logId);
     } catch (error) {
       this.reportFailure(error);
     }
   }
 
-  /** What cannot be copied is left out. */
-  private async copyLogs(names: readonly string[], folder: string): Promise<void> {
-    for (const error of await copyEntries(names, this.settings.logFolder, folder)) this.reportFailure(error);
+  /** Packs a folder and sends it. When the school takes it, those archives follow that it did not get before. */
+  private async send(folder: string, logId: string, beforeUpload?: () => Promise<void>): Promise<void> {
+    const archive = `${folder}.zip`;
+    this.underWay.add(archive);
+    let isTaken: boolean;
+    try {
+      await packContent(folder, archive).catch(async (error: unknown) => {
+        // It may have filled the disk.
+        await remove(folder);
+        throw error;
+      });
+      await beforeUpload?.();
+      isTaken = await this._upload(archive, logId);
+    } finally {
+      this.underWay.delete(archive);
+    }
+    if (isTaken) await this._historyUpload();
   }
 
-  private pack(folder: string): Promise<void> {
-    return pack(folder, `${folder}.zip`, { kind: 'zip', contentOnly: true });
+  /** What cannot be copied is left out, and so is what waits in the archive of an earlier start. */
+  private async copyLogs(names: readonly string[], folder: string): Promise<void> {
+    const { logFolder, uploadFolder } = this.settings;
+    const waiting = (await this.archives()).map((name) => folderOf(join(uploadFolder, name)));
+    const earlier = waiting.filter((one) => one.endsWith(FROM_START));
+    const held = (await Promise.all(earlier.map((one) => copiedFiles(logFolder, one)))).flat();
+    const paths = (await Promise.all(names.map((name) => filesAt(logFolder, name)))).flat();
+    const left = paths.filter((path) => !held.includes(path));
+    for (const error of await copyFiles(left, logFolder, folder)) this.reportFailure(error);
   }
 
   private reportFailure(error: unknown): void {
     LogLogger.error(`日志文件压缩错误, Error: ${errorJson(error)}`);
   }
 
-  /** Two uploads of one second are told apart by their stamps too. */
+  /** Two uploads of one second are told apart by their stamps too, and so are those of a client that was started again. */
   private nextStamp(): string {
-    this.lastStamp = Math.max(Date.now(), this.lastStamp + 1000);
-    return dateFormat(this.lastStamp, 'YYYY-MM-DD-HHmmss');
+    const { uploadFolder } = this.settings;
+    const names = existsSync(uploadFolder) ? readdirSync(uploadFolder) : [];
+    let stamp: string;
+    do {
+      this.lastStamp = Math.max(Date.now(), this.lastStamp + 1000);
+      stamp = dateFormat(this.lastStamp, 'YYYY-MM-DD-HHmmss');
+    } while (names.some((name) => name.startsWith(stamp)));
+    return stamp;
   }
 }
 

@@ -1,3 +1,4 @@
+import { commandLine } from '@/config/commandLine';
 import { isDev } from '@/config/devMode';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';
@@ -22,6 +23,7 @@ export interface LogUploadSettings {
   storeFile: string;
   /** Further folders that parts of the client expect to find. */
   folders: readonly string[];
+  /** Earlier runs' logs stay here for whoever works on the client. */
   isDev: boolean;
   /** The kind of client, as the upload service knows it. */
   appOs: string;
@@ -43,7 +45,8 @@ export const realSettings: LogUploadSettings = {
     LCSLogPath,
     MediaSDKLogPath,
   ],
-  isDev,
+  // With a school of its own, a run from the source tree is a pupil's.
+  isDev: isDev && (commandLine.demo === true || !commandLine.runtime),
   appOs: runtimeConfig.appOs,
   userId: () => studentAppConfig._getUid() || localData.get<string | number>('appInfo.uid') || undefined,
   sleep,

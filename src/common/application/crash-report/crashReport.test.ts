@@ -1,5 +1,4 @@
 import { readdirSync } from 'node:fs';
-import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startSchool } from '@school/server';
 import { CRASH_PATH } from '@school/services/crashes';
@@ -7,7 +6,6 @@ import { enrol } from '@test/support/units';
 import { CrashReporter } from '@/addons/natives/crashReporter';
 import { APP_USER_LOCAL_Crash_LOG_PATH as folder, runtimeConfig } from '@/config';
 import { localData, memoryData } from '@/data';
-import { removeOlder } from '@/service/logUpload/cleaning';
 import { CrashReport } from '.';
 import { sendCrashes } from './sendCrashes';
 
@@ -47,9 +45,6 @@ test('a crash of a released client waits until the school has taken it, once; ot
   const undo = school.answer(CRASH_PATH, { status: 500, body: { errNo: 1 } });
   for (const { watch } of [ofTest, released]) watch.crash(new Error('token=abcdefgh'), 'page');
   await sendCrashes(folder);
-  // The next start clears the logs of earlier runs.
-  for (const name of readdirSync(folder).filter((name) => name.includes('unsent')))
-    await removeOlder(join(folder, name), Infinity);
   undo();
   school.requests.length = 0;
   await Promise.all([sendCrashes(folder), sendCrashes(folder)]);

@@ -1,0 +1,109 @@
+// The client's logs on their way to the school's support: nothing of a class is missing, and nothing of the pupil is in them.
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
+import { expect, test, vi } from 'vitest';
+import { fromBufferPromise } from 'yauzl';
+import { lessons } from '@school/class/lesson';
+import { startSchool } from '@school/server';
+import { formParts } from '@school/services/form';
+import { courses, pupil } from '@school/world';
+import { startClient } from '@test/support/client';
+import { homeWindow, localFolder, logsOf, patience, schoolOfFile } from '@test/support/home';
+import { Person } from '@test/support/person';
+import { startRouter } from '@test/support/router';
+import { testFolder } from '@test/support/tracks';
+import { type HomeApp, startHomeApp } from './home/homeApp';
+
+vi.setConfig({ testTimeout: 240_000 });
+
+const UPLOAD = '/uploader/v1/upload';
+const school = await schoolOfFile(startSchool);
+const router = await startRouter(school);
+const { runtime } = router;
+
+/** What the school has got of each file. A log that was sent before its run had ended comes again, and is longer then. */
+async function taken(): Promise<Record<string, string>> {
+  const files: Record<string, string> = {};
+  for (const upload of school.requests.filter(({ path }) => path === UPLOAD)) {
+    const zip = await fromBufferPromise(formParts(upload)[0].content);
+    for await (const entry of zip.eachEntry()) {
+      const text = String(await buffer(await zip.openReadStreamPromise(entry)));
+      if (text.length >= (files[entry.fileName] ?? '').length) files[entry.fileName] = text;
+    }
+  }
+  return files;
+}
+
+async function entersClass(app: HomeApp): Promise<Person> {
+  await app.push(`/course-detail?courseId=${courses.fractions.id}&lessonId=${lessons.live}`);
+  await app.person.clicks('进入教室');
+  const view = await app.client.waitFor(async () => {
+    const views = (await app.client.windows()).flatMap((window) => window.views);
+    return views.find(({ url, bounds }) => url.includes('/mix-room-live/room') && bounds.width > 1);
+  }, patience);
+  const room = new Person(app.client, view.pageId, patience);
+  await room.sees('林老师好！');
+  return room;
+}
+
+test('a class that the network has cut off, and a start without one: the next start brings their logs to the school', async () => {
+  const dataDir = await testFolder();
+  const logFolder = join(localFolder({ dataDir }), 'log');
+  const logs = () => readdirSync(logFolder).filter((name) => name.endsWith('.log'));
+  const app = await startHomeApp(school, { runtime, dataDir });
+  const room = await entersClass(app);
+  router.set('refused');
+  await room.clicks('离开教室');
+  await app.client.waitFor(() => logsOf(app.client).includes('日志上传失败'), patience);
+  await app.client.kill();
+  const ofClass = logs();
+  const texts = ofClass.map((name) => readFileSync(join(logFolder, name), 'utf8'));
+
+  const offline = await startClient({ school, runtime, dataDir });
+  await homeWindow(offline, '/new-front-win-client/');
+  const ofStart = logs().filter((name) => !ofClass.includes(name));
+  await offline.waitFor(
+    () =>
+      readFileSync(
+        join(
+          logFolder,
+          ofStart.find((name) => name.endsWith('http.log'))!,
+        ),
+        'utf8',
+      ).includes('日志上传失败'),
+    patience,
+  );
+  await offline.kill();
+  expect(logs()).toEqual(expect.arrayContaining(ofClass));
+  expect(await taken()).toEqual({});
+
+  router.set('up');
+  const online = await startClient({ school, runtime, dataDir });
+  await online.waitFor(
+    () => readdirSync(join(localFolder(online), 'uploadlog')).length === 0 && logs().length === 3,
+    patience,
+  );
+  const files = await taken();
+  expect(ofClass.map((name) => files[name])).toEqual(texts);
+  expect(Object.keys(files)).toEqual(expect.arrayContaining(ofStart));
+});
+
+test('the logs of a class tell nothing of the pupil', async () => {
+  const app = await startHomeApp(school);
+  await app.push('/my');
+  await app.person.sees(pupil.nickname);
+  await (await entersClass(app)).clicks('离开教室');
+  await school.waitFor(UPLOAD, patience);
+  const files = await taken();
+  expect(Object.keys(files)).toContain('config.json');
+  const { name, nickname, phone, password, idCardTail, birthday, province, city, school: ofTown } = pupil;
+  const words = [name, nickname, phone, password, idCardTail, birthday, province, city, ofTown, '"sex', '"grade'];
+  const told = Object.entries(files).flatMap(([name, text]) =>
+    words.filter((word) => text.includes(word)).map((word) => `${word} in ${name}`),
+  );
+  expect(told).toEqual([]);
+  // The search would have found them.
+  const stored = readFileSync(join(localFolder(app.client), '../config.json'), 'utf8');
+  expect(words.filter((word) => stored.includes(word))).toContain(birthday);
+});
