@@ -1,27 +1,31 @@
-import { type Cut, MASK, redact } from './redact';
+import { type Cut, isNumbered, MASK, redact } from './redact';
 import { isSecretName } from './secretNames';
 
 /** An argument that only names the next one: "token", "cookie: ". */
 const label = /(?:^|[^\w$-])([\w$-]+)\s*[:=]\s*$|^([\w$-]+)$/;
 
-function isNamed(args: readonly unknown[], index: number): boolean {
-  const [value, before] = [args[index], args[index - 1]];
+function nameOf(args: readonly unknown[], index: number): string {
+  const before = args[index - 1];
+  const found = typeof before === 'string' ? label.exec(before) : null;
+  return found?.[1] ?? found?.[2] ?? '';
+}
+
+function shown(value: unknown, name: string, cut: Cut | undefined): unknown {
   const isPlain = (typeof value === 'string' && value !== '') || (typeof value === 'number' && value >= 1000);
-  if (!isPlain || typeof before !== 'string') return false;
-  const found = label.exec(before);
-  return found !== null && isSecretName(found[1] ?? found[2] ?? '');
+  if (isPlain && isSecretName(name)) return MASK;
+  return isNumbered(name, value) ? value : redact(value, cut);
 }
 
 /** The arguments of a log call without their secrets. */
 export const redactAll = (args: readonly unknown[], cut?: Cut): unknown[] =>
-  args.map((value, index) => (isNamed(args, index) ? MASK : redact(value, cut)));
+  args.map((value, index) => shown(value, nameOf(args, index), cut));
 
 /** Signals and answers are logged as they come: a huge one must not fill the disk and the next upload. */
 const mostShown = 100_000;
 
 /** A line's message: the arguments as a JSON array, without its brackets. Never fails. */
 export function messageText(args: readonly unknown[]): string {
-  const cut = { mostRead: 2 * mostShown, unread: 0 };
+  const cut = { left: 2 * mostShown, unread: 0 };
   const text = JSON.stringify(redactAll(args, cut)).slice(1, -1);
   const isWhole = cut.unread === 0 && text.length <= mostShown;
   return isWhole ? text : `${text.slice(0, mostShown)}… (${text.length + cut.unread} characters)`;

@@ -17,6 +17,12 @@ describe('redact', () => {
     ['cookie record', 'set {"url":"u","name":"sid","value":"secret"}', 'set {"url":"u","name":"sid","value":"***"}'],
     ['stored pair', '[{"key":"userToken","val":"secret"}]', '[{"key":"userToken","val":"***"}]'],
     ['phone', '号码13812345678,+86 139-1234-5678', '号码***,***'],
+    ['identity card', '证件号码11010519491231002X, "110105491231002"', '证件号码***, "***"'],
+    [
+      'record of a pupil',
+      '{"uname":"小满","sex":2,"city":"杭州"} nickName: 小满',
+      '{"uname":"***","sex":"***","city":"***"} nickName: ***',
+    ],
     ['phone on a new line of JSON', '"x\\n13812345678"', '"x\\n***"'],
     ['picture', `data:image/png;base64,${'QUJD'.repeat(50)}`, 'data:image/png;base64,<200 characters>'],
     ['bare PNG', `show("iVBORw0KGgo${'A'.repeat(189)}")`, 'show("<200 characters>")'],
@@ -30,6 +36,8 @@ describe('redact', () => {
     '[2026-03-05 14:07:12] time 1767225600123, md5 a13812345678bc, ratio 0.13812345678, 150 1920 1080',
     'https://h/a?key=pcStudentGlobalConfig&sign=1',
     '{"name":"cover","data":"x.png"}',
+    'lessonId=13812345678&t=1 {"uids":["13812345678","13912345678"]} \\"roomId\\":\\"13812345678\\" lecture/13812345678/1.json',
+    'started at 17984107050.123, key 13812345678_17984107050, trace 110105194912310021, {"msgId":"110105491231002"}',
   ])('leaves what is no secret: %s', (text) => {
     expect(redact(text)).toBe(text);
   });
@@ -40,6 +48,7 @@ describe('redact', () => {
       longConnSign: { connSign: 'secret', wsHost: 'h', beat: 5000 },
       cookies: { a: { b: 'secret' } },
       list: [{ name: 'sid', value: 'secret', domain: 'd' }, { tel: 13812345678 }, { sign: 1, password: '' }],
+      pupil: { uid: '13812345678', studentName: '陈小满', sex: 2, qq: '' },
     };
     const before = structuredClone(value);
     expect(redact(value)).toEqual({
@@ -47,6 +56,7 @@ describe('redact', () => {
       longConnSign: { connSign: '***', wsHost: 'h', beat: 5000 },
       cookies: { a: { b: '***' } },
       list: [{ name: 'sid', value: '***', domain: 'd' }, { tel: '***' }, { sign: 1, password: '' }],
+      pupil: { uid: '13812345678', studentName: '***', sex: '***', qq: '' },
     });
     expect(value).toEqual(before);
   });

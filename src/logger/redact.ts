@@ -1,18 +1,22 @@
 // The one function that stands in front of every log line, event record and uploaded copy.
 import { MASK, redactText } from './redactText';
-import { isSecretName, looksLikeCookie, nameMembers, valueMembers } from './secretNames';
+import { isSecretName, kindOfName, looksLikeCookie, nameMembers, valueMembers } from './secretNames';
 
 export { MASK } from './redactText';
 
 /** An object graph whose parts name each other many times over would never end. */
 const mostRepeats = 100;
 
-/** For whoever shows only the beginning: of each text no more is read, since masking a megabyte holds the client up. */
+/** For whoever shows only the beginning: no more than that is read, since masking a megabyte holds the client up. */
 export interface Cut {
-  readonly mostRead: number;
-  /** Letters that were left out. */
+  /** Letters that may still be read. */
+  left: number;
+  /** Letters that were left out, as far as they can be counted without a look at them. */
   unread: number;
 }
+
+/** What a number or the frame of a record costs of what may be read. */
+const LETTERS_OF_VALUE = 10;
 
 interface Walk {
   cut?: Cut;
@@ -29,6 +33,12 @@ function maskPlain(value: unknown): unknown {
   return typeof value === 'number' && Math.abs(value) >= 1000 ? MASK : value;
 }
 
+/** Ids of eleven digits look like phone numbers: their name tells that they are none. */
+export const isNumbered = (name: string, value: unknown): boolean =>
+  kindOfName(name) === 'number' && [value].flat().every((one) => typeof one === 'string' && /^\d{1,17}$/.test(one));
+
+const isAbsent = (value: unknown): boolean => value === undefined || value === null || value === '';
+
 /** Names that end in "sign" are signatures as texts, but records of a connection's settings as objects. */
 const hidesContent = (name: string) => isSecretName(name) && !/sign$/i.test(name);
 
@@ -40,6 +50,8 @@ function membersOf(source: Record<string, unknown>, secret: boolean, walk: Walk)
   const copy: [string, unknown][] = names.map((name) => {
     const value = source[name];
     const isObject = typeof value === 'object' && value !== null;
+    if (!secret && isNumbered(name, value)) return [name, value];
+    if (kindOfName(name) === 'pupil' && !isObject) return [name, isAbsent(value) ? value : MASK];
     const hidden =
       secret ||
       (isObject ? hidesContent(name) : isSecretName(name)) ||
@@ -75,12 +87,22 @@ function copyOfObject(value: object, secret: boolean, walk: Walk): unknown {
 }
 
 function maskText(text: string, cut?: Cut): string {
-  if (!cut || text.length <= cut.mostRead) return redactText(text);
-  cut.unread += text.length - cut.mostRead;
-  return redactText(text.slice(0, cut.mostRead));
+  if (!cut) return redactText(text);
+  const read = text.slice(0, cut.left);
+  cut.left -= read.length;
+  cut.unread += text.length - read.length;
+  return redactText(read);
 }
 
 function copyOf(value: unknown, secret: boolean, walk: Walk): unknown {
+  const { cut } = walk;
+  if (cut && typeof value !== 'string') {
+    if (cut.left <= 0) {
+      cut.unread += LETTERS_OF_VALUE;
+      return null;
+    }
+    cut.left -= LETTERS_OF_VALUE;
+  }
   if (typeof value === 'object' && value !== null) return copyOfObject(value, secret, walk);
   if (secret) return maskPlain(value);
   if (typeof value === 'string') return maskText(value, walk.cut);

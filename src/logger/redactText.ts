@@ -1,12 +1,12 @@
 // Secrets in running text: addresses, headers, forms, and JSON at any depth of quoting.
-import { isSecretName, looksLikeCookie, nameMembers, valueMembers } from './secretNames';
+import { isSecretName, kindOfName, looksLikeCookie, nameMembers, valueMembers } from './secretNames';
 
 /** What stands in place of a secret. */
 export const MASK = '***';
 
 /** Most lines hold nothing of the kind and cost this one test. */
 const suspicious =
-  /cookie|ravozo|token|passw|pwd|secret|sig|authori|credential|key|phone|mobile|tel|cardid|ticket|code|bearer|base64|iVBOR|\/9j\/|value|:\/\/[^/\s]*@|1[3-9]\d-?\d{4}/i;
+  /cookie|ravozo|token|passw|pwd|secret|sig|authori|credential|key|phone|mobile|tel|cardid|idcard|ticket|code|bearer|base64|iVBOR|\/9j\/|value|:\/\/[^/\s]*@|1[3-9]\d-?\d{4}|\d{15}|avatar|birth|sex|gender|grade|province|city|qq|wechat|(?:student|user|\bu|nick|real|true|child|parent|school)_?name/i;
 
 // A quotation mark may be escaped, five times over at most, or percent-encoded.
 const quote = String.raw`(?:\\{0,31}["']|%22)`;
@@ -18,6 +18,7 @@ const moreCookies = /(?:;\s*[^\s;="'\\]+=[^\s;"'\\]*)+/y;
 
 /** Switches and small codes tell nothing, but a reader of the log needs them. */
 const harmless = /^(?:true|false|null|undefined|-?\d{1,3}|)$/;
+const absent = /^(?:null|undefined|)$/;
 
 const flatRecord = /\{[^{}]*\}/g;
 const member = new RegExp(String.raw`${quote}(\w+)${quote}\s*:\s*(${quote})(.*?)(?<!\\)\2`, 'gs');
@@ -26,9 +27,35 @@ const bearer = /\b(Bearer)\s+[\w.~+/=-]{8,}/gi;
 const userInAddress = /(:\/\/[^\s/:@"']*):[^\s/@"']+@/g;
 /** Screenshots travel without the head of an address: they are known by the first bytes of a PNG or a JPEG. */
 const content = /(;base64,|(?=iVBORw0KGgo|\/9j\/))([\w+/=%]{100,})/g;
-// Numbers of JSON are sizes and times: a phone number among them is found by its name.
-const phone =
-  /(?:(?<=\\[nrt])|(?<![0-9A-Za-z]|\d\.|["']\s{0,2}:\s{0,2}))(?:(?:\+|00)?86[- ]?)?1[3-9]\d-?\d{4}-?\d{4}(?![0-9A-Za-z])/g;
+// Numbers of JSON are sizes and times: a phone number among them is found by its name. Digits that go on behind a point
+// or a low line belong to a time or to a key made of several ids.
+const alone = (digits: string): RegExp =>
+  new RegExp(
+    String.raw`(?:(?<=\\[nrt])|(?<![0-9A-Za-z]|\d[._]|["']\s{0,2}:\s{0,2}))${digits}(?![0-9A-Za-z]|[._]\d)`,
+    'g',
+  );
+const phone = alone(String.raw`(?:(?:\+|00)?86[- ]?)?1[3-9]\d-?\d{4}-?\d{4}`);
+const date = String.raw`(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01])`;
+const identityCard = alone(String.raw`[1-9]\d{5}(?:19|20)\d{2}${date}\d{3}[\dXx]`);
+const oldIdentityCard = alone(String.raw`[1-9]\d{7}${date}\d{3}`);
+
+/** What stands between a name and its number, or a list of them, or between the parts of a path. */
+const before = /([\w$-]*[A-Za-z])(?:\\{0,31}["']|%22)?\s{0,2}(?:[:=：/_-]|%3A|%3D)(?:[\s\d,[\\"']|%22|%5B)*$/i;
+const longestBefore = 100;
+
+/** Ids and times of eleven digits look like phone numbers: the name before them tells them apart. */
+function unlessNumbered(digits: string, at: number, text: string): string {
+  const name = before.exec(text.slice(Math.max(0, at - longestBefore), at))?.[1];
+  return name !== undefined && kindOfName(name) === 'number' ? digits : MASK;
+}
+
+const weights = [7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2];
+
+/** The last sign of a card's number follows from the others; that of an id fits only by chance. */
+function unlessOther(digits: string): string {
+  const sum = weights.reduce((total, weight, index) => total + weight * Number(digits[index]), 0);
+  return '10X98765432'[sum % 11] === digits[17]?.toUpperCase() ? MASK : digits;
+}
 
 function matchAt(pattern: RegExp, text: string, at: number): RegExpExecArray | null {
   pattern.lastIndex = at;
@@ -41,16 +68,16 @@ function maskPairs(text: string): string {
   let done = 0;
   pair.lastIndex = 0;
   for (let found = pair.exec(text); found; found = pair.exec(text)) {
-    const name = found[1] ?? '';
-    if (!isSecretName(name)) continue;
+    const kind = kindOfName(found[1] ?? '');
+    if (kind !== 'secret' && kind !== 'pupil') continue;
     const start = pair.lastIndex;
     const inQuotes = matchAt(quoted, text, start);
     const value = inQuotes ?? matchAt(bare, text, start);
-    if (!value || harmless.test(inQuotes?.[2] ?? value[0])) continue;
+    if (!value || (kind === 'pupil' ? absent : harmless).test(inQuotes?.[2] ?? value[0])) continue;
     // A number in JSON: its mask is a text, so that the JSON stays one.
     const mark = (inQuotes?.[1] ?? found[2]) || '';
     let end = start + value[0].length;
-    if (!inQuotes && /cookie|ravozo/i.test(name)) end += matchAt(moreCookies, text, end)?.[0].length ?? 0;
+    if (!inQuotes && /cookie|ravozo/i.test(found[1] ?? '')) end += matchAt(moreCookies, text, end)?.[0].length ?? 0;
     result += text.slice(done, start) + mark + MASK + mark;
     done = end;
     pair.lastIndex = end;
@@ -80,5 +107,7 @@ export function redactText(text: string): string {
     .replace(bearer, `$1 ${MASK}`)
     .replace(userInAddress, `$1:${MASK}@`)
     .replace(content, (_all, start: string, data: string) => `${start}<${data.length} characters>`)
-    .replace(phone, MASK);
+    .replace(identityCard, unlessOther)
+    .replace(oldIdentityCard, unlessNumbered)
+    .replace(phone, unlessNumbered);
 }

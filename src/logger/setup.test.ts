@@ -94,9 +94,11 @@ it('prints plain console calls, without their secrets', async () => {
   ]);
 });
 
-it('masks a value that the argument before it names', async () => {
-  APPInitLog.info('new token:', 'abcdef', 'tel', 13812345678, 'cookie错误', 'abcdef');
-  expect((await written())[0]).toContain('"new token:","***","tel","***","cookie错误","abcdef"');
+it('masks a value that the argument before it names, and no id', async () => {
+  APPInitLog.info('new token:', 'abcdef', 'tel', 13812345678, 'cookie错误', 'abcdef', 'lessonId', '13812345678');
+  expect((await written())[0]).toContain(
+    '"new token:","***","tel","***","cookie错误","abcdef","lessonId","13812345678"',
+  );
 });
 
 it('cuts a huge line short', async () => {

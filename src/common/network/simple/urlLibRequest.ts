@@ -1,5 +1,6 @@
 import type { Readable } from 'node:stream';
-import { HttpLog, redact } from '@/logger';
+import { HttpLog } from '@/logger';
+import { messageText } from '@/logger/message';
 import { errorJson } from '@/utils';
 import { SOURCE_KEY, sourceValue } from '../sourceKey';
 import { type Answer, ask } from './ask';
@@ -24,10 +25,10 @@ export class UrlLibRequest {
   async _request<Data = Buffer>(url: string, options: UrlLibOptions = {}): Promise<Answer<Data>> {
     const headers = { ...options.headers, [SOURCE_KEY]: sourceValue };
     HttpLog.info(`[service/urllib] - 端内添加流量特征 Key - [${url}] - [${SOURCE_KEY} = ${sourceValue}]`);
-    const params = JSON.stringify(redact({ ...options, headers }));
+    const params = messageText([{ ...options, headers }]);
     try {
       const answer = (await ask(url, { timeout: TIMEOUT, ...options, headers })) as Answer<Data>;
-      const detail = JSON.stringify(redact(answer));
+      const detail = messageText([answer]);
       HttpLog.info(`urlLib request success url:${url}, params:${params}, success detail: ${detail}`);
       return answer;
     } catch (error) {
