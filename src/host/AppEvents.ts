@@ -3,7 +3,8 @@ import { isWebAddress } from '@/common/application/windows/open';
 import { IAPMToolPointName } from '@/enum/common';
 import { host, type HostApp, type HostPower, type ProcessGone } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
-import { APPInitLog } from '@/logger';
+import { APPInitLog, BwLog } from '@/logger';
+import { messageOf } from '@/utils/errors';
 
 /** Makes global events of what the host and the system tell, and takes up failures that nobody else did. */
 export default class HostEventHandle {
@@ -19,6 +20,7 @@ export default class HostEventHandle {
 
   private passOn(): void {
     const { app, power } = this;
+    app.on('fault', (text) => BwLog.error(text));
     app.on('ready', () => globalEventHub.emit(Event.APP_READY));
     app.on('child-gone', (details) =>
       processGone('child', details, () => globalEventHub.emit(Event.CHILD_PROCESS_GONE, details)),
@@ -54,9 +56,9 @@ export default class HostEventHandle {
   /** With these in place such a failure does not end the process. */
   private logFailures(): void {
     process.on('uncaughtException', (error: unknown) => {
-      const { message, stack } = error instanceof Error ? error : { message: String(error), stack: '' };
-      APPInitLog.error(message, stack);
-      APPInitLog.error(`Caught exception: ${String(error)}`);
+      const isError = error instanceof Error;
+      APPInitLog.error(messageOf(error), isError ? error.stack : '');
+      APPInitLog.error(`Caught exception: ${isError ? String(error) : messageOf(error)}`);
     });
     process.on('unhandledRejection', (reason) => APPInitLog.error('unhandledRejection: ', reason));
   }

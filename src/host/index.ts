@@ -4,6 +4,7 @@ import { commandLine, runtimeOption } from '@/config/commandLine';
 import { isCoreLayout } from '@/config/layout';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { host, type HostApp } from '@/shell';
+import { APPInitLog } from '@/logger';
 import HostEventHandle from './AppEvents';
 import { createPPAPIJson, getLockStatus, setupCommandLine, setupPlugins, tryCallHost } from './helper';
 import { sessionHandle } from './sessionHandle';
@@ -47,12 +48,12 @@ export class HostCore {
     try {
       fn();
     } catch (error) {
-      console.error(error);
+      APPInitLog.error('host', error);
     }
   }
 
   _initHostAppEvent(): void {
-    new HostEventHandle()._bootstrap().catch((error: unknown) => console.error(error));
+    new HostEventHandle()._bootstrap().catch((error: unknown) => APPInitLog.error('host events', error));
     const { tips } = this.config();
     if (isOn(tips)) sessionHandle.updateCookie(`__tips__=${String(tips)}`);
   }

@@ -36,8 +36,13 @@ async function start(entry: Entry): Promise<void> {
   (await import('@/config/studentAppConfig')).studentAppConfig._bootstrap();
   if (commandLine.control) (await import('./control/channel')).openControl();
   const { APPSetup } = await import('./index');
+  const { APPInitLog } = await import('@/logger');
   (await import('./ports')).fillPorts();
-  await entry(() => APPSetup().catch((error: Error) => void process.stdout.write(`setup - error: ${error.message}\n`)));
+  const failed = (error: Error): void => {
+    APPInitLog.error('setup', error);
+    process.stdout.write(`setup - error: ${error.message}\n`);
+  };
+  await entry(() => APPSetup().catch(failed));
   await host.start();
 }
 

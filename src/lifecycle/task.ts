@@ -59,16 +59,16 @@ export class LifeCycleTask {
     let result: unknown;
     try {
       result = task();
-    } catch {
-      return log.error('同步任务失败，任务名称:', name);
+    } catch (error) {
+      return log.error('同步任务失败，任务名称:', name, errorJson(error));
     }
     if (!isPending(result)) return log.info(says.doneAtOnce, name);
     try {
       await result;
       log.info(says.done, name, '执行成功');
-    } catch {
+    } catch (error) {
       this.errorQueue.push(task);
-      log.error(says.failed, name, '错误, 任务收集到错误队列: ', JSON.stringify(this.errorQueue));
+      log.error(says.failed, name, '错误, 任务收集到错误队列: ', JSON.stringify(this.errorQueue), errorJson(error));
     }
   }
 }

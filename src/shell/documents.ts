@@ -2,6 +2,7 @@ import { RECEIVER, isEntitled } from './inBrowser/protocol';
 import type { ToPage } from './inBrowser/protocol';
 import { pack } from './inBrowser/wire';
 import { fitsInCommand, type Pipe } from './browser/pipe';
+import { complain } from './faults';
 import type { Page } from './pages/page';
 import type { Unsubscribe } from './types';
 
@@ -164,7 +165,7 @@ export class Documents {
         end();
       } catch (error) {
         // One failure must leave neither the others running nor the page's other documents known.
-        console.error(`end of a document of page ${document.page.id}:`, error);
+        complain(`end of a document of page ${document.page.id}`, error);
       }
     }
   }

@@ -11,6 +11,7 @@ import { writePreferences } from './browser/preferences';
 import { profileIn } from './browser/profile';
 import { lookOf, serveShell } from './browser/shellServer';
 import { removeWindowButtons } from './browser/windowButtons';
+import { complain } from './faults';
 import { Messages } from './messages';
 import { Farewells } from './pages/farewells';
 import { Ways } from './pages/ways';
@@ -165,7 +166,7 @@ export class BrowserHost implements Host {
       // The client works under its former name too; the next start tries again.
       await updateApp(options).then(
         () => keepIdentity(profile, { ...known, stamp: look.stamp }),
-        (error: Error) => console.error(`The windows keep their former name and icon: ${error.message}`),
+        (error: Error) => complain(`The windows keep their former name and icon: ${error.message}`),
       );
     }
     writePreferences(profile, settings);
@@ -182,7 +183,7 @@ export class BrowserHost implements Host {
       // Mostly it finds no display.
       throw new NoBrowser(`"${path}" has ended as it started: ${await browser.lastFaults()}`);
     });
-    void browser.ended.then(() => this.app.browserLost());
+    void browser.ended.then(() => browser.lastFaults()).then((faults) => this.app.browserLost(faults));
     if (known === null) {
       const origin = await readOrigin(this.pipe, settings.headless).catch((error: Error) => {
         throw new NoBrowser(`"${path}" cannot show the client (${error.message}) Install another Chromium.`);

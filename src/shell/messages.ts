@@ -1,5 +1,6 @@
 import type { Pipe } from './browser/pipe';
 import type { PageDocument } from './documents';
+import { asError, complain } from './faults';
 import { BINDING } from './inBrowser/protocol';
 import type { FromPage } from './inBrowser/protocol';
 import { pack, unpack } from './inBrowser/wire';
@@ -11,8 +12,6 @@ type Handler = (sender: Sender, ...args: unknown[]) => unknown;
 
 /** How long a page may wait for an answer that nobody gives. */
 const SYNC_LIMIT_MS = 20_000;
-
-const asError = (reason: unknown): unknown => (reason instanceof Error ? reason : new Error(String(reason)));
 
 export class Messages implements HostMessages {
   private readonly listeners = new Map<string, Listener[]>();
@@ -132,7 +131,7 @@ export class Messages implements HostMessages {
     try {
       listener(sender, ...args);
     } catch (error) {
-      console.error(`listener of ${channel}:`, error);
+      complain(`listener of ${channel}`, error);
     }
   }
 

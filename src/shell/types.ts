@@ -82,6 +82,8 @@ export interface AppEvents {
    */
   'turned-away': [page: HostPage, url: string, isClick: boolean];
   'certificate-error': [page: HostPage | null, url: string, error: string, answer: (accept: boolean) => void];
+  /** Something has gone wrong in the host. The client goes on, unless `failure` tells that it ends. */
+  fault: [text: string];
 }
 
 export interface HostApp extends Events<AppEvents> {
@@ -91,6 +93,8 @@ export interface HostApp extends Events<AppEvents> {
   /** Version of the browser engine, "156.0.8078.73". */
   readonly engineVersion: string;
   path(name: FolderName): string;
+  /** Why the process ends, when it cannot go on. */
+  readonly failure?: string;
   isReady(): boolean;
   whenReady(): Promise<void>;
   /** Whether this process is the one instance of its data folder. The first question is asked when the host starts. */

@@ -15,4 +15,9 @@ function jsonOf(value: unknown): string | undefined {
   }
 }
 
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+/** Records are thrown, too: theirs is the member `message`, or all that they hold. */
+export function messageOf(error: unknown): string {
+  if (typeof error !== 'object' || error === null) return String(error);
+  if ('message' in error && typeof error.message === 'string') return error.message;
+  return jsonOf(error) ?? `{${Object.keys(error).join()}}`;
+}

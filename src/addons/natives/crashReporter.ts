@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { redact } from '@/logger/redact';
+import { host } from '@/shell';
 
 /** What a record tells besides the error. */
 export interface CrashParams extends Record<string, unknown> {
@@ -27,7 +28,9 @@ export type Watch = (crashed: (error: unknown, origin: string) => void) => () =>
 /** Errors that nothing has caught, and an end with a failure. What happens to the process stays the same. */
 const ownProcess: Watch = (crashed) => {
   // Higher codes stand for signals: somebody has ended it.
-  const ended = (exitCode: number): void => void (exitCode > 0 && exitCode < 128 && crashed({ exitCode }, 'exit'));
+  const ended = (exitCode: number): void => {
+    if (exitCode > 0 && exitCode < 128) crashed({ exitCode, message: host.app.failure }, 'exit');
+  };
   process.on('uncaughtExceptionMonitor', crashed).on('exit', ended);
   return () => process.off('uncaughtExceptionMonitor', crashed).off('exit', ended);
 };

@@ -5,10 +5,11 @@ import { IpcMainHandleChannel } from '@/enum/ipc';
 import { host, type HostMessages, type Rect } from '@/shell';
 import { ContainerLog as log } from '@/logger';
 import { isObject } from '@/utils/kinds';
+import { messageOf } from '@/utils/errors';
 import { ContainerQueue, type HookTask, type QueuedSignal } from './ContainerQueue';
 import { bvLoader, type ContainerLoader } from './loader';
 import { bootstrapCommonParams, ENTRY_FILE, hookScript, nextStateMap, recoverScript, signalScript } from './protocol';
-import { type ContainerConfig, messageOf, type Params, type TaskCallbacks, type ViewHandle } from './types';
+import type { ContainerConfig, Params, TaskCallbacks, ViewHandle } from './types';
 
 export interface LoadOptions
   extends TaskCallbacks, Partial<Rect>, Pick<ContainerConfig, 'zIndex' | 'urlSearch' | 'parentBVName'> {

@@ -1,7 +1,8 @@
 import { ContainerManagerLog as log } from '@/logger';
 import { IdGenerator } from '@/utils/IdGenerator';
+import { messageOf } from '@/utils/errors';
 import { Container } from './Container';
-import { type ContainerConfig, messageOf } from './types';
+import type { ContainerConfig } from './types';
 
 type MakeContainer = (id: string, config: ContainerConfig) => Container;
 

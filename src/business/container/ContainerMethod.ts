@@ -1,7 +1,7 @@
 import { ContainerPeriod } from '@/enum/baseContainer';
 import type { ContainerSignalType } from '@/enum/signal';
 import { ContainerMethodLog as log } from '@/logger';
-import { messageOf } from './types';
+import { messageOf } from '@/utils/errors';
 
 export interface PeriodNotice {
   name: string;

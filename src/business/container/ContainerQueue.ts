@@ -1,6 +1,7 @@
 import { Hooks } from '@/enum/baseContainer';
 import { ContainerLog as log } from '@/logger';
-import { type ContainerConfig, type ContainerFailure, messageOf, type TaskCallbacks } from './types';
+import { messageOf } from '@/utils/errors';
+import type { ContainerConfig, ContainerFailure, TaskCallbacks } from './types';
 
 export const CONTAINER_TIMEOUT_TIME = 15_000;
 

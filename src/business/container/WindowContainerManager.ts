@@ -2,8 +2,8 @@ import type MainWindow from '@/common/application/windows/room/MainWindowManager
 import type { PageOfRoom } from '@/common/application/windows/room/RoomMessages';
 import { CloseType, ContainerManagerIpcEvent } from '@/enum/baseContainer';
 import { BrowserViewNameAlias } from '@/enum/container';
+import { messageOf } from '@/utils/errors';
 import { type ContainerManager, containerManager } from './ContainerManager';
-import { messageOf } from './types';
 
 export type ClosingWindow = Pick<MainWindow, 'onMainMessage' | 'send2Page' | 'setTopBrowserView'>;
 

@@ -43,6 +43,3 @@ export interface ViewHandle {
   page: Pick<HostPage, 'run' | 'isUsable' | 'on'>;
   remove(): void;
 }
-
-export const messageOf = (reason: unknown): string =>
-  (reason as { message?: string } | undefined)?.message ?? String(reason);

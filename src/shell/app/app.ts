@@ -4,6 +4,7 @@ import { constants } from 'node:os';
 import { join } from 'node:path';
 import type { Server } from 'node:net';
 import { Emitter } from '../events';
+import { faults } from '../faults';
 import type { AppEvents, FolderName, HostApp, HostSettings } from '../types';
 import { standardFolders } from './folders';
 import { showLastWords } from './lastWords';
@@ -25,6 +26,7 @@ const BROWSER_LOST = 3;
 export class App extends Emitter<AppEvents> implements HostApp {
   settings: Readonly<HostSettings> = { name: 'client', headless: false };
   engineVersion = '';
+  failure?: string;
   readonly switches: { name: string; value?: string }[] = [];
   private folders = standardFolders(this.settings);
   private lock: Server | null = null;
@@ -33,6 +35,11 @@ export class App extends Emitter<AppEvents> implements HostApp {
   private quitting = false;
   /** Paths among the arguments are relative to it; the client works elsewhere later. */
   private readonly startFolder = process.cwd();
+
+  constructor() {
+    super();
+    faults.on('fault', (text) => this.emit('fault', text));
+  }
 
   get packaged(): boolean {
     return this.settings.packaged ?? false;
@@ -119,13 +126,20 @@ export class App extends Emitter<AppEvents> implements HostApp {
     this.quitting = true;
   }
 
-  browserLost(): void {
-    if (!this.quitting) this.fail('The browser that shows the client has ended unexpectedly.', BROWSER_LOST);
+  /** `lastFaults` is what the browser has complained of before. */
+  browserLost(lastFaults: string): void {
+    if (!this.quitting)
+      this.fail('The browser that shows the client has ended unexpectedly.', BROWSER_LOST, lastFaults);
   }
 
-  /** For good. The person who looks at the screen hears of it, too: a client without windows would only be in the way. */
-  fail(message: string, exitCode = 1): void {
+  /**
+   * For good. The person who looks at the screen hears of it, too: a client without windows would only be in the way.
+   * `details` are for support alone.
+   */
+  fail(message: string, exitCode = 1, details = ''): void {
     console.error(message);
+    this.failure = `${message} ${details}`.trim();
+    this.emit('fault', this.failure);
     const { headless, title, name } = this.settings;
     const advice = '客户端遇到问题，不能继续。请重新打开；如果问题还在，请把下面这句话告诉老师：';
     if (!headless) showLastWords(title || name, `${advice}\n\n${message}`);

@@ -1,5 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
+import { complain } from '../faults';
 import type { Messages } from '../messages';
 import { ANSWERS, LOCAL_BLANK } from '../inBrowser/protocol';
 import type { Ways } from '../pages/ways';
@@ -68,9 +69,9 @@ export class Requests {
     pipe.on('Fetch.requestPaused', (paused) => {
       const isAnswer = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined;
       const work = isAnswer ? this.passAnswer(paused) : this.lead(paused);
-      work.catch((error: Error) => {
+      work.catch((error: unknown) => {
         // A fault in the hook must not hold the page up.
-        console.error(`request ${paused.request.url}: ${error.message}`);
+        complain(`request ${paused.request.url}`, error);
         this.carryOut(paused, paused, undefined);
       });
     });

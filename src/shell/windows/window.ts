@@ -1,5 +1,6 @@
 import { BrowserGone } from '../browser/pipe';
 import { Emitter } from '../events';
+import { complain } from '../faults';
 import { type DragRegion, LOCAL_BLANK } from '../inBrowser/protocol';
 import type { Shell } from '../inBrowser/shell';
 import { Page } from '../pages/page';
@@ -133,7 +134,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   /** The loss of the browser is told once, not by each call that it has cut off. */
   private complain(call: string, error: Error): void {
-    if (!this.gone && !this.services.pipe.closed) console.error(`window ${this.id}, ${call}: ${error.message}`);
+    if (!this.gone && !this.services.pipe.closed) complain(`window ${this.id}, ${call}: ${error.message}`);
   }
 
   private async openDocument(): Promise<ShellDocument> {

@@ -1,11 +1,11 @@
 import { execFileSync } from 'node:child_process';
-import { chmod, mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
 import { hasDisplay, openDisplay } from '@test/support/display';
-import { ownFolder, patience } from '@test/support/home';
+import { localFolder, logsOf, ownFolder, patience } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
 import { startTrialSchool } from '@test/support/trial/school';
 
@@ -44,7 +44,15 @@ test('a client whose browser is killed ends with one line and a code of its own'
   process.kill(browserProcesses(client)[0], 'SIGKILL');
   const { code, stderr } = await client.ended;
   expect(code).toBe(3);
-  expect(stderr).toBe('The browser that shows the client has ended unexpectedly.\n');
+  const reason = 'The browser that shows the client has ended unexpectedly.';
+  expect(stderr).toBe(`${reason}\n`);
+  // The school's support has nothing else to go by.
+  const [ofCrash] = await readdir(join(localFolder(client), 'log/crashlog'));
+  const record = await readFile(join(localFolder(client), 'log/crashlog', ofCrash), 'utf8');
+  expect(JSON.parse(record)).toMatchObject({
+    error: { exitCode: 3, message: expect.stringContaining(reason) as string },
+  });
+  expect(logsOf(client)).toMatch(new RegExp(`\\[ERROR\\]\\[BW\\].*${reason}`));
 });
 
 test('a client whose app has been removed from the browser installs it anew', async () => {

@@ -1,12 +1,12 @@
 import type { Turn } from '@/business/container/ContainerQueue';
 import { type ContainerManager, containerManager } from '@/business/container/ContainerManager';
-import { type ContainerFailure, messageOf, type Params } from '@/business/container/types';
+import type { ContainerFailure, Params } from '@/business/container/types';
 import { v2MonitorManage } from '@/common/monitor';
 import { Hooks } from '@/enum/baseContainer';
 import { SignLogCode } from '@/enum/log';
 import { ContainerSignalType, ContainerSignalTypeText } from '@/enum/signal';
 import { ContainerSignalManagerLog as log } from '@/logger';
-import { errorJson } from '@/utils/errors';
+import { errorJson, messageOf } from '@/utils/errors';
 import type { IdGenerator } from '@/utils/IdGenerator';
 import { type SignalFilter, signalFilter } from '../common/SignalFilter';
 import { dataOf } from '../common/signalData';

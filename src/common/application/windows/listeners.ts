@@ -24,9 +24,9 @@ export function listenToWindow(reporter: Reporter, window: HostWindow, name: str
   window.on('unresponsive', () => BwLog.info(`${name} 窗口失去响应`));
   window.on('restore', () => BwLog.info(`${name} 窗口从最小化恢复`));
 
-  page.on('script-error', (script) => {
+  page.on('script-error', (script, { message }) => {
     const text = `${name} preload error, url: ${script}`;
-    BwLog.error(text);
+    BwLog.error(text, message);
     reportFailure(text);
   });
   page.on('gone', ({ reason }) => BwLog.error(`${name} 进程崩溃 \n, 崩溃原因: ${reason}`));
