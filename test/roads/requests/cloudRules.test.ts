@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { hosts } from '@school/names';
 import type { School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
@@ -155,6 +155,8 @@ test('the log tells what becomes of requests', async () => {
   const undo = school.answer('/plain/broken', { drop: true });
   await page.fetch(school.url('api', '/plain/broken')).catch(() => {});
   undo();
+  onTestFinished(school.answer('/plain/refused', { status: 500 }));
+  await page.fetch(school.url('api', '/plain/refused'));
   await page.fetch(school.url('api', '/liveui/log'));
   const folder = join(localFolder(client), 'log');
   const [file] = (await readdir(folder)).filter((name) => name.endsWith('http.log'));
@@ -162,11 +164,12 @@ test('the log tells what becomes of requests', async () => {
     '请求发生错误 - [https://api.korvani.test/plain/broken] - 错误信息 - [net::ERR_EMPTY_RESPONSE --- xhr --- false]',
     '请求即将重定向 - [https://api.korvani.test/liveui/log]',
     '请求完成 - [https://course.korvani.test/liveui/log?na__krv_source__=winkorvani xhr, id=',
+    /\[WARN\].*请求完成 - \[https:\/\/api\.korvani\.test\/plain\/refused xhr, .* - \[500\]/,
   ];
   await expect
     .poll(async () => {
       const text = await readFile(join(folder, file), 'utf8');
-      return lines.filter((line) => !text.includes(line));
+      return lines.filter((line) => (typeof line === 'string' ? !text.includes(line) : !line.test(text)));
     })
     .toEqual([]);
 });

@@ -60,9 +60,11 @@ export class SessionBase {
   initIntercept(): void {
     host.session.onRequest((request) => this.decide(request));
     host.session.on('redirected', ({ url }) => HttpLog.info(`[requestIntercept] - 请求即将重定向 - [${url}]`));
-    host.session.on('completed', ({ url, type, id, referrer }) =>
-      HttpLog.info(`[requestIntercept] - 请求完成 - [${url} ${type}, id=${id} referrer= {${referrer}}]`),
-    );
+    host.session.on('completed', ({ url, type, id, referrer, status }) => {
+      const line = `[requestIntercept] - 请求完成 - [${url} ${type}, id=${id} referrer= {${referrer}}] - [${status}]`;
+      if (status < 400) HttpLog.info(line);
+      else HttpLog.warn(line);
+    });
     host.session.on('failed', (failure) => {
       const { url, error, type, fromCache } = failure;
       HttpLog.info(`[requestIntercept] - 请求发生错误 - [${url}] - 错误信息 - [${error} --- ${type} --- ${fromCache}]`);

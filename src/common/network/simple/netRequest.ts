@@ -34,7 +34,8 @@ export class NetRequest {
       // eslint-disable-next-line @typescript-eslint/only-throw-error -- callers want what has arrived
       throw text;
     }
-    HttpLog.info(`net request end url:${url}, params:${params}, end detail: ${JSON.stringify(text)}`);
+    const detail = `end detail: ${JSON.stringify(text)}, status: ${response.statusCode}`;
+    HttpLog.info(`net request end url:${url}, params:${params}, ${detail}`);
     return text;
   }
 }

@@ -83,7 +83,8 @@ async function send(method: Method, url: string, params: Params, settings: Setti
     ...(!uploadFile && !settings.stream && { data: params }),
     ...(!settings.noDataType && { dataType }),
   });
-  HttpLog.info('请求成功', address);
+  if (answer.status < 400) HttpLog.info('请求成功', address, answer.status);
+  else HttpLog.warn('请求返回错误', address, answer.status);
   await keepCookies(address, answer.headers['set-cookie']);
   return __needres ? answer : answer.data;
 }
