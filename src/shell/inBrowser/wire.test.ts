@@ -28,6 +28,15 @@ test('what is one object stays one, and an object of a class arrives as a record
   expect(sent({ point: new Point() })).toStrictEqual({ point: { x: 1 } });
 });
 
+test('an error keeps its message, in JSON too', () => {
+  const error = sent({ err: new TypeError('no such file') }).err;
+  expect(error).toBeInstanceOf(Error);
+  expect([String(error), JSON.stringify(error)]).toEqual([
+    'TypeError: no such file',
+    '{"message":"no such file","name":"TypeError"}',
+  ]);
+});
+
 test('a page may have its own idea of JSON', () => {
   const lists = Array.prototype as unknown as { toJSON?: () => string };
   lists.toJSON = () => 'mine';

@@ -31,7 +31,12 @@ const reducers = {
 
 const revivers = {
   Bytes: ([text]: [string]) => toBytes(text),
-  Error: ([name, message]: [string, string]) => Object.assign(new Error(message), { name }),
+  // Pages write answers as JSON, which has only what can be listed.
+  Error: ([name, message]: [string, string]) =>
+    Object.defineProperties(new Error(message), {
+      name: { value: name, enumerable: true, writable: true, configurable: true },
+      message: { value: message, enumerable: true, writable: true, configurable: true },
+    }),
   Record: (value: object) => value,
 };
 

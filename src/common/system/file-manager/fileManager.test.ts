@@ -76,9 +76,12 @@ test.each([
   expect(localData.get('GRAY_CONFIG')).toEqual({ a: 1 });
 });
 
-test('a chosen folder is a text, and the empty one brings the default back', async () => {
+test('a chosen folder is a whole path, and the empty one brings the default back', async () => {
   await call('setDir', { type: 'screenShot', path: folder });
-  expect(await call('setDir', { type: 'cacheVideo', path: { a: 1 } })).toEqual(failed);
+  for (const path of [{ a: 1 }, 'lessons', './lessons']) {
+    expect(await call('setDir', { type: 'screenShot', path, create: true })).toEqual(failed);
+  }
+  expect(localData.get('screenShot')).toBe(`${folder}/`);
   expect(await call('setDir', { type: 'screenShot', path: '' })).toEqual({ code: 200, data: {} });
   expect(await call('getDir', { type: 'screenShot' })).toEqual({ code: 200, data: { path: notes } });
 });

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync } from 'node:fs';
-import { join, sep } from 'node:path';
+import { isAbsolute, join, sep } from 'node:path';
 import { APP_DESKTOP_PATH, APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
 import { localData } from '@/data/localData';
 import { FILE_DIR } from '@/enum/file';
@@ -37,7 +37,8 @@ export function folderOf(kind: string): unknown {
 export function chooseFolder(kind: string, path: string, create: boolean): void {
   // The kind is a key of the store.
   if (!Object.values<string>(FILE_DIR).includes(kind)) throw new Error(`"${kind}" is no kind of folder`);
-  if (path !== '') givenPath(path);
+  // A later start may work in another folder, where a relative path leads elsewhere.
+  if (path !== '' && !isAbsolute(givenPath(path))) throw new Error(`"${path}" is no whole path`);
   const isOpen = kind === FILE_DIR.screenShot && path !== '' && !path.endsWith('/');
   localData.set(kind, isOpen ? `${path}/` : path);
   if (create && !existsSync(path)) mkdirSync(path);

@@ -12,6 +12,7 @@ const LONGEST_LIST = 20;
 /** JSON for the log: of a file's content and of a long list only the length. Masking a megabyte holds the client up. */
 const textOf = (value: unknown): string =>
   JSON.stringify(value, (name, member: unknown) => {
+    if (member instanceof Error) return member.message;
     if (Array.isArray(member) && member.length > LONGEST_LIST) return `<${member.length}>`;
     const isContent = name === 'content' && (typeof member === 'string' || ArrayBuffer.isView(member));
     return isContent ? `<${typeof member === 'string' ? member.length : member.byteLength}>` : member;

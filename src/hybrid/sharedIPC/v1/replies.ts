@@ -5,6 +5,11 @@ interface Done {
   errMsg: '';
 }
 
+/** A change that has failed, on a full disk for one, holds until the client ends. */
+interface StoreOutcome {
+  callbackString: 'success' | 'fail';
+}
+
 /** What pages hear by its name. Records get the field `fromid` on their way: the id of the caller. */
 export interface RepliesV1 {
   TESTMETHOD: 'ok';
@@ -23,8 +28,8 @@ export interface RepliesV1 {
     additional: unknown;
   };
   RetIsNetWorkAlive: { isAlive: boolean };
-  PC_DeleteFileCB: { callbackString: 'success' };
-  PC_WriteFileCB: { callbackString: 'success' };
+  PC_DeleteFileCB: StoreOutcome;
+  PC_WriteFileCB: StoreOutcome;
   /** The stored data under the name that the page asked for. */
   PC_ReadFileCB: Record<string, unknown>;
   /** 0 is success. `data` is the JPEG in base64. */

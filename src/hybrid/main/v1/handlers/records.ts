@@ -1,3 +1,4 @@
+import { membersOfKey } from '@/data/dottedKey';
 import { localData } from '@/data/localData';
 import { FILE_DIR } from '@/enum/file';
 import { LocalDataKey } from '@/enum/storeKeys';
@@ -12,9 +13,7 @@ interface RecordRequest {
   data?: unknown;
 }
 
-function kept(isKept: boolean, name: string): void {
-  if (!isKept) throw new Error(`the store does not take "${name}"`);
-}
+const outcome = (isKept: boolean) => ({ callbackString: isKept ? 'success' : 'fail' }) as const;
 
 const clientsNames: readonly string[] = [...Object.values(LocalDataKey), ...Object.values(FILE_DIR)];
 
@@ -30,16 +29,14 @@ export const recordHandlers = {
     const request = JSON.parse(text) as RecordRequest;
     const { type, name } = request;
     if (typeof name !== 'string') throw new Error('a record without a name');
-    if (isClients(name)) throw new Error(`"${name}" is no record of a page`);
+    if (!membersOfKey(name) || isClients(name)) throw new Error(`"${name}" is no record of a page`);
     if (type === 'writefile') {
-      kept(localData.set(name, request), name);
-      event.reply('PC_WriteFileCB', { callbackString: 'success' });
+      event.reply('PC_WriteFileCB', outcome(localData.set(name, request)));
     } else if (type === 'readfile') {
       const stored = localData.get<RecordRequest>(name);
       if (stored !== undefined && stored !== null) event.reply('PC_ReadFileCB', { [name]: stored.data });
     } else if (type === 'deletefile') {
-      kept(localData.del(name), name);
-      event.reply('PC_DeleteFileCB', { callbackString: 'success' });
+      event.reply('PC_DeleteFileCB', outcome(localData.del(name)));
     }
   },
 
