@@ -86,7 +86,7 @@ function kinds(src, app, school) {
     },
     { entryPoints: app.filter(isSource), outbase: 'app/static', outdir: 'dist/client/static', ...page },
     {
-      // The older page bridge lies beside the offline page, for pages that load it as a plain script.
+      // The older page bridge, which the offline page loads as a plain script.
       entryPoints: [`${sharedFolders.sdks}/bridge/standalone.ts`],
       outfile: join(builtPlace(offlinePage), 'js/hybridSdkCommon.js'),
       ...page,

@@ -47,6 +47,9 @@ test('the small ones: coins, a line that goes by itself, a hint, and a list that
   await person.clicks('问一问');
   await person.clicks('休息');
   await waitFor(`!document.querySelector('[role=alertdialog]')`);
+  // A plain script of the page asks for a module by its name.
+  await client.run(page, `request('win-common:widget/components/toast/toast').show({ content: '下课啦' })`);
+  await person.sees('下课啦');
 });
 
 test('the carousel leads through the courses of others, and puts one on the list', async () => {

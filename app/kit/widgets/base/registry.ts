@@ -19,3 +19,6 @@ export function request(name: string): unknown {
   }
   return made.get(name);
 }
+
+// For plain scripts of the page. One that has a function of this name already keeps it.
+(globalThis as { request?: typeof request }).request ??= request;
