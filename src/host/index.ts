@@ -35,7 +35,9 @@ export class HostCore {
     this._appConfig = appConfig;
     const config = this.config();
     for (const step of [setupCommandLine, () => createPPAPIJson(config), setupPlugins]) this._whenLockCheck(step);
-    host.system.register(ownCommand, config.appUrlScheme).catch((error: unknown) => console.error(error));
+    host.system
+      .register(ownCommand, config.appUrlScheme)
+      .catch((error: unknown) => APPInitLog.error('host registration', error));
     this._whenLockCheck(() => this._initHostAppEvent());
   }
 
