@@ -1,37 +1,22 @@
-// Message boxes and the folder picker, drawn over the window's page.
+// Message boxes, drawn over the window's page, and what the folder picker has in common with them.
 
-const make = (tag: string, style: Partial<CSSStyleDeclaration>, ...content: (Node | string)[]): HTMLElement => {
+export const make = (tag: string, style: Partial<CSSStyleDeclaration>, ...content: (Node | string)[]): HTMLElement => {
   const element = document.createElement(tag);
   Object.assign(element.style, style);
   element.append(...content);
   return element;
 };
 
-const GREEN = '#17886e';
-const colours = { info: GREEN, question: GREEN, warning: '#c77700', error: '#c62f2f' };
+export const GREEN = '#17886e';
+export const colours = { info: GREEN, question: GREEN, warning: '#c77700', error: '#c62f2f' };
 
-const drawings = {
-  up: 'M12 19V5m-6 6 6-6 6 6',
-  folder: 'M3 7a2 2 0 0 1 2-2h4l2 3h8a2 2 0 0 1 2 2v7a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2z',
-};
-
-/** Drawn: not every system has a font with pictures. */
-function icon(name: keyof typeof drawings): Element {
-  const [svg, path] = ['svg', 'path'].map((tag) => document.createElementNS('http://www.w3.org/2000/svg', tag));
-  const look = { viewBox: '0 0 24 24', width: '20', fill: 'none', stroke: GREEN, 'stroke-width': '2' };
-  for (const [key, value] of Object.entries(look)) svg.setAttribute(key, value);
-  path.setAttribute('d', drawings[name]);
-  svg.append(path);
-  return svg;
-}
-
-function pressable(element: HTMLElement, press: () => void): HTMLElement {
+export function pressable(element: HTMLElement, press: () => void): HTMLElement {
   element.dataset.press = '';
   element.addEventListener('click', press);
   return element;
 }
 
-function button(text: string, primary: boolean, press: () => void): HTMLElement {
+export function button(text: string, primary: boolean, press: () => void): HTMLElement {
   const element = make(
     'button',
     {
@@ -49,7 +34,7 @@ function button(text: string, primary: boolean, press: () => void): HTMLElement 
 }
 
 /** Lays a box over everything in the window. It has the keys; its last button is the one that changes nothing. */
-function open(title: string, colour: string, content: Node[], buttons: HTMLElement[]): () => void {
+export function open(title: string, colour: string, content: Node[], buttons: HTMLElement[]): () => void {
   const box = make(
     'div',
     {
@@ -109,47 +94,6 @@ export function askInWindow(
           done(index);
         }),
       ),
-    );
-  });
-}
-
-const rowLook: Partial<CSSStyleDeclaration> = {
-  display: 'flex',
-  alignItems: 'center',
-  gap: '8px',
-  width: '100%',
-  padding: '6px 8px',
-  border: '0',
-  background: 'none',
-  color: 'inherit',
-  font: 'inherit',
-  textAlign: 'left',
-  cursor: 'pointer',
-};
-
-export type Pick = { open: string } | { choose: true } | { cancel: true };
-
-/** One step of the folder picker: the pupil goes into a folder, takes this one or gives up. */
-export function pickInWindow(title: string, folder: string, folders: string[]): Promise<Pick> {
-  return new Promise((done) => {
-    const end = (answer: Pick): void => {
-      close();
-      done(answer);
-    };
-    const list = make(
-      'div',
-      { height: '240px', overflow: 'auto', border: '1px solid #d5e1dd', borderRadius: '9px', padding: '4px' },
-      ...['..', ...folders].map((name) => {
-        const isUp = name === '..';
-        const row = make('button', rowLook, icon(isUp ? 'up' : 'folder'), isUp ? '上一级' : name);
-        return pressable(row, () => end({ open: name }));
-      }),
-    );
-    const close = open(
-      title,
-      colours.info,
-      [make('div', { marginBottom: '8px', wordBreak: 'break-all' }, folder), list],
-      [button('选择此文件夹', true, () => end({ choose: true })), button('取消', false, () => end({ cancel: true }))],
     );
   });
 }

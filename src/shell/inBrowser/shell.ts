@@ -1,6 +1,7 @@
 // The document of each window: it holds the window's page and the views above it as frames, each with a process of its
 // own, and does what only this document can do for them. The client calls `shell` by name and hears `shellToHost`.
-import { askInWindow, findInBox, pickInWindow } from './dialogBox';
+import { askInWindow, findInBox } from './dialogBox';
+import { pickInWindow } from './folderPicker';
 import { keepBrowserOut } from './noBrowser';
 import { isNearby } from '../session/nearby';
 import { FULL_SCREEN_EVENTS, isEntitled } from './protocol';

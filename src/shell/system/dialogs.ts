@@ -1,11 +1,27 @@
-import { readdir } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import type { Pick } from '../inBrowser/dialogBox';
+import type { Pick } from '../inBrowser/folderPicker';
 import type { HostDialogs, MessageBox } from '../types';
 import type { Window } from '../windows/window';
+import { drives } from './places';
 
 /** What the client last showed, and the answers that wait for the next boxes. */
 export type DialogAnswer = number | string | null;
+
+async function foldersIn(path: string): Promise<string[]> {
+  const entries = await readdir(path, { withFileTypes: true }).catch(() => []);
+  const folders = entries.filter((entry) => entry.isDirectory() && !entry.name.startsWith('.'));
+  return folders.map(({ name }) => name).sort();
+}
+
+/** Answers whether the folder is there now. The name is one that every system takes. */
+async function makeFolder(parent: string, name: string): Promise<boolean> {
+  if (/[\\/:*?"<>|]|^\.+$/.test(name)) return false;
+  return mkdir(join(parent, name), { recursive: true }).then(
+    () => true,
+    () => false,
+  );
+}
 
 export class Dialogs implements HostDialogs {
   readonly shown: (MessageBox | { type: 'folder'; title: string })[] = [];
@@ -39,18 +55,22 @@ export class Dialogs implements HostDialogs {
       const answer = this.answers.shift();
       return typeof answer === 'string' ? answer : null;
     }
-    let folder = resolve(start ?? this.home());
+    return this.inWindow((window) => this.pickIn(window, title, resolve(start ?? this.home())), null);
+  }
+
+  private async pickIn(window: Window, title: string, start: string): Promise<string | null> {
+    const places = [{ name: '主文件夹', path: this.home(), isDrive: false }, ...(await drives())];
+    let path = start;
+    let news: string | undefined;
     for (;;) {
-      const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-      const names = entries
-        .filter((entry) => entry.isDirectory() && !entry.name.startsWith('.'))
-        .map(({ name }) => name);
-      const step = await this.inWindow<Pick>((window) => window.ask('pick', title, folder, names.sort()), {
-        cancel: true,
-      });
+      const folders = await foldersIn(path);
+      const step: Pick = await window.ask('pick', title, { path, folders, places, news });
+      news = undefined;
       if ('cancel' in step) return null;
-      if ('choose' in step) return folder;
-      folder = resolve(join(folder, step.open));
+      if ('choose' in step) return path;
+      if ('open' in step) path = resolve(path, step.open);
+      else if (await makeFolder(path, step.make)) path = join(path, step.make);
+      else news = `这里不能新建文件夹“${step.make}”`;
     }
   }
 

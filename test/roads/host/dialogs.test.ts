@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { BrowserHost } from '@/shell/host';
@@ -8,11 +8,15 @@ import { testFolder } from '@test/support/tracks';
 
 const school = 'https://www.school.test/';
 
-/** Clicks what a box in front shows under this text. A box that has only just come takes no click yet. */
-async function press(host: BrowserHost, text: string): Promise<void> {
+/**
+ * Clicks what a box in front shows under this text, until that is gone or `brings` is there. A box that has only just come
+ * takes no click yet.
+ */
+async function press(host: BrowserHost, text: string, brings?: string): Promise<void> {
   const window = host.windows.front()!;
   let hasBeenThere = false;
   const isPressed = async (): Promise<boolean> => {
+    if (brings && (await window.ask('find', brings))) return true;
     const place = await window.ask('find', text);
     if (place) await host.remote.mouse(window, place.x, place.y);
     hasBeenThere ||= place !== null;
@@ -40,12 +44,19 @@ test('boxes and the folder picker are answered by clicks, a closed window answer
   const picked = host.dialogs.pickFolder({ start: folder });
   await press(host, '课程');
   await press(host, '第一课');
+  const keys = { session: await window.shellSession() } as Page;
+  for (const name of ['../别处', '我的笔记']) {
+    await press(host, '新建文件夹', '新建');
+    await host.remote.type(keys, name);
+    await press(host, '新建');
+  }
   await press(host, '选择此文件夹');
-  expect(await picked).toBe(join(folder, '课程/第一课'));
+  expect(await picked).toBe(join(folder, '课程/第一课/我的笔记'));
+  expect(await readdir(folder, { recursive: true })).toHaveLength(3);
 
   const refused = host.dialogs.pickFolder({ start: folder });
   await expect.poll(() => window.ask('find', '课程')).not.toBeNull();
-  await host.remote.press({ session: await window.shellSession() } as Page, 'Escape');
+  await host.remote.press(keys, 'Escape');
   expect(await refused).toBeNull();
 
   const left = host.dialogs.pickFolder({ start: folder });

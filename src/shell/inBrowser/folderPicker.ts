@@ -1,0 +1,126 @@
+// The folder picker, drawn over the window's page. The host reads the folders; the box stays until the pupil has decided.
+import { button, colours, GREEN, make, open, pressable } from './dialogBox';
+
+const drawings = {
+  up: 'M12 19V5m-6 6 6-6 6 6',
+  drive: 'M4 5h16a1 1 0 0 1 1 1v12a1 1 0 0 1-1 1H4a1 1 0 0 1-1-1V6a1 1 0 0 1 1-1zM3 14h18m-4 2.5h1',
+  folder: 'M3 7a2 2 0 0 1 2-2h4l2 3h8a2 2 0 0 1 2 2v7a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2z',
+};
+
+/** Drawn: not every system has a font with pictures. */
+function icon(name: keyof typeof drawings): Element {
+  const [svg, path] = ['svg', 'path'].map((tag) => document.createElementNS('http://www.w3.org/2000/svg', tag));
+  const look = { viewBox: '0 0 24 24', width: '20', fill: 'none', stroke: GREEN, 'stroke-width': '2' };
+  for (const [key, value] of Object.entries(look)) svg.setAttribute(key, value);
+  path.setAttribute('d', drawings[name]);
+  svg.append(path);
+  return svg;
+}
+
+export interface Place {
+  name: string;
+  path: string;
+  isDrive: boolean;
+}
+
+export interface OpenFolder {
+  path: string;
+  /** The names of those in it. */
+  folders: string[];
+  /** Where else the pupil may look: his own folder and the drives. */
+  places: Place[];
+  /** What has gone wrong since the last step. */
+  news?: string;
+}
+
+/** "open" has the name of a folder in this one, or the path of a place. */
+export type Pick = { open: string } | { make: string } | { choose: true } | { cancel: true };
+
+const rowLook: Partial<CSSStyleDeclaration> = {
+  display: 'flex',
+  alignItems: 'center',
+  gap: '8px',
+  boxSizing: 'border-box',
+  width: '100%',
+  padding: '6px 8px',
+  border: '0',
+  background: 'none',
+  color: 'inherit',
+  font: 'inherit',
+  textAlign: 'left',
+  cursor: 'pointer',
+};
+const cut: Partial<CSSStyleDeclaration> = { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' };
+
+function row(sign: keyof typeof drawings, text: string, press: () => void): HTMLElement {
+  const element = make('button', rowLook, icon(sign), make('span', cut, text));
+  element.title = text;
+  return pressable(element, press);
+}
+
+/** Asks for a folder's name in the list itself. Escape leaves the box open. */
+function nameField(named: (name: string) => void): HTMLElement {
+  const look = { flex: '1', minWidth: '0', padding: '4px 8px', border: `1px solid ${GREEN}`, borderRadius: '6px' };
+  const field = make('input', { ...look, font: 'inherit', color: 'inherit' }) as HTMLInputElement;
+  field.value = '新建文件夹';
+  const end = (): void => void (field.value.trim() && named(field.value.trim()));
+  const line = make('div', { ...rowLook, cursor: '' }, icon('folder'), field, button('新建', true, end));
+  field.addEventListener('keydown', (event) => {
+    if (event.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
+    event.stopPropagation();
+    if (event.key === 'Enter') end();
+    else line.remove();
+  });
+  return line;
+}
+
+/** Takes away the box of the last step, which stands until the next one lies over it: nothing flickers. */
+let closeLast: (() => void) | undefined;
+
+/** One step of the picker: the pupil goes to another folder, makes one, takes this one or gives up. */
+export function pickInWindow(title: string, { path, folders, places, news }: OpenFolder): Promise<Pick> {
+  return new Promise((done) => {
+    function end(answer: Pick): void {
+      if ('choose' in answer || 'cancel' in answer) close();
+      else closeLast = close;
+      done(answer);
+    }
+    const list = make(
+      'div',
+      { flex: '1', minWidth: '0', overflow: 'auto', padding: '4px' },
+      ...(news ? [make('div', { padding: '6px 8px', color: colours.error }, news)] : []),
+      row('up', '上一级', () => end({ open: '..' })),
+      ...folders.map((name) => row('folder', name, () => end({ open: name }))),
+    );
+    const sides = make(
+      'div',
+      { width: '34%', overflow: 'auto', padding: '4px', borderRight: '1px solid #d5e1dd' },
+      ...places.map((place) => row(place.isDrive ? 'drive' : 'folder', place.name, () => end({ open: place.path }))),
+    );
+    const where = make('div', { ...cut, textOverflow: 'clip', marginBottom: '8px' }, path);
+    const frame = { display: 'flex', width: 'min(480px, 70vw)', height: 'min(260px, 45vh)' };
+    const makeNew = button('新建文件夹', false, () => {
+      list.querySelector('input')?.parentElement?.remove();
+      list.prepend(nameField((name) => end({ make: name })));
+      list.scrollTop = 0;
+      list.querySelector('input')!.select();
+    });
+    makeNew.style.marginRight = 'auto';
+    const close = open(
+      title,
+      colours.info,
+      [where, make('div', { ...frame, border: '1px solid #d5e1dd', borderRadius: '9px' }, sides, list)],
+      [
+        makeNew,
+        button('选择此文件夹', true, () => end({ choose: true })),
+        button('取消', false, () => end({ cancel: true })),
+      ],
+    );
+    where.style.width = frame.width;
+    // The end of a long path tells more than its beginning.
+    where.scrollLeft = where.scrollWidth;
+    where.title = path;
+    closeLast?.();
+    closeLast = undefined;
+  });
+}
