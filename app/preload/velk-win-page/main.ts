@@ -1,6 +1,7 @@
 // The page of the home window.
 import '@kit/look.css';
 import './shell/base.css';
+import { showCutTexts } from '@kit/cutTexts';
 import { createApp } from 'vue';
 import AppRoot from './shell/boot/AppRoot.vue';
 import { initApp } from './shell/boot/initApp';
@@ -17,4 +18,5 @@ trackingPlugin(router, { useRouterPlugin: true });
 // For pages in frames and for the client's scripts. The application itself imports them.
 Object.assign(window, { eventBus, conf, winStorage, h5PluginAction, _h5PluginAction: h5PluginAction });
 router.afterEach((to) => setApmPage(to));
+showCutTexts();
 initApp(() => createApp(AppRoot).use(router).mount('#app'));

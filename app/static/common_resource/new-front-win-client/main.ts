@@ -1,5 +1,6 @@
 // What the home window shows while there is no network: the way to the lessons that are kept on this machine.
 import '@kit/look.css';
+import { showCutTexts } from '@kit/cutTexts';
 import { createApp } from 'vue';
 import App from './App.vue';
 import { Dialogv2 } from '@kit/dialog/Dialogv2';
@@ -12,4 +13,5 @@ Object.assign(window, { GLOBAL_VUE, USER_INFO, VERSION_CODE });
 const app = createApp(App);
 Object.assign(app.config.globalProperties, { $Dialog: Dialogv2, $toast: Toast });
 app.use(router).mount('#app');
+showCutTexts();
 requestIdleCallback(fetchScreensAhead);

@@ -72,11 +72,17 @@ describe.each(faults)('with %s', (_, fault) => {
   });
 });
 
-test('the greeting has the name of a pupil whose record comes after the page', async () => {
+test('the greeting has the name of a pupil whose record comes after the page, and dots only where it was cut', async () => {
   const page = await open();
-  homeAppStore.dispatch('setUserInfo', { uname: '一二三四五六七' });
-  await page.pass();
-  expect(page.text('h1')).toBe('Hi，一二三四五六...同学，开始今天的学习吧');
+  for (const [uname, shown] of [
+    ['一二三四五六七', '一二三四五六...'],
+    ['一二三四五六', '一二三四五六'],
+    [undefined, ''],
+  ]) {
+    homeAppStore.dispatch('setUserInfo', { uname });
+    await page.pass();
+    expect(page.text('h1')).toBe(`Hi，${shown}同学，开始今天的学习吧`);
+  }
 });
 
 test('without network the page asks nothing, and loads when it is back', async () => {

@@ -44,6 +44,8 @@ export function useLoginPanel() {
       arrangePasswordView();
     }
     for (const eye of domList) eye.classList.remove(EYE_ACTIVE);
+    const fields = inPanel('.qLog__Active input') as HTMLInputElement[];
+    fields.find((field) => !field.value && !field.closest('[hidden]'))?.focus();
   }
 
   function initLogin(): void {

@@ -1,4 +1,5 @@
 import { type DialogOptions, Dialogv2 } from '@kit/dialog/Dialogv2';
+import { openModal } from './modal';
 
 /** Its texts are markup: what comes from a service or a pupil goes through `escape` of lodash first. */
 export class $Dialog extends Dialogv2 {
@@ -6,15 +7,18 @@ export class $Dialog extends Dialogv2 {
     super(options);
   }
 
+  private release?: () => void;
+
   override show(): void {
     super.show();
-    // Or the next press of a key would go to the button that has opened the dialog.
-    this.part('quit-dialog').focus();
+    this.release ??= openModal(this.part('quit-dialog'));
   }
 
   /** It leaves the page; the next `show` builds it anew. */
   override hide(): void {
     super.hide();
+    this.release?.();
+    this.release = undefined;
     this.dialogWrap?.remove();
     this.dialogWrap = undefined;
   }
@@ -22,7 +26,7 @@ export class $Dialog extends Dialogv2 {
   protected override build(): HTMLElement {
     const wrap = super.build();
     wrap.style.zIndex ||= 'var(--layer-dialog)';
-    Object.assign(this.part('quit-dialog'), { tabIndex: -1 }).style.outline = 'none';
+    this.part('quit-dialog').style.outline = 'none';
     if (this.options.closeOnLayer === true) this.part('quit-layer').addEventListener('click', () => this.hide());
     return wrap;
   }

@@ -41,6 +41,7 @@ export class LoginFlow extends LoginCodes {
     } else if (answer) {
       rowOf(idcard).hidden = answer.errNo !== NEEDS_ID_CARD;
       idcard.value = '';
+      if (answer.errNo === NEEDS_ID_CARD) idcard.focus();
       this.setHeight();
     }
   }
@@ -95,8 +96,10 @@ export class LoginFlow extends LoginCodes {
   private async submit(operation: Operation, args: Fields): Promise<LoginResult | undefined> {
     const { display } = this;
     const answer = await this.ask(operation, args);
+    const { randToken, password } = this.pageChildren;
     if (display === this.display) this.setButton({ isEnabled: true });
     if (answer?.errNo !== 0) this.warningMsg(answer?.errstr);
+    if (answer?.errNo !== 0 && display === this.display) this.returnTo(randToken ?? password);
     return answer;
   }
 

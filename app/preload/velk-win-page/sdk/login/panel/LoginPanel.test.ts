@@ -244,6 +244,29 @@ it('takes Enter for a press of the button, once all fields are filled', async ()
   expect([view(), passport.sent('tokenlogin').length]).toEqual(['Logout', 1]);
 });
 
+it('is busy while a password is checked, and leaves the keys where the pupil goes on', async () => {
+  let answer = (_: object): void => undefined;
+  passport.answers.login = () => new Promise((done) => (answer = done));
+  await open({ tabName: 'Login' }, { phone: PHONE, password: 'secret1' });
+  const enter = () => part('password').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  enter();
+  await pass(1000);
+  fill({ password: 'secret2' });
+  enter();
+  await pass();
+  expect([part('button').className, part('button').disabled]).toEqual(['krvLogin__submit disable', true]);
+  answer(new Response('{"errNo":21001,"errstr":"不对"}'));
+  await pass();
+  expect([part('button').className, part('button').disabled]).toEqual(['krvLogin__submit', false]);
+  expect([document.activeElement, passport.sent('login').length]).toEqual([part('password'), 1]);
+
+  passport.answers.tokenlogin = { errNo: 21004, errstr: '验证码不对' };
+  await open({}, { phone: PHONE, randToken: '1234' });
+  await press('button');
+  const field = part('randToken');
+  expect([document.activeElement, field.selectionStart, field.selectionEnd]).toEqual([field, 0, 4]);
+});
+
 it('remembers the account, never the password, while the box is ticked', async () => {
   const options = { remember: false, tabName: 'Login' };
   await open(options, { phone: PHONE, password: 'secret1' });

@@ -70,10 +70,18 @@ export class LoginPanel extends LoginFlow {
     this.root.addEventListener('keydown', (event) => {
       const { phone, password } = this.pageChildren;
       if (event.target === phone && !passesPhoneFilter(event, phone.value)) event.preventDefault();
+      const control = (event.target as Element).closest<HTMLElement>('[role=button]');
+      if (control && ['Enter', ' '].includes(event.key)) {
+        event.preventDefault();
+        return control.click();
+      }
       // A key that is held down would guess once a second.
       if (event.key !== 'Enter' || event.repeat || !(event.target instanceof HTMLInputElement)) return;
       if (this.tabName !== 'Login') this.pageChildren.button?.click();
-      else if (event.target === password && this.dataCheck()) void this.login();
+      else if (event.target === password && !this.isBusy && this.dataCheck()) {
+        this.setButton({ isEnabled: false, isBusy: true });
+        void this.login();
+      }
     });
   }
 
@@ -131,9 +139,15 @@ export class LoginPanel extends LoginFlow {
     if (command !== 'logout') {
       if (button.matches(':disabled') || !this.checkPhone()) return;
       if (this.pageChildren.repeat) {
-        const password = this.valueOfField('password');
-        if (!isStrong(password)) return this.warningMsg('密码需要包含字母、数字或者符号至少两种');
-        if (password !== this.valueOfField('repeat')) return this.warningMsg('两次密码不一致');
+        const { password, repeat } = this.pageChildren;
+        if (!isStrong(password!.value)) {
+          this.warningMsg('密码需要包含字母、数字或者符号至少两种');
+          return this.returnTo(password);
+        }
+        if (password!.value !== repeat!.value) {
+          this.warningMsg('两次密码不一致');
+          return this.returnTo(repeat);
+        }
       }
       this.setButton({ isEnabled: false, isBusy: true });
     }

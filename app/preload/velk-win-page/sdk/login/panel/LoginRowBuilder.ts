@@ -19,7 +19,11 @@ const mark = (name: string): string => `data-sdkDom="${name}"`;
 const icon = (name: keyof typeof drawings, attributes = ''): string =>
   `<i class="krvLogin__icon krvLogin__icon-${name}" ${attributes}><svg viewBox="0 0 24 24">${drawings[name]}</svg></i>`;
 
-const clear = (name: string): string => icon('close', `${mark(name)} role="button" aria-label="清除"`);
+/** What can be pressed and is no button by itself. */
+const control = (name: string, label: string): string =>
+  `${mark(name)} role="button" tabindex="0" aria-label="${label}"`;
+
+const clear = (name: string): string => icon('close', control(name, '清除'));
 
 const input = (field: Field, type: string, length: number, placeholder: string): string =>
   `<input ${mark(field)} type="${type}" maxlength="${length}" autocomplete="off" placeholder="${placeholder}">`;
@@ -123,7 +127,7 @@ export class LoginRowBuilder {
   }
 
   private passwordRow(field: Field, placeholder: string): string {
-    const eye = icon('eye', `${mark('showPassword')} role="button" aria-label="显示密码"`);
+    const eye = icon('eye', control('showPassword', '显示密码'));
     return (
       this.row([input(field, 'password', 14, placeholder), clear('clearPassword'), eye, icon('lock')]) +
       this.row([input('idcard', 'text', 6, '请输入身份证后六位')], 'id="idcard__row" hidden')
@@ -131,7 +135,7 @@ export class LoginRowBuilder {
   }
 
   private codeRows(): string {
-    const picture = `<span class="krvLogin__picture" ${mark('codeRefresh')}><img ${mark('randomImg')} alt="图形验证码">${icon('refresh')}</span>`;
+    const picture = `<span class="krvLogin__picture" ${control('codeRefresh', '换一张')}><img ${mark('randomImg')} alt="图形验证码">${icon('refresh')}</span>`;
     // A disabled button hears no press, so the box around it listens.
     const getCode = `<span class="krvLogin__code"><button type="button" ${mark('msgCode')} disabled>${GET_CODE}</button></span>`;
     return [

@@ -62,6 +62,13 @@ export class LoginViews extends LoginRowBuilder {
     setTimeout(() => display === this.display && step(), ms);
   }
 
+  /** Where the pupil goes on after a refusal: what is typed next takes the place of what was refused. */
+  protected returnTo(field?: HTMLInputElement): void {
+    if (document.activeElement instanceof HTMLInputElement) return;
+    field?.focus();
+    field?.select();
+  }
+
   protected log(step: string): void {
     this.jsSDK.fire('log', step);
   }
@@ -123,7 +130,7 @@ export class LoginViews extends LoginRowBuilder {
         ?.classList.toggle(ACTIVE, input.value !== '');
     }
     const { phone, password, button } = this.pageChildren;
-    if (button) button.disabled = !areValid;
+    if (button) button.disabled = !areValid || this.isBusy;
     if (!phone) return areValid;
 
     this.phone = phone.value;
@@ -143,6 +150,11 @@ export class LoginViews extends LoginRowBuilder {
     const phone = this.valueOfField('phone');
     if (!isPhone(phone)) this.warningMsg(phone ? '手机号格式不正确' : '请输入手机号');
     return isPhone(phone);
+  }
+
+  /** A submission is under way. */
+  protected get isBusy(): boolean {
+    return Boolean(this.pageChildren.button?.classList.contains(BUSY));
   }
 
   protected setButton({ isEnabled, isBusy = false }: { isEnabled: boolean; isBusy?: boolean }): void {

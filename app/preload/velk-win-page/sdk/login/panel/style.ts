@@ -31,6 +31,10 @@ html, body { margin: 0; padding: 0; }
   background: var(--green, #17886e); color: #fff; font: inherit; font-size: 16px; cursor: pointer; }
 .krvLogin__submit:disabled { background: #e3e9e7; color: #7b8a93; cursor: default; }
 .krvLogin__submit.disable:disabled { background: var(--green-light, #9fd0c1); color: #fff; cursor: progress; }
+.krvLogin__submit.disable:disabled::before { content: ''; display: inline-block; width: 14px; height: 14px; margin-right: 8px;
+  border: 2px solid currentColor; border-left-color: transparent; border-radius: 50%; vertical-align: -2px;
+  animation: krvLogin__turn 1s linear infinite; }
+@keyframes krvLogin__turn { to { rotate: 1turn; } }
 .krvLogin__links { display: flex; justify-content: center; margin-top: 14px; }
 .krvLogin__links .krvLogin__link { padding: 0 14px; }
 .krvLogin__link + .krvLogin__link { border-left: 1px solid var(--line, #d5e1dd); }

@@ -1,0 +1,71 @@
+// The way from the start of the client into a class, with nothing but the keys.
+import { expect, test, vi } from 'vitest';
+import { startSchool } from '@school/server';
+import { pupil } from '@school/world';
+import { homeWindow, patience, schoolOfFile } from '@test/support/home';
+import { type HomeApp, startHomeApp } from './homeApp';
+
+vi.setConfig({ testTimeout: 180_000 });
+
+const school = await schoolOfFile(startSchool);
+
+/** Runs in the page. What the element with the focus says, and whether a pupil sees that it has it. */
+function inFocus(): { name: string; isSeen: boolean; isInDialog: boolean } {
+  const element = document.activeElement as HTMLElement;
+  const { outlineStyle } = getComputedStyle(element);
+  const name = [element.ariaLabel, element.getAttribute('placeholder'), element.innerText].find(Boolean) ?? '';
+  const isSeen = outlineStyle !== 'none' || getComputedStyle(element.parentElement!).boxShadow !== 'none';
+  return { name: name.trim(), isSeen, isInDialog: element.closest('[role=dialog]') !== null };
+}
+
+const focusOf = (app: HomeApp) => app.run<ReturnType<typeof inFocus>>(`(${String(inFocus)})()`);
+const press = (app: HomeApp, keys: string) => app.client.press(app.page, keys);
+const isAt = (app: HomeApp, name: string) => expect.poll(async () => (await focusOf(app)).name).toBe(name);
+
+/** Presses Tab until that has the focus, and gives what had it on the way. */
+async function tabTo(app: HomeApp, name: string): Promise<Awaited<ReturnType<typeof focusOf>>[]> {
+  const stops = [];
+  for (let presses = 0; presses < 60; presses++) {
+    await press(app, 'Tab');
+    const stop = await focusOf(app);
+    stops.push(stop);
+    if (stop.name === name) return stops;
+  }
+  throw new Error(`Tab does not lead to "${name}", but to ${stops.map((stop) => stop.name).join(', ')}`);
+}
+
+test('the keys alone sign a pupil in and open the live lesson, and always show where they are', async () => {
+  const app = await startHomeApp(school, { signedIn: false });
+  const stops = await tabTo(app, '学习');
+  await press(app, 'Enter');
+  await app.person.sees('你还没有登录哦～');
+  stops.push(...(await tabTo(app, '去登录')));
+
+  await press(app, 'Enter');
+  await isAt(app, '请输入手机号');
+  await press(app, 'Escape');
+  await isAt(app, '去登录');
+  await press(app, 'Enter');
+  await isAt(app, '请输入手机号');
+  for (const digit of pupil.phone) await press(app, digit);
+  const round = await tabTo(app, '请输入手机号');
+  expect(round.filter(({ isInDialog }) => !isInDialog)).toEqual([]);
+  expect(round.map(({ name }) => name)).toEqual(expect.arrayContaining(['密码登录', '清除', '关闭登录']));
+
+  stops.push(...round, ...(await tabTo(app, '获取验证码')));
+  await press(app, 'Enter');
+  await app.person.sees('s后重试');
+  await isAt(app, '请输入短信验证码');
+  const { code } = school.passport.texts.at(-1)!;
+  for (const guess of [code === '1111' ? '2222' : '1111', code]) {
+    for (const digit of guess) await press(app, digit);
+    await press(app, 'Enter');
+    if (guess !== code) await app.person.sees('验证码不正确');
+  }
+
+  await app.person.sees('去上课');
+  stops.push(...(await tabTo(app, '去上课')));
+  expect(stops.filter(({ isSeen }) => !isSeen)).toEqual([]);
+  await press(app, 'Enter');
+  await homeWindow(app.client, '/classroom/');
+}, patience * 3);
