@@ -33,10 +33,11 @@ function pressCross(box: HTMLElement): void {
 
 document.addEventListener('keydown', (event) => {
   const [box, { activeElement }] = [topmost(), document];
-  if (!box || event.defaultPrevented || event.isComposing) return;
+  if (!box || event.isComposing) return;
   if (!box.contains(activeElement) && !isBehind(box, activeElement)) return;
   if (event.key === 'Tab') goRound(box, event);
-  if (event.key === 'Escape' && !event.repeat) pressCross(box);
+  // An open list of choices closes by the same key.
+  if (event.key === 'Escape' && !event.repeat && !box.querySelector('select:open')) pressCross(box);
 });
 
 // A framed page keeps its keys to itself, so nobody sees the Tab that leaves it.
