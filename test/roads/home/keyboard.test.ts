@@ -1,13 +1,11 @@
 // The way from the start of the client into a class, with nothing but the keys.
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { startSchool } from '@school/server';
 import { pupil } from '@school/world';
-import { homeWindow, patience, schoolOfFile } from '@test/support/home';
+import { homeWindow, patience } from '@test/support/home';
 import { type HomeApp, startHomeApp } from './homeApp';
 
 vi.setConfig({ testTimeout: 180_000 });
-
-const school = await schoolOfFile(startSchool);
 
 /** Runs in the page. What the element with the focus says, and whether a pupil sees that it has it. */
 function inFocus(): { name: string; isSeen: boolean; isInDialog: boolean } {
@@ -34,38 +32,47 @@ async function tabTo(app: HomeApp, name: string): Promise<Awaited<ReturnType<typ
   throw new Error(`Tab does not lead to "${name}", but to ${stops.map((stop) => stop.name).join(', ')}`);
 }
 
-test('the keys alone sign a pupil in and open the live lesson, and always show where they are', async () => {
-  const app = await startHomeApp(school, { signedIn: false });
-  const stops = await tabTo(app, '学习');
-  await press(app, 'Enter');
-  await app.person.sees('你还没有登录哦～');
-  stops.push(...(await tabTo(app, '去登录')));
-
-  await press(app, 'Enter');
-  await isAt(app, '请输入手机号');
-  await press(app, 'Escape');
-  await isAt(app, '去登录');
-  await press(app, 'Enter');
-  await isAt(app, '请输入手机号');
-  for (const digit of pupil.phone) await press(app, digit);
-  const round = await tabTo(app, '请输入手机号');
-  expect(round.filter(({ isInDialog }) => !isInDialog)).toEqual([]);
-  expect(round.map(({ name }) => name)).toEqual(expect.arrayContaining(['密码登录', '清除', '关闭登录']));
-
-  stops.push(...round, ...(await tabTo(app, '获取验证码')));
-  await press(app, 'Enter');
-  await app.person.sees('s后重试');
-  await isAt(app, '请输入短信验证码');
-  const { code } = school.passport.texts.at(-1)!;
-  for (const guess of [code === '1111' ? '2222' : '1111', code]) {
-    for (const digit of guess) await press(app, digit);
+test(
+  'the keys alone sign a pupil in and open the live lesson, and always show where they are',
+  async () => {
+    // Its passport remembers wrong guesses, and asks more of the next pupil.
+    const school = await startSchool();
+    onTestFinished(() => school.close());
+    const app = await startHomeApp(school, { signedIn: false });
+    const stops = await tabTo(app, '学习');
     await press(app, 'Enter');
-    if (guess !== code) await app.person.sees('验证码不正确');
-  }
+    await app.person.sees('你还没有登录哦～');
+    stops.push(...(await tabTo(app, '去登录')));
 
-  await app.person.sees('去上课');
-  stops.push(...(await tabTo(app, '去上课')));
-  expect(stops.filter(({ isSeen }) => !isSeen)).toEqual([]);
-  await press(app, 'Enter');
-  await homeWindow(app.client, '/classroom/');
-}, patience * 3);
+    await press(app, 'Enter');
+    await isAt(app, '请输入手机号');
+    await press(app, 'Escape');
+    await isAt(app, '去登录');
+    await press(app, 'Enter');
+    await isAt(app, '请输入手机号');
+    for (const digit of pupil.phone) await press(app, digit);
+    const round = await tabTo(app, '请输入手机号');
+    expect(round.filter(({ isInDialog }) => !isInDialog)).toEqual([]);
+    expect(round.map(({ name }) => name)).toEqual(expect.arrayContaining(['密码登录', '清除', '关闭登录']));
+
+    stops.push(...round, ...(await tabTo(app, '获取验证码')));
+    await press(app, 'Enter');
+    await app.person.sees('s后重试');
+    await isAt(app, '请输入短信验证码');
+    const { code } = school.passport.texts.at(-1)!;
+    for (const guess of [code === '1111' ? '2222' : '1111', code]) {
+      for (const digit of guess) await press(app, digit);
+      await press(app, 'Enter');
+      if (guess === code) break;
+      await app.person.sees('验证码不正确');
+      await app.until('!document.querySelector(".krvLogin__tip.qLog__Active")');
+    }
+
+    await app.person.sees('去上课');
+    stops.push(...(await tabTo(app, '去上课')));
+    expect(stops.filter(({ isSeen }) => !isSeen)).toEqual([]);
+    await press(app, 'Enter');
+    await homeWindow(app.client, '/classroom/');
+  },
+  patience * 3,
+);

@@ -26,7 +26,6 @@ export class $Dialog extends Dialogv2 {
   protected override build(): HTMLElement {
     const wrap = super.build();
     wrap.style.zIndex ||= 'var(--layer-dialog)';
-    this.part('quit-dialog').style.outline = 'none';
     if (this.options.closeOnLayer === true) this.part('quit-layer').addEventListener('click', () => this.hide());
     return wrap;
   }

@@ -144,7 +144,7 @@ export class LoginPanel extends LoginFlow {
           this.warningMsg('密码需要包含字母、数字或者符号至少两种');
           return this.returnTo(password);
         }
-        if (password!.value !== repeat!.value) {
+        if (password!.value !== repeat.value) {
           this.warningMsg('两次密码不一致');
           return this.returnTo(repeat);
         }
