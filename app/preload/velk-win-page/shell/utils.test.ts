@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
-import { appendQuery, debounce, isSchoolAddress, throttle } from './utils';
+import { appendQuery, debounce, isSchoolAddress } from './utils';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -25,14 +25,12 @@ test.each([
   ['/classroom/', false],
 ])('%s is the school’s: %s', (url, is) => expect(isSchoolAddress(url)).toBe(is));
 
-test('a throttle runs at once and once more at the end; a debounce after the last call', async () => {
+test('a debounced call runs after the last one, unless it is cancelled', async () => {
   vi.useFakeTimers({ now: 0 });
   const runs: string[] = [];
   const executing = vi.fn();
-  const throttled = throttle((n: number) => runs.push(`throttle ${n} at ${Date.now()}`), 500);
-  const debounced = debounce((n: number) => runs.push(`debounce ${n} at ${Date.now()}`), undefined, { executing });
+  const debounced = debounce((n: number) => runs.push(`${n} at ${Date.now()}`), undefined, { executing });
   for (const n of [1, 2, 3]) {
-    throttled(n);
     debounced(n);
     await vi.advanceTimersByTimeAsync(100);
   }
@@ -40,6 +38,6 @@ test('a throttle runs at once and once more at the end; a debounce after the las
   debounced(4);
   debounced.cancel();
   await vi.advanceTimersByTimeAsync(5000);
-  expect(runs).toEqual(['throttle 1 at 0', 'throttle 3 at 500', 'debounce 3 at 1700']);
+  expect(runs).toEqual(['3 at 1700']);
   expect(executing).toHaveBeenCalledTimes(4);
 });

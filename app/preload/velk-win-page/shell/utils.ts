@@ -1,4 +1,4 @@
-import { type DebouncedFunc, debounce as plainDebounce } from 'lodash-es';
+import { type DebouncedFunc, type DebounceSettings, debounce as plainDebounce } from 'lodash-es';
 import { isOnDomain } from '@/hybrid/sharedIPC/schoolDomains';
 import { settings } from './settings';
 
@@ -14,16 +14,11 @@ export function appendQuery(url: string, record: Record<string, string | number>
 /** Whether it is an https address on one of the school's hosts. */
 export const isSchoolAddress = (url: string): boolean => isOnDomain(url, settings.schoolDomains);
 
-interface Edges {
-  leading?: boolean;
-  trailing?: boolean;
-}
-
 export function debounce<Args extends unknown[], Result>(
   fn: (...args: Args) => Result,
   wait = 1500,
   /** `executing` is told of every call. */
-  { executing, ...options }: Edges & { maxWait?: number; executing?: () => void } = {},
+  { executing, ...options }: DebounceSettings & { executing?: () => void } = {},
 ): DebouncedFunc<typeof fn> {
   const debounced = plainDebounce(fn, wait, options);
   if (!executing) return debounced;
@@ -32,10 +27,3 @@ export function debounce<Args extends unknown[], Result>(
     return debounced.apply(this, args);
   }, debounced);
 }
-
-/** The first call runs at once, further ones within the wait once at its end. */
-export const throttle = <Args extends unknown[], Result>(
-  fn: (...args: Args) => Result,
-  wait = 1000,
-  { leading = true, trailing = true }: Edges = {},
-) => debounce(fn, wait, { leading, trailing, maxWait: wait });

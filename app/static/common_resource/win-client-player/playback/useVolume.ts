@@ -1,8 +1,11 @@
 import { clamp } from 'lodash-es';
-import { ref } from 'vue';
+import { computed, ref } from 'vue';
+import { useTimer } from '@kit/scope';
+import { useDrag } from '@kit/useDrag';
 
 const KEY = 'VOLUM_SIZE';
 export const LOUDEST = 100;
+const SET_MS = 300;
 
 function stored(): number {
   const volume = parseInt(localStorage.getItem(KEY) ?? '', 10);
@@ -20,9 +23,33 @@ export function useVolume(tell: (volume: number) => void) {
     localStorage.setItem(KEY, String(value));
   }
 
+  const drag = useDrag();
+  const setting = useTimer();
+  /** The player is told a moment later. */
+  const dragged = ref<number>();
+  const shown = computed(() => dragged.value ?? volume.value);
+
+  function endDrag(): void {
+    set(shown.value);
+    dragged.value = undefined;
+  }
+
   return {
-    volume,
+    shown,
+    isDragged: drag.isRunning,
     set,
+    press(event: MouseEvent): void {
+      const from = shown.value;
+      drag.begin(event, {
+        move(_right, up) {
+          const value = Math.ceil(from + up);
+          if (value < 0 || value > LOUDEST || (up === 0 && dragged.value === undefined)) return;
+          dragged.value = value;
+          setting.start(endDrag, SET_MS);
+        },
+        end: () => undefined,
+      });
+    },
     toggleMute(): void {
       const isMuted = volume.value === 0;
       if (!isMuted) prevVolume = volume.value;

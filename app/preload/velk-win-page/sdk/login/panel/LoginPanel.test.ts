@@ -245,7 +245,7 @@ it('takes Enter for a press of the button, once all fields are filled', async ()
 });
 
 it('is busy while a password is checked, and leaves the keys where the pupil goes on', async () => {
-  let answer = (_: object): void => undefined;
+  let answer = (_: Response): void => undefined;
   passport.answers.login = () => new Promise((done) => (answer = done));
   await open({ tabName: 'Login' }, { phone: PHONE, password: 'secret1' });
   const enter = () => part('password').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
