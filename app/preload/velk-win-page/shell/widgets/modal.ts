@@ -31,14 +31,17 @@ function pressCross(box: HTMLElement): void {
   crosses.find((cross) => cross.checkVisibility())?.click();
 }
 
-document.addEventListener('keydown', (event) => {
+function takeKey(event: KeyboardEvent): void {
   const [box, { activeElement }] = [topmost(), document];
   if (!box || event.isComposing) return;
   if (!box.contains(activeElement) && !isBehind(box, activeElement)) return;
   if (event.key === 'Tab') goRound(box, event);
   // An open list of choices closes by the same key.
-  if (event.key === 'Escape' && !event.repeat && !box.querySelector('select:open')) pressCross(box);
-});
+  if (event.key === 'Escape' && !event.repeat && !box.querySelector('select:open, .pop-place')) pressCross(box);
+}
+
+// The video player lets no key out.
+document.addEventListener('keydown', takeKey, true);
 
 // A framed page keeps its keys to itself, so nobody sees the Tab that leaves it.
 document.addEventListener('focusin', ({ target }) => {
