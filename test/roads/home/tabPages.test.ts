@@ -68,6 +68,32 @@ test('the day strip and the timeline follow each other, and are found again as t
   await standsAt(-2);
 });
 
+test('names are told apart: what has no room shows whole under the pointer, and filter entries are not cut', async () => {
+  const names = ['分月饼', '从生活中的分数到百分数的互相转化，以及它们在购物打折和天气预报里的样子'];
+  const today = { exactDate: dayjs().unix(), lmLessonList: names.map((subTitle) => ({ lmCardInfo: { subTitle } })) };
+  answer(TIMETABLE, given({ todayDate: today.exactDate, lmDateLessonList: [today] }));
+  const terms = ['全部', '2026-2027学年秋季学期', '2026-2027学年寒假班'];
+  const optionList = terms.map((showName, values) => ({ showName, values }));
+  const outline = { lmJumpInfo: {}, lmSelectList: [{ selectName: 'term', showName: '学期', optionList }] };
+  answer('/teachclass/lumera/outline', given(outline));
+  await app.reload('/study-center/index');
+  await app.person.sees(names[0]);
+
+  const titles = [];
+  for (const n of names.keys()) {
+    const name = `document.querySelectorAll('.lesson-card h4')[${n}]`;
+    const { x, y } = await app.run<DOMRect>(`${name}.getBoundingClientRect().toJSON()`);
+    await app.client.do('mouse', { window: app.window, x: x + 9, y: y + 9, type: 'move' });
+    await app.until(`${name}.matches(':hover')`);
+    titles.push(await app.run(`${name}.title`));
+  }
+  expect(titles).toEqual(['', names[1]]);
+
+  await app.person.clicks('学期');
+  const cut = `[...document.querySelectorAll('.menu-item')].filter((one) => one.scrollWidth > one.clientWidth).length`;
+  expect([await texts('.menu-item'), await app.run(cut)]).toEqual([terms, 0]);
+});
+
 test('short pages of courses are gathered, more come at the end, and a slow answer loses to a later filter', async () => {
   let fault: Answer | undefined;
   let release = (): void => {};
