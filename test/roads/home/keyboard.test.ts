@@ -12,7 +12,11 @@ function inFocus(): { name: string; isSeen: boolean; isInDialog: boolean } {
   const element = document.activeElement as HTMLElement;
   const { outlineStyle } = getComputedStyle(element);
   const name = [element.ariaLabel, element.getAttribute('placeholder'), element.innerText].find(Boolean) ?? '';
-  const isSeen = outlineStyle !== 'none' || getComputedStyle(element.parentElement!).boxShadow !== 'none';
+  // Behind its last stop Tab leaves the page for a moment, and then begins again.
+  const isSeen =
+    element === document.body ||
+    outlineStyle !== 'none' ||
+    getComputedStyle(element.parentElement!).boxShadow !== 'none';
   return { name: name.trim(), isSeen, isInDialog: element.closest('[role=dialog]') !== null };
 }
 
