@@ -180,7 +180,9 @@ export class Display {
  */
 export async function openDisplay({ size = '1280x800', panel = false, desktopKeys = true } = {}): Promise<Display> {
   const folder = await testFolder();
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-fbdir', folder], {
+  // Without "-noreset" the server begins anew whenever its last client leaves, and turns away whoever comes at that moment:
+  // the window manager or the panel, when somebody has looked at the display before them.
+  const server = spawn('Xvfb', ['-noreset', '-displayfd', '3', '-screen', '0', `${size}x24`, '-fbdir', folder], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   });
   const children: ChildProcess[] = [server];
@@ -190,7 +192,12 @@ export async function openDisplay({ size = '1280x800', panel = false, desktopKey
   const env = { ...process.env, DISPLAY: display.name };
   const keys = join(folder, 'keys.xml');
   await writeFile(keys, FEW_KEYS);
-  children.push(spawn('openbox', desktopKeys ? [] : ['--config-file', keys], { env, stdio: 'ignore' }));
+  // A window that comes while the window manager starts can stay out of sight for ever, so nothing may open before it says
+  // that it is there.
+  const options = ['--startup', 'echo ready', ...(desktopKeys ? [] : ['--config-file', keys])];
+  const manager = spawn('openbox', options, { env, stdio: ['ignore', 'pipe', 'ignore'] });
+  children.push(manager);
+  await once(manager.stdout, 'data');
   if (panel) {
     const settings = join(folder, 'panel');
     await writeFile(settings, 'panel_items = T\npanel_size = 100% 30\npanel_position = bottom center horizontal\n');
