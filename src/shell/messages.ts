@@ -113,6 +113,8 @@ export class Messages implements HostMessages {
         return void document.page.emit('script-error', message[1], message[2]);
       case 'drag':
         return document.page.window.drag(document.page, message[1]);
+      case 'entered-fullscreen':
+        return document.page.window.shell('enteredFullScreen', document.page.name);
       case 'left-fullscreen':
         return document.page.window.pageFullScreen.left(document.page);
       case 'came-back':

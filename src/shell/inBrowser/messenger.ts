@@ -105,9 +105,7 @@ function tellButtonsWidth(width: number): void {
 }
 
 function watchFullScreen(): void {
-  const changed = (): void => {
-    if (!document.fullscreenElement) tell(['left-fullscreen']);
-  };
+  const changed = (): void => tell([document.fullscreenElement ? 'entered-fullscreen' : 'left-fullscreen']);
   for (const name of FULL_SCREEN_EVENTS) addEventListener(name, changed, true);
 }
 

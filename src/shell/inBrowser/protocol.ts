@@ -26,6 +26,7 @@ export type FromPage =
   | ['sync', id: string, channel: string, args: unknown[]]
   | ['script-error', script: string, error: Error]
   | ['drag', regions: DragRegion[]]
+  | ['entered-fullscreen']
   | ['left-fullscreen']
   | ['came-back']
   | ['has-keys']

@@ -242,6 +242,15 @@ const shell = {
     }
     if (entering && (name ?? entering.name) === entering.name) entering.isCalledBack = true;
   },
+  /**
+   * The page itself says so. If the window became large for the client while the page's last full screen was ending, the
+   * browser never ends that one here, and this document hears of no change.
+   */
+  enteredFullScreen(name: string): void {
+    if (heard !== name || told === name || entering?.name !== name || entering.isCalledBack) return;
+    isOwnWord = true;
+    tell('fullscreen', (told = name));
+  },
   /** A picture of the frame is being taken, or that has ended. */
   draw(name: string, begins: boolean): void {
     const drawn = entries.get(name);
@@ -316,14 +325,23 @@ function letFill(isLate = false): void {
 
 /** The page that the client knows to be in full screen. */
 let told = '';
+/** The page that this document has seen in full screen last; "" once it has seen the end. */
+let heard = '';
+/** The page itself has told that it is in full screen; it tells the end, too. */
+let isOwnWord = false;
 
 function fullScreenChanged(): void {
   const name = inFullScreen();
+  const before = heard;
+  heard = name;
   const isCalledBack = name !== '' && entering?.isCalledBack;
-  // A page may have left again before its beginning is heard of. The window has lost its state all the same.
-  if (!name && !told && entering) tell('fullscreen', entering.name);
-  if (name || !told) entering = undefined;
-  tell('fullscreen', (told = name));
+  // A page may have left again before its beginning is heard of. The window has lost its state all the same. The late end of
+  // an earlier full screen is something else: the page may be on its way into the next one.
+  if (!name && !before && entering) tell('fullscreen', entering.name);
+  if (name || !before) entering = undefined;
+  if (name || !isOwnWord) tell('fullscreen', name);
+  told = name;
+  isOwnWord = false;
   if (isCalledBack) shell.endFullScreen();
 }
 

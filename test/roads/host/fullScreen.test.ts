@@ -1,4 +1,3 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { HostPage, HostWindow } from '@/shell';
 import type { BrowserHost } from '@/shell/host';
@@ -76,8 +75,6 @@ test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
     await expectState(window, false, false, whole);
     for (const isFull of [false, true]) {
       if (isFull) {
-        // The browser never tells of a page's full screen if its window became full while the page's last one was ending.
-        await pause(500);
         window.setFullScreen(true);
         // While the browser makes a window large, it does not tell of a page that asks for the same.
         const windowId = window.nativeHandle().readInt32LE();
