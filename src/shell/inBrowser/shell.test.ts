@@ -1,29 +1,64 @@
 // @vitest-environment jsdom
-import { expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import type { Shell } from './shell';
 
-test('a page that has left the full screen before anybody hears of it is told of as any other', async () => {
-  const heard: unknown[] = [];
+const heard: unknown[] = [];
+let shell: Shell;
+let frame: Element;
+
+beforeAll(async () => {
   vi.stubGlobal('shellToHost', (text: string) => heard.push(JSON.parse(text)));
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
+  document.exitFullscreen = () => Promise.resolve();
   const request = { createWebRequestInterceptor: () => new EventTarget() };
   vi.spyOn(document, 'createElement').mockImplementation((name) =>
     Object.assign(document.createElementNS('http://www.w3.org/1999/xhtml', name), { request }),
   );
   await import('./shell');
-  const { shell } = globalThis as unknown as { shell: Shell };
+  shell = (globalThis as unknown as { shell: Shell }).shell;
   shell.add('page-1', '', null, true, ['school.test'], 'about:blank');
+  frame = document.querySelector('controlledframe')!;
+});
+
+function ask(): void {
   const allow = vi.fn();
   const asking = { permission: 'fullscreen', origin: 'https://school.test', request: { allow } };
-  document.querySelector('controlledframe')!.dispatchEvent(Object.assign(new Event('permissionrequest'), asking));
+  frame.dispatchEvent(Object.assign(new Event('permissionrequest'), asking));
   expect(allow).toHaveBeenCalledOnce();
+}
 
+function change(element: Element | null): void {
+  Object.assign(document, { fullscreenElement: element });
+  document.dispatchEvent(new Event('fullscreenchange'));
+}
+
+test('a page that has left the full screen before anybody hears of it is told of as any other', () => {
+  ask();
   heard.length = 0;
   // One for its beginning and one for its end, both when all is over.
-  for (let count = 0; count < 2; count++) document.dispatchEvent(new Event('fullscreenchange'));
+  for (let count = 0; count < 2; count++) change(null);
   expect(heard).toEqual([
     ['fullscreen', 'page-1'],
     ['fullscreen', ''],
     ['fullscreen', ''],
   ]);
+});
+
+test('the late end of a full screen is not taken for that of the next one', () => {
+  const again = (): void => {
+    ask();
+    change(frame);
+    shell.endFullScreen('page-1');
+    ask();
+    heard.length = 0;
+  };
+  again();
+  change(null);
+  expect(heard).toEqual([['fullscreen', '']]);
+
+  // The page is there before it.
+  again();
+  shell.enteredFullScreen('page-1');
+  change(null);
+  expect(heard).toEqual([['fullscreen', 'page-1']]);
 });
