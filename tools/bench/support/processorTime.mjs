@@ -1,7 +1,7 @@
 import { readFile, readdir } from 'node:fs/promises';
 
-/** Milliseconds that a process and all below it have used. */
-export async function processorTime(root) {
+/** A process and all below it, each with the milliseconds that it has used. */
+export async function processTree(root) {
   const pids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name));
   const all = await Promise.all(
     pids.map(async (pid) => {
@@ -9,6 +9,9 @@ export async function processorTime(root) {
       return { pid: Number(pid), parent: Number(fields[1]), ms: (Number(fields[11]) + Number(fields[12])) * 10 };
     }),
   );
-  const sum = ({ pid, ms }) => all.filter(({ parent }) => parent === pid).reduce((total, one) => total + sum(one), ms);
-  return sum(all.find(({ pid }) => pid === root));
+  const withChildren = (one) => [one, ...all.filter(({ parent }) => parent === one.pid).flatMap(withChildren)];
+  return withChildren(all.find(({ pid }) => pid === root));
 }
+
+/** Milliseconds that a process and all below it have used. */
+export const processorTime = async (root) => (await processTree(root)).reduce((total, { ms }) => total + ms, 0);
