@@ -14,6 +14,9 @@ export interface Camera {
 /** The browser lists the system's choices once more under these ids. */
 const ALIASES = ['default', 'communications'];
 
+/** On Windows the browser adds a device's maker and model, or how it is connected: "麦克风 (Headset) (046d:0a8f)". */
+const plainName = (label: string): string => label.replace(/ \((?:[\da-f]{4}:[\da-f]{4}|Bluetooth)\)$/i, '');
+
 const devicesOf = async (kind: MediaDeviceKind): Promise<MediaDeviceInfo[]> =>
   (await navigator.mediaDevices.enumerateDevices()).filter(
     (device) => device.kind === kind && !ALIASES.includes(device.deviceId),
@@ -38,7 +41,7 @@ export function nativeDevices(client: PageMessenger) {
     const ids = new Map(Object.entries(known[table]));
     return Object.fromEntries(
       devices.map(({ label, deviceId }) => {
-        const id = ids.get(label) ?? deviceId;
+        const id = ids.get(label) ?? ids.get(plainName(label)) ?? deviceId;
         return [label, { id, ...(known.chosen.includes(id) && { isDefault: true }) }];
       }),
     );
