@@ -568,11 +568,15 @@ export interface HostDialogs {
 
 /** What the client asked the system for; answered true when the system could do it. Everything asked is recorded. */
 export interface HostSystem {
-  /** For tests: without a display nothing is opened, but it counts as done. */
-  pretendsToOpen: boolean;
+  /** For tests: without a display nothing is opened; this says whether it counts as done. */
+  pretendsToOpen?: boolean;
   openPath(path: string): Promise<boolean>;
   openAddress(url: string): Promise<boolean>;
   showInFolder(path: string): Promise<boolean>;
+  /** Whether this system has installers of the client's kind, whoever has made them. */
+  canInstall(): boolean;
+  /** Starts an installer; true once it runs, which may need the person's consent. */
+  install(path: string): Promise<boolean>;
   /**
    * Gives an installed client its entry in the desktop's menu, and makes it the default handler of a URL scheme.
    * `command` starts it, or tells the one that runs of a link.

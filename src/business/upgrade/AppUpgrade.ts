@@ -13,7 +13,7 @@ import { AppUpgradeLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isMac, macSystemVersion } from '@/utils/platform';
 import { sleep } from '@/utils/timer';
-import { checkedInstaller, fetchedByClient, noteInstaller, openInstaller } from './installer';
+import { canInstall, checkedInstaller, fetchedByClient, noteInstaller, openInstaller } from './installer';
 import { UpgradeWindow } from './UpgradeWindow';
 
 export interface Offer {
@@ -91,6 +91,7 @@ class Upgrade {
   }
 
   private createUpdateView(offer: Offer): Verdict {
+    if (!canInstall()) throw new Error('this client cannot install upgrades');
     const { url } = offer.updateInfo;
     // A forced upgrade that can never be loaded would lock the pupil out.
     if (new URL(url).protocol !== 'https:') throw new Error(`the installer is not offered over https: ${url}`);

@@ -60,13 +60,13 @@ test('a weak signature for old systems does no harm beside a sound one', async (
 });
 
 test('a page that asks twice at once starts one installer, and may ask again when none has started', async () => {
-  const [openPath, quit] = [vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true), vi.fn()];
-  Object.assign(host, { system: { openPath }, app: { ...host.app, quit } });
+  const [install, quit] = [vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true), vi.fn()];
+  Object.assign(host, { system: { install }, app: { ...host.app, quit } });
   await writeFile(noteInstaller(file), signed);
   await installFetchedByPage();
   expect(quit).not.toHaveBeenCalled();
   await Promise.all([installFetchedByPage(), installFetchedByPage()]);
-  expect([openPath.mock.calls.length, quit.mock.calls.length]).toEqual([2, 1]);
+  expect([install.mock.calls.length, quit.mock.calls.length]).toEqual([2, 1]);
 });
 
 test('without a publisher nothing passes', async () => {

@@ -37,6 +37,10 @@ export function noteInstaller(path = fetchedByPage()): string {
 const isInstaller = (file: unknown): file is string =>
   typeof file === 'string' && [fetchedByPage(), fetchedByClient].map(normalize).includes(normalize(file));
 
+/** Where no installer can ever run, an upgrade counts as none: a forced one would lock the pupil out for good. */
+export const canInstall = (): boolean =>
+  host.system.canInstall() && (runtimeConfig.installerPublishers ?? []).length > 0;
+
 /** Throws unless the file is signed by one of the publishers that the runtime file names. */
 export async function checkSignature(file: string): Promise<void> {
   const publishers = (runtimeConfig.installerPublishers ?? []).map((pem) => new X509Certificate(pem));
@@ -70,7 +74,7 @@ export async function checkedInstaller(file: string): Promise<string> {
 }
 
 export async function openInstaller(checked: string): Promise<void> {
-  if (!(await host.system.openPath(checked))) throw new Error('the system has not opened the installer');
+  if (!(await host.system.install(checked))) throw new Error('the system has not opened the installer');
 }
 
 let isInstalling = false;

@@ -13,8 +13,9 @@ const on =
 /** Where events can be raised: the system's own, and the client's buses. */
 const places: Record<string, Raise> = {
   power: (event) => void host.power.emit(event as keyof PowerEvents),
-  /** "online" and "offline": what the system says of the machine. */
+  /** It "opens" whatever the client asks for, or "refuses". */
   desktop: (event) => void (host.system.pretendsToOpen = event === 'opens'),
+  /** "online" and "offline": what the system says of the machine. */
   network: (event) => host.network.pretend(event === 'online'),
   /** A plug-in that has crashed: the page's number, its own name and version. */
   plugin: (_crashed, [page, name, version]) =>

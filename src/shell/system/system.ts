@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { dirname } from 'node:path';
 import type { HostApp, HostSystem } from '../types';
+import { runInstaller } from './installers';
 import { register } from './registration';
 
 /** Starts a program of the system and tells whether it could be started. */
@@ -18,7 +19,7 @@ export class System implements HostSystem {
 
   constructor(private readonly app: HostApp) {}
 
-  pretendsToOpen = false;
+  pretendsToOpen?: boolean;
 
   openPath = (path: string): Promise<boolean> => this.ask('path', path, () => this.open(path));
   openAddress = (url: string): Promise<boolean> => this.ask('address', url, () => this.open(url));
@@ -28,6 +29,11 @@ export class System implements HostSystem {
       if (process.platform === 'win32') return start('explorer.exe', [`/select,${path}`]);
       return process.platform === 'darwin' ? start('open', ['-R', path]) : this.open(dirname(path));
     });
+
+  canInstall = (): boolean => this.pretendsToOpen !== undefined || process.platform !== 'linux';
+
+  install = (path: string): Promise<boolean> =>
+    this.ask('path', path, async () => (this.app.settings.headless ? this.open(path) : runInstaller(path)));
 
   register = (command: readonly string[], scheme = ''): Promise<boolean> =>
     this.ask('scheme', scheme, () => register(this.app, command, scheme));
@@ -39,7 +45,7 @@ export class System implements HostSystem {
 
   private open(target: string): Promise<boolean> {
     // Without a display there is nobody to open it for.
-    if (this.app.settings.headless) return Promise.resolve(this.pretendsToOpen);
+    if (this.app.settings.headless) return Promise.resolve(this.pretendsToOpen ?? false);
     if (process.platform === 'win32') return start('explorer.exe', [target]);
     return start(process.platform === 'darwin' ? 'open' : 'xdg-open', [target]);
   }

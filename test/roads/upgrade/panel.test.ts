@@ -29,6 +29,7 @@ test('an installer is fetched, checked and opened, and nothing else; a try that 
   const press = (name: string) => person.clicks({ role: 'button', name });
   const opened = async () => (await client.asked()).filter(({ what }) => what !== 'scheme');
 
+  await client.raise('desktop', 'refuses');
   await app.until('localStorage.versionName');
   await app.reload('/about-us');
   await press('检查更新');
@@ -63,7 +64,7 @@ test('an installer is fetched, checked and opened, and nothing else; a try that 
   await client.waitFor(async () => (await opened()).length === 1);
   sound();
 
-  // This system opens nothing, so the client stays.
+  // The system refuses, so the client stays.
   await press('升级');
   await client.waitFor(async () => (await opened()).length === 2);
   const [link, installed] = await opened();

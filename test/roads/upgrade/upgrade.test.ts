@@ -31,8 +31,8 @@ const inSight = async (client: Client): Promise<string[]> =>
 const opened = async (client: Client): Promise<string[]> =>
   (await client.asked()).filter(({ what }) => what === 'path').map(({ value }) => value);
 
-async function start() {
-  const client = await startClient({ school });
+async function start(runtime = {}) {
+  const client = await startClient({ school, runtime });
   const { pageId } = await homeWindow(client);
   await client.raise('desktop', 'opens');
   const call = (...call: string[]) => client.run(pageId, `KCefClient.invokeMethod(...${JSON.stringify(call)})`);
@@ -81,6 +81,16 @@ test('a forced upgrade opens nothing but the school’s own installer, reports, 
   expect(await client.ended).toMatchObject({ code: 0 });
   const steps = batchRecords(school.requests, 'plq_pctopic').flatMap(({ appupgraderesult }) => appupgraderesult ?? []);
   expect(steps).toEqual(expect.arrayContaining(['3', '4', '5', '-1', '6', '7']));
+});
+
+test('a forced upgrade that the client cannot install locks nobody out', async () => {
+  answers(UPGRADE, offer({ forceUpdate: 1 }));
+  const { client, pageId, call, goToClass } = await start({ installerPublishers: [] });
+  await call('Login', '13800001234', '1234', '');
+  await client.waitFor(() => client.output.includes('this client cannot install upgrades'));
+  expect(await ask(client, pageId, 'UpdateDir', 'startUpdate')).toEqual({ PATH: '' });
+  await goToClass();
+  await homeWindow(client, '/classroom/room');
 });
 
 test('no fault of the service keeps a pupil from class; an upgrade does, until it is skipped', async () => {

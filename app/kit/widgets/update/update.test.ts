@@ -18,6 +18,7 @@ const ended = vi.fn();
 GLOBAL_VUE.on('check-update-end', ended);
 let offer: object;
 let reports: number;
+let place: string;
 let app: App;
 
 function open(): void {
@@ -33,10 +34,9 @@ beforeEach(() => {
     return Response.json({ errNo: 0, data: offer });
   });
   Object.defineProperty(HTMLEmbedElement.prototype, 'postMessage', { configurable: true, value: posted });
-  invokeMethod.mockImplementation(
-    (name) => name === 'startUpdate' && listeners.get('UpdateDir')!({ PATH: '/next.exe' }),
-  );
+  invokeMethod.mockImplementation((name) => name === 'startUpdate' && listeners.get('UpdateDir')!({ PATH: place }));
   reports = 0;
+  place = '/next.exe';
   open();
 });
 afterEach(() => {
@@ -78,6 +78,12 @@ test.for<[offer: object, isShown: boolean, canClose: boolean]>([
   await check(given);
   expect([shown() !== '', canClose()]).toEqual([isShown, closes]);
   expect(ended).toHaveBeenCalledTimes(isShown ? 0 : 1);
+});
+
+test('an upgrade that the client cannot install is none, forced or not', async () => {
+  place = '';
+  await check({ apkUrl: '/a', forceUp: 1 }, true);
+  expect([shown(), ended.mock.calls.length, posted.mock.calls]).toEqual(['', 1, []]);
 });
 
 test('installed at once only with an address; a failure is reported once, and the next try counts', async () => {

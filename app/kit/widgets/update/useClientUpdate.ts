@@ -57,6 +57,8 @@ export function useClientUpdate() {
   const isDownloading = computed(() => state.isUpdateStart && !state.isUpdateEnd);
   const plugin = createNaClModule({ type: 'download', handler: hear });
   const refusal = useTimer();
+  let installs: Promise<boolean> | undefined;
+  let hearPlace = (_path: string): void => undefined;
 
   const post = (method: string, parameters: object): void =>
     plugin.postMessage?.(JSON.stringify({ callback: 'callback', method, parameters }));
@@ -72,12 +74,22 @@ export function useClientUpdate() {
     const params = checkFields(winVersion);
     const answer = await api<Offer>({ method: 'post', url: 'updateUrl', params }).catch(() => undefined);
     if (answer?.data.errNo !== 0) return;
-    const offer = answer.data.data ?? {};
+    const found = answer.data.data ?? {};
+    const isOffer = isText(found.taskId) || isText(found.apkUrl);
+    // One that the client cannot install is none: where it is forced, the pupil could not go on.
+    const offer = isOffer && (await canInstall()) ? found : noOffer;
     state.offer = offer;
-    state.updateShow = isText(offer.taskId) || isText(offer.apkUrl);
+    state.updateShow = offer !== noOffer;
     if (!state.updateShow) tellEnd();
     if (installNow && isText(offer.apkUrl) && !isDownloading.value) start();
   }
+
+  /** Asked once, before the first offer shows: later on, each answer begins a download. */
+  const canInstall = (): Promise<boolean> =>
+    (installs ??= new Promise((done) => {
+      hearPlace = (path) => done(path !== '');
+      KCefClient.invokeMethod('startUpdate');
+    }));
 
   function start(): void {
     refusal.stop();
@@ -88,6 +100,7 @@ export function useClientUpdate() {
   /** The client names the only place from which it opens an installer. */
   KCefClient.addEventListener('UpdateDir', (told) => {
     const { PATH: path } = told as { PATH: string };
+    hearPlace(path);
     if (!isDownloading.value) return;
     const { taskId: id, apkUrl: url, md5 } = state.offer;
     const callbacks = { onFinishedCallback: 'updateEnd', onProgressCallback: 'updateProgress' };

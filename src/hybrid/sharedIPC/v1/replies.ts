@@ -36,6 +36,7 @@ export interface RepliesV1 {
   RetScreenShot: { isScreenShotSuccess: 0 | 1; data: string | null; screenShotPath: string };
   RetSavePic: { isSaveSuccess: number; errMsg: string };
   RetUploadPhotoToCDN: { strResponse: string };
+  /** Empty in a client that can install no upgrade. */
   UpdateDir: { PATH: string };
   /** What is known of the machine. */
   SystemInfo: Record<string, unknown>;

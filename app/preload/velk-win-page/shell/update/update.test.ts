@@ -7,9 +7,10 @@ import { type Asked, late, mountPage, type Reply } from '@test/support/homePages
 type Report = (report?: object) => void;
 
 const host = new EventEmitter();
+let place: string;
 const invokeMethod = vi.fn((name: string) => {
   if (name === 'getOSVersion') host.emit('RetOSVersion', { versionCode: '5.1.2600' });
-  if (name === 'startUpdate') host.emit('UpdateDir', { PATH: '/downloads/Update.exe' });
+  if (name === 'startUpdate') host.emit('UpdateDir', { PATH: place });
 });
 const startDownload = vi.fn<(task: object, report: Report) => Promise<void>>(() => Promise.resolve());
 const [addEventListener, removeEventListener] = [host.on.bind(host), host.off.bind(host)];
@@ -36,7 +37,10 @@ async function start(upgrade: Reply, versionCode = '424') {
   return { ...page, send };
 }
 
-beforeEach(() => void vi.clearAllMocks());
+beforeEach(() => {
+  vi.clearAllMocks();
+  place = '/downloads/Update.exe';
+});
 
 test.each([
   ['424', 1],
@@ -69,6 +73,16 @@ test.each([
   const page = await start(offer({ forceUpdate }));
   await page.send('SystemInfo', {});
   expect([page.text('.tips p'), page.all('[aria-label=关闭]').length]).toEqual(['1、快|2、稳', crosses]);
+});
+
+test('an update that the client cannot install is none, forced or not', async () => {
+  place = '';
+  const page = await start(offer({ forceUpdate: 1 }));
+  await page.send('SystemInfo', {});
+  expect([page.asked('upgrade').length, page.text()]).toEqual([1, '']);
+  eventBus.$emit('checkUpdate', false, true);
+  await page.pass();
+  expect(page.text()).toContain('您已是最新版本');
 });
 
 test('a service that fails is told to whoever has asked, once for all his presses', async () => {

@@ -76,7 +76,8 @@ export function useUpdate() {
       { ...fields, osVersion },
       { cancelConfig: { includeParams: false } },
     );
-    if (match && found) updateInfo.value = found;
+    // One that the client cannot install is none: where it is forced, the pupil could not go on.
+    if (match && found && (await askHost('startUpdate', 'UpdateDir')).PATH) updateInfo.value = found;
   }
 
   async function checkUpdateInfo(isAutomatic: boolean, isInteractive: boolean): Promise<void> {

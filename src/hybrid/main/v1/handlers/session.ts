@@ -1,6 +1,6 @@
 import { AppManager, IEntryEnum } from '@/business/app-manager';
 import { handleLogin, handleLogout } from '@/business/room/app-flow-entry/login';
-import { installFetchedByPage, noteInstaller } from '@/business/upgrade/installer';
+import { canInstall, installFetchedByPage, noteInstaller } from '@/business/upgrade/installer';
 import { UpLoad } from '@/common/monitor';
 import { doubleCloud } from '@/common/network';
 import { memoryData } from '@/data/memoryData';
@@ -56,6 +56,6 @@ export const sessionHandlers = {
   RefreshCloudRules: () => doubleCloud.updateBeforeClassRules(),
 
   NeedUpdate: () => log('NeedUpdate'),
-  startUpdate: (event) => event.reply('UpdateDir', { PATH: noteInstaller() }),
+  startUpdate: (event) => event.reply('UpdateDir', { PATH: canInstall() ? noteInstaller() : '' }),
   endUpdate: () => installFetchedByPage(),
 } satisfies Partial<HandlersV1>;
