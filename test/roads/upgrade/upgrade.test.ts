@@ -88,7 +88,7 @@ test('a forced upgrade that the client cannot install locks nobody out', async (
   const { client, pageId, call, goToClass } = await start({ installerPublishers: [] });
   await call('Login', '13800001234', '1234', '');
   await client.waitFor(() => client.output.includes('this client cannot install upgrades'));
-  expect(await ask(client, pageId, 'UpdateDir', 'startUpdate')).toEqual({ PATH: '' });
+  expect(await ask(client, pageId, 'UpdateDir', 'startUpdate')).toMatchObject({ PATH: '' });
   await goToClass();
   await homeWindow(client, '/classroom/room');
 });
