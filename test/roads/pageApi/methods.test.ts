@@ -27,6 +27,8 @@ async function start(): Promise<Client> {
   const started = await startClient({ school, env: { PATH: `${programs}:${process.env.PATH}` } });
   // The client hears pages from the moment it makes its home window.
   await started.waitFor(async () => (await started.windows()).some(({ url }) => url.includes('/home')), 50_000);
+  // A system that can install nothing gets no place for an installer.
+  await started.raise('desktop', 'refuses');
   return started;
 }
 
