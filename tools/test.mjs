@@ -47,11 +47,12 @@ async function runTests(args, env) {
 const here = ['--project', 'units', '--project', 'roads'];
 const onWindows = ['--project', 'windows'];
 
-/** Those roads that are chosen for it. A title that no road has any more counts as one that failed. */
+/** The roads that are chosen for it, with the client as pupils get it. A title that belongs to no road counts as failed. */
 async function runOnWindows(env) {
   const files = Object.keys(chosen).map((name) => `test/roads/${name}.test.ts`);
   const titles = Object.values(chosen).flat();
-  const counts = await runTests([...onWindows, ...files, '-t', `^(${titles.join('|')})`], env);
+  const installed = { ...env, ROADS_CLIENT: 'installed' };
+  const counts = await runTests([...onWindows, ...files, '-t', `^(${titles.join('|')})`], installed);
   const gone = Math.max(0, titles.length - counts.passed - counts.failed - counts.skipped);
   if (gone > 0) console.log(`${gone} of the titles in test/support/windows/chosen.mjs belong to no road.`);
   return { ...counts, failed: counts.failed + gone };

@@ -10,7 +10,7 @@ import { layOutClient, type Installed } from '../../tools/package.mjs';
 import { decode, type Picture } from './pictures';
 import { seedProfile } from './profile';
 import { clients, pageFaults, testFolder } from './tracks';
-import { isWindows, startOnWindows, windowsNode } from './windows/client';
+import { installedClient, isWindows, slowness, startOnWindows, windowsNode } from './windows/client';
 
 /** A runtime and the code that it runs. */
 export type Program = Pick<Installed, 'exe' | 'main'>;
@@ -63,8 +63,9 @@ export async function startClient({ school, runtime, env, display, ...options }:
   const { appName } = JSON.parse(await readFile(runtimeFile, 'utf8')) as { appName: string };
   await seedProfile(dataDir, appName);
   const where = display ? [] : ['--headless'];
-  const { exe, main } = options.program ?? fromCoreFolder;
-  const mode = { KRV_CONFIG_MODE: options.program ? '' : 'core' };
+  const program = options.program ?? installedClient;
+  const { exe, main } = program ?? fromCoreFolder;
+  const mode = { KRV_CONFIG_MODE: program ? '' : 'core' };
   const args = [main, '--control', ...where, '--data', dataDir, '--runtime', runtimeFile, ...(options.args ?? [])];
   const surroundings = { ...process.env, ...mode, ...(display && { DISPLAY: display }), ...env };
   const child = isWindows ? await startOnWindows(exe, args, surroundings) : spawn(exe, args, { env: surroundings });
@@ -144,7 +145,10 @@ export class Client {
         if (answer.ok) done(answer.result);
         else fail(new Error(`${name}: ${answer.error}`));
       };
-      const timer = setTimeout(() => finish({ id, ok: false, error: `no answer in ${timeoutMs} ms` }), timeoutMs);
+      const timer = setTimeout(
+        () => finish({ id, ok: false, error: `no answer in ${timeoutMs} ms` }),
+        timeoutMs * slowness,
+      );
       this.answers.set(id, finish);
       if (this.isGone()) {
         finish({ id, ok: false, error: 'the client has ended' });
@@ -180,7 +184,7 @@ export class Client {
    * Errors of a question count as "not yet", since pages come and go meanwhile; the last one is told in the end.
    */
   async waitFor<T>(question: () => Promise<T> | T, timeoutMs = 30_000): Promise<NonNullable<T>> {
-    const end = Date.now() + timeoutMs;
+    const end = Date.now() + timeoutMs * slowness;
     let last: unknown;
     while (Date.now() < end && !this.isGone()) {
       try {

@@ -53,7 +53,7 @@ test('the home page reaches files, folders and lessons, and a frame of a strange
   const { data } = (await ask('checkDiskSpace', { path: root })) as { data: { freeSpace: number } };
   expect(data.freeSpace).toBeGreaterThan(0);
   expect(await ask('setDir', { type: 'screenShot', path: root })).toEqual({ code: 200, data: {} });
-  expect(await ask('getDir', { type: 'screenShot' })).toEqual({ code: 200, data: { path: clientPath(`${folder}/`) } });
+  expect(await ask('getDir', { type: 'screenShot' })).toEqual({ code: 200, data: { path: `${root}/` } });
 
   const lessons = { 7: { 1: { id: 1 }, 2: { id: 2 } } };
   await client.do('store', { set: { cacheVideo: root, OFFLINE_CACHE_DATA: lessons } });

@@ -140,5 +140,5 @@ test('the next start sends the logs of earlier ones, once the home page is there
   expect(secretsInRequest(upload)).toEqual([]);
   await client.waitFor(async () => !(await readdir(logFolder())).some((name) => earlier.includes(name)));
   expect((await readdir(logFolder())).filter((name) => name.endsWith('.log'))).toHaveLength(3);
-  expect(await readdir(join(localFolder(client), 'uploadlog'))).toEqual([]);
+  await expect.poll(() => readdir(join(localFolder(client), 'uploadlog'))).toEqual([]);
 });

@@ -16,7 +16,7 @@ import {
 } from '@school/services/upgrade';
 import { type Client, startClient } from '@test/support/client';
 import { testPath } from '@test/support/clientSystem';
-import { ask, homeWindow, ownFolder, patience, schoolOfFile } from '@test/support/home';
+import { ask, homeWindow, logsOf, ownFolder, patience, schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
 
 vi.setConfig({ testTimeout: 120_000 });
@@ -66,7 +66,7 @@ test('a forced upgrade opens nothing but the school’s own installer, reports, 
   const elsewhere = 'http://installers.elsewhere.test/korvani.exe';
   const moved = school.answer(INSTALLER, { status: 302, headers: { location: elsewhere } });
   await page.clicks('点击重试');
-  await client.waitFor(() => client.output.includes('Not over https'));
+  await client.waitFor(() => logsOf(client).includes('Not over https'));
   await page.sees('下载失败');
 
   moved();

@@ -7,6 +7,7 @@ export const chosen = {
   'live/lecture': ['a live class connects'],
   'lessons/interrupted': ['a lesson that is paused, and then killed'],
   'files/fileManager': ['the home page reaches files, folders and lessons'],
+  'pageApi/requests': ['EV2Explorer', 'EV2ExecuteMethod', 'PCTrySpawn'],
   'requests/secrets': ['what only the school may know', 'the next start sends the logs'],
   'monitor/tools': ['a tester turns the crash viewer on'],
   'upgrade/upgrade': ['a forced upgrade opens nothing'],

@@ -71,6 +71,19 @@ children.spawn = function (path, args, options) {
 children.execFileSync = function (path, ...rest) {
   return path === CLIENT_BROWSER ? BRIDGE_VERSION : execFileSync.call(this, path, ...rest);
 };
+
+/** Wine lets a second program listen where one does already; Windows refuses it. */
+const { listen } = net.Server.prototype;
+net.Server.prototype.listen = function (place, ...rest) {
+  if (!String(place).startsWith('\\\\.\\pipe\\')) return listen.call(this, place, ...rest);
+  const other = net.connect(place);
+  other.once('connect', () => {
+    other.destroy();
+    this.emit('error', Object.assign(new Error(`listen EADDRINUSE: ${place}`), { code: 'EADDRINUSE' }));
+  });
+  other.once('error', () => listen.call(this, place, ...rest));
+  return this;
+};
 syncBuiltinESMExports();
 
 if (BRIDGE_INPUT) {

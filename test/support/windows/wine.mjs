@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { constants, setPriority, tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { layOutClient } from '../../../tools/package.mjs';
 import { windowsNode } from '../../../tools/setup.mjs';
 
 /** Every client waits for Wine's server again and again. It needs little time, but on a busy machine it would get it late. */
@@ -33,6 +34,11 @@ export async function setup() {
   await once(idle.stdout, 'data');
   // It does nothing here, and the client would stand still for a moment at each of its starts.
   await rm(join(folder, 'drive_c/windows/system32/WindowsPowerShell'), { recursive: true });
+  if (process.env.ROADS_CLIENT === 'installed') {
+    const place = join(folder, 'drive_c/Program Files');
+    const options = { runtime: 'test/support/runtime.json', platform: 'win32', folder: place };
+    process.env.WINDOWS_CLIENT = JSON.stringify(await layOutClient(options));
+  }
   return async () => {
     execFileSync('wineserver', ['-k'], { env });
     await rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
