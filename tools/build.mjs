@@ -69,8 +69,11 @@ function kinds(src, app, school) {
       ...node,
     },
     {
-      // Worker threads, child processes and the entry with hooks: each a bundle of its own, at its source's place below dist/client/src.
-      entryPoints: src.filter((file) => /\.(worker|child)\.ts$/.test(file) || file === 'src/app/index.ts'),
+      // Worker threads, child processes, the entry with hooks, and the search for a browser, which the set-up uses too:
+      // each a bundle of its own, at its source's place below dist/client/src.
+      entryPoints: src.filter(
+        (file) => /\.(worker|child)\.ts$/.test(file) || /^src\/(app\/index|shell\/browser\/find)\.ts$/.test(file),
+      ),
       outbase: 'src',
       outdir: 'dist/client/src',
       ...node,

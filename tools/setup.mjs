@@ -66,19 +66,6 @@ async function builds() {
   if (code !== 0) throw new SetupError('The build failed.');
 }
 
-const browserNames = [
-  ...['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'],
-  ...['microsoft-edge', 'microsoft-edge-stable', 'chrome.exe', 'msedge.exe'],
-];
-
-/** Where browsers lie on systems that do not put them on the PATH. */
-const browserPlaces = [
-  '/Applications/Chromium.app/Contents/MacOS/Chromium',
-  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-  'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe',
-  'C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe',
-];
-
 function isProgram(file) {
   try {
     accessSync(file, constants.X_OK);
@@ -93,14 +80,16 @@ function inPath(name) {
   return folders.map((folder) => join(folder, name));
 }
 
-function findBrowser() {
-  const setting = process.env.CLIENT_BROWSER;
-  if (setting) {
-    const named = [setting, ...inPath(setting)].find(isProgram);
-    if (!named) throw new SetupError(`CLIENT_BROWSER names no program: ${setting}`);
-    return named;
+/** The client's own search, in the build that has just been made. */
+async function findBrowser() {
+  const search = new URL('../dist/client/src/shell/browser/find.js', import.meta.url);
+  const { findBrowser: find, NoBrowser } = await import(search);
+  try {
+    return { path: find(process.env.CLIENT_BROWSER, join(root, 'dist/engine.json')) };
+  } catch (error) {
+    if (error instanceof NoBrowser) return { fault: error.message };
+    throw error;
   }
-  return [...browserNames.flatMap(inPath), ...browserPlaces].find(isProgram);
 }
 
 const isDebian = () => existsSync('/etc/debian_version');
@@ -136,19 +125,17 @@ export async function lacksWine() {
 }
 
 async function browser() {
-  const present = findBrowser();
-  if (present) return present;
+  const { path, fault } = await findBrowser();
+  if (path) return path;
+  if (process.env.CLIENT_BROWSER || !isDebian()) throw new SetupError(fault);
   const packages = ['chromium', 'fonts-noto-cjk'];
-  if (!isDebian()) {
-    throw new SetupError('Please install Chromium, Google Chrome or Microsoft Edge, or name one in CLIENT_BROWSER.');
-  }
   if (process.getuid() !== 0) {
     throw new SetupError(`Please install a Chromium: sudo apt-get install ${packages.join(' ')}`);
   }
   await installPackages('Installing Chromium', packages);
-  const installed = findBrowser();
-  if (!installed) throw new SetupError('The package "chromium" brought no browser: please name one in CLIENT_BROWSER.');
-  return installed;
+  const installed = await findBrowser();
+  if (!installed.path) throw new SetupError(installed.fault);
+  return installed.path;
 }
 
 export async function setUpBuild() {

@@ -34,9 +34,6 @@ import type { Host, HostSettings, ProcessFigures } from './types';
 import { ShellDocuments } from './windows/shellDocuments';
 import { Windows } from './windows/windows';
 
-/** The oldest that has shown the client. 150 never ends the installation of its windows' document. */
-const OLDEST_BROWSER = 156;
-
 const PERMISSIONS = ['windowManagement', 'audioCapture', 'videoCapture', 'notifications', 'loopbackNetwork'] as const;
 
 /** All parts of the host. They can be used from the first import on; what needs the browser waits for it. */
@@ -114,11 +111,9 @@ export class BrowserHost implements Host {
   async prepare(settings: HostSettings): Promise<boolean> {
     this.app.configure(settings);
     if (!(await this.app.acquire())) return false;
-    const path = findBrowser(settings.browser);
-    this.app.engineVersion = browserVersion(path, join(this.app.path('userData'), 'engine.json'));
-    if (Number.parseInt(this.app.engineVersion) < OLDEST_BROWSER) {
-      throw new NoBrowser(`"${path}" is too old to show the client: install Chromium ${OLDEST_BROWSER} or newer.`);
-    }
+    const noteFile = join(this.app.path('userData'), 'engine.json');
+    const path = findBrowser(settings.browser, noteFile);
+    this.app.engineVersion = browserVersion(path, noteFile);
     const { userAgent = '' } = settings;
     this.userAgent = typeof userAgent === 'string' ? userAgent : userAgent();
     this.origin = this.raise(path);

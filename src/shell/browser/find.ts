@@ -1,26 +1,10 @@
 import { execFileSync } from 'node:child_process';
 import { accessSync, constants, readFileSync, realpathSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, isAbsolute, join } from 'node:path';
+import { registryTexts } from '../system/windows';
 
-const names = [
-  'chromium',
-  'chromium-browser',
-  'google-chrome',
-  'google-chrome-stable',
-  'microsoft-edge',
-  'microsoft-edge-stable',
-  'brave-browser',
-];
-const otherPlaces: Partial<Record<NodeJS.Platform, string[]>> = {
-  darwin: [
-    '/Applications/Chromium.app/Contents/MacOS/Chromium',
-    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-  ],
-  win32: [
-    'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe',
-    'C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe',
-  ],
-};
+/** The oldest that has shown the client. 150 never ends the installation of its windows' document. */
+const OLDEST_BROWSER = 156;
 
 /** Said to the person who starts the client; it names what to do. */
 export class NoBrowser extends Error {}
@@ -34,46 +18,113 @@ const isProgram = (path: string): boolean => {
   }
 };
 
-export function findBrowser(setting?: string): string {
+const inPath = (names: readonly string[]): string[] => {
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean);
-  const inPath = (name: string): string[] => folders.map((folder) => join(folder, name));
-  if (setting) {
-    const path = (isAbsolute(setting) ? [setting] : inPath(setting)).find(isProgram);
-    if (path) return path;
-    throw new NoBrowser(`No browser at "${setting}": name an installed Chromium in the setting "browser".`);
+  return names.flatMap((name) => folders.map((folder) => join(folder, name)));
+};
+
+const ofWindows = [
+  ['chrome.exe', 'Google\\Chrome\\Application'],
+  ['msedge.exe', 'Microsoft\\Edge\\Application'],
+  ['chrome.exe', 'Chromium\\Application'],
+];
+
+/** For all accounts, as programs of either width see that folder, or for this account alone. */
+const windowsFolders = ['ProgramFiles', 'ProgramW6432', 'ProgramFiles(x86)', 'LOCALAPPDATA'];
+
+const APP_PATHS = 'Software\\Microsoft\\Windows\\CurrentVersion\\App Paths';
+
+/** Where browsers lie, the likeliest places first. The registry knows those that were installed elsewhere. */
+function* places(): Iterable<string> {
+  if (process.platform === 'win32') {
+    const roots = windowsFolders.flatMap((name) => process.env[name] ?? []);
+    for (const [program, folder] of ofWindows) for (const root of roots) yield join(root, folder, program);
+    for (const program of ['chrome.exe', 'msedge.exe']) {
+      for (const hive of ['HKCU', 'HKLM']) {
+        const [path = ''] = registryTexts(`${hive}\\${APP_PATHS}\\${program}`, 'unnamed').values();
+        yield path.replaceAll('"', '');
+      }
+    }
+    return;
   }
-  const path = [...names.flatMap(inPath), ...(otherPlaces[process.platform] ?? [])].find(isProgram);
-  if (path) return path;
-  throw new NoBrowser('No Chromium found: install it (Debian: "apt-get install chromium") or name one in "browser".');
+  yield* inPath(['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']);
+  yield* inPath(['microsoft-edge', 'microsoft-edge-stable', 'brave-browser']);
+  if (process.platform !== 'darwin') return;
+  yield '/Applications/Chromium.app/Contents/MacOS/Chromium';
+  yield '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome';
 }
 
-/** "156.0.8078.73". Asked of the browser once and kept in `noteFile` until the browser changes. */
-export function browserVersion(path: string, noteFile: string): string {
-  const file = realpathSync(path);
-  const { mtimeMs, size } = statSync(file);
-  const stamp = `${file} ${mtimeMs} ${size}`;
+/** The version that a Windows program carries; asked for it, a browser there would open a window. */
+export function versionInside(program: Buffer): string | undefined {
+  // The mark of the record, and the version of its form.
+  const at = program.indexOf(Buffer.from('bd04effe00000100', 'hex'));
+  if (at < 0 || at + 16 > program.length) return undefined;
+  // Two words of two parts each, the higher part last.
+  return [10, 8, 14, 12].map((offset) => program.readUInt16LE(at + offset)).join('.');
+}
+
+function askVersion(path: string): string | undefined {
+  const known = process.platform === 'win32' ? versionInside(readFileSync(path)) : undefined;
+  if (known) return known;
   try {
-    const note = JSON.parse(readFileSync(noteFile, 'utf8')) as { stamp: string; version: string };
-    if (note.stamp === stamp) return note.version;
-  } catch {
-    // No note yet.
-  }
-  let answer = '';
-  try {
-    answer = execFileSync(path, ['--version'], {
+    const answer = execFileSync(path, ['--version'], {
       encoding: 'utf8',
       stdio: ['ignore', 'pipe', 'ignore'],
       timeout: 10_000,
     });
+    return /\b\d+(?:\.\d+){3}\b/.exec(answer)?.[0];
   } catch {
     // It says nothing, or does not end: no Chromium.
+    return undefined;
   }
-  const version = /\b\d+(?:\.\d+){3}\b/.exec(answer)?.[0];
-  if (!version) throw new NoBrowser(`"${path}" is no Chromium: name an installed one in the setting "browser".`);
+}
+
+/** "156.0.8078.73". Asked of the browser once and kept in `noteFile` until the browser changes. */
+export function browserVersion(path: string, noteFile?: string): string {
+  const file = realpathSync(path);
+  const { mtimeMs, size } = statSync(file);
+  const stamp = `${file} ${mtimeMs} ${size}`;
   try {
-    writeFileSync(noteFile, JSON.stringify({ stamp, version }));
+    const note = JSON.parse(readFileSync(noteFile ?? '', 'utf8')) as { stamp: string; version: string };
+    if (note.stamp === stamp) return note.version;
+  } catch {
+    // No note yet.
+  }
+  const version = askVersion(path);
+  if (!version) throw new NoBrowser(`"${path}" is no Chromium: name an installed one in CLIENT_BROWSER.`);
+  try {
+    if (noteFile) writeFileSync(noteFile, JSON.stringify({ stamp, version }));
   } catch {
     // On a full disk the next start asks again.
   }
   return version;
+}
+
+function checkAge(path: string, noteFile?: string): void {
+  if (Number.parseInt(browserVersion(path, noteFile)) >= OLDEST_BROWSER) return;
+  throw new NoBrowser(`"${path}" is too old to show the client: install Chromium ${OLDEST_BROWSER} or newer.`);
+}
+
+/** The browser that the setting names, else the first one on this machine that can show the client. */
+export function findBrowser(setting?: string, noteFile?: string): string {
+  if (setting) {
+    const named = (isAbsolute(setting) ? [setting] : inPath([setting])).find(isProgram);
+    if (!named) throw new NoBrowser(`No browser at "${setting}": name an installed Chromium in CLIENT_BROWSER.`);
+    checkAge(named, noteFile);
+    return named;
+  }
+  let unfit: NoBrowser | undefined;
+  for (const path of places()) {
+    if (!isProgram(path)) continue;
+    try {
+      checkAge(path, noteFile);
+      return path;
+    } catch (error) {
+      if (!(error instanceof NoBrowser)) throw error;
+      unfit ??= error;
+    }
+  }
+  if (unfit) throw unfit;
+  const which = process.platform === 'linux' ? 'it (Debian: "apt-get install chromium")' : 'Google Chrome or Microsoft Edge';
+  throw new NoBrowser(`No Chromium found: install ${which} or name one in CLIENT_BROWSER.`);
 }

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { registryValues } from './windows';
+
+/** As "reg query" prints it on a Chinese system, whose words are in code page 936. */
+const answer = Buffer.concat(
+  [
+    '\r\nHKEY_CURRENT_USER\\Software\\K\r\n    (',
+    [0xc4, 0xac, 0xc8, 0xcf],
+    ')    REG_SZ    C:\\Program Files\\a.exe\r\n    My Pictures    REG_EXPAND_SZ    %USERPROFILE%\\',
+    [0xcd, 0xbc, 0xc6, 0xac],
+    '\r\n    empty    REG_SZ    \r\n    version    REG_QWORD    0x2dfdc1c35\r\n\r\n',
+    'HKEY_CURRENT_USER\\Software\\K\\Below\r\n',
+  ].map((part) => Buffer.from(part as string)),
+);
+
+test('the registry’s values are read as its program prints them', () => {
+  expect(registryValues(answer)).toEqual([
+    { name: '(默认)', type: 'REG_SZ', data: 'C:\\Program Files\\a.exe' },
+    { name: 'My Pictures', type: 'REG_EXPAND_SZ', data: '%USERPROFILE%\\图片' },
+    { name: 'empty', type: 'REG_SZ', data: '' },
+    { name: 'version', type: 'REG_QWORD', data: '0x2dfdc1c35' },
+  ]);
+});
