@@ -13,6 +13,7 @@ import {
 import { isDev } from '@/config/devMode';
 import type { RuntimeConfig } from '@/config/runtimeTypes';
 import { host } from '@/shell';
+import { systemProgram } from '@/shell/system/windows';
 import { PPAPILog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isMac, isWindows } from '@/utils/platform';
@@ -73,6 +74,7 @@ export async function tryCallHost({ appName }: RuntimeConfig): Promise<HostCallR
   const child = spawn(join(folder, program), ['**Entry=EntryPoint**Path=kLoggerWrapper.dll'], {
     cwd: folder,
     stdio: 'ignore',
+    windowsHide: true,
   });
   // An installation without the program works all the same.
   child.on('error', () => undefined);
@@ -83,7 +85,10 @@ export async function tryCallHost({ appName }: RuntimeConfig): Promise<HostCallR
 const run = promisify(execFile);
 
 async function processList(): Promise<string> {
-  const [command, args] = isWindows ? ['tasklist', ['/nh']] : ['ps', ['-A', '-o', 'args=']];
+  // As a table it would cut long names.
+  const [command, args] = isWindows
+    ? [systemProgram('tasklist.exe'), ['/nh', '/fo', 'csv']]
+    : ['ps', ['-A', '-o', 'args=']];
   const { stdout } = await run(command, args, { maxBuffer: 16 * 1024 * 1024, windowsHide: true });
   return stdout;
 }

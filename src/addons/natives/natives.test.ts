@@ -64,7 +64,7 @@ test('Windows is asked through PowerShell, with what a page gives kept out of th
   const asked: [string, string | undefined, string | undefined][] = [];
   const answers = ['35\r\n', 'True\r\n', '', '', 'no sound'];
   const sound = new WindowsSound(async (program, args, env) => {
-    asked.push([program, args.at(-1)?.split('; ').at(-1), env?.SOUND_VALUE]);
+    asked.push([program.split('\\').at(-1)!, args.at(-1)?.split('; ').at(-1), env?.SOUND_VALUE]);
     return (
       answers.shift() ??
       'SWD\\MMDEVAPI\\{0.0.0.00000000}.{AB} 扬声器 (USB)\r\nSWD\\MMDEVAPI\\{0.0.1.00000000}.{CD} 麦克风\r\n'

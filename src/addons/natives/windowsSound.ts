@@ -1,4 +1,5 @@
 // Windows has no command for its volume or its default devices: PowerShell calls the sound service's own interfaces.
+import { powerShell } from '@/shell/system/windows';
 import { type CommandRunner, runCommand } from './command';
 
 /** Methods are found by their place in an interface; those that are not called only hold theirs. */
@@ -75,8 +76,7 @@ export class WindowsSound {
   }
 
   private script(text: string, env?: Record<string, string>): Promise<string> {
-    const args = ['-NoProfile', '-NonInteractive', '-Command', `$ErrorActionPreference = 'Stop'; ${text}`];
-    return this.run('powershell.exe', args, env);
+    return this.run(...powerShell(text), env);
   }
 }
 

@@ -4,6 +4,7 @@ import { IPTOOL } from '@/config';
 import { netRequest } from '@/common/network';
 import { memoryData, MemoryKey } from '@/data';
 import { SystemPerformanceLog as log } from '@/logger';
+import { consoleDecoder } from '@/shell/system/windows';
 import { errorJson } from '@/utils/errors';
 import { ping, type PingLines, type PingRecord, wholeRoute } from './helper/probes';
 import { addressText } from './info/machine';
@@ -68,7 +69,7 @@ export const SPI = {
     log.info(`开始健康度，traceRoutes 任务${host}`);
     try {
       const output = await wholeRoute(host);
-      const text = new TextDecoder('gbk').decode(output);
+      const text = consoleDecoder().decode(output);
       log.info('开始健康度 stdout', output);
       log.info('开始健康度 res', text);
       return text;

@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
+import { powerShell } from '@/shell/system/windows';
 import { isMac, isWindows } from '@/utils';
 
 /** Runs one of the commands that set the system clock, and answers what it printed. */
@@ -9,13 +10,14 @@ export interface ClockRunner {
 
 const execute = promisify(execFile);
 
-/** The system asks the pupil for the rights of an administrator. */
+/** The system asks the pupil for the rights of an administrator; a refusal is an error. */
 const windowsRunner: ClockRunner = {
   async run(command) {
     const [program, ...args] = command.split(' ');
-    const start = `$p = Start-Process ${program} -ArgumentList '${args.join(' ')}' -Verb RunAs -WindowStyle Hidden -Wait -PassThru; exit $p.ExitCode`;
-    const { stdout } = await execute('powershell.exe', ['-NoProfile', '-Command', start], { windowsHide: true });
-    return stdout;
+    // For a date that does not fit the system's own form, the program would ask again, where nobody sees it.
+    const given = `${args.join(' ')} <nul`;
+    const start = `$p = Start-Process ${program} -ArgumentList '${given}' -Verb RunAs -WindowStyle Hidden -Wait -PassThru; exit $p.ExitCode`;
+    return (await execute(...powerShell(start), { windowsHide: true })).stdout;
   },
 };
 

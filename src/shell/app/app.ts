@@ -28,7 +28,7 @@ export class App extends Emitter<AppEvents> implements HostApp {
   engineVersion = '';
   failure?: string;
   readonly switches: { name: string; value?: string }[] = [];
-  private folders = standardFolders(this.settings);
+  private folders?: ReturnType<typeof standardFolders>;
   private lock: Server | null = null;
   private ready = false;
   private ending: Ending | null = null;
@@ -47,7 +47,7 @@ export class App extends Emitter<AppEvents> implements HostApp {
 
   configure(settings: HostSettings): void {
     this.settings = Object.freeze({ ...settings });
-    this.folders = standardFolders(settings);
+    this.folders = undefined;
     const own = this.path('userData');
     mkdirSync(own, { recursive: true });
     // Login, store and logs are nobody else's to read.
@@ -67,6 +67,7 @@ export class App extends Emitter<AppEvents> implements HostApp {
   isReady = (): boolean => this.ready;
 
   path(name: FolderName): string {
+    this.folders ??= standardFolders(this.settings);
     return name === 'userData' ? join(this.folders.appData, this.settings.name) : this.folders[name];
   }
 

@@ -1,6 +1,8 @@
+import { existsSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { registryTexts } from '../system/windows';
 import type { FolderName, HostSettings } from '../types';
 
 type Folders = Record<Exclude<FolderName, 'userData'>, string>;
@@ -8,6 +10,26 @@ type Folders = Record<Exclude<FolderName, 'userData'>, string>;
 /** A runtime that the client only borrows is not its executable: the client's name in its own folder stands for one. */
 function executable({ name, programFolder = dirname(fileURLToPath(import.meta.url)) }: HostSettings): string {
   return dirname(process.execPath) === programFolder ? process.execPath : join(programFolder, name);
+}
+
+const DOWNLOADS = '{374DE290-123F-4565-9164-39C4925E467B}';
+
+/** People move these folders to another drive, and backup programs into their own folder; the registry knows where. */
+function personalFolders(home: string): Pick<Folders, 'desktop' | 'documents' | 'downloads'> {
+  const { XDG_DESKTOP_DIR, XDG_DOCUMENTS_DIR, XDG_DOWNLOAD_DIR } = process.env;
+  const moved =
+    process.platform === 'win32'
+      ? registryTexts('HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders')
+      : new Map<string, string>();
+  const place = (name: string, usual: string): string => {
+    const path = moved.get(name);
+    return path && existsSync(path) ? path : join(home, usual);
+  };
+  return {
+    desktop: XDG_DESKTOP_DIR ?? place('Desktop', 'Desktop'),
+    documents: XDG_DOCUMENTS_DIR ?? place('Personal', 'Documents'),
+    downloads: XDG_DOWNLOAD_DIR ?? place(DOWNLOADS, 'Downloads'),
+  };
 }
 
 /** The system's standard folders; all of them below the data folder when one is given. */
@@ -39,9 +61,7 @@ export function standardFolders(settings: HostSettings): Folders {
     home,
     appData,
     temp: tmpdir(),
-    desktop: process.env.XDG_DESKTOP_DIR ?? join(home, 'Desktop'),
-    documents: process.env.XDG_DOCUMENTS_DIR ?? join(home, 'Documents'),
-    downloads: process.env.XDG_DOWNLOAD_DIR ?? join(home, 'Downloads'),
+    ...personalFolders(home),
     exe,
     resources,
   };

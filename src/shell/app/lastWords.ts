@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { powerShell } from '../system/windows';
 
 /** The title is the first argument, the message the second. The first program that is there shows them. */
 const LINUX = `
@@ -13,8 +14,18 @@ end run`;
 const WINDOWS = `Add-Type -AssemblyName System.Windows.Forms
 [System.Windows.Forms.MessageBox]::Show($env:MESSAGE, $env:TITLE, 'OK', 'Error')`;
 
+/**
+ * PowerShell needs a console, which a program that outlives this process does not get, and everything else ends with it.
+ * So it has a parent that stays and needs none.
+ */
+const STAYING_PARENT = `const [, program, ...args] = process.argv;
+require('node:child_process').spawnSync(program, args, { stdio: 'ignore', windowsHide: true });`;
+
 function command(title: string, message: string): [program: string, args: string[]] {
-  if (process.platform === 'win32') return ['powershell.exe', ['-NoProfile', '-Command', WINDOWS]];
+  if (process.platform === 'win32') {
+    const [program, args] = powerShell(WINDOWS);
+    return [process.execPath, ['-e', STAYING_PARENT, '--', program, ...args]];
+  }
   if (process.platform === 'darwin') return ['osascript', ['-e', MACOS, title, message]];
   return ['sh', ['-c', LINUX, 'sh', title, message]];
 }

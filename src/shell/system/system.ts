@@ -1,17 +1,24 @@
-import { spawn } from 'node:child_process';
-import { dirname } from 'node:path';
+import { spawn, type SpawnOptions } from 'node:child_process';
+import { dirname, resolve } from 'node:path';
 import type { HostApp, HostSystem } from '../types';
 import { runInstaller } from './installers';
 import { register } from './registration';
+import { systemProgram } from './windows';
 
 /** Starts a program of the system and tells whether it could be started. */
-function start(program: string, args: string[]): Promise<boolean> {
+function start(program: string, args: string[], options?: SpawnOptions): Promise<boolean> {
   return new Promise((done) => {
-    const child = spawn(program, args, { detached: true, stdio: 'ignore' });
+    const child = spawn(program, args, { detached: true, stdio: 'ignore', ...options });
     child.once('error', () => done(false));
     child.once('spawn', () => done(true));
     child.unref();
   });
+}
+
+/** What a target holds of commas, equals signs and blanks would part it, if it were not in quotes of its own. */
+async function explore(target: string, option: string): Promise<boolean> {
+  if (target.includes('"')) return false;
+  return start(systemProgram('..\\explorer.exe'), [`${option}"${target}"`], { windowsVerbatimArguments: true });
 }
 
 export class System implements HostSystem {
@@ -21,12 +28,12 @@ export class System implements HostSystem {
 
   pretendsToOpen?: boolean;
 
-  openPath = (path: string): Promise<boolean> => this.ask('path', path, () => this.open(path));
+  openPath = (path: string): Promise<boolean> => this.ask('path', path, () => this.open(resolve(path)));
   openAddress = (url: string): Promise<boolean> => this.ask('address', url, () => this.open(url));
 
   showInFolder = (path: string): Promise<boolean> =>
     this.ask('folder', path, () => {
-      if (process.platform === 'win32') return start('explorer.exe', [`/select,${path}`]);
+      if (process.platform === 'win32') return this.open(resolve(path), '/select,');
       return process.platform === 'darwin' ? start('open', ['-R', path]) : this.open(dirname(path));
     });
 
@@ -43,10 +50,10 @@ export class System implements HostSystem {
     return act();
   }
 
-  private open(target: string): Promise<boolean> {
+  private open(target: string, explorerOption = ''): Promise<boolean> {
     // Without a display there is nobody to open it for.
     if (this.app.settings.headless) return Promise.resolve(this.pretendsToOpen ?? false);
-    if (process.platform === 'win32') return start('explorer.exe', [target]);
+    if (process.platform === 'win32') return explore(target, explorerOption);
     return start(process.platform === 'darwin' ? 'open' : 'xdg-open', [target]);
   }
 }

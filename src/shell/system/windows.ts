@@ -1,4 +1,5 @@
 // What the client can learn from Windows only through the programs that come with it.
+import { isAscii } from 'node:buffer';
 import { execFileSync } from 'node:child_process';
 import { win32 } from 'node:path';
 
@@ -46,9 +47,9 @@ interface RegistryValue {
 
 /** The values in an answer of "reg query". */
 export function registryValues(output: Uint8Array): RegistryValue[] {
-  const lines = consoleDecoder()
-    .decode(output)
-    .matchAll(/^ {4}(.+?) {4}(REG_\w+)(?: {4}(.*?))?\r?$/gm);
+  // Most answers need no code page.
+  const text = isAscii(output) ? Buffer.from(output).toString() : consoleDecoder().decode(output);
+  const lines = text.matchAll(/^ {4}(.+?) {4}(REG_\w+)(?: {4}(.*?))?\r?$/gm);
   return Array.from(lines, ([, name, type, data = '']) => ({ name, type, data }));
 }
 

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { buffer } from 'node:stream/consumers';
 import { SystemPerformanceLog } from '@/logger';
+import { consoleDecoder, systemProgram } from '@/shell/system/windows';
 import { isWindows } from '@/utils/platform';
 
 export interface PingRecord {
@@ -16,12 +17,6 @@ export interface PingRecord {
 
 const log = SystemPerformanceLog;
 const withoutBlanks = (text: string): string => text.replace(/\s/g, '');
-
-/** These programs write in the code page of the Chinese console. */
-const decoder = (): ((chunk: Buffer) => string) => {
-  const text = new TextDecoder('gbk');
-  return (chunk) => text.decode(chunk, { stream: true });
-};
 
 /** Loss and average from the statistics at the end; only the Chinese ones are understood. */
 function readStatistics(text: string, record: PingRecord): void {
@@ -56,12 +51,14 @@ const usualLines: PingLines = {
 export function ping(host: string, lines = usualLines): Promise<PingRecord> {
   log.info(lines.begun(host));
   const record: PingRecord = { host, time: 0, lost: 0, success: false };
-  const decode = decoder();
+  const decoder = consoleDecoder();
   let output = '';
   return new Promise((done) => {
-    const task = spawn('ping', [host, isWindows ? '-n' : '-c', '10'], { windowsHide: true });
+    const task = spawn(isWindows ? systemProgram('ping.exe') : 'ping', [host, isWindows ? '-n' : '-c', '10'], {
+      windowsHide: true,
+    });
     task.stdout.on('data', (chunk: Buffer) => {
-      const text = decode(chunk);
+      const text = decoder.decode(chunk, { stream: true });
       log.info(lines.output(host, text));
       // The statistics may come in several pieces.
       output += withoutBlanks(text);
@@ -93,7 +90,8 @@ const ROUTE_WITHIN_MS = 120_000;
 
 function followRoute(host: string) {
   const signal = AbortSignal.timeout(ROUTE_WITHIN_MS);
-  return spawn(isWindows ? 'tracert' : 'traceroute', ['-d', host], { windowsHide: true, signal });
+  const program = isWindows ? systemProgram('tracert.exe') : 'traceroute';
+  return spawn(program, ['-d', host], { windowsHide: true, signal });
 }
 
 /** All that the route's program writes until it ends, however it ends. */
@@ -106,7 +104,7 @@ export function tracert(host: string): Promise<string | null> {
   return new Promise((done) => {
     const task = followRoute(host);
     task.stdout.on('data', (chunk: Buffer) => {
-      const text = new TextDecoder('gbk').decode(chunk);
+      const text = consoleDecoder().decode(chunk);
       if (text.indexOf('跟踪完成') > 0) done(/^\d+ms/.exec(withoutBlanks(text))?.[0] ?? null);
     });
     task.on('error', (error) => {

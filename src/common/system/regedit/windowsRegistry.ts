@@ -1,12 +1,13 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
+import { registryValues, systemProgram } from '@/shell/system/windows';
 import type { Registry, RegistryValue } from './registry';
 
 const execute = promisify(execFile);
 
 /** Runs the system's registry program; answers what it prints. */
 const runReg = async (args: string[]): Promise<Buffer> =>
-  (await execute('reg.exe', args, { encoding: 'buffer', windowsHide: true })).stdout;
+  (await execute(systemProgram('reg.exe'), args, { encoding: 'buffer', windowsHide: true })).stdout;
 
 /** Exit code of a question for something that is not there. */
 const MISSING = 1;
@@ -23,10 +24,8 @@ export class WindowsRegistry implements Registry {
       if ((error as { code?: unknown }).code === MISSING) return undefined;
       throw error;
     }
-    // The program prints in the code page of the console.
-    const text = new TextDecoder('gbk').decode(output);
-    const [, type, data] = / {4}(REG_\w+)(?: {4}(.*?))?\r?$/m.exec(text) ?? [];
-    return /^REG_[DQ]WORD$/.test(type ?? '') ? Number(data) : data;
+    const [found] = registryValues(output);
+    return found && (/^REG_[DQ]WORD$/.test(found.type) ? Number(found.data) : found.data);
   }
 
   async write(path: string, values: Record<string, RegistryValue>): Promise<void> {
