@@ -1,6 +1,7 @@
-import { readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { LocalDataLog } from '@/logger';
+import { takeNameSync } from '@/shell/system/disk';
 import { writeWhole } from '@/utils/writeWhole';
 import { OWN, replaceFile } from './replaceFile';
 
@@ -184,7 +185,7 @@ export class StoreFile {
 
   private putAside(path: string): void {
     const aside = `${path}.${new Date().toISOString().replaceAll(/[:.]/g, '-')}.damaged`;
-    renameSync(path, aside);
+    takeNameSync(path, aside);
     this.inTheWay.delete(path);
     LocalDataLog.error('损坏的本地数据文件已保留', aside);
   }

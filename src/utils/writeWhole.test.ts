@@ -3,7 +3,6 @@ import type { rename } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { writeWhole, writeWholeSync } from './writeWhole';
 
 /** How often the next renaming fails, as it does while a scanner looks at the file. */
 const scanner = vi.hoisted(() => ({ looks: 0 }));
@@ -21,6 +20,10 @@ vi.mock('node:fs/promises', async (original) => {
   const fs = await original<{ rename: typeof rename }>();
   return { ...fs, rename: unlessScanned(fs.rename) };
 });
+
+// The tests' set-up has loaded the host, which writes files as well, with the renaming of the system.
+vi.resetModules();
+const { writeWhole, writeWholeSync } = await import('./writeWhole');
 
 let folder: string;
 let path: string;

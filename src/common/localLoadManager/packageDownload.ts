@@ -1,7 +1,8 @@
 import { createWriteStream } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { pipeline } from 'node:stream/promises';
 import type { Readable } from 'node:stream';
+import { removal, takeName } from '@/shell/system/disk';
 import { MAX_RETRY_COUNTER, print } from '@/utils';
 import { type DownloadMessage, isPlainName } from '@/utils/preload';
 import { exchange } from '../network/transport/exchange';
@@ -34,7 +35,7 @@ export async function _createTempDir(path: string): Promise<true> {
 
 async function _rename(sourcePath: string, targetPath: string): Promise<void> {
   try {
-    await rename(sourcePath, targetPath);
+    await takeName(sourcePath, targetPath);
     print('修改文件名成功, 源路径: ', sourcePath, targetPath);
   } catch (error) {
     print('修改文件名失败, 源路径: ', sourcePath, targetPath, error);
@@ -76,10 +77,10 @@ export class PackageDownload {
       await this._uncompress(`${folder}.tar`, folder);
       await _createTempDir(`${dest}/${filename}`);
       await _rename(`${folder}/${filename}`, `${dest}/${filename}/${hash}`);
-      await rename(`${folder}.tar`, `${dest}/${filename}.tar`);
+      await takeName(`${folder}.tar`, `${dest}/${filename}.tar`);
     } finally {
-      await rm(folder, { recursive: true, force: true });
-      await rm(`${folder}.tar`, { force: true });
+      await rm(folder, removal);
+      await rm(`${folder}.tar`, removal);
     }
   }
 

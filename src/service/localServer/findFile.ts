@@ -1,5 +1,6 @@
 import { realpath, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { diskPath } from '@/shell/system/disk';
 import { isInside } from '@/utils/isInside';
 
 export interface FoundFile {
@@ -22,7 +23,7 @@ const decode = (path: string): string =>
  * leads out of the folder: pages choose these paths.
  */
 export async function findFile(folder: string, addressPath: string): Promise<FoundFile | null> {
-  const path = join(folder, decode(addressPath));
+  const path = join(folder, diskPath(decode(addressPath)));
   if (!isInside(folder, path)) return null;
   try {
     const [root, real] = await Promise.all([realpath(folder), realpath(path)]);

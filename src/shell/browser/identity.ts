@@ -3,7 +3,7 @@
 import { readFileSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import writeFileAtomic from 'write-file-atomic';
+import { writeWholeSync } from '../system/disk';
 import { launch, type LaunchOptions } from './launch';
 import { Pipe } from './pipe';
 
@@ -35,7 +35,7 @@ export function knownIdentity(profile: string): Identity | null {
 }
 
 export const keepIdentity = (profile: string, identity: Identity): void =>
-  writeFileAtomic.sync(noteIn(profile), JSON.stringify(identity));
+  writeWholeSync(noteIn(profile), JSON.stringify(identity));
 
 /** The next start installs the app anew. */
 export const forgetIdentity = (profile: string): void => rmSync(noteIn(profile), { force: true });

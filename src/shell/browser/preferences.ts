@@ -1,7 +1,8 @@
 // What the browser can only be told through its profile.
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { get, set } from 'lodash-es';
+import { writeWholeSync } from '../system/disk';
 import type { Size } from '../types';
 import { border } from '../windows/placement';
 
@@ -48,6 +49,5 @@ export function writePreferences(profile: string, { ownDomains = [], firstWindow
   const places = get(preferences, 'browser.app_window_placement') as Record<string, Placed> | undefined;
   if (firstWindow) Object.values(places ?? {}).forEach((placed) => center(placed, firstWindow));
   mkdirSync(dirname(file), { recursive: true });
-  writeFileSync(`${file}.new`, JSON.stringify(preferences), { mode: 0o600 });
-  renameSync(`${file}.new`, file);
+  writeWholeSync(file, JSON.stringify(preferences), { mode: 0o600, isFlushed: false });
 }

@@ -1,6 +1,7 @@
 import { open, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join, normalize, relative, sep } from 'node:path';
 import { LOCAL_HOST } from '../inBrowser/protocol';
+import { diskPath } from '../system/disk';
 import type { PageResponse } from '../types';
 
 /** The browser takes answers of some 60 MB; media ask for parts, and larger files belong to the file server. */
@@ -26,10 +27,10 @@ function namesOf(url: string): string[] | undefined {
   }
 }
 
-/** The address's path read as an absolute one. On Windows its drive follows the first slash. */
+/** The address's path read as an absolute one. On Windows its drive or server follows the first slash. */
 function wholePath(url: string): string | undefined {
   const way = namesOf(url)?.join('/');
-  return way && normalize(sep === '\\' && /^[a-z]:/i.test(way) ? way : `/${way}`);
+  return way && diskPath(normalize(sep === '\\' && /^([a-z]:|\\\\)/i.test(way) ? way : `/${way}`));
 }
 
 function placeIn(folders: readonly string[], path: string | undefined): Place | undefined {
@@ -93,7 +94,7 @@ export class LocalFiles {
     const [name = '', ...way] = namesOf(url) ?? [];
     const folder = this.folders.get(name);
     const byPath = placeIn([...this.folders.values()], wholePath(url));
-    return byPath ?? (folder === undefined ? undefined : placeIn([folder], join(folder, ...way)));
+    return byPath ?? (folder === undefined ? undefined : placeIn([folder], join(folder, diskPath(way.join('/')))));
   }
 }
 

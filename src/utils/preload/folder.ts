@@ -10,9 +10,9 @@ export interface ModuleVersion {
 
 const notModules = /\.(?:tar|json|txt)$|temp|\.DS_Store/;
 
-/** Names come from a service and become parts of paths. */
+/** Names come from a service and become parts of paths. Windows reads ".. " as "..". */
 export const isPlainName = (name: unknown): name is string =>
-  typeof name === 'string' && /^[^/\\:\0]+$/.test(name) && !/^\.+$/.test(name);
+  typeof name === 'string' && /^[^/\\:\0]+$/.test(name) && !/^[. ]+$/.test(name);
 
 export async function filterLocalPath(dest: string, name: string, hash: string): Promise<string[]> {
   const entries = await readdir(join(dest, name, hash)).catch(() => []);

@@ -8,6 +8,7 @@ import { getOfflineNormalPath } from '@/common/system/file-manager/lessonFolders
 import { exists } from '@/common/system/file/fs2';
 import { OfflineLog } from '@/logger';
 import { host } from '@/shell';
+import { windowsName } from '@/shell/system/disk';
 import { errorJson } from '@/utils/errors';
 import { type SimpleCallback, SimpleNodeDownload } from '../common-down';
 import type { TransferFault } from '../transfer';
@@ -66,13 +67,8 @@ const notesFailures: Partial<Record<TransferFault, string>> = {
   file: '下载失败，文件无法保存到这里，换一个文件夹重试吧～',
 };
 
-const FULL_WIDTH = 0xfee0;
-
 /** Titles such as "第1讲: 1/2" hold signs that names of files may not. A name that climbs stays, to be refused. */
-const asFileName = (title: string): string =>
-  title.split(/[/\\]/).includes('..')
-    ? title
-    : title.replace(/[/\\:*?"<>|]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) + FULL_WIDTH));
+const asFileName = (title: string): string => (title.split(/[/\\]/).includes('..') ? title : windowsName(title));
 
 /** Nothing while another one runs; no instance when the pupil has picked no folder. */
 export async function justDownloadNotes(

@@ -3,7 +3,7 @@ import { rm, stat } from 'node:fs/promises';
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
 import type { Readable } from 'node:stream';
 import { finished } from 'node:stream/promises';
-import { takeName } from '@/utils/writeWhole';
+import { takeName } from '@/shell/system/disk';
 
 const SUFFIX = '.partial';
 /** What may wait for the disk. With less, a fast line would stand still during each write. */

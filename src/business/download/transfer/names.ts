@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join, parse } from 'node:path';
 import { unescape } from 'node:querystring';
+import { diskName } from '@/shell/system/disk';
 import { isPlainName } from '@/utils/preload';
 
 /** "name (1).ext" and so on, when a file stands at the path. */
@@ -21,6 +22,7 @@ function nameInHeader(disposition: string): string {
 
 /** The server's name for the file, else the address's. Whatever they say of folders is left out. */
 export function nameFromAnswer(url: URL, disposition = ''): string {
-  const names = [nameInHeader(disposition), unescape(url.pathname)].map((name) => name.split(/[/\\]/).at(-1));
-  return names.find(isPlainName) ?? 'download';
+  const names = [nameInHeader(disposition), unescape(url.pathname)].map((name) => name.split(/[/\\]/).at(-1)!);
+  const given = names.filter((name) => !/^[. ]*$/.test(name));
+  return given.map(diskName).find(isPlainName) ?? 'download';
 }

@@ -1,7 +1,8 @@
-import { appendFile, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { appendFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { EOL } from 'node:os';
 import { join } from 'node:path';
 import { pack } from '@/common/system/archive';
+import { removal, takeName } from '@/shell/system/disk';
 import { SocketMarkPointLog as log } from '@/logger';
 import { isObject } from '@/utils/kinds';
 import type { Fields } from '../declare';
@@ -61,7 +62,7 @@ export class QualityFile {
   /** Keeps the lines so far under another name, for a developer to read. */
   setAside(time: number): Promise<void> {
     return this.inTurn(async () => {
-      await rename(this.path, join(this.folder, `data.${time}.json`));
+      await takeName(this.path, join(this.folder, `data.${time}.json`));
       await writeFile(this.path, '');
     });
   }
@@ -70,7 +71,7 @@ export class QualityFile {
     await pack(this.path, this.zip, { kind: 'zip' });
     const archive = await readFile(this.zip);
     await writeFile(this.path, '');
-    await rm(this.zip);
+    await rm(this.zip, removal);
     return archive;
   }
 

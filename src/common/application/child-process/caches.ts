@@ -1,9 +1,10 @@
-import { existsSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { unlessKept } from '@/common/system/file/guard';
 import { CODE_SRC_PATH } from '@/config/layout';
 import { isInUse } from '@/shell/browser/earlier';
 import { cacheHolders, profileIn } from '@/shell/browser/profile';
+import { removalSync, takeNameSync } from '@/shell/system/disk';
 
 /** Deletes the browser's caches, unless the client has started again. What cannot be deleted is left. */
 export function clearCaches(userData: string): void {
@@ -17,10 +18,10 @@ export function clearCaches(userData: string): void {
     try {
       // Moved aside in one step: a browser that starts during the deletion finds no half of a cache.
       const aside = unlessKept(`${folder}.old`, kept);
-      rmSync(aside, { recursive: true, force: true });
+      rmSync(aside, removalSync);
       if (!existsSync(folder)) continue;
-      renameSync(unlessKept(folder, kept), aside);
-      rmSync(aside, { recursive: true, force: true });
+      takeNameSync(unlessKept(folder, kept), aside);
+      rmSync(aside, removalSync);
     } catch (error) {
       console.error(folder, error);
     }

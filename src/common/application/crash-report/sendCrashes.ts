@@ -1,4 +1,4 @@
-import { readdir, readFile, rename } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
 import FormData from 'form-data';
@@ -6,6 +6,7 @@ import { UNSENT } from '@/addons/natives/crashReporter';
 import { CRASH } from '@/apis';
 import { exchange } from '@/common/network/transport/exchange';
 import { multipart } from '@/common/network/transport/multipart';
+import { takeName } from '@/shell/system/disk';
 import { inTurn } from '@/utils/inTurn';
 import { CrashNodeLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -22,7 +23,7 @@ async function send(folder: string, name: string): Promise<void> {
   const answer = await exchange({ url: new URL(CRASH), method: 'POST', timeout: 20_000, ...(await multipart(form)) });
   const { errNo } = (await json(answer)) as { errNo?: number };
   if (errNo !== 0) throw new Error(`refused with ${errNo}`);
-  await rename(join(folder, name), join(folder, filename));
+  await takeName(join(folder, name), join(folder, filename));
 }
 
 const failed = (error: unknown): void => log.error('[crash监控] 上传失败', errorJson(error));

@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto';
 import { closeSync, openSync, readSync, rmSync, statSync } from 'node:fs';
 import { parentPort } from 'node:worker_threads';
+import { removalSync } from '@/shell/system/disk';
 import { gunzip } from './gunzip';
 import type { Job, Outcome } from './jobs';
 import { Outlet } from './outlet';
@@ -37,7 +38,7 @@ async function run(job: Job): Promise<string | void> {
     case 'md5':
       return md5(job.path);
     case 'remove':
-      return rmSync(job.path, { recursive: true, force: true });
+      return rmSync(job.path, removalSync);
   }
 }
 

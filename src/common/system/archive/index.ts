@@ -1,7 +1,8 @@
 // All archives of the client are packed and unpacked here, in threads of their own.
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, realpath, rename, stat } from 'node:fs/promises';
+import { mkdir, readdir, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
+import { takeName } from '@/shell/system/disk';
 import { givenPath } from '../file/guard';
 import { inTurn } from '@/utils/inTurn';
 import { keptFolders, removable } from '../file/remove';
@@ -94,7 +95,7 @@ export async function pack(source: string, archive: string, options: PackOptions
   await inTurn(place, () =>
     beside(place, async (fresh) => {
       await workers.run({ do: 'pack', source: content, archive: fresh, kind, contentOnly });
-      await rename(fresh, place);
+      await takeName(fresh, place);
     }),
   );
 }
@@ -105,7 +106,7 @@ export async function discard(folder: string): Promise<void> {
   await inTurn(place, () =>
     beside(place, async (aside) => {
       if (!existsSync(place)) return;
-      await rename(place, aside);
+      await takeName(place, aside);
       await workers.run({ do: 'remove', path: aside });
     }),
   );

@@ -1,5 +1,6 @@
 import { closeSync, mkdirSync, openSync, statSync, writeSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { diskName } from '@/shell/system/disk';
 import type { Limits } from './jobs';
 
 /** Below this size no ratio is suspicious. */
@@ -12,7 +13,7 @@ export function namesOf(path: string): string[] {
   if (path === '' || names[0] === '' || /^[a-z]:/i.test(path) || names.includes('..')) {
     throw new Error(`The archive holds a path that leads out of its folder: ${path}`);
   }
-  return names.filter((name) => name !== '' && name !== '.');
+  return names.filter((name) => name !== '' && name !== '.').map(diskName);
 }
 
 /**

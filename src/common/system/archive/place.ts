@@ -1,5 +1,6 @@
-import { lstatSync, mkdirSync, readdirSync, renameSync, rmdirSync, rmSync } from 'node:fs';
+import { lstatSync, mkdirSync, readdirSync, rmdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { removalSync, takeNameSync } from '@/shell/system/disk';
 import { type KeptFolders, unlessKept } from '../file/guard';
 import type { Job } from './jobs';
 
@@ -13,7 +14,7 @@ class Moves {
   ) {}
 
   move(from: string, to: string): void {
-    renameSync(from, to);
+    takeNameSync(from, to);
     this.done.push([from, to]);
   }
 
@@ -23,7 +24,7 @@ class Moves {
   }
 
   takeBack(): void {
-    for (const [from, to] of this.done.reverse()) renameSync(to, from);
+    for (const [from, to] of this.done.reverse()) takeNameSync(to, from);
   }
 }
 
@@ -55,7 +56,7 @@ export function place({ folder, target, lift, replace, kept }: Job & { do: 'plac
   const content = contentOf(folder, lift);
   const present = lstatSync(target, { throwIfNoEntry: false });
   if (!present) {
-    renameSync(content, target);
+    takeNameSync(content, target);
   } else {
     const aside = `${folder}-old`;
     mkdirSync(aside);
@@ -72,7 +73,7 @@ export function place({ folder, target, lift, replace, kept }: Job & { do: 'plac
       rmdirSync(aside);
       throw error;
     }
-    rmSync(aside, { recursive: true, force: true });
+    rmSync(aside, removalSync);
   }
-  rmSync(folder, { recursive: true, force: true });
+  rmSync(folder, removalSync);
 }

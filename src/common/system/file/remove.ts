@@ -3,6 +3,7 @@ import { readdirSync, rmSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { removal, removalSync } from '@/shell/system/disk';
 import { APP_EXE_ROOT_PATH, APP_HOME_PATH, APP_USER_DATA_PATH, CODE_SRC_PATH, STATIC_PATH } from '@/config/paths';
 import { type KeptFolders, unlessKept } from './guard';
 
@@ -24,14 +25,12 @@ export const keptFolders: KeptFolders = {
 /** The path to work on; throws for an empty one and for a folder that has to stay. */
 export const removable = (path: string): string => unlessKept(path, keptFolders);
 
-const whole = { recursive: true, force: true };
-
 /** Removes a file, or a folder with its content. An absent one is no error. */
-export const remove = async (path: string): Promise<void> => rm(removable(path), whole);
+export const remove = async (path: string): Promise<void> => rm(removable(path), removal);
 
-export const removeSync = (path: string): void => rmSync(removable(path), whole);
+export const removeSync = (path: string): void => rmSync(removable(path), removalSync);
 
 export function emptyFolder(path: string): void {
   const folder = removable(path);
-  for (const name of readdirSync(folder)) rmSync(join(folder, name), whole);
+  for (const name of readdirSync(folder)) rmSync(join(folder, name), removalSync);
 }

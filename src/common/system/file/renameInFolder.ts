@@ -1,5 +1,6 @@
-import { lstatSync, mkdtempSync, renameSync, rmdirSync } from 'node:fs';
+import { lstatSync, mkdtempSync, rmdirSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { takeNameSync } from '@/shell/system/disk';
 import { removable, removeSync } from './remove';
 
 /** How systems say that they do not replace what is there: a folder with content, or an entry of another kind. */
@@ -11,7 +12,7 @@ export function renameInFolder(path: string, name: string): void {
   const from = removable(path);
   const to = removable(join(dirname(from), name));
   try {
-    renameSync(from, to);
+    takeNameSync(from, to);
   } catch (error) {
     const { code = '' } = error as NodeJS.ErrnoException;
     if (!inTheWay.includes(code) || !lstatSync(to, { throwIfNoEntry: false })) throw error;
@@ -24,10 +25,10 @@ function replace(from: string, to: string): void {
   const aside = mkdtempSync(`${to}.temp-`);
   const old = join(aside, 'old');
   try {
-    renameSync(to, old);
-    renameSync(from, to);
+    takeNameSync(to, old);
+    takeNameSync(from, to);
   } catch (error) {
-    if (lstatSync(old, { throwIfNoEntry: false })) renameSync(old, to);
+    if (lstatSync(old, { throwIfNoEntry: false })) takeNameSync(old, to);
     rmdirSync(aside);
     throw error;
   }
