@@ -25,7 +25,7 @@ function template(): string {
   const digest = createHash('sha256').update(lookOf({ name: 'profile', ...look }).stamp);
   const sources = readdirSync('src/shell/browser').map((name) => `src/shell/browser/${name}`);
   for (const file of ['src/shell/host.ts', ...sources]) digest.update(readFileSync(file));
-  const version = browserVersion(findBrowser(process.env.CLIENT_BROWSER), noteFile);
+  const version = browserVersion(findBrowser(process.env.CLIENT_BROWSER, noteFile), noteFile);
   return join(root, `${version}-${digest.digest('hex').slice(0, 12)}`);
 }
 

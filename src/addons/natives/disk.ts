@@ -20,13 +20,17 @@ export type DiskList = Record<string, { available: number }>;
 
 const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`);
 
-/** The disks by their roots: "C:\" and so on, "mac", or "/". One without a medium is not in the list. */
-export function getDiskList(): DiskList {
+/**
+ * The disks by their roots: "C:\" and so on, "mac", or "/". One without a medium is not in the list. Name those of Windows
+ * that matter: a network drive that is out of reach holds the client up.
+ */
+export function getDiskList(wanted: readonly string[] = letters): DiskList {
   if (process.platform !== 'win32') {
     return { [process.platform === 'darwin' ? 'mac' : '/']: { available: freeMegabytes('/') } };
   }
   return Object.fromEntries(
     letters.flatMap((root) => {
+      if (!wanted.includes(root)) return [];
       try {
         return [[root, { available: freeMegabytes(root) }]];
       } catch {

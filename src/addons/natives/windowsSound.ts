@@ -37,7 +37,6 @@ public static class Sound {
 }`;
 
 const LIST_DEVICES =
-  '[Console]::OutputEncoding = [Text.Encoding]::UTF8; ' +
   "Get-PnpDevice -Class AudioEndpoint -Status OK | ForEach-Object { $_.InstanceId + ' ' + $_.FriendlyName }";
 
 export class WindowsSound {

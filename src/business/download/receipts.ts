@@ -4,6 +4,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { discard, unpack } from '@/common/system/archive';
+import { removal } from '@/shell/system/disk';
 import { inTurn } from '@/utils/inTurn';
 import type { ZipItem } from './source-manager';
 import { FILE_SIZE_CHECKER, ICheckerStatus } from './sourceChecker';
@@ -25,7 +26,7 @@ export function unpackPackage(item: ZipItem): Promise<void> {
   return inTurn(receiptPath, async () => {
     // The same files once more: signals need not wait for that.
     if (isUnpacked(item)) return fill();
-    await rm(receiptPath, { force: true });
+    await rm(receiptPath, removal);
     await fill();
     await mkdir(dirname(receiptPath), { recursive: true });
     await writeFile(receiptPath, fileName);

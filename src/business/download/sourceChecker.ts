@@ -2,6 +2,7 @@
 import { statSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { md5Of } from '@/common/system/archive';
+import { removal } from '@/shell/system/disk';
 
 export const ICheckerStatus = { SUCCESS: 0, FAIL: 1, NOEQUAL: 2 } as const;
 
@@ -44,6 +45,6 @@ export async function CHECK_ZIP_MD5(path: string, digest?: string): Promise<Chec
   if (CHECK_FILE_MTIME(path, KEPT_DAYS)) return failed('File expired');
   const found = await md5Of(path).catch((error: Error) => `error: ${error.message}`);
   if (found === digest) return passed;
-  await rm(path, { force: true });
+  await rm(path, removal);
   return { status: ICheckerStatus.NOEQUAL, message: `MD5校验失败：${digest}!== ${found} (${path})` };
 }

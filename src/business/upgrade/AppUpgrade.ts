@@ -1,5 +1,4 @@
 // Asks whether there is a newer client, at every login and before every class, and sees the pupil through the upgrade.
-import { unlink } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { download } from '@/business/download/common-down/sessionDownload';
 import { Tracing } from '@/common/monitor';
@@ -8,6 +7,7 @@ import { runtimeConfig } from '@/config/runtimeConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { host } from '@/shell';
+import { removeFile } from '@/shell/system/disk';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { AppUpgradeLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -126,7 +126,7 @@ class Upgrade {
   }
 
   private async downurl(url: string, signal: AbortSignal): Promise<void> {
-    await unlink(fetchedByClient).catch(() => log.info('[版本更新]：没有目录不需要移除'));
+    await removeFile(fetchedByClient).catch(() => log.info('[版本更新]：没有目录不需要移除'));
     noteInstaller(fetchedByClient);
     const directory = dirname(fetchedByClient);
     log.info(` [版本更新]：-----下载目录：${directory}`);

@@ -1,7 +1,7 @@
 // The one way by which an installer comes to run, whoever has fetched it.
 import { execFile } from 'node:child_process';
 import { X509Certificate } from 'node:crypto';
-import { copyFile, mkdir, mkdtemp, unlink } from 'node:fs/promises';
+import { copyFile, mkdir, mkdtemp } from 'node:fs/promises';
 import { basename, join, normalize } from 'node:path';
 import { promisify } from 'node:util';
 import { remove } from '@/common/system/file/remove';
@@ -9,6 +9,7 @@ import { APP_USER_DATA_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { localData } from '@/data/localData';
 import { host } from '@/shell';
+import { removeFile } from '@/shell/system/disk';
 import { APPInitLog, AppUpgradeLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isMac } from '@/utils/platform';
@@ -68,7 +69,7 @@ export async function checkedInstaller(file: string): Promise<string> {
     await checkSignature(copy);
     return copy;
   } catch (error) {
-    await Promise.allSettled([remove(folder), unlink(file)]);
+    await Promise.allSettled([remove(folder), removeFile(file)]);
     throw error;
   }
 }
@@ -98,7 +99,7 @@ export async function installFetchedByPage(): Promise<void> {
 export async function removeInstaller(): Promise<void> {
   const file = localData.get(INSTALLER_KEY);
   if (!file) return;
-  const outcome = isInstaller(file) ? await unlink(file).then(() => 'done', errorJson) : 'no installer';
+  const outcome = isInstaller(file) ? await removeFile(file).then(() => 'done', errorJson) : 'no installer';
   APPInitLog.info('删除上次下载的更新包', file, outcome, await remove(CHECKED).catch(errorJson));
   localData.del(INSTALLER_KEY);
 }

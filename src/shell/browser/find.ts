@@ -79,6 +79,9 @@ function askVersion(path: string): string | undefined {
   }
 }
 
+/** By the browser's file and its state: some are asked for again and again. */
+const told = new Map<string, string>();
+
 /** "156.0.8078.73". Asked of the browser once and kept in `noteFile` until the browser changes. */
 export function browserVersion(path: string, noteFile?: string): string {
   const file = realpathSync(path);
@@ -90,8 +93,9 @@ export function browserVersion(path: string, noteFile?: string): string {
   } catch {
     // No note yet.
   }
-  const version = askVersion(path);
+  const version = told.get(stamp) ?? askVersion(path);
   if (!version) throw new NoBrowser(`"${path}" is no Chromium: name an installed one in CLIENT_BROWSER.`);
+  told.set(stamp, version);
   try {
     if (noteFile) writeFileSync(noteFile, JSON.stringify({ stamp, version }));
   } catch {
@@ -125,6 +129,7 @@ export function findBrowser(setting?: string, noteFile?: string): string {
     }
   }
   if (unfit) throw unfit;
-  const which = process.platform === 'linux' ? 'it (Debian: "apt-get install chromium")' : 'Google Chrome or Microsoft Edge';
+  const which =
+    process.platform === 'linux' ? 'it (Debian: "apt-get install chromium")' : 'Google Chrome or Microsoft Edge';
   throw new NoBrowser(`No Chromium found: install ${which} or name one in CLIENT_BROWSER.`);
 }

@@ -1,6 +1,6 @@
 // What Windows asks of everybody who names, replaces and removes files.
 import { closeSync, fsyncSync, openSync, renameSync, type RmOptions, rmSync, statSync, writeFileSync } from 'node:fs';
-import { rename } from 'node:fs/promises';
+import { rename, unlink } from 'node:fs/promises';
 import { setTimeout as pause } from 'node:timers/promises';
 import { isMainThread } from 'node:worker_threads';
 
@@ -9,24 +9,29 @@ const PAUSE_MS = 20;
 const LONGEST_SYNC_MS = isMainThread ? 200 : 5000;
 const LONGEST_MS = 5000;
 
-/** A scanner that looks at a new file keeps it, and every folder around it, from being renamed for a moment. */
+/** A scanner that looks at a new file keeps it, and every folder around it, as they are for a moment. */
 const mayPass = ({ code }: NodeJS.ErrnoException, target: string): boolean =>
   process.platform === 'win32' &&
   ['EPERM', 'EACCES', 'EBUSY'].includes(code ?? '') &&
   // The same is said of a folder in the way, which stays.
   !statSync(target, { throwIfNoEntry: false })?.isDirectory();
 
-/** Gives a file or folder its name, also when another file has it. */
-export async function takeName(from: string, to: string): Promise<void> {
+async function patiently(change: () => Promise<void>, target: string): Promise<void> {
   for (let waited = 0; ; waited += PAUSE_MS) {
     try {
-      return await rename(from, to);
+      return await change();
     } catch (error) {
-      if (waited >= LONGEST_MS || !mayPass(error as Error, to)) throw error;
+      if (waited >= LONGEST_MS || !mayPass(error as Error, target)) throw error;
       await pause(PAUSE_MS);
     }
   }
 }
+
+/** Gives a file or folder its name, also when another file has it. */
+export const takeName = (from: string, to: string): Promise<void> => patiently(() => rename(from, to), to);
+
+/** Fails for a folder, and where there is no file. */
+export const removeFile = (path: string): Promise<void> => patiently(() => unlink(path), path);
 
 export function takeNameSync(from: string, to: string): void {
   for (let waited = 0; ; waited += PAUSE_MS) {

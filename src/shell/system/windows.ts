@@ -10,13 +10,16 @@ import { win32 } from 'node:path';
 export const systemProgram = (name: string): string =>
   win32.join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', name);
 
+/** It answers in UTF-8, its errors too. */
+const PREPARE = "$ErrorActionPreference = 'Stop'; [Console]::OutputEncoding = [Text.Encoding]::UTF8";
+
 /**
  * The command that runs a script to its end, or to its first error, which is its exit code then. What comes from outside
  * travels in the environment ("$env:NAME"), never in the script.
  */
 export const powerShell = (script: string): [program: string, args: string[]] => [
   systemProgram('WindowsPowerShell\\v1.0\\powershell.exe'),
-  ['-NoProfile', '-NonInteractive', '-Command', `$ErrorActionPreference = 'Stop'; ${script}`],
+  ['-NoProfile', '-NonInteractive', '-Command', `${PREPARE}; ${script}`],
 ];
 
 /** Code pages of consoles beside the Chinese one: people can have chosen UTF-8, and Taiwan has its own. */

@@ -1,6 +1,5 @@
 // Downloads beside the queue of lessons: a plain file, the client's next installer, and course material into a folder
 // that the pupil picks.
-import { unlink } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { checkSignature, isPagesInstaller } from '@/business/upgrade/installer';
 import { ILectureDownloadCodeNo as Code } from '@/config/records/offlineLecture';
@@ -8,7 +7,7 @@ import { getOfflineNormalPath } from '@/common/system/file-manager/lessonFolders
 import { exists } from '@/common/system/file/fs2';
 import { OfflineLog } from '@/logger';
 import { host } from '@/shell';
-import { windowsName } from '@/shell/system/disk';
+import { removeFile, windowsName } from '@/shell/system/disk';
 import { errorJson } from '@/utils/errors';
 import { type SimpleCallback, SimpleNodeDownload } from '../common-down';
 import type { TransferFault } from '../transfer';
@@ -22,7 +21,7 @@ async function checkInstaller(file: string): Promise<void> {
   try {
     await checkSignature(file);
   } catch (error) {
-    await unlink(file);
+    await removeFile(file);
     throw error;
   }
 }

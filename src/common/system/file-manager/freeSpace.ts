@@ -4,6 +4,6 @@ import { fileUtils, freeMegabytes } from '@/addons';
 export function freeSpaceAt(path: string, system = process.platform, disks = fileUtils.GetDiskList): number {
   if (system === 'darwin') return disks().mac?.available ?? 0;
   if (system !== 'win32') return freeMegabytes(path);
-  const [drive] = path.split(':\\', 1);
-  return disks()[`${drive.toUpperCase()}:\\`]?.available ?? 0;
+  const drive = `${path.split(':\\', 1)[0].toUpperCase()}:\\`;
+  return disks([drive])[drive]?.available ?? 0;
 }

@@ -1,9 +1,9 @@
-import { unlink } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { asTransferError, transfer, type TransferProgress } from '@/business/download/transfer';
 import { checkSignature, isPagesInstaller } from '@/business/upgrade/installer';
 import { inOwnFolders } from '@/common/system/file/ownFolders';
 import { DownloadLog } from '@/logger';
+import { removeFile } from '@/shell/system/disk';
 import { Md5File } from '@/utils';
 import { errorJson } from '@/utils/errors';
 import { type Answer, DownloadResult, type DownloadStart } from './download';
@@ -18,7 +18,7 @@ async function check(file: string, md5: string | undefined, isInstaller: boolean
     if (md5 && md5.toLowerCase() !== found) throw new Error(`the digest is ${found}, not ${md5}`);
     if (isInstaller) await checkSignature(file);
   } catch (error) {
-    await unlink(file);
+    await removeFile(file);
     throw error;
   }
 }

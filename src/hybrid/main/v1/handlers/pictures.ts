@@ -1,4 +1,4 @@
-import { mkdir, unlink, writeFile } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { httpBase, uploadFileToServer } from '@/common/network';
 import { folderFor } from '@/common/system/file/folderFor';
@@ -6,6 +6,7 @@ import { givenPath } from '@/common/system/file/guard';
 import { pagePath } from '@/common/system/file/pagePath';
 import { decodePicture, pictureOf } from '@/common/system/pageTools';
 import { HttpLog } from '@/logger';
+import { removeFile } from '@/shell/system/disk';
 import { errorJson } from '@/utils/errors';
 import { presentPicture } from '../../plugins/pictures';
 import { uploadPicture } from '../../uploadPicture';
@@ -48,7 +49,7 @@ export const pictureHandlers = {
   },
 
   async DeletePic(event, [, [path]]) {
-    await unlink(await presentPicture(path));
+    await removeFile(await presentPicture(path));
     event.reply('RetDeletePic', { isDeleteSuccess: 0 });
   },
 

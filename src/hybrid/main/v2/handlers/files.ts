@@ -1,4 +1,4 @@
-import { mkdir, unlink } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { getThemeFileById } from '@/business/download/themeLookup';
 import { uploadFileToServer } from '@/common/network';
 import { folderHelper } from '@/common/system/file/folderHelper';
@@ -9,6 +9,7 @@ import { tryExec, tryExecFile } from '@/common/system/helper';
 import { SaveImg } from '@/common/system/pageTools';
 import { APP_USER_LOCAL_TEMP_PATH, getAllPathConfig } from '@/config/paths';
 import { IpcLog } from '@/logger';
+import { removeFile } from '@/shell/system/disk';
 import { errorJson } from '@/utils/errors';
 import { openInSystem, spawnCommand } from '../../machine';
 import { uploadPicture } from '../../uploadPicture';
@@ -38,7 +39,9 @@ export const fileHandlers = {
 
   // A failure of these is a failed call.
   EV2DeletePic(_event, _room, request) {
-    unlink(removable(pagePath(request.path))).catch((error: unknown) => IpcLog.error('EV2DeletePic', errorJson(error)));
+    removeFile(removable(pagePath(request.path))).catch((error: unknown) =>
+      IpcLog.error('EV2DeletePic', errorJson(error)),
+    );
     return success('EV2DeletePic', request);
   },
   async EV2UploadFile(_event, _room, request) {
