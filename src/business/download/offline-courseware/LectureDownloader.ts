@@ -6,6 +6,7 @@ import { inspectTree } from '@/common/system/file/tree';
 import { flushFolder, writeWhole } from '@/utils/writeWhole';
 import { ILectureDownloadCodeNo as Code, LectureDownloadType } from '@/config/records/offlineLecture';
 import { OfflineLog } from '@/logger';
+import { diskName } from '@/shell/system/disk';
 import { isObject } from '@/utils';
 import { isPlainName } from '@/utils/preload';
 import { BatchDownload, type BatchItem, Downloader } from '../common-down';
@@ -126,7 +127,7 @@ export class LectureDownloader {
         return mkdir(this.savedPath, { recursive: true });
       },
     );
-    return fileName;
+    return diskName(fileName);
   }
 
   /** Never fails. */

@@ -1,6 +1,7 @@
 // The playlists of lessons: their names, their segments, their encoded form.
 import * as codec from '@/addons/natives/playlistCodec';
 import { OfflineLog } from '@/logger';
+import { diskName } from '@/shell/system/disk';
 import { isPlainName } from '@/utils/preload';
 
 /** An empty text when the address has no folder in front of the name. Throws for escapes that cannot be decoded. */
@@ -25,7 +26,7 @@ export function segmentNames(text: string): Map<string, string> {
     const own = new URL(line).pathname.split('/').find((piece) => piece.includes('.ts'));
     if (!isPlainName(own)) throw new Error(`no name of a segment: ${line}`);
     // Addresses may differ in their folder or query alone. The same playlist gives the same names again.
-    let name = own;
+    let name = diskName(own);
     while (taken.has(name)) name = `${names.size}-${name}`;
     taken.add(name);
     names.set(line, name);
