@@ -4,6 +4,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import type { HostApp, HostSettings } from '../types';
+import { systemProgram } from './windows';
 
 const run = promisify(execFile);
 
@@ -60,7 +61,7 @@ async function registerOnLinux(app: HostApp, command: readonly string[], scheme:
 async function registerOnWindows({ title, name }: HostSettings, command: readonly string[], scheme: string) {
   const key = `HKCU\\Software\\Classes\\${scheme}`;
   const opens = [...command, '%1'].map((word) => `"${word}"`).join(' ');
-  const add = (...args: string[]) => run('reg.exe', ['add', ...args, '/f'], { windowsHide: true });
+  const add = (...args: string[]) => run(systemProgram('reg.exe'), ['add', ...args, '/f'], { windowsHide: true });
   await add(key, '/ve', '/d', `URL:${title || name}`);
   await add(key, '/v', 'URL Protocol', '/d', '');
   await add(`${key}\\shell\\open\\command`, '/ve', '/d', opens);
