@@ -3,6 +3,7 @@ import { execFile } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { promisify } from 'node:util';
 import type { ProcessFigures } from '../types';
+import { systemProgram } from './windows';
 
 type Memory = Pick<ProcessFigures, 'workingSet' | 'peakWorkingSet' | 'privateBytes'>;
 
@@ -25,7 +26,9 @@ export const memoryInList = (list: string): Map<number, number> =>
 async function listed(): Promise<Map<number, number>> {
   if (process.platform !== 'win32') return new Map();
   const options = { encoding: 'latin1', windowsHide: true, timeout: 10_000, maxBuffer: 16 * 1024 * 1024 } as const;
-  const list = await promisify(execFile)('tasklist', ['/fo', 'csv', '/nh'], options).catch(() => ({ stdout: '' }));
+  const list = await promisify(execFile)(systemProgram('tasklist.exe'), ['/fo', 'csv', '/nh'], options).catch(() => ({
+    stdout: '',
+  }));
   return memoryInList(list.stdout);
 }
 
