@@ -204,8 +204,10 @@ export class Client {
     return this.waitFor(() => this.events.find((event) => event.event === name && fits(event)));
   }
 
+  /** Any other signal asks the client to end in order. Windows has none; there it is told to quit. */
   kill(signal: NodeJS.Signals = 'SIGKILL'): Promise<Ended> {
-    this.child.kill(signal);
+    if (isWindows && signal !== 'SIGKILL') this.do('quit').catch(() => undefined);
+    else this.child.kill(signal);
     return this.ended;
   }
 }
