@@ -33,6 +33,16 @@ export function button(text: string, primary: boolean, press: () => void): HTMLE
   return pressable(element, press);
 }
 
+/** The page behind the box is not to be had by Tab. */
+function goRound(cover: HTMLElement, event: KeyboardEvent): void {
+  const stops = [...cover.querySelectorAll<HTMLElement>('button, input')];
+  const [next, end] = event.shiftKey ? [stops.at(-1), stops[0]] : [stops[0], stops.at(-1)];
+  const { activeElement } = document;
+  if (activeElement !== end && activeElement !== cover) return;
+  event.preventDefault();
+  next?.focus();
+}
+
 /** Lays a box over everything in the window. It has the keys; its last button is the one that changes nothing. */
 export function open(title: string, colour: string, content: Node[], buttons: HTMLElement[]): () => void {
   const box = make(
@@ -62,16 +72,20 @@ export function open(title: string, colour: string, content: Node[], buttons: HT
       display: 'flex',
       alignItems: 'center',
       justifyContent: 'center',
+      outline: '0',
       font: '14px system-ui, "Noto Sans CJK SC", sans-serif',
       color: '#22303c',
     },
     box,
   );
+  // A click beside the box leaves it the keys.
+  cover.tabIndex = -1;
   document.body.append(cover);
   const last = buttons.at(-1);
   last?.focus();
-  cover.addEventListener('keydown', ({ key }) => {
-    if (key === 'Escape') last?.click();
+  cover.addEventListener('keydown', (event) => {
+    if (event.key === 'Escape') last?.click();
+    if (event.key === 'Tab') goRound(cover, event);
   });
   return () => cover.remove();
 }

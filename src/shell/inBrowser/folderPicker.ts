@@ -97,7 +97,8 @@ export function pickInWindow(title: string, { path, folders, places, news }: Ope
       { width: '34%', overflow: 'auto', padding: '4px', borderRight: '1px solid #d5e1dd' },
       ...places.map((place) => row(place.isDrive ? 'drive' : 'folder', place.name, () => end({ open: place.path }))),
     );
-    const where = make('div', { ...cut, textOverflow: 'clip', marginBottom: '8px' }, path);
+    // A name in another font would make the line higher, and the box with it.
+    const where = make('div', { ...cut, textOverflow: 'clip', marginBottom: '8px', lineHeight: '20px' }, path);
     const frame = { display: 'flex', width: 'min(480px, 70vw)', height: 'min(260px, 45vh)' };
     const makeNew = button('新建文件夹', false, () => {
       list.querySelector('input')?.parentElement?.remove();
@@ -106,20 +107,19 @@ export function pickInWindow(title: string, { path, folders, places, news }: Ope
       list.querySelector('input')!.select();
     });
     makeNew.style.marginRight = 'auto';
+    const choose = button('选择此文件夹', true, () => end({ choose: true }));
     const close = open(
       title,
       colours.info,
       [where, make('div', { ...frame, border: '1px solid #d5e1dd', borderRadius: '9px' }, sides, list)],
-      [
-        makeNew,
-        button('选择此文件夹', true, () => end({ choose: true })),
-        button('取消', false, () => end({ cancel: true })),
-      ],
+      [makeNew, choose, button('取消', false, () => end({ cancel: true }))],
     );
     where.style.width = frame.width;
     // The end of a long path tells more than its beginning.
     where.scrollLeft = where.scrollWidth;
     where.title = path;
+    // Whoever walks by the keys goes on in the list, or takes the folder that has no others in it.
+    if (closeLast) (folders.length > 0 ? list.querySelector('button')! : choose).focus();
     closeLast?.();
     closeLast = undefined;
   });
