@@ -118,6 +118,8 @@ describe('at start', () => {
     // The player of this run writes beside the old file.
     put('log/krvsdk/new.log', 'new', -1);
     put('log/krvsdk/open.log', 'first line, last line', -1);
+    // Another pupil of the family signs in.
+    uid = 43;
     EventRegister.EmitEvent(EventName.MainWindowReady);
     EventRegister.EmitEvent(EventName.MainWindowReady);
     await eventually(() => expect(readdirSync(upload)).toEqual([]));
@@ -226,14 +228,14 @@ describe('when a class ends', () => {
     expect(sent[0].files).toMatchObject({ 'a-simple.log': 'a' });
   });
 
-  it('keeps a refused archive, which can be sent later under its own id', async () => {
+  it('keeps a refused archive, which can be sent later under its own id, whoever is signed in then', async () => {
     answers.push({ status: 200, data: '{"errNo":1}' });
     const made = await start();
     await made._action();
     expect(lines.join()).toContain('日志上传失败 errNo: 1');
-    expect(readdirSync(upload)).toHaveLength(2);
+    uid = 43;
     // As a former version of the client has left it.
-    const folder = readdirSync(upload).find((name) => !name.endsWith('.zip'))!;
+    const folder = readdirSync(upload).find((name) => name.endsWith('exitClassRoom'))!;
     put(`uploadlog/${folder}/config.json`, '{"win_student_userInfo":"小满"}');
     await made._historyUpload();
     expect(sent[1]).toEqual({ ...sent[0], files: { ...sent[0].files, 'config.json': '{}' } });

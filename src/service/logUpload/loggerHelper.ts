@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { UNSENT } from '@/addons/natives/crashReporter';
 import { UPLOAD } from '@/apis';
@@ -27,6 +27,9 @@ const idInName = /\{?\d+\}?-\d\d-\d\d-\d+/;
 /** The folder whose content an archive holds. */
 const folderOf = (archive: string): string => join(dirname(archive), basename(archive).replace('.zip', ''));
 
+/** Names the pupil whose logs an archive holds: by the time it is sent, a brother or sister may be signed in. */
+const ownerFileOf = (archive: string): string => `${archive}.uid`;
+
 const packContent = (folder: string, archive: string): Promise<void> =>
   pack(folder, archive, { kind: 'zip', contentOnly: true });
 
@@ -37,6 +40,14 @@ const loadForm = () => import('./uploadForm');
 const FROM_START = '-bootstrape';
 /** The copy of the persistent store among the logs of a class. */
 const STORE_COPY = 'config.json';
+
+/** A folder of logs on its way to the school. */
+interface Delivery {
+  folder: string;
+  logId: string;
+  /** Whose logs they are. */
+  uid: string | number;
+}
 
 /**
  * Looks after the log files across runs: sends earlier runs' and each class's to the school. A log stays on the disk until
@@ -92,14 +103,15 @@ export class LoggerHelper {
   /** At start the logs of earlier runs, afterwards (when a class ends) all logs with the persistent store. */
   async _action(): Promise<void> {
     const isStart = this.isBootstrap;
-    if (!this.settings.userId()) {
+    const uid = this.settings.userId();
+    if (!uid) {
       LogLogger.info('用户uid不存在');
       return;
     }
     const logId = this.nextStamp();
     const folder = join(this.settings.uploadFolder, `${logId}${isStart ? FROM_START : '-exitClassRoom'}`);
-    if (!isStart) await this.sendAllLogs(folder, logId);
-    else if (this.latestLogs.length > 0) await this.prepareEarlierLogs(folder, logId);
+    if (!isStart) await this.sendAllLogs({ folder, logId, uid });
+    else if (this.latestLogs.length > 0) await this.prepareEarlierLogs({ folder, logId, uid });
   }
 
   _create(): void {
@@ -133,7 +145,8 @@ export class LoggerHelper {
   /** Sends one archive; true when the school has taken it. Rejects when the answer makes no sense. */
   async _upload(path: string, logId: string): Promise<boolean> {
     const archive = basename(path).includes('.zip') ? path : `${path}.zip`;
-    const uid = this.settings.userId() ?? '';
+    // Former versions of the client have left archives without a name.
+    const uid = await readFile(ownerFileOf(archive), 'utf8').catch(() => this.settings.userId() ?? '');
     let answer;
     try {
       const { uploadForm } = await loadForm();
@@ -158,7 +171,7 @@ export class LoggerHelper {
   }
 
   async _removeUploadedFile(): Promise<void> {
-    const paths = this.uploadLogList.splice(0).flatMap((archive) => [archive, folderOf(archive)]);
+    const paths = this.uploadLogList.splice(0).flatMap((archive) => [archive, folderOf(archive), ownerFileOf(archive)]);
     await Promise.all(paths.map(remove));
   }
 
@@ -205,12 +218,12 @@ export class LoggerHelper {
     return (await namesIn(this.settings.uploadFolder)).filter((name) => name.endsWith('.zip'));
   }
 
-  private async prepareEarlierLogs(folder: string, logId: string): Promise<void> {
-    const copied = this.removeUnpacked().then(() => this.copyLogs(this.latestLogs, folder));
+  private async prepareEarlierLogs(delivery: Delivery): Promise<void> {
+    const copied = this.removeUnpacked().then(() => this.copyLogs(this.latestLogs, delivery.folder));
     // Registered at once: the event comes only once, and a large copy may take longer than the page's load.
     const stop = EventRegister.RegistEvent(EventName.MainWindowReady, () => {
       stop();
-      void copied.then(() => this.sendEarlierLogs(folder, logId)).catch((error) => this.reportFailure(error));
+      void copied.then(() => this.sendEarlierLogs(delivery)).catch((error) => this.reportFailure(error));
     });
     await copied;
   }
@@ -223,36 +236,40 @@ export class LoggerHelper {
     await Promise.all((await namesIn(uploadFolder)).filter(isUnpacked).map((name) => remove(join(uploadFolder, name))));
   }
 
-  private async sendEarlierLogs(folder: string, logId: string): Promise<void> {
-    if ((await filesAt(folder)).length === 0) return;
+  private async sendEarlierLogs(delivery: Delivery): Promise<void> {
+    if ((await filesAt(delivery.folder)).length === 0) return;
     await this.settings.sleep(1500);
-    await this.send(folder, logId, () => this.settings.sleep(2000));
+    await this.send(delivery, () => this.settings.sleep(2000));
   }
 
-  private async sendAllLogs(folder: string, logId: string): Promise<void> {
+  private async sendAllLogs(delivery: Delivery): Promise<void> {
     const { logFolder, storeFile } = this.settings;
+    const { folder } = delivery;
     try {
       await flushLogs();
       await mkdir(folder, { recursive: true });
       await this.copyLogs(await namesIn(logFolder), folder);
       await copyStore(storeFile, join(folder, STORE_COPY)).catch((error) => this.reportFailure(error));
-      await this.send(folder, logId);
+      await this.send(delivery);
     } catch (error) {
       this.reportFailure(error);
     }
   }
 
   /** Packs a folder and sends it. When the school takes it, those archives follow that it did not get before. */
-  private async send(folder: string, logId: string, beforeUpload?: () => Promise<void>): Promise<void> {
+  private async send({ folder, logId, uid }: Delivery, beforeUpload?: () => Promise<void>): Promise<void> {
     const archive = `${folder}.zip`;
     this.underWay.add(archive);
     let isTaken: boolean;
     try {
-      await packContent(folder, archive).catch(async (error: unknown) => {
+      try {
+        await writeFile(ownerFileOf(archive), String(uid));
+        await packContent(folder, archive);
+      } catch (error) {
         // It may have filled the disk.
-        await remove(folder);
+        await Promise.all([folder, ownerFileOf(archive)].map(remove));
         throw error;
-      });
+      }
       await beforeUpload?.();
       isTaken = await this._upload(archive, logId);
     } finally {
