@@ -29,7 +29,9 @@ const isTooLong = (command: string): boolean =>
 
 /** Whether a command can carry the text, of which a letter takes six bytes at most. */
 export const fitsInCommand = (text: string): boolean =>
-  text.length < MOST_BYTES / 8 || !isTooLong(JSON.stringify(text) + ' '.repeat(1024));
+  text.length < MOST_BYTES / 8 ||
+  // Writing out what is too long as it stands would hold the client up for seconds.
+  (text.length < MOST_BYTES && !isTooLong(JSON.stringify(text) + ' '.repeat(1024)));
 
 /** The browser is gone, or the part of it that was asked. */
 export class BrowserGone extends Error {}
