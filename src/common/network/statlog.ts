@@ -18,7 +18,9 @@ const QUERY = [
 export async function statlog(params: Readonly<Record<string, unknown>>): Promise<void> {
   try {
     const answer = await urlLibRequest._request(`${STATLOG}?${QUERY}`, { method: 'POST', data: params });
-    HttpLog.info(`statlog上传成功, detail: ${JSON.stringify(redact(answer))}`);
+    const detail = `detail: ${JSON.stringify(redact(answer))}`;
+    if (answer.status < 400) HttpLog.info(`statlog上传成功, ${detail}`);
+    else HttpLog.warn(`statlog上传失败, ${detail}`);
   } catch (error) {
     HttpLog.error(`statlog上传失败 ----${errorJson(error)}`);
   }

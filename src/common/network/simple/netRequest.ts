@@ -34,7 +34,8 @@ export class NetRequest {
       // eslint-disable-next-line @typescript-eslint/only-throw-error -- callers want what has arrived
       throw text;
     }
-    const detail = `end detail: ${JSON.stringify(text)}, status: ${response.statusCode}`;
+    // The answer itself stays out of the log: those who tell the machine's address tell its town, too.
+    const detail = `end detail: ${text.length} characters, status: ${response.statusCode}`;
     HttpLog.info(`net request end url:${url}, params:${params}, ${detail}`);
     return text;
   }

@@ -29,7 +29,8 @@ export class UrlLibRequest {
     try {
       const answer = (await ask(url, { timeout: TIMEOUT, ...options, headers })) as Answer<Data>;
       const detail = messageText([answer]);
-      HttpLog.info(`urlLib request success url:${url}, params:${params}, success detail: ${detail}`);
+      const [level, outcome] = answer.status < 400 ? (['info', 'success'] as const) : (['warn', 'refusal'] as const);
+      HttpLog[level](`urlLib request ${outcome} url:${url}, params:${params}, ${outcome} detail: ${detail}`);
       return answer;
     } catch (error) {
       HttpLog.info(`urlLib request error url:${url}, params:${params}, error detail: ${errorJson(error)}`);

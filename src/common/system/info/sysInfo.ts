@@ -123,7 +123,7 @@ export class SYSInfo {
     try {
       const lines = (await this.lookUp(IPTOOL)).split('\r\n').filter((line) => line !== '');
       const ip = lines[0]?.split(':')[1]?.trim();
-      log.info('ip ', lines, ip);
+      log.info('ip ', ip);
       if (ip) this.record().ip = ip;
     } catch (error) {
       log.error(`[获取用户IP]，${IPTOOL}，结果：（request.error）`, messageOf(error));
