@@ -4,5 +4,6 @@ export * from './categories';
 export { category, category as getLogger, category as setup, CategoryConsole } from './categoryConsole';
 export { consoleAction, consoleErrAction, consoleWarnAction } from './consoleHook';
 export { feLogger } from './feLogger';
+export { rememberPupil } from './pupilWords';
 export { MASK, redact } from './redact';
 export { flushLogs } from './state';

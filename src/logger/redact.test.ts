@@ -1,5 +1,6 @@
 import { Readable } from 'node:stream';
 import { describe, expect, it } from 'vitest';
+import { rememberPupil } from './pupilWords';
 import { redact } from './redact';
 
 describe('redact', () => {
@@ -17,11 +18,12 @@ describe('redact', () => {
     ['cookie record', 'set {"url":"u","name":"sid","value":"secret"}', 'set {"url":"u","name":"sid","value":"***"}'],
     ['stored pair', '[{"key":"userToken","val":"secret"}]', '[{"key":"userToken","val":"***"}]'],
     ['phone', '号码13812345678,+86 139-1234-5678', '号码***,***'],
+    ['phone behind an id', 'uid: 1234 13812345678', 'uid: 1234 ***'],
     ['identity card', '证件号码11010519491231002X, "110105491231002"', '证件号码***, "***"'],
     [
       'record of a pupil',
-      '{"uname":"小满","sex":2,"city":"杭州"} nickName: 小满',
-      '{"uname":"***","sex":"***","city":"***"} nickName: ***',
+      '{"uname":"小满","sex":2,"ipAddress":"杭州"} nickName: 小满',
+      '{"uname":"***","sex":"***","ipAddress":"***"} nickName: ***',
     ],
     ['phone on a new line of JSON', '"x\\n13812345678"', '"x\\n***"'],
     ['picture', `data:image/png;base64,${'QUJD'.repeat(50)}`, 'data:image/png;base64,<200 characters>'],
@@ -40,6 +42,24 @@ describe('redact', () => {
     'started at 17984107050.123, key 13812345678_17984107050, trace 110105194912310021, {"msgId":"110105491231002"}',
   ])('leaves what is no secret: %s', (text) => {
     expect(redact(text)).toBe(text);
+  });
+
+  it('masks what pages keep of the pupil, under whatever name it stands', () => {
+    const user = {
+      studentName: '陈小满',
+      uname: '小满',
+      city: '杭州',
+      birthday: '2017-05-21',
+      sex: 2,
+      parentName: 'Li',
+    };
+    rememberPupil({ type: 'writefile', name: 'user', data: JSON.stringify({ lesson: '分数', user }) });
+    const line = {
+      name: '陈小满',
+      text: 'Li: 小满，你好！ 2017-05-21 2 分数',
+      link: `/a?n=${encodeURIComponent('杭州')}`,
+    };
+    expect(redact(line)).toEqual({ name: '***', text: 'Li: ***，你好！ *** 2 分数', link: '/a?n=***' });
   });
 
   it('masks in objects by name, at any depth, and keeps the value itself', () => {

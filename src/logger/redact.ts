@@ -42,12 +42,25 @@ const isAbsent = (value: unknown): boolean => value === undefined || value === n
 /** Names that end in "sign" are signatures as texts, but records of a connection's settings as objects. */
 const hidesContent = (name: string) => isSecretName(name) && !/sign$/i.test(name);
 
+/** Ends where nothing further may be read: a film's bytes may come as a list of twenty million numbers. */
+function copyWhileRead<Part, Copy>(parts: readonly Part[], { cut }: Walk, copyPart: (part: Part) => Copy): Copy[] {
+  const copies: Copy[] = [];
+  for (const part of parts) {
+    if (cut && cut.left <= 0) {
+      cut.unread += LETTERS_OF_VALUE * (parts.length - copies.length);
+      break;
+    }
+    copies.push(copyPart(part));
+  }
+  return copies;
+}
+
 function membersOf(source: Record<string, unknown>, secret: boolean, walk: Walk): Record<string, unknown> {
   const names = Object.keys(source);
   const set = new Set(names);
   const isNamed = nameMembers.some((name) => typeof source[name] === 'string' && isSecretName(source[name]));
   const hidesValue = isNamed || (set.has('value') && looksLikeCookie(set));
-  const copy: [string, unknown][] = names.map((name) => {
+  const copy = copyWhileRead(names, walk, (name): [string, unknown] => {
     const value = source[name];
     const isObject = typeof value === 'object' && value !== null;
     if (!secret && isNumbered(name, value)) return [name, value];
@@ -77,7 +90,7 @@ function copyOfObject(value: object, secret: boolean, walk: Walk): unknown {
   walk.seen.add(value);
   walk.above.add(value);
   try {
-    if (Array.isArray(value)) return value.map((one) => copyOf(one, secret, walk));
+    if (Array.isArray(value)) return copyWhileRead(value, walk, (one) => copyOf(one, secret, walk));
     if (hasJsonForm(value)) return copyOf(value.toJSON(), secret, walk);
     const members = value instanceof Error ? errorMembers(value) : value;
     return membersOf(members as Record<string, unknown>, secret, walk);

@@ -1,4 +1,5 @@
 // Secrets in running text: addresses, headers, forms, and JSON at any depth of quoting.
+import { maskPupil } from './pupilWords';
 import { isSecretName, kindOfName, looksLikeCookie, nameMembers, valueMembers } from './secretNames';
 
 /** What stands in place of a secret. */
@@ -6,7 +7,7 @@ export const MASK = '***';
 
 /** Most lines hold nothing of the kind and cost this one test. */
 const suspicious =
-  /cookie|ravozo|token|passw|pwd|secret|sig|authori|credential|key|phone|mobile|tel|cardid|idcard|ticket|code|bearer|base64|iVBOR|\/9j\/|value|:\/\/[^/\s]*@|1[3-9]\d-?\d{4}|\d{15}|avatar|birth|sex|gender|grade|province|city|qq|wechat|(?:student|user|\bu|nick|real|true|child|parent|school)_?name/i;
+  /cookie|ravozo|token|passw|pwd|secret|sig|authori|credential|key|phone|mobile|tel|cardid|idcard|ticket|code|bearer|base64|iVBOR|\/9j\/|value|:\/\/[^/\s]*@|1[3-9]\d-?\d{4}|\d{15}|avatar|birth|sex|gender|grade|province|city|ipaddress|qq|wechat|(?:student|user|\bu|nick|real|true|child|parent|school)_?name/i;
 
 // A quotation mark may be escaped, five times over at most, or percent-encoded.
 const quote = String.raw`(?:\\{0,31}["']|%22)`;
@@ -40,7 +41,8 @@ const identityCard = alone(String.raw`[1-9]\d{5}(?:19|20)\d{2}${date}\d{3}[\dXx]
 const oldIdentityCard = alone(String.raw`[1-9]\d{7}${date}\d{3}`);
 
 /** What stands between a name and its number, or a list of them, or between the parts of a path. */
-const before = /([\w$-]*[A-Za-z])(?:\\{0,31}["']|%22)?\s{0,2}(?:[:=：/_-]|%3A|%3D)(?:[\s\d,[\\"']|%22|%5B)*$/i;
+const before =
+  /([\w$-]*[A-Za-z])(?:\\{0,31}["']|%22)?\s{0,2}(?:[:=：/_-]|%3A|%3D)(?:[\s[\\"']|%22|%5B)*(?:\d+(?:[\s\\"']|%22)*(?:,|%2C)(?:[\s\\"']|%22)*)*$/i;
 const longestBefore = 100;
 
 /** Ids and times of eleven digits look like phone numbers: the name before them tells them apart. */
@@ -99,8 +101,9 @@ function maskRecords(text: string): string {
   });
 }
 
-export function redactText(text: string): string {
-  if (!suspicious.test(text)) return text;
+export const redactText = (text: string): string => maskPupil(suspicious.test(text) ? maskSecrets(text) : text, MASK);
+
+function maskSecrets(text: string): string {
   let result = maskPairs(text);
   if (result.includes('{')) result = maskRecords(result);
   return result

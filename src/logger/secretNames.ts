@@ -16,9 +16,12 @@ const people =
 /** What is typed or handed out once at a login. */
 const onceOnly = /ticket$|vcode$|smscode$|verifycode$/;
 
-/** The pupil's record. Its small numbers tell as much as its texts: the school writes a girl as 2. */
+/**
+ * The pupil's record, and the place where the pupil's network address lies ("ipAddress"). Its small numbers tell as much as
+ * its texts: the school writes a girl as 2.
+ */
 const ofPupil =
-  /(?:student|user|child|parent|real|true|nick|school)name$|^uname$|avatar$|birth(?:day|date)$|^(?:sex|gender|grade|province|city|qq|wechat)$/;
+  /(?:student|user|child|parent|real|true|nick|school)name$|^uname$|avatar$|birth(?:day|date)$|^(?:sex|gender|grade|province|city|ipaddress|qq|wechat)$/;
 
 /** "lessonId", "liveRoom", "startTime": eleven digits are no phone number here. */
 const numbered = /(?:ids?|lesson|lecture|course|class|room|time|stamp)$/;

@@ -105,9 +105,12 @@ it('cuts a huge line short', async () => {
   const film = 'a '.repeat(500_000);
   APPInitLog.info(film);
   APPInitLog.info({ film });
+  // Looked through whole, it would hold the client up for minutes.
+  APPInitLog.info(new Array(1e9));
   const [text] = await written();
-  expect(text.match(/… .*/g)).toEqual(['… (1000002 characters)', '… (1000011 characters)']);
-  expect(text.length).toBeLessThan(202_000);
+  const sizes = [1_000_002, 1_000_011, 9_999_900_006].map((size) => `… (${size} characters)`);
+  expect(text.match(/… .*/g)).toEqual(sizes);
+  expect(text.length).toBeLessThan(303_000);
 });
 
 it('leaves out debugging lines of pages, if they are one line', async () => {

@@ -2,7 +2,7 @@ import { membersOfKey } from '@/data/dottedKey';
 import { localData } from '@/data/localData';
 import { FILE_DIR } from '@/enum/file';
 import { LocalDataKey } from '@/enum/storeKeys';
-import { IpcLog } from '@/logger';
+import { IpcLog, rememberPupil } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isObject } from '@/utils/kinds';
 import type { HandlersV1 } from '../types';
@@ -31,9 +31,11 @@ export const recordHandlers = {
     if (typeof name !== 'string') throw new Error('a record without a name');
     if (!membersOfKey(name) || isClients(name)) throw new Error(`"${name}" is no record of a page`);
     if (type === 'writefile') {
+      rememberPupil(request);
       event.reply('PC_WriteFileCB', outcome(localData.set(name, request)));
     } else if (type === 'readfile') {
       const stored = localData.get<RecordRequest>(name);
+      rememberPupil(stored);
       if (stored !== undefined && stored !== null) event.reply('PC_ReadFileCB', { [name]: stored.data });
     } else if (type === 'deletefile') {
       event.reply('PC_DeleteFileCB', outcome(localData.del(name)));

@@ -5,7 +5,7 @@ import { MARK_POINT_TYPE_ENUM } from '@/config/businessConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
-import { IpcLog } from '@/logger';
+import { IpcLog, rememberPupil } from '@/logger';
 import type { AnswerV2 } from '../../../sharedIPC/v2/answers';
 import { executeMethod, MethodRefusal } from '../executeMethod';
 import { standard } from '../reply';
@@ -24,6 +24,7 @@ export const dataHandlers = standard({
       if (!isKept) throw new Error(`the store does not take "${key}"`);
     };
     if (type === 'read') return { data: localData.get<StoredRecord>(key) };
+    rememberPupil(request);
     if (type === 'write') return kept(localData.set(key, request));
     if (type === 'delete') return kept(localData.del(key));
     return { errNo: 1, errMsg: 'type is error' };
