@@ -50,9 +50,37 @@ it('gives a window that comes back maximised its size only once the desktop has 
     () => display,
     () => {},
   );
-  placement.begin({ windowId: 1, targetId: '', state: 'minimized' });
+  placement.begin({ windowId: 1, targetId: '', state: 'minimized', wasMaximized: true });
   await expect.poll(() => width).toBe(308);
 });
+
+it.each(['as soon as it is back', 'when it gets its size'])(
+  'leaves a window maximised that the person maximises %s',
+  async (moment) => {
+    const bounds: Protocol.Browser.Bounds = { windowState: 'minimized', width: 1078, height: 688 };
+    const maximise = (): void => void Object.assign(bounds, { windowState: 'maximized', width: 1280, height: 800 });
+    const send = async (_method: string, { bounds: change }: { bounds?: Protocol.Browser.Bounds }) => {
+      const isBack = bounds.windowState === 'minimized' && change?.windowState === 'normal';
+      if (bounds.windowState !== 'maximized' || change?.windowState) Object.assign(bounds, change);
+      if (moment.startsWith('as') ? isBack : change?.width) {
+        maximise();
+        void placement.resized(1272, 792);
+      }
+      return { bounds: { ...bounds } };
+    };
+    const placement = new Placement(
+      { send } as unknown as Pipe,
+      {},
+      () => display,
+      () => {},
+    );
+    placement.begin({ windowId: 1, targetId: '', state: 'minimized' });
+    await expect.poll(() => placement.maximized).toBe(true);
+    placement.center();
+    await new Promise((done) => setTimeout(done, 50));
+    expect(bounds).toMatchObject({ windowState: 'maximized', width: 1280 });
+  },
+);
 
 /** What a person does to the browser's window, and what the client makes of it. */
 async function shownWindow(options: WindowOptions) {

@@ -17,6 +17,12 @@ export const border: Size = { width: 8, height: 8 };
 
 const defaults: Size = { width: 1070, height: 680 };
 
+function changed(window: BrowserWindow, state: WindowState): void {
+  if (state === 'normal' || state === 'maximized') window.wasMaximized = false;
+  else if (window.state === 'maximized') window.wasMaximized = true;
+  window.state = state;
+}
+
 /**
  * Where a window stands and in which state. Callers speak of the page's area; the browser's border is added here.
  * The browser hides no window: a hidden one is kept minimised.
@@ -39,6 +45,8 @@ export class Placement {
   private window: BrowserWindow | null = null;
   private applying: Promise<void> | null = null;
   private dirty = false;
+  /** The window has changed while it was being brought to what is wanted: by that, or by the person. */
+  private isUnseen = false;
   /** The window is to go to its place. Otherwise it stays where the person has moved it. */
   private isMoved = true;
   /** By which edges the person draws the window; the opposite ones stay. */
@@ -141,7 +149,7 @@ export class Placement {
   pageEntered(): void {
     this.imposed = 'page';
     this.wasFullScreen = this.fullscreen;
-    if (this.window) this.window.state = 'fullscreen';
+    if (this.window) changed(this.window, 'fullscreen');
   }
 
   /** A full screen that was asked for meanwhile was for the page, and ends with it. */
@@ -159,7 +167,10 @@ export class Placement {
 
   /** The person may have moved, minimised or brought back the window. */
   async look(): Promise<void> {
-    if (this.applying && this.visible) return;
+    if (this.applying && this.visible) {
+      this.isUnseen = true;
+      return;
+    }
     await this.applying;
     if (!this.window) return;
     const { targetId } = this.window;
@@ -168,7 +179,7 @@ export class Placement {
     const state = bounds.windowState ?? 'normal';
     if (!this.visible) {
       // Brought back from the task bar, where the browser still shows it.
-      this.window.state = state;
+      changed(this.window, state);
       if (state !== 'minimized') this.sought();
       return this.apply();
     }
@@ -176,7 +187,7 @@ export class Placement {
     if (this.imposed === 'page' && state !== 'minimized') return;
     // A held Escape or the desktop has ended what only the client may end.
     if (this.fullscreen && this.window.state === 'fullscreen' && (state === 'normal' || state === 'maximized')) {
-      this.window.state = state;
+      changed(this.window, state);
       return this.apply();
     }
     const { left = 0, top = 0, width = 0, height = 0 } = bounds;
@@ -184,7 +195,7 @@ export class Placement {
       this.drawn({ x: left, y: top, width: width - border.width, height: height - border.height });
     }
     if (state === this.window.state) return;
-    this.window.state = state;
+    changed(this.window, state);
     if (state === 'fullscreen' && !this.fullscreen) this.imposed = 'person';
     if (state === 'minimized' || state === 'fullscreen') this.set({ minimized: state === 'minimized' });
     else this.set({ minimized: false, maximized: state === 'maximized', fullscreen: false });
@@ -239,6 +250,9 @@ export class Placement {
     const put = (bounds: Protocol.Browser.Bounds): Promise<void> =>
       // The window may close at any moment.
       this.pipe.send('Browser.setWindowBounds', { windowId: window.windowId, bounds }).catch(() => {});
+    // A window that has just been shown has left its former state for certain. Any other may still be on its way to the new
+    // one, and would seem to have been changed by the person.
+    let isShown = false;
     while (this.dirty) {
       if (this.isUnknown) await this.learnState(window);
       this.dirty = false;
@@ -253,6 +267,12 @@ export class Placement {
       // alone: its page may have asked for full screen again, which would end by it.
       const isBack = (before === 'minimized' || before === 'fullscreen') && state === 'normal';
       if (isBack && (await this.stateOf(window)) === 'maximized') {
+        if (!window.wasMaximized) {
+          // It was the person, as soon as the window could be seen.
+          changed(window, 'maximized');
+          this.set({ maximized: true });
+          continue;
+        }
         await put({ windowState: 'normal' });
         await this.whenLeft(window, 'maximized');
       }
@@ -260,15 +280,18 @@ export class Placement {
       if (state === 'normal' || (state === 'minimized' && before === 'normal' && !window.lay))
         await put({ ...this.place(), ...this.outerSize() });
       if (state !== 'normal' && state !== before) await put({ windowState: state });
-      window.state = state;
+      changed(window, state);
+      isShown = state === 'normal' && (isShown || before === 'minimized');
       if (state === 'minimized') this.lay(window);
     }
     this.applying = null;
+    if (this.isUnseen && isShown) void this.look().catch(() => {});
+    this.isUnseen = false;
   }
 
   private async learnState(window: BrowserWindow): Promise<void> {
     this.isUnknown = false;
-    window.state = (await this.stateOf(window)) ?? window.state;
+    changed(window, (await this.stateOf(window)) ?? window.state);
   }
 
   /** A desktop takes its time to bring a window back; until then the browser refuses it any other state or size. */

@@ -11,6 +11,8 @@ export interface BrowserWindow {
   windowId: number;
   targetId: string;
   state: WindowState;
+  /** It was maximised when it was minimised or became full screen, and so it comes back. */
+  wasMaximized?: boolean;
   /** Gives it an outer size and place while it is minimised, as soon as its document is there. */
   lay?: (...place: Parameters<Shell['lay']>) => void;
 }
