@@ -15,13 +15,15 @@ beforeAll(async () => {
 });
 afterAll(() => school.close());
 
-/** Processes that work in the client's data folder, the client itself aside. */
+const isHelper = (line: string): boolean => line.includes(' --type=');
+
+/** Processes that work in the client's data folder, the client itself aside; the browser comes before its helpers. */
 function browserProcesses(client: Client): number[] {
   const lines = execFileSync('ps', ['-eo', 'pid=,args='], { encoding: 'utf8' }).split('\n');
   return lines
     .filter((line) => line.includes(`--user-data-dir=${client.dataDir}`))
-    .map((line) => Number.parseInt(line))
-    .sort((a, b) => a - b);
+    .sort((a, b) => Number(isHelper(a)) - Number(isHelper(b)))
+    .map((line) => Number.parseInt(line));
 }
 
 const isHomeShown = async (client: Client): Promise<boolean> =>
