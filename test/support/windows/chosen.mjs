@@ -2,7 +2,7 @@
 // pass each place where the client asks which system it is on.
 export const chosen = {
   'start/start': ['a later start hands its address'],
-  'host/process': ['a killed client leaves no browser', 'a client whose browser is killed'],
+  'host/process': ['a client whose browser is killed'],
   'home/signIn': ['signs in by a code'],
   'live/lecture': ['a live class connects'],
   'lessons/interrupted': ['a lesson that is paused, and then killed'],
