@@ -25,10 +25,14 @@ async function readRuntime(file) {
     throw new SetupError(`${file} is not valid JSON: ${message}`);
   }
   const name = record?.appExeName ?? record?.appName;
-  if (!record?.appName || !PLAIN_NAME.test(name)) throw new SetupError(`${file} needs "appName" and "appExeName".`);
+  if (!record?.appName) throw new SetupError(`${file} needs "appName".`);
+  if (!PLAIN_NAME.test(name))
+    throw new SetupError(`${file}: the client's files cannot be named "${name}" (appExeName).`);
   if (record.icon && !existsSync(join(built, 'static', record.icon))) {
     throw new SetupError(`${file} names the icon "${record.icon}", which is not in app/static.`);
   }
+  const missing = (record.trust ?? []).find((path) => !existsSync(resolve(dirname(file), path)));
+  if (missing) throw new SetupError(`${file} names the certificate "${missing}", which is not there.`);
   return { record, name };
 }
 
@@ -90,7 +94,8 @@ exec "$folder/bin/${name}" "$folder/resources/app/${ENTRY}" "$@"
     putProgram: async (path) => writeFile(path, withoutConsole(await readFile(await windowsNode()))),
     starter: (name) => `${name}.cmd`,
     // It hands no arguments on: what comes from outside would be read as commands. Addresses reach the program itself.
-    script: (name) => `@start "" "%~dp0bin\\${name}.exe" "%~dp0resources\\app\\${ENTRY.replaceAll('/', '\\')}"\r\n`,
+    // It names the program by its own name (%~n0): Windows reads scripts in the code page of its language.
+    script: () => `@start "" "%~dp0bin\\%~n0.exe" "%~dp0resources\\app\\${ENTRY.replaceAll('/', '\\')}"\r\n`,
     archive: async (folder) => {
       const { ZipFile } = await import('yazl');
       const file = `${folder}.zip`;

@@ -1,10 +1,11 @@
-import { exec } from 'node:child_process';
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { exec, execFile } from 'node:child_process';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
-import { desktopEntry } from './registration';
+import type { HostApp } from '../types';
+import { desktopEntry, register } from './registration';
 
 test.skipIf(process.platform === 'win32')(
   'an entry of the menu starts the client in whatever folder it lies',
@@ -22,3 +23,18 @@ test.skipIf(process.platform === 'win32')(
     expect((await promisify(exec)(command)).stdout).toBe('-- school://x\n');
   },
 );
+
+test.skipIf(process.platform !== 'linux')('an opener that knows no quotes starts the client, too', async () => {
+  const root = await mkdtemp(join(tmpdir(), 'menu-'));
+  onTestFinished(() => rm(root, { recursive: true }));
+  const program = join(root, "小明's 100% $HOME", '小星 Star');
+  await mkdir(join(program, '..'));
+  await writeFile(program, '#!/bin/sh\necho "$@"', { mode: 0o755 });
+  const settings = { name: '小星 Star', headless: false, packaged: true, dataDir: root };
+  await register({ settings, path: () => root } as unknown as HostApp, [program, 'a b', '--'], 'school');
+
+  const entry = await readFile(join(root, 'applications/小星 Star.desktop'), 'utf8');
+  const [command, ...args] = /^Exec=(.*) %u$/m.exec(entry)![1].split(' ');
+  expect((await promisify(execFile)(command, [...args, 'school://x y'])).stdout).toBe('a b -- school://x y\n');
+  expect(entry).toContain(`\nTryExec=${program}\n`);
+});

@@ -11,14 +11,19 @@ const run = promisify(execFile);
 /** Not every desktop understands quotes round a word that needs none. "%" begins a field, and files double each "\". */
 function quoted(word: string): string {
   const marked = word.replaceAll('%', '%%');
-  if (/^[\w/.:=%-]+$/.test(marked)) return marked;
+  if (/^[\p{L}\p{N}_/.:=%-]+$/u.test(marked)) return marked;
   return `"${marked.replace(/["`$\\]/g, '\\$&').replaceAll('\\', '\\\\')}"`;
 }
 
 const plain = (text: string): string => text.replaceAll('\\', '\\\\').replaceAll('\n', ' ');
 
 /** The menu shows an installed client for as long as its program is there. */
-export function desktopEntry(settings: HostSettings, command: readonly string[], scheme?: string): string {
+export function desktopEntry(
+  settings: HostSettings,
+  command: readonly string[],
+  scheme?: string,
+  program = command[0],
+): string {
   const { name, title, icon, packaged } = settings;
   const entry = {
     Type: 'Application',
@@ -26,7 +31,7 @@ export function desktopEntry(settings: HostSettings, command: readonly string[],
     Exec: `${command.map(quoted).join(' ')} %u`,
     ...(packaged
       ? {
-          TryExec: plain(command[0]),
+          TryExec: plain(program),
           Categories: 'Education;',
           StartupWMClass: name,
           ...(icon && { Icon: plain(icon) }),
@@ -44,16 +49,31 @@ function entriesFolder(app: HostApp): string {
   return join(process.env.XDG_DATA_HOME || join(app.path('home'), '.local/share'), 'applications');
 }
 
+/** Writes a file only when it changes: each change has the desktop read its whole menu again. */
+async function keep(file: string, text: string, mode?: number): Promise<void> {
+  if ((await readFile(file, 'utf8').catch(() => '')) === text) return;
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(file, text, { mode });
+}
+
+/**
+ * Without a large desktop, `xdg-open` splits a command at each space and knows no quotes. A command that needs them
+ * gets a script, whose name needs none.
+ */
+async function withoutQuotes(command: readonly string[], script: string): Promise<readonly string[]> {
+  if (command.every((word) => quoted(word) === word)) return command;
+  const words = command.map((word) => `'${word.replaceAll("'", "'\\''")}'`);
+  await keep(script, `#!/bin/sh\nexec ${words.join(' ')} "$@"\n`, 0o755);
+  return [script];
+}
+
 async function registerOnLinux(app: HostApp, command: readonly string[], scheme: string): Promise<void> {
   const { name, packaged, dataDir } = app.settings;
   // A run from the source tree does not take the installed client's place in the menu.
   const id = packaged ? `${name}.desktop` : `${name}-${scheme}.desktop`;
-  const [file, entry] = [join(entriesFolder(app), id), desktopEntry(app.settings, command, scheme)];
-  // Each change has the desktop read its whole menu again.
-  if ((await readFile(file, 'utf8').catch(() => '')) !== entry) {
-    await mkdir(dirname(file), { recursive: true });
-    await writeFile(file, entry);
-  }
+  const folder = entriesFolder(app);
+  const starter = await withoutQuotes(command, join(folder, `${id.replaceAll(' ', '-')}.sh`));
+  await keep(join(folder, id), desktopEntry(app.settings, starter, scheme, command[0]));
   if (scheme && !dataDir) await run('xdg-mime', ['default', id, `x-scheme-handler/${scheme}`]);
 }
 
