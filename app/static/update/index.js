@@ -1,6 +1,5 @@
 const element = (id) => document.getElementById(id);
 const { send, on } = window.clientMessages;
-let isForced = false;
 
 /** Of what stands below the notes, these and no others. */
 function show(...ids) {
@@ -18,8 +17,7 @@ function download() {
 }
 
 on('UPDATE_DATA', ({ updateInfo: { forceUpdate, content } }) => {
-  isForced = String(forceUpdate) === '1';
-  show('upgrade', !isForced && 'skip');
+  show('upgrade', String(forceUpdate) !== '1' && 'skip');
   if (typeof content !== 'string') return console.error('升级文案设置失败');
   const paragraph = (line, index) =>
     Object.assign(document.createElement('p'), { textContent: `${index + 1}.${line}` });
@@ -29,8 +27,8 @@ on('UPDATE_DATA', ({ updateInfo: { forceUpdate, content } }) => {
 on('UPDATE_PERCENT', (percent) => showPercent(percent, percent.toFixed(2)));
 
 on('UPDATE_ERROR', () => {
-  // An upgrade that will not load keeps nobody from class who might have skipped it.
-  show('failure', !isForced && 'skip');
+  // An upgrade that fails keeps nobody from class, forced or not.
+  show('failure', 'skip');
   showPercent(0, '0');
 });
 

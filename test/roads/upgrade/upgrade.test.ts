@@ -60,6 +60,7 @@ test('a forced upgrade opens nothing but the school’s own installer, reports, 
   const undo = school.answer(INSTALLER, { body });
   await page.clicks('立即升级');
   await page.sees('下载失败');
+  await page.sees('跳过更新');
   expect([await opened(client), existsSync(join(ownFolder(client), 'Update1.exe'))]).toEqual([[], false]);
 
   undo();

@@ -102,7 +102,7 @@ test('installed at once only with an address; a failure is reported once, and th
   expect([messages().length, reports, invokeMethod.mock.lastCall]).toEqual([2, 1, ['endUpdate']]);
 });
 
-test('an installer that the client does not run can be fetched anew', async () => {
+test('an installer that the client does not run can be fetched anew, and keeps nobody from class', async () => {
   await check({ taskId: '31', apkUrl: '/a', forceUp: 1 }, true);
   vi.useFakeTimers();
   await hears('updateEnd', { result: 0 });
@@ -111,7 +111,10 @@ test('an installer that the client does not run can be fetched anew', async () =
   await vi.advanceTimersByTimeAsync(10_000);
   await click('更新失败, 请重试下载');
   expect(messages().map(({ method }) => method)).toEqual(['startDownload', 'startDownload']);
-  expect(reports).toBe(0);
+  expect([reports, canClose()]).toEqual([0, false]);
+  await hears('updateEnd', { result: 209 });
+  await click('关闭');
+  expect([shown(), ended.mock.calls.length]).toEqual(['', 1]);
 });
 
 test('closed, it stops its download, which is no failure', async () => {

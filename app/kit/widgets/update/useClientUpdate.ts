@@ -130,7 +130,7 @@ export function useClientUpdate() {
 
   function close(): void {
     refusal.stop();
-    Object.assign(state, { updateShow: false, progress: 0, isUpdateStart: false, isUpdateEnd: false });
+    Object.assign(state, { updateShow: false, progress: 0, isUpdateStart: false, isUpdateEnd: false, dowloadFlag: 0 });
     post('stopDownload', { id: state.offer.taskId });
     tellEnd();
   }
@@ -140,7 +140,8 @@ export function useClientUpdate() {
   return {
     ...{ state, isDownloading, check, start, close },
     tips: computed(() => (state.offer.tipContent ? state.offer.tipContent.split('-#') : [])),
-    canClose: computed(() => state.offer.forceUp == 0),
+    // An update that fails keeps nobody from class, forced or not.
+    canClose: computed(() => state.dowloadFlag === 1 || state.offer.forceUp == 0),
     /** Tries again, or has the client open the installer again. */
     goOn: () => (state.dowloadFlag === 1 ? start() : KCefClient.invokeMethod('endUpdate')),
   };

@@ -117,7 +117,7 @@ test('what is told of a download that the pupil has left counts no more, also in
   expect(calls('endUpdate')).toBe(0);
 });
 
-test('an installer that does not start can be tried again', async () => {
+test('an installer that does not start can be tried again, and keeps nobody from class', async () => {
   const page = await start(offer({ forceUpdate: 1 }));
   await page.send('SystemInfo', {});
   for (const tries of [1, 2]) {
@@ -127,4 +127,6 @@ test('an installer that does not start can be tried again', async () => {
     await page.pass(31_000);
     expect([calls('endUpdate'), page.text('.failure')]).toEqual([tries, '升级失败，请 下载最新安装包']);
   }
+  await page.click('关闭');
+  expect(page.text()).toBe('');
 });

@@ -137,7 +137,7 @@ export function useUpdate() {
   function close(): void {
     current = undefined;
     clearTimeout(end);
-    updateShow.value = isUpdateStart.value = false;
+    updateShow.value = isUpdateStart.value = updateFail.value = false;
     progressCount.value = 0;
     void manager.stopDownload(String(updateInfo.value.taskId), noop);
   }
@@ -154,7 +154,8 @@ export function useUpdate() {
   return {
     ...{ updateShow, isUpdateStart, updateFail, progressCount, updateClient, close },
     tipContent: computed(() => (updateInfo.value.content ? updateInfo.value.content.split('-#') : [])),
-    canClose: computed(() => ['0', ''].includes(String(updateInfo.value.forceUpdate))),
+    // An update that fails keeps nobody from class, forced or not.
+    canClose: computed(() => updateFail.value || ['0', ''].includes(String(updateInfo.value.forceUpdate))),
     openInBrowser: () => conf.KCefClient.invokeMethod('Explorer', updateInfo.value.url),
   };
 }
