@@ -35,7 +35,7 @@ async function taken(): Promise<Record<string, string>> {
   return files;
 }
 
-async function entersClass(app: HomeApp): Promise<Person> {
+async function entersClass(app: HomeApp): Promise<{ room: Person; pageId: number }> {
   await app.push(`/course-detail?courseId=${courses.fractions.id}&lessonId=${lessons.live}`);
   await app.person.clicks('进入教室');
   const view = await app.client.waitFor(async () => {
@@ -44,7 +44,7 @@ async function entersClass(app: HomeApp): Promise<Person> {
   }, patience);
   const room = new Person(app.client, view.pageId, patience);
   await room.sees('林老师好！');
-  return room;
+  return { room, pageId: view.pageId };
 }
 
 test('a class that the network has cut off, and a start without one: the next start brings their logs to the school', async () => {
@@ -52,7 +52,7 @@ test('a class that the network has cut off, and a start without one: the next st
   const logFolder = join(localFolder({ dataDir }), 'log');
   const logs = () => readdirSync(logFolder).filter((name) => name.endsWith('.log'));
   const app = await startHomeApp(school, { runtime, dataDir });
-  const room = await entersClass(app);
+  const { room } = await entersClass(app);
   router.set('refused');
   await room.clicks('离开教室');
   await app.client.waitFor(() => logsOf(app.client).includes('日志上传失败'), patience);
@@ -89,21 +89,29 @@ test('a class that the network has cut off, and a start without one: the next st
   expect(Object.keys(files)).toEqual(expect.arrayContaining(ofStart));
 });
 
-test('the logs of a class tell nothing of the pupil', async () => {
+test('the logs of a class tell nothing of the pupil, whatever its pages ask and print', async () => {
   const app = await startHomeApp(school);
   await app.push('/my');
   await app.person.sees(pupil.nickname);
-  await (await entersClass(app)).clicks('离开教室');
+  const { room, pageId } = await entersClass(app);
+  const record = `fetch('${school.url('www', '/frontcourse/pc/student/userinfodetail')}', { credentials: 'include' })`;
+  // As a record, as its JSON, and bare.
+  const print = `({ data }) => {
+    console.log(data, JSON.stringify(data), ...Object.values(data));
+    return data.studentName;
+  }`;
+  expect(await app.client.run(pageId, `${record}.then((answer) => answer.json()).then(${print})`)).toBe(pupil.name);
+  await room.clicks('离开教室');
   await school.waitFor(UPLOAD, patience);
   const files = await taken();
   expect(Object.keys(files)).toContain('config.json');
   const { name, nickname, phone, password, idCardTail, birthday, province, city, school: ofTown } = pupil;
-  const words = [name, nickname, phone, password, idCardTail, birthday, province, city, ofTown, '"sex', '"grade'];
-  const told = Object.entries(files).flatMap(([name, text]) =>
-    words.filter((word) => text.includes(word)).map((word) => `${word} in ${name}`),
-  );
-  expect(told).toEqual([]);
+  // The last one comes from the service that tells the machine's address.
+  const texts = [name, nickname, phone, password, idCardTail, birthday, province, city, ofTown, '归属地'];
+  const numbers = [`sex\\W{1,9}${pupil.sex}\\b`, `grade\\W{1,9}${pupil.grade}\\b`];
+  const toldIn = (file: string) => [...texts, ...numbers].filter((text) => new RegExp(text).test(file));
+  expect(Object.values(files).flatMap(toldIn)).toEqual([]);
   // The search would have found them.
   const stored = readFileSync(join(localFolder(app.client), '../config.json'), 'utf8');
-  expect(words.filter((word) => stored.includes(word))).toContain(birthday);
+  expect(toldIn(stored)).toEqual(expect.arrayContaining([birthday, ...numbers]));
 });
