@@ -17,10 +17,20 @@ const MATERIALS = '/course-detail/course-materials?courseId=710&subjectId=2';
 const openPdf = `document.querySelector('.material .open').click()`;
 const scroller = `document.querySelector('.preview-pdf .scroller')`;
 
-/** Whether there is black on white. */
+/** Whether there is black on white. The whole window is taken: a browser's picture of a part of it can be empty. */
 function isText(picture) {
   if (!picture) return false;
-  const { data } = PNG.sync.read(Buffer.from(picture, 'base64'));
+  const { data } = new PNG(CLIP);
+  PNG.bitblt(
+    PNG.sync.read(Buffer.from(picture, 'base64')),
+    { data, ...CLIP },
+    CLIP.x,
+    CLIP.y,
+    CLIP.width,
+    CLIP.height,
+    0,
+    0,
+  );
   const has = (isSo) => data.some((value, index) => index % 4 === 0 && isSo(value));
   return has((value) => value < 20) && has((value) => value === 255);
 }
@@ -46,7 +56,7 @@ async function client(bench, school) {
       await until(() => run(pageId, 'document.querySelector(".material") !== null'));
     },
     open: () => run(pageId, openPdf),
-    picture: () => ask({ do: 'picture', window: id, rect: CLIP }),
+    picture: () => ask({ do: 'picture', window: id }),
     scroll: () => run(pageId, `${scroller}.scrollTop += ${STEP}`),
   };
 }
@@ -61,7 +71,7 @@ async function browser(bench, school) {
     open: () => send('Page.navigate', { url: school.url('static', '/media/handout.pdf') }),
     // One that is asked for while the browser changes to its viewer never comes.
     async picture() {
-      const asked = send('Page.captureScreenshot', { clip: { ...CLIP, scale: 1 } });
+      const asked = send('Page.captureScreenshot', {});
       return (await Promise.race([asked, pause(LONGEST_PICTURE_MS)]))?.data;
     },
     scroll: () => send('Input.dispatchMouseEvent', wheel),
