@@ -202,6 +202,7 @@ export interface PageEvents {
 }
 
 export interface CaptureOptions {
+  /** In the page's own pixels. What lies beyond the page's edges is left out. */
   rect?: Rect;
   type?: 'png' | 'jpeg';
   /** 0 to 100, for JPEG. */

@@ -1,5 +1,6 @@
 // The document of each window: it holds the window's page and the views above it as frames, each with a process of its
 // own, and does what only this document can do for them. The client calls `shell` by name and hears `shellToHost`.
+import { cutPicture } from './cutPicture';
 import { askInWindow, findInBox } from './dialogBox';
 import { pickInWindow } from './folderPicker';
 import { keepBrowserOut } from './noBrowser';
@@ -258,6 +259,7 @@ const shell = {
     drawn.pictures += begins ? 1 : -1;
     drawUnseen(drawn);
   },
+  cut: cutPicture,
   /** Strips over the places where the page can be grabbed; what is not to be grabbed lies over them as a hole. */
   drag(name: string, regions: DragRegion[]): void {
     const target = entry(name);

@@ -1,3 +1,4 @@
+import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import type { CaptureOptions } from '../types';
 import type { Window } from './window';
@@ -13,6 +14,23 @@ export async function takePicture(
   session: string,
   { rect, type = 'png', quality }: CaptureOptions,
 ): Promise<Buffer> {
+  if (!rect) return Buffer.from(await takeWhole(pipe, window, session, { format: type, quality }), 'base64');
+  // The browser counts the place of a part twice for pages, which are frames with a process of their own.
+  const [whole, { result }] = await Promise.all([
+    takeWhole(pipe, window, session, { format: 'png', optimizeForSpeed: true }),
+    pipe.send('Runtime.evaluate', { expression: 'devicePixelRatio' }, session),
+  ]);
+  const scale = Number(result.value);
+  const [x, y, width, height] = [rect.x, rect.y, rect.width, rect.height].map((side) => side * scale);
+  return Buffer.from(await window.ask('cut', whole, { x, y, width, height }, { type, quality }), 'base64');
+}
+
+async function takeWhole(
+  pipe: Pipe,
+  window: Window,
+  session: string,
+  options: Protocol.Page.CaptureScreenshotRequest,
+): Promise<string> {
   const shell = await window.shellSession();
   // A window that is out of sight draws only for a picture of its own, and its pages only when it does.
   const drawing = setInterval(() => {
@@ -22,10 +40,10 @@ export async function takePicture(
   let timer: NodeJS.Timeout | undefined;
   try {
     const { data } = await Promise.race([
-      pipe.send('Page.captureScreenshot', { format: type, quality, clip: rect && { ...rect, scale: 1 } }, session),
+      pipe.send('Page.captureScreenshot', options, session),
       new Promise<never>((_, fail) => (timer = setTimeout(() => fail(new Error('no picture came')), LONGEST_MS))),
     ]);
-    return Buffer.from(data, 'base64');
+    return data;
   } finally {
     clearInterval(drawing);
     clearTimeout(timer);

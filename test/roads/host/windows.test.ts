@@ -1,8 +1,9 @@
+import { PNG } from 'pngjs';
 import { expect, test, vi } from 'vitest';
-import type { HostView, HostWindow } from '@/shell';
+import type { HostView, HostWindow, Rect } from '@/shell';
 import type { BrowserHost } from '@/shell/host';
 import { openHost, plain } from '@test/support/host';
-import { decode, pixel } from '@test/support/pictures';
+import { decode, difference, pixel } from '@test/support/pictures';
 
 const address = (name: string): string => `https://www.school.test/${name}`;
 
@@ -11,6 +12,17 @@ const pages = Object.fromEntries(
 );
 pages[address('clear')] =
   '<!doctype html><body style="margin:0;background:transparent"><div style="width:50px;height:400px;background:#000">';
+
+/** No two points of it have one colour. */
+const many = `<!doctype html><body style="margin:0"><canvas width="600" height="400" style="display:block"></canvas><script>
+  const context = document.querySelector('canvas').getContext('2d');
+  const image = context.createImageData(600, 400);
+  for (let at = 0; at < image.data.length / 4; at++) {
+    const [x, y] = [at % 600, Math.floor(at / 600)];
+    image.data.set([x % 256, y % 256, Math.floor(x / 256) * 16 + Math.floor(y / 256), 255], at * 4);
+  }
+  context.putImageData(image, 0, 0);
+</script>`;
 
 async function windowWithViews(host: BrowserHost): Promise<{ window: HostWindow; views: HostView[] }> {
   const window = host.windows.create({ width: 600, height: 400 });
@@ -85,6 +97,32 @@ test('pages that are out of sight give their picture and stay there; one that ca
   void hidden.page.run('for (;;);').catch(() => {});
   await expect(hidden.page.capture()).rejects.toThrow('no picture');
 }, 120_000);
+
+test('a picture of a part shows that part, of whatever lies in the window', async () => {
+  const host = await openHost({ [address('many')]: many });
+  const window = host.windows.create({ width: 600, height: 400 });
+  const view = window.createView({ bounds: { x: 90, y: 30, width: 480, height: 350 } });
+  window.attach(view);
+  await Promise.all([window.page.load(address('many')), view.page.load(address('many'))]);
+  await expect.poll(async () => pixel(decode(await host.remote.picture(window)), 100, 40)).toBe('#0a0a00');
+
+  const expectPart = async (take: (rect?: Rect) => Promise<Buffer>, asked: Rect, shown = asked): Promise<void> => {
+    const wanted = new PNG(shown);
+    PNG.bitblt(decode(await take()) as PNG, wanted, shown.x, shown.y, shown.width, shown.height);
+    const part = decode(await take(asked));
+    expect([part.width, part.height, difference(part, wanted, 0)]).toEqual([shown.width, shown.height, 0]);
+  };
+  const rect = { x: 170, y: 110, width: 120, height: 70 };
+  const ofView = (rect?: Rect): Promise<Buffer> => view.page.capture({ rect });
+  await expectPart((rect) => host.remote.picture(window, rect), rect);
+  await expectPart((rect) => window.page.capture({ rect }), rect);
+  await expectPart(ofView, rect);
+  await expectPart(ofView, { ...rect, x: 400, y: 300 }, { x: 400, y: 300, width: 80, height: 50 });
+  await expect(ofView({ ...rect, x: 480 })).rejects.toThrow('nothing of the page');
+  view.page.setZoom(2);
+  await expect.poll(() => view.page.run('devicePixelRatio')).toBe(2);
+  await expectPart(ofView, rect, { x: 340, y: 220, width: 140, height: 130 });
+});
 
 test('views that are made at once all get their pages', async () => {
   const host = await openHost(pages);

@@ -91,6 +91,37 @@ export const dataCases: Cases = {
       shows: () => expect(existsSync(`${folder}/ab/pic(1).jpg`)).toBe(true),
     },
     {
+      name: 'off the corner',
+      args: [clientPath(join(folder, 'part.jpg')), 350, 200, 450, 250],
+      hears: ['RetScreenShot', expect.objectContaining({ isScreenShotSuccess: 0 })],
+      given: ({ client, page }) =>
+        client.run(
+          page,
+          `document.body.innerHTML =
+            '<p style="position:fixed;margin:0;left:350px;top:200px;width:100px;height:50px;background:#00f"></p>'`,
+        ),
+      shows: async ({ client, page }) => {
+        const blueOnes = `(async () => {
+          const answer = await fetch('data:image/jpeg;base64,' + heard[0][1].data);
+          const picture = await createImageBitmap(await answer.blob());
+          const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d');
+          context.drawImage(picture, 0, 0);
+          const { width, height, data } = context.getImageData(0, 0, picture.width, picture.height);
+          const isBlue = (at) => data[at] < 9 && data[at + 1] < 9 && data[at + 2] > 246;
+          return { width, height, blue: data.filter((_, at) => at % 4 === 0 && isBlue(at)).length };
+        })()`;
+        expect(await client.run(page, blueOnes)).toEqual({ width: 100, height: 50, blue: 100 * 50 });
+      },
+    },
+    {
+      name: 'of nothing',
+      args: [clientPath(join(folder, 'none.jpg')), 100, 50, 100, 50],
+      hears: [
+        'RetScreenShot',
+        { isScreenShotSuccess: 1, data: null, screenShotPath: clientPath(join(folder, 'none.jpg')) },
+      ],
+    },
+    {
       name: 'nowhere',
       args: [clientPath(join(file('noFolder'), 'pic.jpg')), 0, 0, 100, 50],
       hears: [

@@ -5,7 +5,7 @@ import { folderFor } from '@/common/system/file/folderFor';
 import { givenPath } from '@/common/system/file/guard';
 import { pagePath } from '@/common/system/file/pagePath';
 import { decodePicture, pictureOf } from '@/common/system/pageTools';
-import { HttpLog } from '@/logger';
+import { HttpLog, IpcLog } from '@/logger';
 import { removeFile } from '@/shell/system/disk';
 import { errorJson } from '@/utils/errors';
 import { presentPicture } from '../../plugins/pictures';
@@ -27,14 +27,15 @@ export const pictureHandlers = {
     const [left, top, right, bottom] = sides.map((side) => Math.max(0, Number(side) || 0));
     const { page } = getListenerWindow(event, fromid);
     const rect = { x: left, y: top, width: right - left, height: bottom - top };
-    const picture = await page.capture({ rect, type: 'jpeg', quality: 100 });
     const screenShotPath = cleanPath(path);
-    let data: string | null = picture.toString('base64');
+    let data: string | null = null;
     try {
+      const picture = await page.capture({ rect, type: 'jpeg', quality: 100 });
       await mkdir(dirname(givenPath(screenShotPath)), { recursive: true });
       await writeFile(screenShotPath, picture);
-    } catch {
-      data = null;
+      data = picture.toString('base64');
+    } catch (error) {
+      IpcLog.error('ScreenShot', errorJson(error));
     }
     event.reply('RetScreenShot', { isScreenShotSuccess: data === null ? 1 : 0, data, screenShotPath });
   },
