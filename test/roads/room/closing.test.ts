@@ -156,8 +156,12 @@ test.skipIf(!hasDisplay)('on a display the desktop closes the class, then the ho
   await client.run(home.pageId, `{ ${saving(`'home'`)} }`);
   await enter(pupil, 'desktop');
   await client.waitFor(() => display.activeWindow().width === 1280);
-  // The task bar offers to close the home window during a class. The pupil needs it afterwards.
+  // The task bar offers to close the home window during a class. The pupil needs it afterwards. The browser brings it to
+  // the front for a moment, and a key that is pressed just then is not for the class.
+  await client.run(home.pageId, `document.onvisibilitychange = () => { isBack = document.hidden }; isBack = false`);
   await client.do('cross', { window: home.id });
+  await client.waitFor(() => client.run(home.pageId, 'isBack'));
+  await client.waitFor(() => display.activeWindow().width === 1280);
   display.press('alt+F4');
   await pupil.atHome();
   await expectSaved(client, 'desktop');
