@@ -1,15 +1,18 @@
 import { existsSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { dirname, join, parse } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { registryTexts } from '../system/windows';
 import type { FolderName, HostSettings } from '../types';
 
 type Folders = Record<Exclude<FolderName, 'userData'>, string>;
 
-/** A runtime that the client only borrows is not its executable: the client's name in its own folder stands for one. */
+/** The runtime lies deeper than the file that starts the client with it, or is only borrowed: that file is named then. */
 function executable({ name, programFolder = dirname(fileURLToPath(import.meta.url)) }: HostSettings): string {
-  return dirname(process.execPath) === programFolder ? process.execPath : join(programFolder, name);
+  const runtime = parse(process.execPath);
+  if (runtime.dir === programFolder) return process.execPath;
+  const starter = dirname(runtime.dir) === programFolder ? runtime.name : name;
+  return join(programFolder, process.platform === 'win32' ? `${starter}.cmd` : starter);
 }
 
 const DOWNLOADS = '{374DE290-123F-4565-9164-39C4925E467B}';

@@ -3,10 +3,13 @@
 import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, realpath, symlink } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { expect, test, vi } from 'vitest';
 import { type ClientOptions, install, startClient } from '@test/support/client';
+import { clientPath } from '@test/support/clientSystem';
 import { homeWindow, schoolOfFile } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
+import { isWindows, windowsNode } from '@test/support/windows/client';
 
 vi.setConfig({ testTimeout: 180_000 });
 
@@ -27,27 +30,28 @@ async function start(options: Omit<ClientOptions, 'school'> = {}) {
 
 test('a client that is run from its build works in the folder of that build', async () => {
   const ask = await start();
-  expect(await ask('getPCPathConfig')).toMatchObject({ APP_EXE_ROOT_PATH: await realpath('dist/client') });
+  expect(await ask('getPCPathConfig')).toMatchObject({ APP_EXE_ROOT_PATH: clientPath(await realpath('dist/client')) });
   expect(await ask('exists', { path: 'src/index/main.js' })).toEqual({ result: 'file' });
 });
 
 test('no page empties or deletes an installed client, its home, or the runtime that it borrows', async () => {
   const sandbox = await realpath(await testFolder());
-  const [dataDir, exe] = ['users/pupil', 'usr/bin/node'].map((name) => join(sandbox, name));
+  const runtime = isWindows ? windowsNode : process.execPath;
+  const [dataDir, exe] = ['users/pupil', `usr/bin/${basename(runtime)}`].map((name) => join(sandbox, name));
   for (const folder of [dataDir, dirname(exe)]) await mkdir(folder, { recursive: true });
-  const [{ folder: own, main }] = await Promise.all([
-    install(school, join(sandbox, 'opt')),
-    copyFile(process.execPath, exe),
-  ]);
+  const [{ folder: own, main }] = await Promise.all([install(school, join(sandbox, 'opt')), copyFile(runtime, exe)]);
   await symlink(own, join(sandbox, 'link'));
   const ask = await start({ program: { exe, main }, dataDir });
 
   // Relative paths are tried only once it is certain where they lead.
-  expect(await ask('getPCPathConfig')).toMatchObject({ APP_EXE_ROOT_PATH: own, APP_EXE_PATH: join(own, 'korvani') });
+  const starter = isWindows ? 'korvani.cmd' : 'korvani';
+  const paths = { APP_EXE_ROOT_PATH: clientPath(own), APP_EXE_PATH: clientPath(join(own, starter)) };
+  expect(await ask('getPCPathConfig')).toMatchObject(paths);
   expect(await ask('exists', { path: `../../opt/${basename(own)}/resources/app` })).toEqual({ result: 'dir' });
 
   const relative = ['', ' ', '.', './', '..', 'missing/..', 'resources', 'resources/app/static'];
-  const absolute = [dirname(main), dirname(exe), dataDir, dirname(dataDir), `${sandbox}/link/`, `file://${sandbox}`];
+  const folders = [dirname(main), dirname(exe), dataDir, dirname(dataDir), `${sandbox}/link/`].map(clientPath);
+  const absolute = [...folders, pathToFileURL(clientPath(sandbox), { windows: isWindows }).href];
   for (const path of [...relative, ...absolute]) {
     const answers = [await ask('createDir', { path, config: { empty: true } }), await ask('deleteFile', { path })];
     expect([path, answers]).toMatchObject([path, [{ result: false }, { result: false }]]);
@@ -59,5 +63,5 @@ test('no page empties or deletes an installed client, its home, or the runtime t
     expect(await ask('checkDiskSpace', { path })).toEqual({ code: 500, freeSpace: 0 });
   }
   expect([exe, main, join(dataDir, 'appData/korvani/config.json')].filter((file) => !existsSync(file))).toEqual([]);
-  expect((await readdir(own)).sort()).toEqual(['bin', 'korvani', 'resources']);
+  expect((await readdir(own)).sort()).toEqual(['bin', starter, 'resources']);
 });
