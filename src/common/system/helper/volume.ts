@@ -32,5 +32,15 @@ const mac: Volume = {
 
 export const systemVolume: Volume = isWindows ? windowsSound : isMac ? mac : linux;
 
-/** 0 while it is muted. Fails where the system does not tell. */
-export const audibleVolume = async (of = systemVolume): Promise<number> => ((await of.isMuted()) ? 0 : of.get());
+const asked = new Map<Volume, Promise<number>>();
+
+/**
+ * 0 while it is muted. Fails where the system does not tell. Windows may need seconds for an answer, and pages ask twice
+ * a second: whoever asks meanwhile gets the same answer.
+ */
+export function audibleVolume(of = systemVolume): Promise<number> {
+  const ask = async (): Promise<number> => ((await of.isMuted()) ? 0 : of.get());
+  const answer = asked.get(of) ?? ask().finally(() => asked.delete(of));
+  asked.set(of, answer);
+  return answer;
+}
