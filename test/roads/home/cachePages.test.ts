@@ -21,6 +21,8 @@ const soon = { timeout: patience };
 const press = (name: string) => app.person.clicks({ role: 'button', name });
 const can = (name: string) => app.until(`document.querySelector('[aria-label="${name}"]')`, patience);
 const lessons = () => keptLessons(app.client, pupil.uid);
+/** The page writes folders with slashes on all systems. */
+const seesFolder = (path: string) => app.person.sees(clientPath(path).replaceAll('\\', '/'));
 /** The lessons that are not whole yet, as the page shows them: the state and what is there. */
 const rows = () =>
   app.run(`[...document.querySelectorAll('.cache-list .row')].map((row) =>
@@ -66,9 +68,9 @@ test('a folder that cannot be written says so, and changes nothing', async () =>
   await press('保存路径');
   const [{ folder }] = await lessons();
   const root = join(folder, '../..');
-  await app.person.sees(clientPath(root));
+  await seesFolder(root);
   for (const name of ['笔记截屏保存路径', '缓存视频保存路径']) {
-    await app.client.do('dialog', { answer: '/proc' });
+    await app.client.do('dialog', { answer: clientPath('/proc') });
     await press(`更改${name}`);
     if (name.startsWith('缓存')) await press('确定');
     const hints = `[...document.querySelectorAll('.hint')].map(({ innerText }) => innerText)`;
@@ -87,7 +89,7 @@ test('in a new folder the lessons on their way begin again, and those that are t
   await press('更改缓存视频保存路径');
   await app.person.sees('更换路径需重新下载');
   await press('确定');
-  await app.person.sees(clientPath(root));
+  await seesFolder(root);
   await expect.poll(() => readdir(join(root, 'video')).catch(() => []), soon).toHaveLength(1);
   expect(old.map(({ folder }) => existsSync(folder))).toEqual([true, false, false]);
 

@@ -180,7 +180,7 @@ test('on macOS the browser’s own devices are chosen, and no camera is remember
   // Of the microphone, and then the other one.
   await press('检测');
   await press('检测');
-  await litSegments(20);
+  if (!lacksSound) await litSegments(20);
   await app.person.clicks('Fake Audio Output 1');
   await app.person.clicks('Fake Audio Output 2');
   await expect.poll(sharedData).toMatchObject({

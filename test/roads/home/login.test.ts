@@ -6,6 +6,7 @@ import { loginHeader } from '@school/services/passport';
 import { startClient, type Client } from '@test/support/client';
 import { ask, homeWindow, localFolder, ownFolder, schoolOfFile } from '@test/support/home';
 import { secrets, secretsBelow, secretsIn } from '@test/support/secrets';
+import { isWindows } from '@test/support/windows/client';
 
 vi.setConfig({ testTimeout: 180_000 });
 
@@ -40,7 +41,8 @@ test('a login is known everywhere, stands in no log, and outlives a client that 
   await first.kill();
   expect(secretsBelow(join(localFolder(first), 'log'))).toEqual({});
   expect(secretsIn(first.output)).toEqual([]);
-  expect(statSync(join(ownFolder(first), 'login.json')).mode & 0o777).toBe(0o600);
+  // Windows keeps the whole folder to its account.
+  if (!isWindows) expect(statSync(join(ownFolder(first), 'login.json')).mode & 0o777).toBe(0o600);
 
   school.requests.length = 0;
   const second = await startClient({ school, dataDir: first.dataDir });

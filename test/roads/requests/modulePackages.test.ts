@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { matches } from '@school/answers';
 import type { School } from '@school/server';
 import {
@@ -16,6 +16,9 @@ import { startClient, type Client } from '@test/support/client';
 import { testFolder } from '@test/support/tracks';
 import { startTrialSchool } from '@test/support/trial/school';
 import { openPage, type TestPage } from './page';
+
+// Both tests start a client, and wait for what it does after the home page has come.
+vi.setConfig({ testTimeout: 120_000 });
 
 let school: School;
 beforeAll(async () => {
@@ -76,10 +79,7 @@ async function askedByReload(page: TestPage): Promise<string[]> {
 const openRoom = (client: Client): Promise<TestPage> =>
   openPage(client, school, school.url('static', `${MODULE_PREFIX}/room/index.html`));
 
-/** Both tests start a client, and wait for what it does after the home page has come. */
-const limits = { timeout: 120_000 };
-
-test('a page takes its module from disk', limits, async () => {
+test('a page takes its module from disk', async () => {
   publish(good);
   const client = await start();
   expect((await school.waitFor('/talvik/modules', 60_000)).url).toMatch(/\?appId=pcvelkinora&osType=android$/);
@@ -92,7 +92,7 @@ test('a page takes its module from disk', limits, async () => {
   expect(seen).toEqual(['one', 'rgb(1, 2, 3)']);
 });
 
-test('a damaged version does not take the place of a good one, and the page works', limits, async () => {
+test('a damaged version does not take the place of a good one, and the page works', async () => {
   publish(damaged);
   school.answer(archivePath(damaged), { body: packageArchive(damaged).subarray(0, 5000) });
   const client = await start();

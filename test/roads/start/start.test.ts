@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, test, vi } from 'vitest';
 import { startClient } from '@test/support/client';
+import { clientPath } from '@test/support/clientSystem';
 import { homeWindow, localFolder, ownFolder, patience, schoolOfFile } from '@test/support/home';
 import { pixel } from '@test/support/pictures';
 import { testFolder } from '@test/support/tracks';
@@ -30,7 +31,7 @@ test('the launch window covers the start until the home page is there', async ()
   const store = join(ownFolder({ dataDir }), 'config.json');
   const installer = join(ownFolder({ dataDir }), 'Update1.exe');
   await writeFile(installer, '');
-  const earlier = { GRAY_CONFIG: { ENABLE_AI: 0, ofAnEarlierRun: 1 }, upDateExeName: installer };
+  const earlier = { GRAY_CONFIG: { ENABLE_AI: 0, ofAnEarlierRun: 1 }, upDateExeName: clientPath(installer) };
   await writeFile(store, JSON.stringify(earlier));
   let answerHome = (): void => {};
   const mayAnswer = new Promise<void>((done) => (answerHome = done));
@@ -111,7 +112,7 @@ test('a later start hands its address to the running client and ends', async () 
 test('without a network the offline page comes from disk, with what the home page had stored', async () => {
   const dataDir = await testFolder();
   const cache = join(localFolder({ dataDir }), 'cache');
-  await mkdir(cache, { recursive: true });
+  for (const folder of [cache, ownFolder({ dataDir })]) await mkdir(folder, { recursive: true });
   const entries = [
     { key: 'name', val: '小明 "A" \u2028</script>' },
     { key: '__proto__', val: '{"a":1}' },
@@ -120,7 +121,8 @@ test('without a network the offline page comes from disk, with what the home pag
   // A page has named it as the installer of an upgrade.
   const precious = join(dataDir, 'homework.txt');
   await writeFile(precious, '');
-  await writeFile(join(ownFolder({ dataDir }), 'config.json'), JSON.stringify({ upDateExeName: precious }));
+  const store = { upDateExeName: clientPath(precious) };
+  await writeFile(join(ownFolder({ dataDir }), 'config.json'), JSON.stringify(store));
   const client = await startClient({ school, dataDir, runtime: { appOfflineMainHome: 'loading/index.html' } });
   await client.raise('network', 'offline');
 

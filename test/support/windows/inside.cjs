@@ -13,24 +13,30 @@ const connect = (port) => net.connect({ port, host: '127.0.0.1', noDelay: true }
 
 const { BRIDGE_INPUT, BRIDGE_ORDERS, BRIDGE_STREAMS, BRIDGE_VERSION, CLIENT_BROWSER } = process.env;
 
+const writer = (fd) =>
+  new Writable({
+    write(chunk, _encoding, done) {
+      try {
+        for (let from = 0; from < chunk.length;) from += fs.writeSync(fd, chunk, from);
+        done();
+      } catch (error) {
+        done(error);
+      }
+    },
+  });
+
+const replace = (name, stream) => Object.defineProperty(process, name, { value: stream });
+
 /**
- * Node.js does not know the kind of these files. It can write to them; but a program that reads there cannot end before
- * its next line, so commands come through a socket.
+ * Node.js does not know the kind of the client's output, which some of its own processes share, and fails at the first
+ * word. It can write there all the same.
  */
-function bridgeTerminal() {
-  const writer = (fd) =>
-    new Writable({
-      write(chunk, _encoding, done) {
-        try {
-          for (let from = 0; from < chunk.length;) from += fs.writeSync(fd, chunk, from);
-          done();
-        } catch (error) {
-          done(error);
-        }
-      },
-    });
-  const streams = { stdin: connect(BRIDGE_INPUT), stdout: writer(1), stderr: writer(2) };
-  for (const [name, stream] of Object.entries(streams)) Object.defineProperty(process, name, { value: stream });
+function bridgeOutput(name, fd) {
+  try {
+    void process[name];
+  } catch {
+    replace(name, writer(fd));
+  }
 }
 
 /** What a browser that runs outside looks like to the client that has started it. */
@@ -86,8 +92,11 @@ net.Server.prototype.listen = function (place, ...rest) {
 };
 syncBuiltinESMExports();
 
+bridgeOutput('stdout', 1);
+bridgeOutput('stderr', 2);
 if (BRIDGE_INPUT) {
-  // Processes that the client starts have a terminal of Windows' own.
+  // Processes that the client starts have an input of Windows' own.
   delete process.env.BRIDGE_INPUT;
-  bridgeTerminal();
+  // A program that reads from outside cannot end before its next line.
+  replace('stdin', connect(BRIDGE_INPUT));
 }
