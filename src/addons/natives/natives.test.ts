@@ -62,7 +62,7 @@ test('the sound service is asked for the default device', async () => {
 
 test('Windows is asked through PowerShell, with what a page gives kept out of the script', async () => {
   const asked: [string, string | undefined, string | undefined][] = [];
-  const answers = ['35\r\n', 'True\r\n', '', '', 'no sound'];
+  const answers = ['35\r\n', '', '', 'no sound'];
   const sound = new WindowsSound(async (program, args, env) => {
     asked.push([program.split('\\').at(-1)!, args.at(-1)?.split('; ').at(-1), env?.SOUND_VALUE]);
     return (
@@ -70,12 +70,11 @@ test('Windows is asked through PowerShell, with what a page gives kept out of th
       'SWD\\MMDEVAPI\\{0.0.0.00000000}.{AB} 扬声器 (USB)\r\nSWD\\MMDEVAPI\\{0.0.1.00000000}.{CD} 麦克风\r\n'
     );
   });
-  expect([await sound.get(), await sound.isMuted()]).toEqual([35, true]);
+  expect(await sound.get()).toBe(35);
   await sound.set(60);
   await sound.choose("'); calc; ('");
   expect(asked).toEqual([
     ['powershell.exe', '[Sound]::Volume()', ''],
-    ['powershell.exe', '[Sound]::Muted()', ''],
     ['powershell.exe', '[Sound]::SetVolume($env:SOUND_VALUE)', '60'],
     ['powershell.exe', '[Sound]::Choose($env:SOUND_VALUE)', "'); calc; ('"],
   ]);

@@ -27,8 +27,10 @@ public static class Sound {
     Guid kind = typeof(IVolume).GUID;
     return (IVolume)((IDevices)Make("BCDE0395-E52F-467C-8E3D-C4579291692E")).Default(0, 1).Open(ref kind, 23, IntPtr.Zero);
   }
-  public static int Volume() { return (int)Math.Round(Speaker().Level() * 100); }
-  public static bool Muted() { return Speaker().Muted() != 0; }
+  public static int Volume() {
+    IVolume speaker = Speaker();
+    return speaker.Muted() != 0 ? 0 : (int)Math.Round(speaker.Level() * 100);
+  }
   public static void SetVolume(int percent) { Speaker().SetLevel(percent / 100f, IntPtr.Zero); }
   public static void Choose(string device) {
     IPolicy policy = (IPolicy)Make("870AF99C-171D-4F9E-AF0D-E63DF40C2BC9");
@@ -42,14 +44,12 @@ const LIST_DEVICES =
 export class WindowsSound {
   constructor(private readonly run: CommandRunner = runCommand) {}
 
-  /** 0 to 100. */
+  /** 0 to 100; 0 while it is muted. */
   async get(): Promise<number> {
     const volume = Number.parseInt(await this.call('Volume()'));
     if (Number.isNaN(volume)) throw new Error('no volume');
     return volume;
   }
-
-  isMuted = async (): Promise<boolean> => /true/i.test(await this.call('Muted()'));
 
   set = async (volume: number): Promise<void> => void (await this.call('SetVolume($env:SOUND_VALUE)', String(volume)));
 

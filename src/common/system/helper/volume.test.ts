@@ -5,7 +5,6 @@ test('a system that is slow to tell its volume is asked again only once it has a
   const answers: ((volume: number) => void)[] = [];
   const volume = {
     get: () => new Promise<number>((answer) => answers.push(answer)),
-    isMuted: () => Promise.resolve(false),
     set: () => Promise.resolve(),
   };
   const ask = () => audibleVolume(volume);

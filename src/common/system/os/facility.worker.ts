@@ -11,9 +11,27 @@ const questions: Record<FacilityQuestion, () => Promise<unknown>> = {
   uuid: () => si.uuid(),
 };
 
+const answer = (given: FacilityAnswer): void => {
+  si.powerShellRelease();
+  parentPort?.postMessage(given);
+};
+const fail = (error: Error): void => answer({ error: error.message });
+
+/** Windows has up to eight commands behind a question. PowerShell takes long to start, so one process runs them all. */
+function openPowerShell(): void {
+  try {
+    si.powerShellStart();
+  } catch {
+    // The administrator can forbid it. The answer is an empty record then.
+  }
+}
+
+process.on('uncaughtException', (error: NodeJS.ErrnoException) => {
+  // The same, told later.
+  if (!error.syscall?.startsWith('spawn')) fail(error);
+});
+
 parentPort?.once('message', (question: FacilityQuestion) => {
-  questions[question]().then(
-    (value) => parentPort?.postMessage({ value } satisfies FacilityAnswer),
-    (error: Error) => parentPort?.postMessage({ error: error.message } satisfies FacilityAnswer),
-  );
+  if (process.platform === 'win32') openPowerShell();
+  questions[question]().then((value) => answer({ value }), fail);
 });
