@@ -3,6 +3,7 @@ import { App } from './app/app';
 import { earlierBrowserGone } from './browser/earlier';
 import { NoBrowser, browserVersion, findBrowser } from './browser/find';
 import { firstColour } from './browser/firstColour';
+import { removeShortcutsSoon } from './browser/icons';
 import { forgetIdentity, keepIdentity, knownIdentity, readOrigin, updateApp } from './browser/identity';
 import { launch } from './browser/launch';
 import type { Browser } from './browser/launch';
@@ -167,6 +168,7 @@ export class BrowserHost implements Host {
     writePreferences(profile, settings);
     const browser = launch(this.pipe, options, (helper) => this.app.emit('child-gone', helper));
     this.browser = browser;
+    removeShortcutsSoon(profile, this.app);
     const ready = Promise.all([
       this.pipe.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),
       // One call with the whole list: each call refuses whatever it does not name.

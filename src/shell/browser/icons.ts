@@ -1,5 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
+import { readdir, readFile } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
+import { removeFile } from '../system/disk';
+import type { HostApp } from '../types';
 
 /** The last argument names the entry, which by then lies on the desktop too. */
 const NO_ENTRY = `#!/bin/sh
@@ -18,4 +21,26 @@ export function withoutIcons(profile: string): NodeJS.ProcessEnv {
   const tools = { 'xdg-desktop-menu': NO_ENTRY, 'xdg-icon-resource': '#!/bin/sh\n' };
   for (const [name, script] of Object.entries(tools)) writeFileSync(join(folder, name), script, { mode: 0o755 });
   return { PATH: [folder, process.env.PATH].join(delimiter) };
+}
+
+const shortcutsIn = async (folder: string, recursive: boolean): Promise<string[]> =>
+  (await readdir(folder, { recursive }).catch(() => []))
+    .filter((name) => name.toLowerCase().endsWith('.lnk'))
+    .map((name) => join(folder, name));
+
+/** On Windows the browser makes them itself: shortcuts whose command names the installed document. */
+export async function removeShortcuts(profile: string, desktop: string, menu: string): Promise<void> {
+  const installed = await readdir(join(profile, 'Default', 'Web Applications', 'Manifest Resources')).catch(() => []);
+  const marks = installed.map((app) => Buffer.from(`--app-id=${app}`, 'utf16le'));
+  for (const file of [...(await shortcutsIn(desktop, false)), ...(await shortcutsIn(menu, true))]) {
+    const content = await readFile(file).catch(() => Buffer.alloc(0));
+    if (marks.some((mark) => content.includes(mark))) await removeFile(file).catch(() => {});
+  }
+}
+
+/** They are there a moment after the installation. Those of a client that ended sooner go at its next start. */
+export function removeShortcutsSoon(profile: string, app: HostApp): void {
+  if (process.platform !== 'win32') return;
+  const menu = join(app.path('appData'), 'Microsoft', 'Windows', 'Start Menu', 'Programs');
+  setTimeout(() => void removeShortcuts(profile, app.path('desktop'), menu), 10_000).unref();
 }
