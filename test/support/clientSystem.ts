@@ -1,8 +1,12 @@
 // The client's system need not be that of its tests: files have other names there, and the shell is another one.
+import { pathToFileURL } from 'node:url';
 import { isWindows } from './windows/client';
 
 /** How the client names a file or folder of the tests. Wine shows all of them on the drive Z. */
 export const clientPath = (path: string): string => (isWindows ? `Z:${path.replaceAll('/', '\\')}` : path);
+
+/** The address of a file that the client names so. */
+export const fileAddress = (path: string): string => pathToFileURL(path, { windows: isWindows }).href;
 
 /** The file or folder of the tests that the client names so. */
 export const testPath = (path: string): string =>

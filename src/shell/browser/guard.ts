@@ -9,7 +9,7 @@ const GRACE = 4;
  * at that moment. Nobody would ever see it again, and no other client could start: this small process ends it then.
  */
 export function guard(browser: number, ended: Promise<unknown>): void {
-  // Elsewhere the browser is left to itself.
+  // Windows itself ends the children of a program with it, unless they were started to outlive it.
   if (process.platform === 'win32') return;
   const seconds = Array.from({ length: GRACE }, (_, second) => second).join(' ');
   // Its input ends with the client.

@@ -3,6 +3,7 @@ import { join, relative } from 'node:path';
 import { PNG } from 'pngjs';
 import { describe, expect, onTestFinished, test } from 'vitest';
 import { type Client, startClient } from '@test/support/client';
+import { wineLacks } from '@test/support/clientSystem';
 import { hasDisplay, openDisplay } from '@test/support/display';
 import { homeWindow, ownFolder, patience, schoolOfFile } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
@@ -25,7 +26,7 @@ describe.skipIf(!hasDisplay)('on a display', { timeout: 120_000 }, () => {
     const { pageId } = await homeWindow(client);
     await client.waitFor(async () => (await client.run(pageId, 'innerWidth')) === 1070);
     const kept = Number.parseInt((await client.run(pageId, toKeepFree)) as string);
-    expect(kept === 0).toBe(isFree);
+    expect(kept === 0).toBe(isFree && !wineLacks('a window without the browser’s buttons'));
     const buttonsEnd = await client.run(pageId, `document.querySelector('header nav').getBoundingClientRect().right`);
     expect(buttonsEnd).toBe(1070 - kept - 12);
 
@@ -111,5 +112,6 @@ test.each([
   expect(await client.run(pageId, toKeepFree)).toBe('0px');
   await client.run(pageId, `void setTimeout(() => KCefClient.invokeMethod('ExitStudentInfo'))`);
   await client.ended;
+  if (wineLacks('the icons that a browser for Windows makes')) return;
   expect((await readdir(home, { recursive: true })).filter((path) => path.endsWith('.desktop'))).toEqual([]);
 });

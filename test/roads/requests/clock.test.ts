@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { publicHosts } from '@school/names';
 import type { School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
+import { wineLacks } from '@test/support/clientSystem';
 import { startNtpServer } from '@test/support/ntpServer';
 import { localFolder, patience } from '@test/support/home';
 import { startTrialSchool } from '@test/support/trial/school';
@@ -31,7 +32,8 @@ function clockLines(client: Client, wanted: string): Promise<string[]> {
 
 const offsetIn = (lines: string[]): number => Number(/时间差:(-?\d+)/.exec(lines.join())?.[1]);
 
-test('a clock that is hours off would be set to the time that a site tells', async () => {
+test('a clock that is hours off would be set to the time that a site tells', async ({ skip }) => {
+  skip(wineLacks('a PowerShell that sets the clock'));
   const there = new Date(Math.floor(Date.now() / 1000) * 1000 + 3 * HOUR);
   const undo = school.answer({ host: publicHosts.searchPortal }, { headers: { date: there.toUTCString() } });
   const client = await startClient({ school });

@@ -3,6 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { lessons } from '@school/class/lesson';
 import { settings } from '@school/runtime';
+import { wineLacks } from '@test/support/clientSystem';
 import { type Display, hasDisplay, openDisplay } from '@test/support/display';
 import { schoolOfFile } from '@test/support/home';
 import { pixel } from '@test/support/pictures';
@@ -35,7 +36,7 @@ async function seenUntil(display: Display, isThere: () => Promise<unknown>): Pro
   return [...colours];
 }
 
-test.skipIf(!hasDisplay)(
+test.skipIf(!hasDisplay || wineLacks('the colour that a new window has on Windows'))(
   'the home window stays until a live class has a picture; an older room has its loading picture',
   async () => {
     const display = await openDisplay({ panel: true });

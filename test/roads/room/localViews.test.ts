@@ -1,7 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import { expect, test, vi } from 'vitest';
+import { clientPath, fileAddress } from '@test/support/clientSystem';
 import { localFolder, schoolOfFile } from '@test/support/home';
 import { openRoom } from './openRoom';
 
@@ -16,7 +16,7 @@ test('a view shows course-ware from the disk, and any other file is an error', a
     await mkdir(folder, { recursive: true });
     await writeFile(join(folder, 'index.html'), '<script type="module" src="main.js"></script>');
     await writeFile(join(folder, 'main.js'), `document.title = ${JSON.stringify(way)}`);
-    return join(folder, 'index.html');
+    return clientPath(join(folder, 'index.html'));
   }
   const ask = (call: string, options: object): Promise<unknown> =>
     run(`ZI2Dodeve.bvManager.${call}(${JSON.stringify(options)}).then(({ errNo }) => errNo)`);
@@ -24,13 +24,13 @@ test('a view shows course-ware from the disk, and any other file is an error', a
   const folders = ['Temp/lecture/7/81_课件 #1', 'Temp/Courseware/app/a', 'Temp/Code/scratchEditor', 'Temp/Cocos/b'];
   for (const [index, name] of folders.entries()) {
     const path = await unpack(name);
-    const page = await view({ name, url: index % 2 ? pathToFileURL(path).href : path });
+    const page = await view({ name, url: index % 2 ? fileAddress(path) : path });
     expect(await client.run(page, 'document.title')).toBe(name);
   }
 
   const beside = await unpack('Temp/download');
-  const climbing = `${localFolder(client)}/Temp/lecture/../download/index.html`;
-  for (const url of [beside, pathToFileURL(beside).href, climbing, await unpack('Temp/lectures')]) {
+  const climbing = `${clientPath(localFolder(client))}/Temp/lecture/../download/index.html`;
+  for (const url of [beside, fileAddress(beside), climbing, await unpack('Temp/lectures')]) {
     expect(await ask('createBrowserView', { name: 'other', url })).toBe(1);
     expect(await ask('updateBrowserView', { name: folders[0], url })).toBe(1);
   }

@@ -95,6 +95,8 @@ class Bridge {
   private serve(socket: Socket): void {
     let browser: ChildProcess | undefined;
     socket.on('error', () => undefined);
+    // Windows ends a program's children with it, also when it is killed.
+    socket.on('close', () => browser?.kill('SIGKILL'));
     createInterface(socket).on('line', (line) => {
       const { streams, signal, args = [], env } = JSON.parse(line) as Order;
       if (signal) browser?.kill(signal);

@@ -24,6 +24,9 @@ const file = (name: string): string => {
   return path;
 };
 
+/** How pages hear of the folder. */
+const slashed = clientPath(folder).replaceAll('\\', '/');
+
 /** The folder of the pupil's pictures, beside which the other files lie. */
 const pictures = join(folder, 'pictures');
 mkdirSync(pictures);
@@ -37,6 +40,9 @@ const got = (path: string, fields: Record<string, string>) => async (around: Sur
   const parts = formParts(await around.school.waitFor({ path }));
   expect(Object.fromEntries(parts.map(({ name, content }) => [name, `${content}`]))).toMatchObject(fields);
 };
+
+/** No address, although its name begins like one. */
+const notes = clientPath(join(folder, 'http-notes.txt'));
 
 const opens = (what: string, value: string): Case => ({
   name: what,
@@ -85,7 +91,7 @@ export const dataCases: Cases = {
           isScreenShotSuccess: 0,
           // The beginning of every JPEG file.
           data: expect.stringMatching(/^\/9j\//) as string,
-          screenShotPath: `${clientPath(folder).replaceAll('\\', '/')}/ab/pic(1).jpg`,
+          screenShotPath: `${slashed}/ab/pic(1).jpg`,
         },
       ],
       shows: () => expect(existsSync(`${folder}/ab/pic(1).jpg`)).toBe(true),
@@ -124,10 +130,7 @@ export const dataCases: Cases = {
     {
       name: 'nowhere',
       args: [clientPath(join(file('noFolder'), 'pic.jpg')), 0, 0, 100, 50],
-      hears: [
-        'RetScreenShot',
-        { isScreenShotSuccess: 1, data: null, screenShotPath: clientPath(join(folder, 'noFolder/pic.jpg')) },
-      ],
+      hears: ['RetScreenShot', { isScreenShotSuccess: 1, data: null, screenShotPath: `${slashed}/noFolder/pic.jpg` }],
     },
   ],
   savePic: [
@@ -193,9 +196,9 @@ export const dataCases: Cases = {
       shows: got('/icourse/openoraltest/uploadfile', { fileType: 'audio', file: 'a picture' }),
     },
   ],
-  Explorer: [opens('path', join(folder, 'http-notes.txt')), opens('address', 'https://www.korvani.test/help')],
+  Explorer: [opens('path', notes), opens('address', 'https://www.korvani.test/help')],
   OpenUrl: [
-    { ...opens('folder', join(folder, 'http-notes.txt')), hears: ['RetOpenUrl', { isOpenUrlSuccess: true }] },
+    { ...opens('folder', notes), hears: ['RetOpenUrl', { isOpenUrlSuccess: true }] },
     { ...opens('address', 'http://www.korvani.test/'), hears: ['RetOpenUrl', { isOpenUrlSuccess: true }] },
   ],
 };
