@@ -67,9 +67,15 @@ export class Cookies implements HostCookies {
     return this.withPage((session) => this.pipe.send('Network.clearBrowserCookies', undefined, session));
   }
 
-  private withPage<T>(work: (session: string) => Promise<T>): Promise<T> {
+  private async withPage<T>(work: (session: string) => Promise<T>): Promise<T> {
     const session = this.livingSession();
-    if (session !== null) return work(session);
-    return new Promise((done, fail) => this.waiting.push((next) => work(next).then(done, fail)));
+    if (session === null) return new Promise((done, fail) => this.waiting.push((next) => work(next).then(done, fail)));
+    try {
+      return await work(session);
+    } catch (error) {
+      // A page that ends does not answer any more: another one knows the same cookies.
+      if (this.pipe.closed || this.livingSession() === session) throw error;
+      return this.withPage(work);
+    }
   }
 }

@@ -124,6 +124,21 @@ test('a picture of a part shows that part, of whatever lies in the window', asyn
   await expectPart(ofView, rect, { x: 340, y: 220, width: 140, height: 130 });
 });
 
+test('the cookies are known though the page ends through which the browser is asked', async () => {
+  const host = await openHost();
+  const url = address('');
+  const closing = [host.windows.create(), host.windows.create()];
+  const window = host.windows.create();
+  await Promise.all([...closing, window].map(({ page }) => page.load(url)));
+  const { cookies } = host.session;
+  const set = cookies.set({ url, name: 'login', value: 'pupil' });
+  closing[0].destroy();
+  await set;
+  const known = cookies.get({ url });
+  closing[1].destroy();
+  expect(await known).toMatchObject([{ name: 'login', value: 'pupil' }]);
+});
+
 test('views that are made at once all get their pages', async () => {
   const host = await openHost(pages);
   const window = host.windows.create();
