@@ -33,6 +33,25 @@ it.each([50, 3500])(
   },
 );
 
+it('does not take a window that is still to be maximised for one that the person has made small', async () => {
+  const desktop = slowDesktop('minimized', 50);
+  const send = async (method: 'Browser.setWindowBounds', change: { bounds?: Protocol.Browser.Bounds }) => {
+    // Its page tells of the size that it had in between.
+    if (change.bounds?.windowState === 'maximized') setTimeout(() => void placement.resized(1024, 768), 20);
+    return desktop.pipe.send(method, change as Protocol.Browser.SetWindowBoundsRequest);
+  };
+  const placement = new Placement(
+    { send } as unknown as Pipe,
+    {},
+    () => display,
+    () => {},
+  );
+  placement.set({ maximized: true });
+  placement.begin({ windowId: 1, targetId: '', state: 'minimized' });
+  await expect.poll(desktop.state).toBe('maximized');
+  expect(placement.maximized).toBe(true);
+});
+
 it('gives a window that comes back maximised its size only once the desktop has made it small', async () => {
   let state: Protocol.Browser.WindowState = 'minimized';
   let width = 1280;

@@ -280,6 +280,8 @@ export class Placement {
       if (state === 'normal' || (state === 'minimized' && before === 'normal' && !window.lay))
         await put({ ...this.place(), ...this.outerSize() });
       if (state !== 'normal' && state !== before) await put({ windowState: state });
+      // Until then it looks as if the person had made it small again.
+      if (state === 'maximized' && state !== before) await this.whenLeft(window, 'normal', () => this.dirty);
       changed(window, state);
       isShown = state === 'normal' && (isShown || before === 'minimized');
       if (state === 'minimized') this.lay(window);
@@ -295,9 +297,9 @@ export class Placement {
   }
 
   /** A desktop takes its time to bring a window back; until then the browser refuses it any other state or size. */
-  private async whenLeft(window: BrowserWindow, state: WindowState): Promise<void> {
+  private async whenLeft(window: BrowserWindow, state: WindowState, isEnough = () => false): Promise<void> {
     const until = Date.now() + RESTORE_MS;
-    while ((await this.stateOf(window)) === state && Date.now() < until) await pause(5);
+    while ((await this.stateOf(window)) === state && !isEnough() && Date.now() < until) await pause(5);
   }
 
   private async stateOf({ windowId }: BrowserWindow): Promise<WindowState | undefined> {
