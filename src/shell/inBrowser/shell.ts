@@ -232,12 +232,14 @@ const shell = {
     }
     entries.forEach(drawUnseen);
   },
-  /** Of any page when none is named. */
-  endFullScreen(name?: string): void {
+  /** Of any page when none is named. A page that has left by itself may be on its way into the next one. */
+  endFullScreen(name?: string, hasLeft = false): void {
     const present = inFullScreen();
     // It may be on its way out already.
     if (present && (name ?? present) === present) {
       document.exitFullscreen().catch(() => {});
+      // In a window that keeps its size, as a maximised one may, the browser does not tell the page.
+      if (!hasLeft) tell('unwanted-fullscreen', present);
       // On a display the browser waits until the client has the window leave.
       tell('fullscreen', (told = ''));
     }
@@ -248,7 +250,8 @@ const shell = {
    * browser never ends that one here, and this document hears of no change.
    */
   enteredFullScreen(name: string): void {
-    if (heard !== name || told === name || entering?.name !== name || entering.isCalledBack) return;
+    if (entering?.name === name && entering.isCalledBack) return tell('unwanted-fullscreen', name);
+    if (heard !== name || told === name || entering?.name !== name) return;
     isOwnWord = true;
     tell('fullscreen', (told = name));
   },

@@ -13,7 +13,7 @@ export class PageFullScreen {
     if (page === before) return;
     this.page = page;
     // The window's document hears of the end only by a change of its size, which a maximised window may not have.
-    before?.window.shell('endFullScreen', before.name);
+    before?.window.shell('endFullScreen', before.name, true);
     if (!page) this.placement.pageLeft();
     else if (!before) this.placement.pageEntered();
     before?.emit('leave-fullscreen');

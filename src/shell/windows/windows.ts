@@ -13,7 +13,8 @@ type ShellNotice =
   | ['visibility']
   | ['popup', page: string, url: string]
   | ['dialog', page: string, id: number, type: 'alert' | 'confirm' | 'prompt', text: string]
-  | ['fullscreen', page: string];
+  | ['fullscreen', page: string]
+  | ['unwanted-fullscreen', page: string];
 
 export interface WindowsParts extends Omit<WindowServices, 'opened' | 'focused' | 'isFocused' | 'sought' | 'closed'> {
   pipe: Pipe;
@@ -127,6 +128,11 @@ export class Windows implements HostWindows {
       }
       case 'fullscreen':
         return window.pageFullScreen.set(window.pageNamed(notice[1]));
+      case 'unwanted-fullscreen':
+        return void window
+          .pageNamed(notice[1])
+          ?.evaluate('document.exitFullscreen()')
+          .catch(() => {});
     }
   }
 }

@@ -105,10 +105,14 @@ test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
     await expectState(next, false, false, 600);
 
     // The client may end it before it has heard of it.
-    for (let round = 0; round < 5; round++) {
-      await ask(next.page);
-      next.endPageFullScreen();
-      await expectState(next, false, false, 600);
+    for (const width of [600, whole]) {
+      if (width === whole) next.maximize();
+      await expectState(next, false, false, width);
+      for (let round = 0; round < 5; round++) {
+        await ask(next.page);
+        next.endPageFullScreen();
+        await expectState(next, false, false, width);
+      }
     }
   },
 );
