@@ -3,6 +3,7 @@ import { join, resolve } from 'node:path';
 import type { Pick } from '../inBrowser/folderPicker';
 import type { HostDialogs, MessageBox } from '../types';
 import type { Window } from '../windows/window';
+import { windowsName } from './disk';
 import { drives } from './places';
 
 /** What the client last showed, and the answers that wait for the next boxes. */
@@ -14,9 +15,12 @@ async function foldersIn(path: string): Promise<string[]> {
   return folders.map(({ name }) => name).sort();
 }
 
-/** Answers whether the folder is there now. The name is one that every system takes. */
+/**
+ * Answers whether the folder is there now. The name is one that every system takes: on Windows this process could make a
+ * folder "con", which nobody could open or delete afterwards.
+ */
 async function makeFolder(parent: string, name: string): Promise<boolean> {
-  if (/[\\/:*?"<>|]|^\.+$/.test(name)) return false;
+  if (windowsName(name) !== name) return false;
   return mkdir(join(parent, name), { recursive: true }).then(
     () => true,
     () => false,

@@ -45,7 +45,7 @@ test('boxes and the folder picker are answered by clicks, a closed window answer
   await press(host, '课程');
   await press(host, '第一课');
   const keys = { session: await window.shellSession() } as Page;
-  for (const name of ['../别处', '我的笔记']) {
+  for (const name of ['../别处', 'con', '第1课.', '我的笔记']) {
     await press(host, '新建文件夹', '新建');
     await host.remote.type(keys, name);
     await press(host, '新建');
