@@ -5,6 +5,7 @@ import { isCookieDomain } from '@/config/schoolHosts';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { replaceFile } from '@/data/replaceFile';
 import { type Cookie, host } from '@/shell';
+import { removalSync } from '@/shell/system/disk';
 import { APPInitLog } from '@/logger';
 
 export const LOGIN_COOKIE = 'RAVOZO';
@@ -64,7 +65,7 @@ export class KeptLogin {
 
   forget(): void {
     clearTimeout(this.timer);
-    rmSync(this.file, { force: true });
+    rmSync(this.file, removalSync);
   }
 
   private settleLater(): void {

@@ -3,7 +3,7 @@
 import { readFileSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { writeWholeSync } from '../system/disk';
+import { removalSync, writeWholeSync } from '../system/disk';
 import { launch, type LaunchOptions } from './launch';
 import { Pipe } from './pipe';
 
@@ -38,7 +38,7 @@ export const keepIdentity = (profile: string, identity: Identity): void =>
   writeWholeSync(noteIn(profile), JSON.stringify(identity));
 
 /** The next start installs the app anew. */
-export const forgetIdentity = (profile: string): void => rmSync(noteIn(profile), { force: true });
+export const forgetIdentity = (profile: string): void => rmSync(noteIn(profile), removalSync);
 
 async function createHidden(pipe: Pipe, url: string, headless: boolean): Promise<string> {
   // Without a display the browser knows no hidden pages, and needs none.

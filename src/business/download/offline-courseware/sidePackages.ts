@@ -8,6 +8,7 @@ import { inTurn } from '@/utils/inTurn';
 import { APP_USER_LOCAL_DOWNLOAD_PATH, APP_USER_LOCAL_LECTURE_PATH } from '@/config/paths';
 import { sourceNameNoMap, sourceTypeConfig } from '@/config/sourceType';
 import { OfflineLog } from '@/logger';
+import { removal } from '@/shell/system/disk';
 import { isPlainName } from '@/utils/preload';
 import { Downloader } from '../common-down';
 import type { SidePackage } from './types';
@@ -35,7 +36,7 @@ async function bring(kind: Kind, { digest, url, cdnUrlList, sourceType }: SidePa
     if (!(await hasDigest(archive, digest))) {
       await new Downloader(cdnUrlList?.[0]?.url ?? url ?? '', downloads, { fileName, timeout: patienceMs }).start();
       if (!(await hasDigest(archive, digest))) {
-        await rm(archive, { force: true });
+        await rm(archive, removal);
         throw new Error(`another digest than ${digest}`);
       }
     }

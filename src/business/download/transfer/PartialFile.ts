@@ -3,7 +3,7 @@ import { rm, stat } from 'node:fs/promises';
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
 import type { Readable } from 'node:stream';
 import { finished } from 'node:stream/promises';
-import { takeName } from '@/shell/system/disk';
+import { removal, takeName } from '@/shell/system/disk';
 
 const SUFFIX = '.partial';
 /** What may wait for the disk. With less, a fast line would stand still during each write. */
@@ -57,7 +57,7 @@ export class PartialFile {
 
   async discard(): Promise<void> {
     const { path } = this;
-    if (path) await rm(path, { force: true }).finally(() => beingWritten.delete(path));
+    if (path) await rm(path, removal).finally(() => beingWritten.delete(path));
   }
 }
 

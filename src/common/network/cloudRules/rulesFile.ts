@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { APP_LOCAL_TEMP_PATH } from '@/config';
 import { CloudRulesTmpKey } from '@/enum';
 import { DoubleCloudLog } from '@/logger';
+import { removal } from '@/shell/system/disk';
 import { errorJson } from '@/utils';
 import { messageOf } from '@/utils/errors';
 import { writeWhole } from '@/utils/writeWhole';
@@ -70,7 +71,7 @@ export class RulesFile {
     } catch (error) {
       DoubleCloudLog.error('wirteRulesFile - error ', messageOf(error));
       if (++this.counter > DOUBLE_CLOUDE_RETRY_MAX_COUNT) return;
-      await rm(this.path, { force: true });
+      await rm(this.path, removal);
       await this.write(entries, type);
     }
   }

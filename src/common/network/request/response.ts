@@ -2,6 +2,7 @@ import { WriteStream } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { Readable, type Writable } from 'node:stream';
 import { finished, pipeline } from 'node:stream/promises';
+import { removal } from '@/shell/system/disk';
 import { messageOf } from '@/utils/errors';
 import { collect, TooLarge } from '../transport/collect';
 import { BlobImpl } from './blob';
@@ -37,7 +38,7 @@ function partOf(file: WriteStream): { remove(): Promise<void> } {
     async remove() {
       if (!file.closed) await finished(file.destroy()).catch(() => {});
       const { flags } = file as WriteStream & { flags?: string };
-      if (isOwn && flags?.startsWith('w')) await rm(file.path, { force: true });
+      if (isOwn && flags?.startsWith('w')) await rm(file.path, removal);
     },
   };
 }
