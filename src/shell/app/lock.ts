@@ -1,7 +1,17 @@
 // One client for each data folder. The holder listens on a socket file in the folder "holder"; whoever wants the place
 // listens in a folder of its own and renames that to "holder", which the system grants only while there is nothing in it.
 import { createHash, randomBytes } from 'node:crypto';
-import { chmodSync, lstatSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { connect, createServer } from 'node:net';
 import type { Server } from 'node:net';
 import { basename, dirname, join } from 'node:path';
@@ -127,6 +137,16 @@ async function takeSocketFile(folder: string, mine: Handover, heard: Heard): Pro
   return null;
 }
 
+/** People write folders of Windows in upper or lower case, as they like. The disk knows one spelling. */
+function spellingOnDisk(folder: string): string {
+  try {
+    return realpathSync.native(folder);
+  } catch {
+    // Some drives cannot tell it.
+    return folder;
+  }
+}
+
 /** Windows has pipes in place of socket files. The name comes from a secret that lies in the data folder. */
 async function takePipe(folder: string, mine: Handover, heard: Heard): Promise<Server | null> {
   const file = join(folder, 'instance.key');
@@ -135,7 +155,11 @@ async function takePipe(folder: string, mine: Handover, heard: Heard): Promise<S
   } catch (error) {
     if (codeOf(error) !== 'EEXIST') throw error;
   }
-  const name = createHash('sha256').update(folder).update(readFileSync(file)).digest('hex').slice(0, 32);
+  const name = createHash('sha256')
+    .update(spellingOnDisk(folder))
+    .update(readFileSync(file))
+    .digest('hex')
+    .slice(0, 32);
   const pipe = `\\\\.\\pipe\\client-${name}`;
   for (let round = 0; round < ROUNDS; round++) {
     try {

@@ -100,8 +100,10 @@ test('a later start hands its address to the running client and ends', async () 
 
   // Without such an address there is nothing to load.
   school.requests.length = 0;
-  const plain = await startClient({ school, dataDir: client.dataDir });
-  await plain.ended;
+  // Windows knows a folder in upper and lower case.
+  const args = isWindows ? ['--data', clientPath(client.dataDir).toUpperCase()] : [];
+  const plain = await startClient({ school, dataDir: client.dataDir, args });
+  expect(await plain.ended).toMatchObject({ code: 0 });
   // The page is still the same one, and nobody but itself asks for it.
   await client.run(home.pageId, 'fetch("/home?itself").then(() => true)');
   expect(school.requests.filter(({ path }) => path === isHome.path).map(({ query }) => query)).toEqual([
