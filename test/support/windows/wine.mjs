@@ -1,7 +1,7 @@
 // Before the first road on Windows: a Windows of this run's own, which goes with it.
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { constants, setPriority, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { layOutClient } from '../../../tools/package.mjs';
@@ -21,8 +21,12 @@ export async function setup() {
   const folder = await mkdtemp(join(tmpdir(), 'windows-'));
   // Roads find it here.
   process.env.WINEPREFIX = folder;
+  const home = join(folder, 'home');
+  await mkdir(home);
   const env = {
     ...process.env,
+    // Its desktop, documents and videos are links into this folder: a client must not reach those of a person.
+    HOME: home,
     WINEDEBUG: '-all',
     WINEDLLOVERRIDES: 'mscoree,mshtml,winemenubuilder.exe=',
     DISPLAY: '',
