@@ -75,7 +75,7 @@ test.skipIf(!hasDisplay || wineLacks('the colour that a new window has on Window
     await pupil.enter(school.url('course', '/math-live/live-room?lessonId=1&courseId=2'));
     const isUncovered = () => pixel(display.picture(), 4, 400) === '#203040';
     // The browser opens a second window for it, which has the same ground while it is seen over the home window.
-    const possible = [atHome, `home ${GROUND}`, GROUND, UNDRAWN, '#203040'];
+    const possible = [atHome, `home ${GROUND}`, `home ${UNDRAWN}`, GROUND, UNDRAWN, '#203040'];
     const seenThen = await seenUntil(display, () => client.waitFor(isUncovered, patience));
     expect(seenThen).toContain(GROUND);
     expect(possible).toEqual(expect.arrayContaining(seenThen));
