@@ -57,6 +57,8 @@ test.skipIf(!hasDisplay)('the client knows when a person minimises its window an
   // The launch window has left an empty one, which looks the same in a task bar.
   display.bringBack(display.listed()[0]);
   await isSeen(true);
+  // The desktop takes a moment longer, and would leave out a command for a window that it has not brought back yet.
+  await client.waitFor(() => display.inFront() === window);
   display.minimize(window);
   await isSeen(false);
   // A second start shows the client again.
