@@ -1,4 +1,5 @@
 import type { CaptureOptions, Rect } from '../types';
+import { toBytes, toText } from './base64';
 
 /** The part of a picture that lies in it; `rect` is in the picture's pixels. Both pictures are texts in Base64. */
 export async function cutPicture(
@@ -6,8 +7,7 @@ export async function cutPicture(
   rect: Rect,
   { type, quality }: Pick<CaptureOptions, 'type' | 'quality'>,
 ): Promise<string> {
-  const bytes = Uint8Array.from(atob(picture), (letter) => letter.charCodeAt(0));
-  const whole = await createImageBitmap(new Blob([bytes]), { colorSpaceConversion: 'none' });
+  const whole = await createImageBitmap(new Blob([toBytes(picture)]), { colorSpaceConversion: 'none' });
   const within = (edge: number, end: number): number => Math.min(Math.max(0, Math.round(edge)), end);
   const [left, right] = [rect.x, rect.x + rect.width].map((x) => within(x, whole.width));
   const [top, bottom] = [rect.y, rect.y + rect.height].map((y) => within(y, whole.height));
@@ -15,8 +15,5 @@ export async function cutPicture(
   const canvas = new OffscreenCanvas(right - left, bottom - top);
   canvas.getContext('2d')!.drawImage(whole, -left, -top);
   const part = await canvas.convertToBlob({ type: `image/${type}`, quality: quality && quality / 100 });
-  const reader = new FileReader();
-  reader.readAsDataURL(part);
-  await new Promise((done) => (reader.onloadend = done));
-  return (reader.result as string).replace(/^.*,/, '');
+  return toText(new Uint8Array(await part.arrayBuffer()));
 }

@@ -1,5 +1,6 @@
 // Values on their way between a page and the client: all that JSON has, and undefined, dates, maps, bytes, errors.
 import { parse, stringify } from 'devalue';
+import { toBytes, toText } from './base64';
 
 const plain = (value: object): boolean => {
   const prototype: unknown = Object.getPrototypeOf(value);
@@ -8,15 +9,6 @@ const plain = (value: object): boolean => {
 
 const builtIn =
   /^\[object (Array|Date|Map|Set|RegExp|BigInt|Number|String|Boolean|ArrayBuffer|\w+Array|URL\w*|Temporal\.\w+)\]$/;
-
-const toText = (bytes: Uint8Array): string => {
-  let text = '';
-  for (let from = 0; from < bytes.length; from += 0x8000)
-    text += String.fromCharCode(...bytes.subarray(from, from + 0x8000));
-  return btoa(text);
-};
-
-const toBytes = (text: string): Uint8Array => Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0));
 
 const reducers = {
   Bytes: (value: unknown) => value instanceof Uint8Array && [toText(value)],
