@@ -1,5 +1,6 @@
 // `npm run bench`: medians of several runs, each beside a bare browser or a plain tool that does the same in the same
-// run. Words after it choose: `npm run bench -- start requests`.
+// run. Words after it choose: `npm run bench -- start requests`. The end tells which figures miss their aim: a row's `aim`
+// is how many times the figure beside it ours may be.
 import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -15,20 +16,25 @@ await command(async () => {
     console.error(`No measurement "${unknown.join('", "')}"; there are ${names.join(', ')}.`);
     return 1;
   }
-  let hasFailed = false;
+  const failed = [];
+  const missed = [];
   for (const name of wanted.length > 0 ? wanted : names) {
     const { run } = await import(pathToFileURL(join(folder, `${name}.mjs`)));
     console.log(`\n${name}`);
     const rows = await run().catch((error) => {
-      hasFailed = true;
+      failed.push(name);
       console.error(`  No result: ${error.stack}`);
       return [];
     });
-    for (const { name: what, ours, beside, unit } of rows) {
-      const ratio = beside ? `  ${(ours / beside).toFixed(2)} times` : '';
+    for (const { name: what, ours, beside, unit, aim } of rows) {
+      const times = (ours / beside).toFixed(2);
+      const ratio = beside ? `  ${times} times` : '';
       const other = beside === undefined ? '' : ` beside ${beside} ${unit}`;
       console.log(`  ${what}: ${ours} ${unit}${other}${ratio}`);
+      if (aim && !(times <= aim)) missed.push(`${name}, ${what}: ${times} times, aim ${aim}`);
     }
   }
-  return hasFailed ? 1 : 0;
+  const ends = [...failed.map((name) => `${name}: no result`), ...missed];
+  console.log(ends.length > 0 ? `\nThese miss their aim:\n  ${ends.join('\n  ')}` : '\nEvery aim is met.');
+  return failed.length > 0 ? 1 : 0;
 });

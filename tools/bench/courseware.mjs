@@ -171,6 +171,7 @@ export const run = () =>
         ours: percentile99(all(name)),
         beside: percentile99(all('rest')),
         unit: 'ms',
+        aim: 1.5,
       })),
     ];
   });

@@ -56,7 +56,13 @@ export const run = () =>
     }
     const middle = (name) => Math.round(median(times.map((one) => one[name])));
     return [
-      { name: 'from the click to the first picture', ours: middle('picture'), beside: middle('bare'), unit: 'ms' },
+      {
+        name: 'from the click to the first picture',
+        ours: middle('picture'),
+        beside: middle('bare'),
+        unit: 'ms',
+        aim: 1.5,
+      },
       { name: 'until the loading page no longer covers it', ours: middle('uncovered'), unit: 'ms' },
       { name: `memory after ${LESSONS} lessons, beside that before`, ours: memory[1], beside: memory[0], unit: 'MB' },
     ];

@@ -52,7 +52,7 @@ async function measure(bench) {
   }
   const left = await room.run('ZI2Dodeve.bvManager.getBrowserViews().then(({ data }) => data.size)');
   return [
-    { name: 'the help centre from the call to its picture', ours, beside, unit: 'ms' },
+    { name: 'the help centre from the call to its picture', ours, beside, unit: 'ms', aim: 1.2 },
     {
       name: `memory after ${OVERLAYS} overlays, beside that after ${WARM}`,
       ours: memory[1],

@@ -71,7 +71,7 @@ export const run = () =>
     }
     const medians = ({ ours, beside }) => ({ ours: median(ours), beside: median(beside) });
     return [
-      { name: 'from the click to the first picture', ...medians(first), unit: 'ms' },
+      { name: 'from the click to the first picture', ...medians(first), unit: 'ms', aim: 1.5 },
       { name: 'until the loading page no longer covers it', ours: median(uncovered.ours), unit: 'ms' },
       { name: 'processor time for a second of the lesson', ...medians(time), unit: 'ms' },
     ];

@@ -69,7 +69,12 @@ export const run = () =>
     }
     const medians = ({ ours, beside }) => ({ ours: median(ours), beside: median(beside) });
     return [
-      { name: 'processor time for a second in two canvases, beside a video element', ...medians(time), unit: 'ms' },
+      {
+        name: 'processor time for a second in two canvases, beside a video element',
+        ...medians(time),
+        unit: 'ms',
+        aim: 1.5,
+      },
       { name: `dropped of ${SECONDS * PICTURES_PER_SECOND}`, ...medians(dropped), unit: 'pictures' },
     ];
   });

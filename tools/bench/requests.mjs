@@ -107,7 +107,7 @@ export const run = () =>
     const fromDisk = await compare([ours, bare.run], far);
     const rules = await timeRules(bench, runtimeFile);
     return [
-      { name: `page of ${FILES} files, passed on`, ours: passedOn[0], beside: passedOn[1], unit: 'ms' },
+      { name: `page of ${FILES} files, passed on`, ours: passedOn[0], beside: passedOn[1], unit: 'ms', aim: 1.3 },
       {
         name: `the same from disk, the server ${DISTANCE} ms away`,
         ours: fromDisk[0],

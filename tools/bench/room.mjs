@@ -113,7 +113,7 @@ async function measureClasses(bench) {
   }
   const [ours, beside] = [times.ours, times.beside].map((all) => Math.round(median(all)));
   return [
-    { name: 'from the call to the first picture of the room', ours, beside, unit: 'ms' },
+    { name: 'from the call to the first picture of the room', ours, beside, unit: 'ms', aim: 1.4 },
     {
       name: `memory after ${CLASSES} classes, beside that after ${WARM}`,
       ours: memory[1],

@@ -65,8 +65,8 @@ export const run = () =>
     const each = (times) => (median(times) * 1000) / BURST;
     const [late, early] = [each(bursts.slice(-3)), each(bursts.slice(0, 3))];
     return [
-      row(`a burst of ${BURST}`, 'ms', median(bursts), median(bareBursts)),
-      row('99th percentile of one signal', 'ms', ...(await percentiles99([room, bare]))),
+      { ...row(`a burst of ${BURST}`, 'ms', median(bursts), median(bareBursts)), aim: 1.5 },
+      { ...row('99th percentile of one signal', 'ms', ...(await percentiles99([room, bare]))), aim: 1.5 },
       row(`a signal at the end of ${LONG_CLASS}, beside one at the beginning`, 'µs', late, early),
     ];
   });

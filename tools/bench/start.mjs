@@ -70,6 +70,7 @@ export const run = () =>
         name: 'start to the usable home page',
         ours: middle(ours, 'home'),
         beside: middle(beside, 'loaded'),
+        aim: 1.3,
         unit: 'ms',
       },
     ];

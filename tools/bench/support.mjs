@@ -10,6 +10,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
 import { node } from '../build.mjs';
+import { layOutClient } from '../package.mjs';
 import { root } from '../setup.mjs';
 
 export { pause };
@@ -94,14 +95,13 @@ export class Bench {
     return school;
   }
 
-  /** The built client with its control channel. */
+  /** The client with its control channel, as pupils have it: a run from the source tree also prints a detailed log. */
   async client(runtimeFile, { data = join(this.folder, 'client'), args = [] } = {}) {
     const all = ['--control', '--headless', '--data', data, '--runtime', runtimeFile, ...args];
+    this.installed ??= await layOutClient({ runtime: runtimeFile, folder: join(this.folder, 'installed') });
+    const { exe, main } = this.installed;
     const startedAt = Date.now();
-    const child = spawn(process.execPath, [join(root, 'dist/client/src/index/main.js'), ...all], {
-      env: { ...process.env, KRV_CONFIG_MODE: 'core' },
-      stdio: ['pipe', 'pipe', 'ignore'],
-    });
+    const child = spawn(exe, [main, ...all], { stdio: ['pipe', 'pipe', 'ignore'] });
     this.children.push(child);
     const { ask, answer } = asker((message) => child.stdin.write(`${JSON.stringify(message)}\n`));
     createInterface(child.stdout).on('line', (line) => {
