@@ -6,8 +6,11 @@ import { finished } from 'node:stream/promises';
 import { removal, takeName } from '@/shell/system/disk';
 
 const SUFFIX = '.partial';
-/** What may wait for the disk. With less, a fast line would stand still during each write. */
-const WRITE_BUFFER = 1024 ** 2;
+/**
+ * What may wait for the disk. With less, a fast line would stand still during each write. With more, all of it would be
+ * read in one go, and the calls of pages would wait meanwhile.
+ */
+const WRITE_BUFFER = 256 * 1024;
 
 const beingWritten = new Set<string>();
 
