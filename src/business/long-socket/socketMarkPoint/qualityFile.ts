@@ -1,6 +1,7 @@
 import { appendFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { EOL } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { pack } from '@/common/system/archive';
 import { removal, takeName } from '@/shell/system/disk';
 import { SocketMarkPointLog as log } from '@/logger';
@@ -9,6 +10,9 @@ import type { Fields } from '../declare';
 import { reasonOf } from '../log';
 
 export const ZIP_NAME = 'data.json.zip';
+
+/** Lines of so many milliseconds go out together: a write for each signal would hold up the next ones. */
+const GATHERING = 50;
 
 /** None when a line is broken. */
 function recordsIn(text: string): unknown[] {
@@ -36,9 +40,10 @@ export class QualityFile {
     const text = records.map((record) => JSON.stringify(record)).join('\n') + EOL;
     if (this.waiting) return void this.waiting.push(text);
     const texts = [text];
-    this.inTurn(() => {
+    this.inTurn(async () => {
+      await pause(GATHERING);
       if (this.waiting === texts) this.waiting = undefined;
-      return appendFile(this.path, texts.join(''));
+      await appendFile(this.path, texts.join(''));
     }).catch((error: unknown) => log.error('writeLog2File', reasonOf(error)));
     this.waiting = texts;
   }
