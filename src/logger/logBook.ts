@@ -34,6 +34,16 @@ function userId(): string {
   return uid && uid !== '0' ? String(uid) : '__';
 }
 
+let second = 0;
+let stamp = '';
+
+/** Lines come by the thousand, and most within the same second. */
+function stampOf(time: number): string {
+  const itsSecond = Math.floor(time / 1000);
+  if (itsSecond !== second) [second, stamp] = [itsSecond, dateFormat(time)];
+  return stamp;
+}
+
 /** Decides which line goes to which of the run's files, and how it looks there. */
 export class LogBook {
   constructor(private readonly options: LogBookOptions) {}
@@ -62,7 +72,7 @@ export class LogBook {
   write({ time, category, level, message }: Line): void {
     if (!this.passes(level)) return;
     const { files, print } = this.options;
-    const start = `[${dateFormat(time)}] [${level}][${category}]`;
+    const start = `[${stampOf(time)}] [${level}][${category}]`;
     if (category === 'FE') {
       files.fe.append(`${start} - ${message}${EOL}`);
       return;

@@ -37,6 +37,8 @@ export class Documents {
   private readonly urls = new Map<string, { page: Page; url: string }>();
   /** Origins of the frames' last documents. */
   private readonly past = new Map<string, string>();
+  /** Who may speak to the client: looked up for every message, and never changed. */
+  private readonly entitled = new WeakMap<PageDocument, boolean>();
   /** What ends with each document. */
   private readonly ends = new WeakMap<PageDocument, Set<() => void>>();
   private readonly flood = new Map<PageDocument, { texts: string[]; characters: number }>();
@@ -96,7 +98,9 @@ export class Documents {
   }
 
   isEntitled(document: PageDocument): boolean {
-    return isEntitled(document.origin, document.page.hosts);
+    let known = this.entitled.get(document);
+    if (known === undefined) this.entitled.set(document, (known = isEntitled(document.origin, document.page.hosts)));
+    return known;
   }
 
   onGone(document: PageDocument, end: () => void): Unsubscribe {

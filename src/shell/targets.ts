@@ -17,6 +17,8 @@ export class Targets {
   private readonly pages = new Map<string, Page>();
   private readonly awaited = new Map<string, (targetId: string) => void>();
   private readonly byTarget = new Map<string, Page>();
+  /** Of all these pages together. */
+  private hosts: string[] = [];
   private readonly wanted: ((session: string) => Promise<unknown>)[] = [];
 
   constructor(private readonly pipe: Pipe) {
@@ -110,6 +112,7 @@ export class Targets {
 
   async attach(page: Page, targetId: string): Promise<string> {
     this.byTarget.set(targetId, page);
+    this.gatherHosts();
     const { sessionId } = await this.pipe.send('Target.attachToTarget', { targetId, flatten: true });
     await this.prepare(page, sessionId, true);
     return sessionId;
@@ -134,13 +137,18 @@ export class Targets {
 
   /** Whether any page lets documents of this address speak to the client; for what belongs to no page by itself. */
   isEntitled(url: string): boolean {
-    return [...this.byTarget.values()].some((page) => isEntitled(url, page.hosts));
+    return isEntitled(url, this.hosts);
   }
 
   drop(page: Page): void {
     this.byTarget.delete(page.targetId);
+    this.gatherHosts();
     for (const [session, owner] of [...this.pages]) if (owner === page) this.forget(session);
     this.documents.removeUrls(page);
+  }
+
+  private gatherHosts(): void {
+    this.hosts = [...new Set([...this.byTarget.values()].flatMap(({ hosts }) => hosts))];
   }
 
   private topSession(session: string): Page | undefined {
