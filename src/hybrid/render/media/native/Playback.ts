@@ -8,6 +8,8 @@ import type { PlayerRender } from './render';
 const OPEN_MS = 20_000;
 /** A stream that should play and stands still for so long is interrupted. */
 const STALL_MS = 10_000;
+/** So often a page that is out of sight looks for its first picture. */
+const LOOK_MS = 20;
 /** Seconds. The element tells its time so often; what is damaged is left by then. */
 const TICK = 0.25;
 /** Seconds. A browser gives up so long before the damage that it has come upon. */
@@ -49,6 +51,7 @@ export class Playback {
   private hasDrawn = false;
   private owesSeek = false;
   private frameRequest = 0;
+  private unseen?: number;
   private watchdog?: number;
   private reporter?: number;
 
@@ -71,8 +74,8 @@ export class Playback {
       timeupdate: () => {
         this.passDamage();
         this.watchProgress();
-        this.drawUnseen();
       },
+      playing: () => this.drawUnseen(),
       seeked: () => this.arrived(),
       ended: () => this.ended(),
       error: () => this.failed(video.error?.code ?? PlayerFault.NOT_PLAYABLE, video.error?.message ?? ''),
@@ -119,6 +122,7 @@ export class Playback {
   release(): void {
     this.listening.abort();
     clearTimeout(this.watchdog);
+    clearTimeout(this.unseen);
     clearInterval(this.reporter);
     this.video.cancelVideoFrameCallback(this.frameRequest);
     this.video.removeAttribute('src');
@@ -230,8 +234,11 @@ export class Playback {
 
   /** A page that is out of sight is told of no frames, yet waits for its first. Before any has played there is none. */
   private drawUnseen(): void {
+    if (!this.render || this.hasDrawn || this.isReleased) return;
     const { played } = this.video;
-    if (!this.hasDrawn && played.length > 0 && played.end(0) - played.start(0) > 0.1) void this.draw();
+    if (played.length > 0 && played.end(0) > played.start(0)) void this.draw();
+    clearTimeout(this.unseen);
+    this.unseen = window.setTimeout(() => this.drawUnseen(), LOOK_MS);
   }
 
   private arrived(): void {
