@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { App } from './app/app';
 import { earlierBrowserGone } from './browser/earlier';
 import { NoBrowser, browserVersion, findBrowser } from './browser/find';
@@ -32,10 +33,14 @@ import { System } from './system/system';
 import { Traces } from './system/traces';
 import { Targets } from './targets';
 import type { Host, HostSettings, ProcessFigures } from './types';
+import { Frames } from './windows/frames';
 import { ShellDocuments } from './windows/shellDocuments';
 import { Windows } from './windows/windows';
 
 const PERMISSIONS = ['windowManagement', 'audioCapture', 'videoCapture', 'notifications', 'loopbackNetwork'] as const;
+
+/** A browser that has not made a frame by then hangs, and is ended anyway. */
+const SETTLE_MS = 5000;
 
 /** All parts of the host. They can be used from the first import on; what needs the browser waits for it. */
 export class BrowserHost implements Host {
@@ -67,6 +72,18 @@ export class BrowserHost implements Host {
     // The browser has decided already.
     (...details) => this.app.emit('certificate-error', ...details, () => {}),
   );
+  private readonly frames = new Frames(this.targets);
+  private readonly documents = new ShellDocuments(
+    this.pipe,
+    this.frames,
+    () => this.origin,
+    this.displays,
+    ({ message }) => {
+      // It may have lost the client's app.
+      forgetIdentity(profileIn(this.app.path('userData')));
+      this.app.fail(message);
+    },
+  );
   readonly windows: Windows = new Windows({
     pipe: this.pipe,
     targets: this.targets,
@@ -75,16 +92,8 @@ export class BrowserHost implements Host {
     buttonsWidth: () => this.buttonsWidth,
     fileUrl: (path, search) => this.session.fileUrl(path, search),
     pidOf: (page) => this.pageProcesses.pidOf(page),
-    documents: new ShellDocuments(
-      this.pipe,
-      () => this.origin,
-      this.displays,
-      ({ message }) => {
-        // It may have lost the client's app.
-        forgetIdentity(profileIn(this.app.path('userData')));
-        this.app.fail(message);
-      },
-    ),
+    documents: this.documents,
+    frames: this.frames,
     display: () => this.displays.primary(),
     attached: (page) => this.session.cookies.connect(page.session),
     lost: (page, details) => this.app.emit('page-gone', page, details),
@@ -195,6 +204,7 @@ export class BrowserHost implements Host {
   async closeBrowser(): Promise<void> {
     if (!this.browser) return;
     this.app.expectEnd();
+    await Promise.race([this.documents.settled(), pause(SETTLE_MS)]);
     await this.browser.close();
   }
 

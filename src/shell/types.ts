@@ -384,6 +384,8 @@ export interface HostView {
 
 export interface HostWindows {
   create(options?: WindowOptions): HostWindow;
+  /** The next window's page will probably be at this address. What the browser needs for it begins already. */
+  expect(address: string): void;
   /** Every window that is not closed, hidden ones included, the oldest first. */
   all(): HostWindow[];
   byId(id: number): HostWindow | undefined;

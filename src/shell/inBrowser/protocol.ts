@@ -74,11 +74,19 @@ export function isEntitled(address: string, hosts: readonly string[]): boolean {
   return hosts.some((entry) => entry.startsWith(PLAIN) && isNamed(host, entry.slice(PLAIN.length)));
 }
 
-/** An empty page on the origin of the local ones. A frame that begins there keeps its process for a local page. */
-export const LOCAL_BLANK = `https://${LOCAL_HOST}/blank`;
+/** On any origin, an empty page of the client's. A frame that begins there keeps its process for other pages of that origin. */
+const BLANK = '/.client-blank';
+
+export const isOwnBlank = (url: string): boolean => /^https:\/\/[^/?#]+\/[^/?#]+$/.test(url) && url.endsWith(BLANK);
+
+/** Where a frame begins whose first page will be at this address. */
+export const blankFor = (address: string): string =>
+  address.startsWith('https:') && URL.canParse(address) ? new URL(BLANK, address).href : 'about:blank';
+
+export const LOCAL_BLANK = `https://${LOCAL_HOST}${BLANK}`;
 
 /** The name of the frame that begins on this address; nothing for any other address. */
 export function nameOfBlank(url: string): string | undefined {
   const [address, name] = url.split('#');
-  return (address === 'about:blank' || address === LOCAL_BLANK) && name?.startsWith('page-') ? name : undefined;
+  return (address === 'about:blank' || isOwnBlank(address)) && name?.startsWith('page-') ? name : undefined;
 }

@@ -42,7 +42,7 @@ interface ControlledFrame extends HTMLElement {
   addEventListener(name: 'permissionrequest', listener: (event: FrameRequest) => void): void;
   addEventListener(name: 'dialog', listener: (event: FrameDialog) => void): void;
   addEventListener(name: 'newwindow', listener: (event: FramePopUp) => void): void;
-  addEventListener(name: string, listener: (event: Event) => void): void;
+  addEventListener(name: string, listener: (event: Event) => void, options?: { once: boolean }): void;
 }
 
 export interface Place {
@@ -52,7 +52,14 @@ export interface Place {
   height: number;
 }
 
+/** Whose page a frame holds. A frame that waits for its page gets another one. */
+interface Owner {
+  name: string;
+  hosts: string[];
+}
+
 interface Entry {
+  owner: Owner;
   box: HTMLElement;
   frame: ControlledFrame;
   strips: HTMLElement[];
@@ -118,7 +125,7 @@ const inFullScreen = (): string =>
  * The client's hook sees all requests but these. Services of this machine and its network are not for strangers, and the
  * school answers them as anybody, not as the pupil.
  */
-function watchSockets({ request }: ControlledFrame, hosts: string[]): void {
+function watchSockets({ request }: ControlledFrame, owner: Owner): void {
   const sockets = request.createWebRequestInterceptor({
     urlPatterns: ['ws://*/*', 'wss://*/*'],
     blocking: true,
@@ -126,6 +133,7 @@ function watchSockets({ request }: ControlledFrame, hosts: string[]): void {
   });
   sockets.addEventListener('beforesendheaders', (event) => {
     const { url, headers } = event.request;
+    const { hosts } = owner;
     const origin = headers.get('origin') ?? '';
     // Course-ware comes from this machine itself.
     if (isEntitled(origin, hosts) || isNearby(origin)) return;
@@ -136,8 +144,9 @@ function watchSockets({ request }: ControlledFrame, hosts: string[]): void {
   });
 }
 
-function watch(name: string, frame: ControlledFrame, hosts: string[]): void {
+function watch(frame: ControlledFrame, owner: Owner): void {
   frame.addEventListener('permissionrequest', (event) => {
+    const { name, hosts } = owner;
     const isFitting = event.permission !== 'fullscreen' || isInSight(name);
     // A file that a page has made itself has an address of its own, which begins with "blob:".
     const { origin } = new URL(event.url ?? event.origin);
@@ -147,10 +156,11 @@ function watch(name: string, frame: ControlledFrame, hosts: string[]): void {
   });
   frame.addEventListener('newwindow', (event) => {
     event.window.discard();
-    tell('popup', name, event.targetUrl);
+    tell('popup', owner.name, event.targetUrl);
   });
   frame.addEventListener('dialog', (event) => {
     event.preventDefault();
+    const { name } = owner;
     if (entries.get(name)?.isLeaving) return event.dialog.cancel();
     const id = ++lastDialog;
     dialogs.set(id, { name, event });
@@ -169,15 +179,32 @@ const shell = {
     Object.assign(frame.style, { position: 'absolute', width: '100%', height: '100%', border: '0' });
     frame.partition = partition;
     frame.setAttribute('allowtransparency', '');
-    watch(name, frame, hosts);
-    watchSockets(frame, hosts);
+    const owner = { name, hosts };
+    watch(frame, owner);
+    watchSockets(frame, owner);
     frame.src = `${blank}#${name}`;
     const made = new Promise<void>((done) => frame.addEventListener('loadstop', () => done()));
     unmade.add(made);
     void made.then(() => unmade.delete(made));
-    entries.set(name, { box, frame, strips: [], made, pictures: 0 });
+    entries.set(name, { owner, box, frame, strips: [], made, pictures: 0 });
     box.append(frame);
     document.body.append(box);
+    focusPage();
+  },
+  /** Leads a frame that was made ahead to another blank page. Ends when that has loaded. */
+  async lead(spare: string, blank: string): Promise<void> {
+    const led = entry(spare);
+    led.made = new Promise((done) => led.frame.addEventListener('loadstop', () => done(), { once: true }));
+    led.frame.src = `${blank}#${spare}`;
+    await led.made;
+  },
+  /** The frame that was made ahead becomes that of the window's page. */
+  give(spare: string, name: string, hosts: string[]): void {
+    const given = entry(spare);
+    entries.delete(spare);
+    entries.set(name, given);
+    Object.assign(given.owner, { name, hosts });
+    given.box.style.visibility = 'visible';
     focusPage();
   },
   /** Ends when the frame's blank page has loaded. */

@@ -2,7 +2,7 @@ import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import { complain } from '../faults';
 import type { Messages } from '../messages';
-import { ANSWERS, LOCAL_BLANK } from '../inBrowser/protocol';
+import { ANSWERS, isOwnBlank } from '../inBrowser/protocol';
 import type { Ways } from '../pages/ways';
 import type { Targets } from '../targets';
 import type { PageRequest, PageResponse, RequestDecision, RequestNotice, ResourceType, SchemeHandler } from '../types';
@@ -140,7 +140,9 @@ export class Requests {
 
   private async decide(paused: Paused): Promise<RequestDecision> {
     const { url } = paused.request;
-    if (url === LOCAL_BLANK) return { respond: { status: 200, headers: { 'content-type': 'text/html' } } };
+    // Only a frame begins there that has no page yet. The school may have something else at such an address.
+    if (isOwnBlank(url) && !this.targets.pageOfFrame(paused.frameId))
+      return { respond: { status: 200, headers: { 'content-type': 'text/html' } } };
     if (url.startsWith(ANSWERS)) {
       const text = await this.messages.pickUp(url.slice(ANSWERS.length), paused.frameId);
       return { respond: text === null ? { status: 403 } : { status: 200, body: text } };

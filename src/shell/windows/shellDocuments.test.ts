@@ -8,12 +8,14 @@ vi.mock('node:timers/promises', () => ({
   setTimeout: (ms: number, value: unknown) => new Promise((done) => setTimeout(done, ms, value)),
 }));
 
+const frames = { prepare: () => ({ name: '', blank: '', made: Promise.resolve('') }), lead: () => {} };
+
 it('keeps a window open for as long as the browser makes a frame in it, which it would die of', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const close = vi.fn();
   const call = () => new Promise((made) => setTimeout(made, 60_000));
-  const documents = new ShellDocuments(new Pipe(), async () => '', new Displays(), vi.fn());
+  const documents = new ShellDocuments(new Pipe(), frames, async () => '', new Displays(), vi.fn());
   void documents.giveBack({ call, close, isUnwanted: true } as unknown as ShellDocument, async () => {});
   await vi.advanceTimersByTimeAsync(59_000);
   expect(close).not.toHaveBeenCalled();
@@ -22,7 +24,7 @@ it('keeps a window open for as long as the browser makes a frame in it, which it
 });
 
 it('opens no window, not even one that was kept for it, where the browser is not to show any', async () => {
-  const documents = new ShellDocuments(new Pipe(), () => new Promise(() => {}), new Displays(), vi.fn());
+  const documents = new ShellDocuments(new Pipe(), frames, () => new Promise(() => {}), new Displays(), vi.fn());
   const kept = { call: async () => undefined, window: {}, session: '' } as unknown as ShellDocument;
   await documents.giveBack(kept, async () => {});
   const placed = vi.fn();

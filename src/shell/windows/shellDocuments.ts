@@ -1,5 +1,6 @@
 import type { Pipe } from '../browser/pipe';
 import type { Displays } from '../system/displays';
+import type { Frames, SpareFrame } from './frames';
 import { NoWindow, ShellDocument } from './shellDocument';
 import type { BrowserWindow } from './shellDocument';
 
@@ -7,6 +8,14 @@ interface Spare {
   document: ShellDocument;
   /** Ends when the window that had the document has no more say over it. */
   letGo(): Promise<void>;
+  frame?: SpareFrame;
+}
+
+/** What a new window begins with. */
+export interface Beginning {
+  document: ShellDocument;
+  /** For its page, unless none was made ahead. */
+  frame?: SpareFrame;
 }
 
 /** Windows mostly come and go in turn, but a room may have its loading page in a second one. */
@@ -14,13 +23,16 @@ const MOST_SPARES = 2;
 
 /**
  * The documents of the windows. The browser never gives back all that an app's window took, and needs its time for a new
- * one: so the document of a closed window stays, minimised, for the next.
+ * one: so the document of a closed window stays, minimised, for the next, and gets the frame of that one's page already.
  */
 export class ShellDocuments {
   private readonly spares: Spare[] = [];
+  /** Frames that are being made ahead. */
+  private readonly unmade = new Set<Promise<unknown>>();
 
   constructor(
     private readonly pipe: Pipe,
+    private readonly frames: Pick<Frames, 'prepare' | 'lead'>,
     /** Windows wait for it: it comes with the browser, and no more once the client ends. */
     private readonly origin: () => Promise<string>,
     private readonly displays: Displays,
@@ -30,30 +42,42 @@ export class ShellDocuments {
     const lost = ({ targetId }: { targetId: string }): void => {
       const at = this.spares.findIndex(({ document }) => document.targetId === targetId);
       if (at >= 0) this.spares.splice(at, 1)[0].document.close();
+      const spare = this.spares.find(({ frame }) => frame?.targetId === targetId);
+      if (!spare?.frame) return;
+      spare.document.call('remove', spare.frame.name).catch(() => {});
+      spare.frame = undefined;
     };
     pipe.on('Target.targetDestroyed', lost);
     pipe.on('Target.targetCrashed', lost);
   }
 
+  private launch(origin: string, launched: (window: BrowserWindow) => void): Promise<ShellDocument> {
+    const { pipe, displays } = this;
+    const attached = (session: string): void => void displays.read(pipe, session).catch(() => {});
+    const document = ShellDocument.open(pipe, origin, { launched, attached });
+    document.catch((error: Error) => error instanceof NoWindow && this.cannotOpen(error));
+    return document;
+  }
+
+  /** Where the page of the next window will be. */
+  expect(address: string): void {
+    const [spare] = this.spares;
+    if (spare?.frame) this.frames.lead(spare.document, spare.frame, address);
+  }
+
   /** The browser's window is told of while its document still loads: nobody shall see it in a wrong place. */
-  async open(placed: (window: BrowserWindow) => void): Promise<ShellDocument> {
+  async open(placed: (window: BrowserWindow) => void): Promise<Beginning> {
     const { pipe, displays } = this;
     const origin = await this.origin();
+    // A first window learns how large the display is before it takes its place.
+    const launched = (window: BrowserWindow): void => void displays.known.then(() => placed(window));
     const spare = this.spares.shift();
-    const attached = (session: string): void => void displays.read(pipe, session).catch(() => {});
     await spare?.letGo();
-    if (!spare || spare.document.isUnwanted) {
-      const document = ShellDocument.open(pipe, origin, {
-        // A first window learns how large the display is before it takes its place.
-        launched: (window) => void displays.known.then(() => placed(window)),
-        attached,
-      });
-      document.catch((error: Error) => error instanceof NoWindow && this.cannotOpen(error));
-      return document;
-    }
-    attached(spare.document.session);
-    placed(spare.document.window);
-    return spare.document;
+    if (!spare || spare.document.isUnwanted) return { document: await this.launch(origin, launched) };
+    const { document, frame } = spare;
+    void displays.read(pipe, document.session).catch(() => {});
+    placed(document.window);
+    return { document, frame };
   }
 
   /** The browser dies of a window that closes while a frame in it is being made, and a busy machine takes any time. */
@@ -62,7 +86,22 @@ export class ShellDocuments {
       () => true,
       () => false,
     );
-    if (isClear && this.spares.length < MOST_SPARES && !document.isUnwanted) this.spares.push({ document, letGo });
-    else document.close();
+    if (!isClear || this.spares.length >= MOST_SPARES || document.isUnwanted) return document.close();
+    const spare: Spare = { document, letGo };
+    this.spares.push(spare);
+    // Not while the client ends.
+    void this.origin().then(() => {
+      if (this.spares.includes(spare)) spare.frame = this.prepare(document);
+    });
   }
+
+  private prepare(document: ShellDocument): SpareFrame {
+    const frame = this.frames.prepare(document);
+    const made = Promise.race([frame.made.catch(() => {}), document.lost]).then(() => void this.unmade.delete(made));
+    this.unmade.add(made);
+    return frame;
+  }
+
+  /** Ends when no frame is being made ahead any more: until then no window without a page may close. */
+  settled = (): Promise<unknown> => Promise.all(this.unmade);
 }

@@ -1,11 +1,12 @@
 import { BrowserGone } from '../browser/pipe';
 import { Emitter } from '../events';
 import { complain } from '../faults';
-import { type DragRegion, LOCAL_BLANK } from '../inBrowser/protocol';
+import type { DragRegion } from '../inBrowser/protocol';
 import type { Shell } from '../inBrowser/shell';
 import { Page } from '../pages/page';
 import type { PageServices } from '../pages/page';
 import type { Display, HostView, HostWindow, Rect, ViewOptions, WindowEvents, WindowOptions } from '../types';
+import type { Frames } from './frames';
 import { Keyboard } from './keyboard';
 import { LeavingPages } from './leavingPages';
 import { PageFullScreen } from './pageFullScreen';
@@ -16,6 +17,7 @@ import { View } from './view';
 
 export interface WindowServices extends PageServices {
   documents: ShellDocuments;
+  frames: Frames;
   display(): Display;
   /** The window's document is there; from now on it is heard. */
   opened(window: Window, document: ShellDocument): void;
@@ -25,9 +27,6 @@ export interface WindowServices extends PageServices {
   sought(): void;
   closed(window: Window): void;
 }
-
-/** Cookies and page storage of all pages lie together and outlive the process. */
-const PARTITION = 'persist:client';
 
 let lastId = 0;
 
@@ -87,7 +86,8 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   }
 
   private async open(): Promise<void> {
-    const document = await this.services.documents.open((window) => this.placement.begin(window));
+    const { frames, documents } = this.services;
+    const { document, frame } = await documents.open((window) => this.placement.begin(window));
     this.document = document;
     this.services.opened(this, document);
     if (this.gone) return this.giveBack(document);
@@ -95,7 +95,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     await Promise.all([
       document.call('title', title ?? ''),
       document.call('ground', backgroundColor ?? ''),
-      this.begin(document, this.page, null),
+      this.begin(this.page, frame ? frames.give(document, frame, this.page) : frames.add(document, this.page, null)),
       this.isVisible() || document.call('hold', this.page.name, ...this.contentSize()),
     ]);
     if (this.gone) return;
@@ -108,12 +108,8 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.services.pipe.tell('Page.captureScreenshot', { format: 'jpeg', quality: 0 }, session);
   }
 
-  private async begin(document: ShellDocument, page: Page, bounds: Rect | null): Promise<void> {
-    const target = this.services.targets.find(page.name);
-    await document.call('add', page.name, PARTITION, bounds, bounds === null, page.hosts, page.blank);
-    const targetId = await target;
-    // It may still be on its way, and its end must not be taken for that of the first load.
-    if (page.blank === LOCAL_BLANK) await document.call('made', page.name);
+  private async begin(page: Page, frame: Promise<string>): Promise<void> {
+    const targetId = await frame;
     if (!page.isDestroyed()) await page.begin(targetId);
   }
 
@@ -163,7 +159,10 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     const view = new View(this, this.services, options);
     this.living.add(view);
     void this.work
-      .then(() => (this.document && this.living.has(view) ? this.begin(this.document, view.page, view.bounds()) : null))
+      .then(() => {
+        if (!this.document || !this.living.has(view)) return;
+        return this.begin(view.page, this.services.frames.add(this.document, view.page, view.bounds()));
+      })
       .catch((error: Error) => {
         if (this.living.has(view)) this.complain(`view ${view.page.id}`, error);
       });

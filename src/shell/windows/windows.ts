@@ -49,8 +49,9 @@ export class Windows implements HostWindows {
     pipe.on('Page.javascriptDialogOpening', ({ type }, session) => {
       const window = this.shells.get(session);
       if (!window || type !== 'beforeunload') return;
-      const accept = !this.open.has(window.id);
-      pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
+      const answer = (accept: boolean): void => pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
+      if (this.open.has(window.id)) answer(false);
+      else void parts.documents.settled().then(() => answer(true));
       // A task bar offers to close hidden windows, too. The client still needs them.
       if (!window.isPutAway) window.close();
     });
@@ -64,6 +65,7 @@ export class Windows implements HostWindows {
     return window;
   }
 
+  expect = (address: string): void => this.parts.documents.expect(address);
   all = (): Window[] => [...this.open.values()];
   byId = (id: number): HostWindow | undefined => this.open.get(id);
   focused = (): Window | null => this.last;

@@ -83,6 +83,7 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
   private async beforeCheck({ option }: ClassRequest): Promise<string> {
     log.info('进教室前检测 - [课中双云规则、版本更新]', option);
     const address = typeof option === 'string' ? option : option.initUrl || option.enter;
+    if (address) host.windows.expect(address);
     // A class without any address is told to the pupil by the room.
     if (address && !(await courseRules.fetch(address))) return '双云检测失败';
     return (await AppUpgrade.init()).IS_UPDATE === 0 ? '更新检测： 需要更新' : '';

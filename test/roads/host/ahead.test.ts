@@ -1,0 +1,49 @@
+import { expect, test, vi } from 'vitest';
+import type { HostWindow } from '@/shell';
+import type { BrowserHost } from '@/shell/host';
+import { openHost } from '@test/support/host';
+
+vi.setConfig({ testTimeout: 120_000 });
+
+const SCHOOL = 'https://www.school.test/';
+
+async function openWindow(host: BrowserHost): Promise<HostWindow> {
+  const window = host.windows.create({ page: { hosts: ['www.school.test'] } });
+  await window.page.load(SCHOOL);
+  expect(await window.page.run('[location.href, history.length]')).toEqual([SCHOOL, 1]);
+  return window;
+}
+
+const targets = async (host: BrowserHost): Promise<{ targetId: string; url: string }[]> =>
+  (await host['pipe'].send('Target.getTargets', { filter: [{ type: 'webview' }] })).targetInfos;
+
+const frames = async (host: BrowserHost): Promise<string[]> => (await targets(host)).map(({ targetId }) => targetId);
+
+/** The frame that waits for the next window's page, once it is on that address. */
+async function frameAhead(host: BrowserHost, address: string): Promise<string> {
+  const find = async () => (await targets(host)).find(({ url }) => url.startsWith(`${address}#page-ahead`));
+  return (await vi.waitUntil(find, { timeout: 20_000 })).targetId;
+}
+
+test('the frame that waits for the next page goes ahead to its host, and is replaced when its process ends', async () => {
+  const host = await openHost();
+  const closeOne = async (): Promise<void> => {
+    const window = await openWindow(host);
+    window.close();
+    await window.whenClosed();
+  };
+  await closeOne();
+  await frameAhead(host, 'https://client.invalid/.client-blank');
+  host.windows.expect(`${SCHOOL}class`);
+  const led = await frameAhead(host, `${SCHOOL}.client-blank`);
+  const window = await openWindow(host);
+  expect(await frames(host)).toEqual([led]);
+  window.close();
+
+  const targetId = await frameAhead(host, 'https://client.invalid/.client-blank');
+  const { sessionId } = await host['pipe'].send('Target.attachToTarget', { targetId, flatten: true });
+  const crashed = new Promise((done) => host['pipe'].on('Target.targetCrashed', done));
+  host['pipe'].tell('Page.crash', undefined, sessionId);
+  await crashed;
+  await openWindow(host);
+});
