@@ -1,4 +1,4 @@
-import { SCSCacheSetting } from '@/common/system/regedit';
+import { SCSCacheSetting } from '@/common/system/os/regedit';
 import type { SocketParameters } from './declare';
 import { log, reasonOf } from './log';
 import type { Surroundings } from './surroundings';

@@ -1,6 +1,6 @@
 // Everything by which the client reaches the world. Tests hand in their own.
 import { request } from '@/common/network/request';
-import { type BaseRegedit, baseRegedit } from '@/common/system/regedit';
+import { type BaseRegedit, baseRegedit } from '@/common/system/os/regedit';
 import { localData } from '@/data';
 import type { LocalData } from '@/data/localData';
 import { isMac } from '@/utils/platform';

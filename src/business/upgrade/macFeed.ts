@@ -1,7 +1,7 @@
 // On macOS an upgrade names a feed, and the feed names the file.
 import { parse } from 'yaml';
 import { requestFactory } from '@/common/network/simple';
-import { modifyUpdateConfig } from '@/common/system/updateFeed';
+import { modifyUpdateConfig } from './updateFeed';
 import { AppUpdateLog } from '@/logger';
 
 const ADDRESS = /^https:\/\/[\w-]+(\.[\w-]+)*(:\d+)?(\/[\w.?=&-]*)*$/;

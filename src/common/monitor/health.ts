@@ -4,8 +4,8 @@ import { isDev, KRV } from '@/config';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { isObject } from '@/utils/kinds';
-import { systemHelper } from '../system/helper';
-import { systemInfoService } from '../system/native';
+import { systemHelper } from '../system/os/systemHelper';
+import { systemInfoService } from '../system/offered/systemInfoService';
 import type { Values } from './courier';
 import { knownMachine } from './tool';
 

@@ -5,7 +5,7 @@ import { commonData } from '@/data/commonData';
 import { ContainerLog, UbsLog } from '@/logger';
 import { host } from '@/shell';
 import { handleMarkPoint } from '../application/marks/markPoint';
-import { systemHelper } from '../system/helper';
+import { systemHelper } from '../system/os/systemHelper';
 import { apmTool, ProcessInfo, SystemPerformanceService, Tracing, UpLoad, v2MonitorManage } from '.';
 import { ApmClient } from './apmClient';
 import { APMTool } from './apmTool';

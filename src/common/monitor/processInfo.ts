@@ -3,7 +3,7 @@ import { GRAY_SWITCH_KEYS } from '@/config';
 import { SystemInfoLog } from '@/logger';
 import { timerMs } from '@/utils/timer';
 import { ApmSwitchMatch } from '../network';
-import { type ProcessSample, systemHelper } from '../system/helper';
+import { type ProcessSample, systemHelper } from '../system/os/systemHelper';
 import { logMemory, repeatMemoryLine } from '../system/os/memoryLine';
 import { megabytes } from '../system/os/usage';
 import { apmTool } from './apmTool';

@@ -5,7 +5,7 @@ import { MonitorLog as log } from '@/logger';
 import type { HostPage } from '@/shell';
 import { errorJson } from '@/utils/errors';
 import { clientProcesses } from '../system/os/usage';
-import { createPoll } from '../system/schedule';
+import { createPoll } from '../system/os/schedule';
 import { type ContainerUse, monitor } from './monitor';
 
 /** A view, or without a name the window. */

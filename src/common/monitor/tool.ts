@@ -2,7 +2,7 @@
 import { commonData } from '@/data/commonData';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import type { SysInfoRecord } from '../system/info/record';
+import type { SysInfoRecord } from '../system/os/record';
 import { systemInfo } from '../system/os';
 
 /** What has been collected of the machine so far. */

@@ -3,7 +3,7 @@ import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { TracingLog as log } from '@/logger';
 import { isMac } from '@/utils/platform';
-import { systemModel } from '../system/info/machine';
+import { systemModel } from '../system/os/machine';
 import { postBatch } from './batch';
 
 export const TraceTimeType = { S: 'S', E: 'E' } as const;

@@ -4,7 +4,7 @@ import { fileUtils, soundDeviceIds } from '@/addons';
 import { STREAM_MEDIA } from '@/apis';
 import { isOn } from '@/common/application/flags';
 import { mediaLogPath, watchPlayerPage } from '@/common/application/playerCrashLog';
-import { audibleVolume } from '@/common/system/helper/volume';
+import { audibleVolume } from '@/common/system/os/volume';
 import { STATIC_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { host, type Sender } from '@/shell';

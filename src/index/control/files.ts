@@ -1,5 +1,6 @@
 import { decompress } from '@/common/system/file';
-import { closeMode, getScreenShot, openMode } from '@/common/system/pageTools';
+import { closeMode, openMode } from '@/common/application/pageTools/eyeProtection';
+import { getScreenShot } from '@/common/application/pageTools/screenshot';
 import { host } from '@/shell';
 
 type Args = Record<string, unknown>;

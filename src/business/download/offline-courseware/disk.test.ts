@@ -5,7 +5,7 @@ import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
 import { getOfflineDataFromLocalData, removeOffLineLectureFiles } from '@/common/system/file-manager/lessons';
 import { listedLessons } from '@/common/system/file-manager/reach';
-import { baseRegedit, DivoDadevivSetting } from '@/common/system/regedit';
+import { baseRegedit, DivoDadevivSetting } from '@/common/system/os/regedit';
 import { APP_USER_LOCAL_SANLIVE_OFFLINE_PATH as oldRoot } from '@/config/paths';
 import { memoryData, MemoryKey } from '@/data';
 import { localData } from '@/data/localData';

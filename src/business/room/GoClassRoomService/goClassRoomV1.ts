@@ -4,7 +4,7 @@ import { pupilsWindows } from '@/common/application/windows/ownPage';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { SuperWindow } from '@/common/application/windows/SuperWindow';
 import { SHOW_WITHIN_MS } from '@/common/application/windows/windowDefaults';
-import { setMenu } from '@/common/system/macMenu';
+import { setMenu } from '@/common/application/windows/macMenu';
 import { memoryData } from '@/data/memoryData';
 import { ExitRoomType } from '@/enum/common';
 import { MemoryKey } from '@/enum/storeKeys';

@@ -1,6 +1,6 @@
 import { PerformanceObserver, performance } from 'node:perf_hooks';
 import { apmTool } from '@/common/monitor';
-import { systemInfoV2 } from '@/common/system/info';
+import { systemInfoV2 } from '@/common/system/os/sysInfo';
 import { pointName } from './pointName';
 
 interface Mark {

@@ -6,7 +6,7 @@ import { APP_DESKTOP_PATH, APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
 import { localData } from '@/data/localData';
 import { host } from '@/shell';
 import { FileManagerLog } from '@/logger';
-import { baseRegedit, DivoDadevivSetting } from '../regedit';
+import { baseRegedit, DivoDadevivSetting } from '../os/regedit';
 import { FileManager, type PageBus } from '.';
 import { freeSpaceAt } from './freeSpace';
 import { transferOldPath } from './helper';

@@ -4,7 +4,7 @@ import { LocalDataKey } from '@/enum/storeKeys';
 import { FileManagerLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isMac } from '@/utils/platform';
-import { baseRegedit, DivoDadevivSetting } from '../regedit';
+import { baseRegedit, DivoDadevivSetting } from '../os/regedit';
 
 /** Takes over the folders that the pupil chose in the older client, until its lessons have been moved. */
 export async function transferOldPath(): Promise<boolean> {

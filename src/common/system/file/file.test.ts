@@ -13,9 +13,9 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FileLog, FolderLog } from '@/logger';
 import { compress, copyFile, decompress, FileOperation, fs2, removePath } from '.';
-import { FileHelper } from './fileHelper';
-import { FolderHelper } from './folderHelper';
-import { ZipHelper } from './zipHelper';
+import { FileHelper } from '../offered/fileHelper';
+import { FolderHelper } from '../offered/folderHelper';
+import { ZipHelper } from '../offered/zipHelper';
 
 // The first archive waits for its thread, which is bundled first.
 vi.setConfig({ testTimeout: 20_000 });

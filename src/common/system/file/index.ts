@@ -1,7 +1,7 @@
 import * as fs2 from './fs2';
 
 export { copyFile, compress, decompress, removePath } from './fileBase';
-export { FileOperation } from './fileOperation';
+export { FileOperation } from '../offered/fileOperation';
 export { fs2 };
 export const { isFile, listPaths, removeSync } = fs2;
 

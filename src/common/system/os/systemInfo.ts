@@ -4,9 +4,9 @@ import { IPTOOL, runtimeConfig } from '@/config';
 import { request } from '@/common/network';
 import { SystemInfoLog as log } from '@/logger';
 import { host, type HostWindow } from '@/shell';
-import { systemHelper } from '../helper';
-import { addressText, cpuRecord } from '../info/machine';
-import { type CpuRecord, SYS_INFO_DATA } from '../info/record';
+import { systemHelper } from './systemHelper';
+import { addressText, cpuRecord } from './machine';
+import { type CpuRecord, SYS_INFO_DATA } from './record';
 import { facility } from './facility';
 import { type AppUse, type ClientProcess, clientProcesses, useOf } from './usage';
 

@@ -1,5 +1,5 @@
-import { setMenu } from '@/common/system/macMenu';
-import { closeMode, openMode } from '@/common/system/pageTools';
+import { setMenu } from '@/common/application/windows/macMenu';
+import { closeMode, openMode } from '@/common/application/pageTools/eyeProtection';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { _isTips_ } from '@/config/testEnvironment';
 import { CatchStatus } from '@/enum/container';

@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
-import { closeMode, getScreenShot, openMode, type ScreenshotOptions } from '@/common/system/pageTools';
+import { closeMode, openMode } from '@/common/application/pageTools/eyeProtection';
+import { getScreenShot, type ScreenshotOptions } from '@/common/application/pageTools/screenshot';
 import { _isTips_ } from '@/config/testEnvironment';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import type { HostPage, HostView, HostWindow, LoadFailure, PageOptions, Rect } from '@/shell';

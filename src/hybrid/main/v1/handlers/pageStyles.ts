@@ -1,5 +1,5 @@
 // What the client lays into pages of the first generation. Values go into scripts as JSON alone.
-import { hideLayer, showLayer } from '@/common/system/pageTools';
+import { hideLayer, showLayer } from '@/common/application/pageTools/eyeProtection';
 
 /** The page's header moves the window, but not the header's buttons. */
 export { dragStyle as movable, notMovable } from '@/business/BaseLaunchService/inPage';

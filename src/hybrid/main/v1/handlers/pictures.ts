@@ -4,7 +4,7 @@ import { httpBase, uploadFileToServer } from '@/common/network';
 import { folderFor } from '@/common/system/file/folderFor';
 import { givenPath } from '@/common/system/file/guard';
 import { pagePath } from '@/common/system/file/pagePath';
-import { decodePicture, pictureOf } from '@/common/system/pageTools';
+import { decodePicture, pictureOf } from '@/common/application/pageTools/screenshot';
 import { HttpLog, IpcLog } from '@/logger';
 import { removeFile } from '@/shell/system/disk';
 import { errorJson } from '@/utils/errors';

@@ -1,5 +1,5 @@
-import type { AppInfoRecord, SysInfoRecord } from '@/common/system/info';
-import { tryExec, tryExecFile } from '@/common/system/helper';
+import type { AppInfoRecord, SysInfoRecord } from '@/common/system/os/record';
+import { tryExec, tryExecFile } from '@/common/system/os/childProcess';
 import { SOURCE_KEY } from '@/common/network';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { localData } from '@/data/localData';

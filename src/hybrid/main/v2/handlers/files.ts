@@ -1,12 +1,12 @@
 import { mkdir } from 'node:fs/promises';
 import { getThemeFileById } from '@/business/download/themeLookup';
 import { uploadFileToServer } from '@/common/network';
-import { folderHelper } from '@/common/system/file/folderHelper';
+import { folderHelper } from '@/common/system/offered/folderHelper';
 import { pagePath } from '@/common/system/file/pagePath';
 import { removable } from '@/common/system/file/remove';
 import { notesFolder } from '@/common/system/file-manager/folders';
-import { tryExec, tryExecFile } from '@/common/system/helper';
-import { SaveImg } from '@/common/system/pageTools';
+import { tryExec, tryExecFile } from '@/common/system/os/childProcess';
+import { SaveImg } from '@/common/application/pageTools/screenshot';
 import { APP_USER_LOCAL_TEMP_PATH, getAllPathConfig } from '@/config/paths';
 import { IpcLog } from '@/logger';
 import { removeFile } from '@/shell/system/disk';

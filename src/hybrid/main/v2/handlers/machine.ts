@@ -1,9 +1,9 @@
 import { ApmSwitchMatch } from '@/common/network';
-import { systemHelper } from '@/common/system/helper';
-import { audibleVolume } from '@/common/system/helper/volume';
-import type { AppInfoRecord, SysInfoRecord } from '@/common/system/info';
+import { systemHelper } from '@/common/system/os/systemHelper';
+import { audibleVolume } from '@/common/system/os/volume';
+import type { AppInfoRecord, SysInfoRecord } from '@/common/system/os/record';
 import { facility } from '@/common/system/os/facility';
-import { Schedule } from '@/common/system/schedule';
+import { Schedule } from '@/common/system/os/schedule';
 import { GRAY_SWITCH_KEYS } from '@/config/businessConfig';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';

@@ -1,4 +1,4 @@
-import { getScreenShot } from '@/common/system/pageTools';
+import { getScreenShot } from '@/common/application/pageTools/screenshot';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { ContainerFlag } from '@/enum/container';

@@ -5,10 +5,10 @@ import { urlLibRequest } from '@/common/network';
 import { localData, memoryData } from '@/data';
 import { host } from '@/shell';
 import { BaseCheckWork } from './baseCheckWork';
-import { SystemInfoService } from './native';
-import { nativeSystemInfo } from './native/addon';
-import { SystemInfo } from './os';
-import { type Facility, facility } from './os/facility';
+import { SystemInfoService } from './systemInfoService';
+import { nativeSystemInfo } from './nativeSystemInfo';
+import { SystemInfo } from '../os';
+import { type Facility, facility } from '../os/facility';
 import { SPI } from './spi';
 
 vi.mock('@/common/network', async (original) => {

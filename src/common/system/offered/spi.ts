@@ -6,10 +6,10 @@ import { memoryData, MemoryKey } from '@/data';
 import { SystemPerformanceLog as log } from '@/logger';
 import { consoleDecoder } from '@/shell/system/windows';
 import { errorJson } from '@/utils/errors';
-import { ping, type PingLines, type PingRecord, wholeRoute } from './helper/probes';
-import { addressText } from './info/machine';
-import { systemInfo } from './os';
-import type { AppUse } from './os/usage';
+import { ping, type PingLines, type PingRecord, wholeRoute } from '../os/probes';
+import { addressText } from '../os/machine';
+import { systemInfo } from '../os';
+import type { AppUse } from '../os/usage';
 
 const pingLines: PingLines = {
   begun: (host) => `开始健康度，ping任务${host}`,

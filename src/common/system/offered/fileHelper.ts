@@ -2,8 +2,8 @@ import { createReadStream, createWriteStream, existsSync, readFileSync, statSync
 import { readFile } from 'node:fs/promises';
 import { FileLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
-import { removeSync } from './remove';
-import { renameInFolder } from './renameInFolder';
+import { removeSync } from '../file/remove';
+import { renameInFolder } from '../file/renameInFolder';
 import { writeWhole, writeWholeSync } from '@/utils/writeWhole';
 
 type ReadOptions = Parameters<typeof createReadStream>[1];

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { BaseRegedit, DivoDadevivSetting, SCSCacheSetting } from '.';
+import { BaseRegedit, DivoDadevivSetting, SCSCacheSetting } from './regedit';
 import { WindowsRegistry } from './windowsRegistry';
 
 test('values outlive the client, whatever the case of their keys', async () => {

@@ -6,7 +6,7 @@ import { localData, LocalDataKey, memoryData, MemoryKey } from '@/data';
 import { SystemInfoLog as log } from '@/logger';
 import { isWindows } from '@/utils/platform';
 import { messageOf } from '@/utils/errors';
-import { NO_GPU, siWrapper } from '../os/siWrapper';
+import { NO_GPU, siWrapper } from './siWrapper';
 import { macAddress, osPart, screenPart, versionPart } from './machine';
 import { type AppInfoRecord, type CpuRecord, SYS_INFO_DATA, type SysInfoRecord } from './record';
 import { checkSystemPath } from './systemPath';

@@ -4,11 +4,11 @@ import { join } from 'node:path';
 import { FolderLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { unpack } from '../archive';
-import { copyEntry, copyEntrySync, type CopyChoice } from './copyEntry';
-import { moveEntry } from './moveEntry';
-import { removeSync } from './remove';
-import { renameInFolder } from './renameInFolder';
-import { inspectTree, type TreeRecord } from './tree';
+import { copyEntry, copyEntrySync, type CopyChoice } from '../file/copyEntry';
+import { moveEntry } from '../file/moveEntry';
+import { removeSync } from '../file/remove';
+import { renameInFolder } from '../file/renameInFolder';
+import { inspectTree, type TreeRecord } from '../file/tree';
 
 export interface SubFolder {
   /** Milliseconds since 1970. */

@@ -1,4 +1,4 @@
-import type { SystemRecord } from '../os/facility';
+import type { SystemRecord } from './facility';
 
 export interface CpuRecord {
   'CPU Name': string;

@@ -2,8 +2,8 @@ import { meanBy } from 'lodash-es';
 import { Tracing } from '@/common/monitor/tracing';
 import { CheckNetworkLog as log } from '@/logger';
 import { host } from '@/shell';
-import { probeSites } from './helper/probeSites';
-import { siWrapper, TIMEOUT } from './os/siWrapper';
+import { probeSites } from '../os/probeSites';
+import { siWrapper, TIMEOUT } from '../os/siWrapper';
 
 const ENOUGH_ANSWERS = 2;
 

@@ -1,7 +1,7 @@
 // From the add-on's records to the fields of the machine's record.
 import { GPU_TYPE } from '@/config';
 import { getOSVersion, macSystemVersion } from '@/utils/platform';
-import type { NativeSystemInfo } from './addon';
+import type { NativeSystemInfo } from './nativeSystemInfo';
 
 export function systemFields(told: ReturnType<NativeSystemInfo['getSystemInfo']>, platform: NodeJS.Platform) {
   const isWindows = platform === 'win32';

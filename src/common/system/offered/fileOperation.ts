@@ -2,9 +2,9 @@ import { appendFileSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { EOL } from 'node:os';
 import { dirname } from 'node:path';
 import { print } from '@/utils/print';
-import { compress } from './fileBase';
-import { removeSync } from './remove';
-import { renameInFolder } from './renameInFolder';
+import { compress } from '../file/fileBase';
+import { removeSync } from '../file/remove';
+import { renameInFolder } from '../file/renameInFolder';
 
 /** A file that grows by texts and lines. */
 export class FileOperation {

@@ -8,12 +8,12 @@ import { IAPMToolPointName } from '@/enum/common';
 import { SystemInfoLog as log } from '@/logger';
 import { tryCatchDecorator } from '@/utils/decorators';
 import { isMac } from '@/utils/platform';
-import { screenPart } from '../info/machine';
-import type { AppInfoRecord, CpuRecord, SysInfoRecord } from '../info/record';
-import { checkSystemPath } from '../info/systemPath';
+import { screenPart } from '../os/machine';
+import type { AppInfoRecord, CpuRecord, SysInfoRecord } from '../os/record';
+import { checkSystemPath } from '../os/systemPath';
 import { logMemory, repeatMemoryLine } from '../os/memoryLine';
 import { type AppUse, clientProcesses, useOf } from '../os/usage';
-import { nativeSystemInfo, type ProcessRecord } from './addon';
+import { nativeSystemInfo, type ProcessRecord } from './nativeSystemInfo';
 import { adaptersText, systemFields } from './fields';
 
 type MachineRecord = typeof systemDefault & { SystemInfo: Partial<CpuRecord> };

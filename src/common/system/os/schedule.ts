@@ -1,8 +1,8 @@
 import { SystemInfoLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { timerMs } from '@/utils/timer';
-import { audibleVolume } from './helper/volume';
-import { facility } from './os/facility';
+import { audibleVolume } from './volume';
+import { facility } from './facility';
 
 export interface PollOptions {
   /** True begins, false ends. */

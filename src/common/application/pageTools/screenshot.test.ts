@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { APP_USER_LOCAL_TEMP_PATH } from '@/config/paths';
 import type { CaptureOptions, HostWindow } from '@/shell';
-import { getScreenShot, SaveImg, type ScreenshotOptions } from '.';
+import { getScreenShot, SaveImg, type ScreenshotOptions } from './screenshot';
 
 const folder = mkdtempSync(join(tmpdir(), 'li.ming-'));
 afterAll(() => rmSync(folder, { recursive: true }));

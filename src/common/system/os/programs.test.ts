@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
-import { SPI } from '../spi';
+import { SPI } from '../offered/spi';
 import { tryExec, tryExecFile, trySpawn } from './childProcess';
 import { ping, tracert } from './probes';
 

@@ -1,2 +1,0 @@
-export { ContentTracing } from './contentTracing';
-export { SwitchTest, switchTest } from './switchTest';

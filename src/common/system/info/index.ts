@@ -1,2 +1,0 @@
-export type { AppInfoRecord, SysInfoRecord } from './record';
-export { SYSInfo, systemInfoV2 } from './sysInfo';

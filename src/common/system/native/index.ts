@@ -1,1 +1,0 @@
-export { SystemInfoService, systemInfoService } from './service';
