@@ -72,7 +72,7 @@ export class BrowserHost implements Host {
     // The browser has decided already.
     (...details) => this.app.emit('certificate-error', ...details, () => {}),
   );
-  private readonly frames = new Frames(this.targets);
+  private readonly frames = new Frames(this.pipe, this.targets);
   private readonly documents = new ShellDocuments(
     this.pipe,
     this.frames,

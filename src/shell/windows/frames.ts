@@ -1,5 +1,7 @@
+import type { Pipe } from '../browser/pipe';
 import { blankFor, LOCAL_BLANK } from '../inBrowser/protocol';
 import type { Page } from '../pages/page';
+import { NOTHING_KEPT } from '../session/notices';
 import type { Targets } from '../targets';
 import type { Rect } from '../types';
 import type { ShellDocument } from './shellDocument';
@@ -20,7 +22,10 @@ let lastSpare = 0;
 
 /** Makes the frames of pages in the documents of windows. Each costs a process, for which a page waits longest of all. */
 export class Frames {
-  constructor(private readonly targets: Pick<Targets, 'find'>) {}
+  constructor(
+    private readonly pipe: Pipe,
+    private readonly targets: Pick<Targets, 'find'>,
+  ) {}
 
   /** Ends with the target's id when the frame is there. `bounds` are those of a view. */
   async add(document: ShellDocument, { name, hosts, blank }: Page, bounds: Rect | null): Promise<string> {
@@ -45,9 +50,19 @@ export class Frames {
     frame.blank = blank;
     frame.made = frame.made.then(async (targetId) => {
       // A page that has the frame by now goes there by itself.
-      await document.call('lead', frame.name, blank).catch(() => {});
+      await this.pastWorkers(targetId, () => document.call('lead', frame.name, blank)).catch(() => {});
       return targetId;
     });
+  }
+
+  /** A service worker of that host may have a page of its own for every address. It would run without the client. */
+  private async pastWorkers(targetId: string, navigate: () => Promise<void>): Promise<void> {
+    const { pipe } = this;
+    const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true });
+    pipe.tell('Network.enable', NOTHING_KEPT, sessionId);
+    pipe.tell('Network.setBypassServiceWorker', { bypass: true }, sessionId);
+    // The page itself may have its worker again.
+    await navigate().finally(() => pipe.tell('Target.detachFromTarget', { sessionId }));
   }
 
   async give(document: ShellDocument, { name, made }: SpareFrame, page: Page): Promise<string> {

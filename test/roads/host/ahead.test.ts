@@ -47,3 +47,25 @@ test('the frame that waits for the next page goes ahead to its host, and is repl
   await crashed;
   await openWindow(host);
 });
+
+test('a service worker of the school, which answers for every address, is not asked for the frame ahead', async () => {
+  const host = await openHost();
+  const worker = `addEventListener('fetch', (event) => {
+    const page = '<script>localStorage.visits = Number(localStorage.visits ?? 0) + 1</script>';
+    if (event.request.mode === 'navigate')
+      event.respondWith(new Response(page, { headers: { 'content-type': 'text/html' } }));
+  });`;
+  host.session.onRequest(({ url }) => {
+    const isWorker = url.endsWith('/worker.js');
+    const type = isWorker ? 'text/javascript' : 'text/html';
+    return { respond: { status: 200, headers: { 'content-type': type }, body: isWorker ? worker : '' } };
+  });
+  const first = await openWindow(host);
+  await first.page.run(`navigator.serviceWorker.register('/worker.js').then(() => navigator.serviceWorker.ready)`);
+  first.close();
+  await frameAhead(host, 'https://client.invalid/.client-blank');
+  host.windows.expect(`${SCHOOL}class`);
+  await frameAhead(host, `${SCHOOL}.client-blank`);
+  const second = await openWindow(host);
+  expect(await second.page.run('localStorage.visits')).toBe('1');
+});
