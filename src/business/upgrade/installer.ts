@@ -4,7 +4,7 @@ import { X509Certificate } from 'node:crypto';
 import { copyFile, mkdir, mkdtemp } from 'node:fs/promises';
 import { basename, join, normalize } from 'node:path';
 import { promisify } from 'node:util';
-import { remove } from '@/common/system/file/remove';
+import { remove } from '@/common/system/file/entries';
 import { APP_USER_DATA_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { localData } from '@/data/localData';

@@ -8,7 +8,7 @@ import { FolderLog, HttpLog, TalvikLog } from '@/logger';
 import { errorJson, getModuleLRUCache, intervalCustom, print } from '@/utils';
 import { type DownloadMessage, isPlainName, oldModules, type PrefixRecord, readModules } from '@/utils/preload';
 import { writeWhole } from '@/utils/writeWhole';
-import { remove } from '../system/file/remove';
+import { remove } from '../system/file/entries';
 import { askModuleService, type ModuleEntry } from './moduleService';
 import { _createTempDir } from './packageDownload';
 import { useDownload } from './useDownload';

@@ -7,7 +7,7 @@ import { MAX_RETRY_COUNTER, print } from '@/utils';
 import { type DownloadMessage, isPlainName } from '@/utils/preload';
 import { exchange } from '../network/transport/exchange';
 import { unpack } from '../system/archive';
-import { copyEntry } from '../system/file/copyEntry';
+import { copyEntry } from '../system/file/entries';
 
 /** Far more than any package holds; one without an end must not fill the disk. */
 const MOST_BYTES = 1024 ** 3;

@@ -1,17 +1,18 @@
 // The health record: what a page has measured, over what the client knows of machine and network.
 import os from 'node:os';
+import { sumBy } from 'lodash-es';
 import { isDev, KRV } from '@/config';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { isObject } from '@/utils/kinds';
 import { systemHelper } from '../system/os/systemHelper';
-import { systemInfoService } from '../system/offered/systemInfoService';
+import { clientProcesses, ownMemory } from '../system/os/usage';
 import type { Values } from './courier';
 import { knownMachine } from './tool';
 
 const parsed = (value: unknown): unknown => (typeof value === 'string' ? JSON.parse(value) : value);
 
-/** Pages give the record or a list that begins with it, each as it is or as JSON text. */
+/** Pages give the record, or a list that begins with it. Both may be JSON text. */
 export function pageRecord(feData: unknown): Values {
   const given = parsed(feData);
   const record = Array.isArray(given) ? parsed(given[0]) : given;
@@ -19,22 +20,26 @@ export function pageRecord(feData: unknown): Values {
   return record;
 }
 
+/** In bytes. In a development tree, only the main process counts. */
+const memoryInUse = async (): Promise<number> =>
+  1024 * (isDev ? ownMemory().residentSet : sumBy(await clientProcesses(), 'workingSet'));
+
 async function measure(): Promise<Values> {
-  const [cpu, { memoryUsage }, traceRoutes] = await Promise.all([
+  const [cpu, memoryAppUsed, traceRoutes] = await Promise.all([
     systemHelper.getCpuUsage(),
-    isDev ? systemInfoService._getCurrentAppUsedByPid() : systemInfoService._getCurrentAppUsedByName(),
+    memoryInUse(),
     systemHelper._tracert(new URL(KRV).hostname),
   ]);
   return {
     cpu,
     memorySystemTotal: os.totalmem(),
     memorySystemAvailable: os.freemem(),
-    memoryAppUsed: memoryUsage,
+    memoryAppUsed,
     traceRoutes,
   };
 }
 
-/** Following the route takes a program and long: records that come meanwhile share the one look. */
+/** Following the route takes long and starts a program, so records that come meanwhile share one measurement. */
 let measuring: Promise<Values> | undefined;
 
 const integer = (value: unknown): number => Number.parseInt(String(value));

@@ -4,8 +4,7 @@ import { SystemInfoLog } from '@/logger';
 import { timerMs } from '@/utils/timer';
 import { ApmSwitchMatch } from '../network';
 import { type ProcessSample, systemHelper } from '../system/os/systemHelper';
-import { logMemory, repeatMemoryLine } from '../system/os/memoryLine';
-import { megabytes } from '../system/os/usage';
+import { logMemory, repeatMemoryLine, megabytes } from '../system/os/usage';
 import { apmTool } from './apmTool';
 
 type SourceType = number | string;

@@ -1,9 +1,11 @@
 // The parts of which performance records are made. The short names are the collecting service's.
+import os from 'node:os';
 import { commonData } from '@/data/commonData';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import type { SysInfoRecord } from '../system/os/record';
-import { systemInfo } from '../system/os';
+import { adapterNames } from '../system/os/facility';
+import { clientProcesses, megabytes, useOf } from '../system/os/usage';
 
 /** What has been collected of the machine so far. */
 export const knownMachine = (): Partial<SysInfoRecord> | undefined => memoryData.get(MemoryKey.KRV_SYS_INFO);
@@ -17,7 +19,7 @@ export const getUserInfo = () => ({
 
 export async function getDeviceInfo() {
   const known = knownMachine() ?? {};
-  const cpus = systemInfo.getCpus();
+  const cores = os.cpus();
   return {
     an: known.appName,
     av: known.versionName,
@@ -26,15 +28,15 @@ export async function getDeviceInfo() {
     sp: known.sp,
     sv: known.systemTypeName,
     n: known.networkType,
-    syscpu: cpus['CPU Name'],
-    syscpunum: cpus['CPU Num'],
-    sysgpu: known.GpuInfo || (await systemInfo.getGraphics()),
+    syscpu: cores[0]?.model ?? '',
+    syscpunum: cores.length,
+    sysgpu: known.GpuInfo || (await adapterNames()),
   };
 }
 
 /** What the client uses of the machine at this moment. */
 export async function getHostDevice() {
-  const { cpu, ram } = await systemInfo.getAppUseInfo();
+  const { cpu, ram } = useOf(await clientProcesses());
   const now = String(Date.now());
   return {
     st: memoryData.get(MemoryKey.Time_LaunchShow),
@@ -43,7 +45,7 @@ export async function getHostDevice() {
     li: now,
     cp: Math.trunc(cpu),
     om: Math.trunc(ram) / 10,
-    memt: Math.trunc(Number(await systemInfo.getMenAll())),
+    memt: Math.trunc(megabytes(os.totalmem() / 1024)),
     memc: Math.trunc(ram),
     t: now,
     ee: memoryData.get(MemoryKey.apmEe),

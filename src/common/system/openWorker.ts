@@ -8,15 +8,15 @@ import { CODE_SRC_PATH } from '@/config/layout';
 const fromSource = new Map<string, string>();
 
 /**
- * Starts the worker thread whose source is `src/NAME.worker.ts`. The build puts a bundle at the same place below its own
- * "src" folder. Unit tests run from the sources, where there is none: there the bundler makes it in memory.
+ * Starts the worker thread whose source is `src/NAME.worker.ts`. The build puts its bundle at the same place below its own
+ * "src" folder. Unit tests run from the sources without a bundle, so here the bundler makes it in memory.
  */
 export function openWorker(name: string, settings: WorkerOptions = {}): Worker {
   const built = join(CODE_SRC_PATH, `${name}.worker.js`);
   if (existsSync(built)) return new Worker(built, settings);
   let code = fromSource.get(name);
   if (code === undefined) {
-    // Not by an import, which would bring the bundler into the client.
+    // An import would bring the bundler into the client.
     const bundler = createRequire(built)('esbuild') as { buildSync: typeof buildSync };
     const entry = join(CODE_SRC_PATH, `${name}.worker.ts`);
     const options = { bundle: true, write: false, platform: 'node', format: 'cjs', logLevel: 'error' } as const;

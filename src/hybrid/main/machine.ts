@@ -2,7 +2,7 @@
 import type { SpawnOptions } from 'node:child_process';
 import { DELIVERY, KRV } from '@/apis';
 import { isWebAddress } from '@/common/application/windows/open';
-import { pagePath } from '@/common/system/file/pagePath';
+import { pagePath } from '@/common/system/file/pagePaths';
 import type { PingRecord } from '@/common/system/os/probes';
 import { systemHelper } from '@/common/system/os/systemHelper';
 import { trySpawn } from '@/common/system/os/childProcess';

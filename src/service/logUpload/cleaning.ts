@@ -1,7 +1,7 @@
 import type { Stats } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { remove } from '@/common/system/file/remove';
+import { remove } from '@/common/system/file/entries';
 
 /** Other processes and the media players come and go in these folders. */
 async function unlessGone<Value>(pending: Promise<Value>, instead: Value): Promise<Value> {

@@ -6,7 +6,7 @@ import { UPLOAD } from '@/apis';
 import { logId as idOfThisRun } from '@/config/helper';
 import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
 import { pack } from '@/common/system/archive';
-import { remove } from '@/common/system/file/remove';
+import { remove } from '@/common/system/file/entries';
 import { flushLogs, HttpLog, LogLogger } from '@/logger';
 import { dateFormat } from '@/utils/date';
 import { errorJson } from '@/utils/errors';

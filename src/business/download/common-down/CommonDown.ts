@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { inOwnFolders } from '@/common/system/file/ownFolders';
+import { inOwnFolders } from '@/common/system/file/pagePaths';
 import { CommonDownloadLog } from '@/logger';
 
 interface GeneralFile {

@@ -1,5 +1,5 @@
 import { decompress } from '@/common/system/file';
-import { inOwnFolders } from '@/common/system/file/ownFolders';
+import { inOwnFolders } from '@/common/system/file/pagePaths';
 import { CommonDownloadLog } from '@/logger';
 import { download } from './singleFile';
 

@@ -1,19 +1,20 @@
 import { round } from 'lodash-es';
 import { apmTool } from '@/common/monitor';
-import { systemInfo } from '@/common/system/os';
+import { systemHelper } from '@/common/system/os/systemHelper';
+import { clientProcesses, memoryAppUsed } from '@/common/system/os/usage';
 import { DownloadEngine } from '@/config/records/offlineLecture';
 import { IAPMToolPointName } from '@/enum/common';
 import { OfflineLog } from '@/logger';
 import { type LectureDownloadTask, ThreadNum } from './types';
 
-/** How fast a lesson has come, and what the machine felt of it. Takes a second; never fails. */
+/** Reports how fast a lesson was loaded, and how busy the machine is. Takes a second, and never fails. */
 export async function reportMetric(request: LectureDownloadTask, startTime: number, bytes: number): Promise<void> {
   const name = IAPMToolPointName.LECTURE_DOWNLOAD_METRICS;
   const engine = request.nativeDownload ? 'NATIVE' : 'NORMAL';
   const costTime = round((Date.now() - startTime) / 1000, 2);
   const totalSize = round(bytes / 1024 ** 2, 2);
   try {
-    const [cpu, memory] = await Promise.all([systemInfo.getCpuUsage(), systemInfo.getMemoryAppUsed()]);
+    const [cpu, memory] = await Promise.all([systemHelper.getCpuUsage(), clientProcesses().then(memoryAppUsed)]);
     const values = {
       lessonId: request.extInfo?.lessonId,
       name,

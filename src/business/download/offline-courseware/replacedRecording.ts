@@ -1,6 +1,6 @@
 import { makeVideoPathByData } from '@/common/system/file-manager/lessonFolders';
 import { storedLesson } from '@/common/system/file-manager/lessons';
-import { remove } from '@/common/system/file/remove';
+import { remove } from '@/common/system/file/entries';
 import { OfflineLog } from '@/logger';
 import { roomsOfTask } from './RoomsDownloader';
 import type { LectureDownloadTask } from './types';

@@ -5,7 +5,7 @@ import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
-import { copyEntry } from '@/common/system/file/copyEntry';
+import { copyEntry } from '@/common/system/file/entries';
 import { writeWhole } from '@/utils/writeWhole';
 import { AI_DECRYPTO_KEY } from '@/config/coreConfig';
 import { CoursewareLog as log } from '@/logger';

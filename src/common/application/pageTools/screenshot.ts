@@ -2,9 +2,8 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { APP_USER_THEME_CACHE_PATH } from '@/config/paths';
 import type { HostView, HostWindow, Rect } from '@/shell';
-import { folderFor } from '@/common/system/file/folderFor';
+import { folderFor, pagePath } from '@/common/system/file/pagePaths';
 import { givenPath } from '@/common/system/file/guard';
-import { pagePath } from '@/common/system/file/pagePath';
 
 export interface ScreenshotOptions {
   /** The whole page when absent. */

@@ -1,4 +1,4 @@
-import { remove } from '@/common/system/file/remove';
+import { remove } from '@/common/system/file/entries';
 import { APP_USER_CODECACHE_PATH } from '@/config/paths';
 import { host, type ResourceType, type SessionEvents } from '@/shell';
 

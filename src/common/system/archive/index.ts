@@ -5,7 +5,7 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { takeName } from '@/shell/system/disk';
 import { givenPath } from '../file/guard';
 import { inTurn } from '@/utils/inTurn';
-import { keptFolders, removable } from '../file/remove';
+import { keptFolders, removable } from '../file/entries';
 import { archiveLimits, type ArchiveKind, type Limits } from './jobs';
 import { mostWorkers, workers } from './workers';
 

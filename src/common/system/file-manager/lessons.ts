@@ -6,7 +6,7 @@ import { localData } from '@/data/localData';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { OfflineLog } from '@/logger';
 import { isObject } from '@/utils/kinds';
-import { remove } from '../file/remove';
+import { remove } from '../file/entries';
 import { getOfflineVideoPath, makeVideoPathByData } from './lessonFolders';
 
 /** What the store keeps of a lesson that was loaded for use without the network. */

@@ -1,22 +1,16 @@
+// Archives by their extension, and two older folder operations.
 import { readdirSync, statSync } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { print } from '@/utils/print';
 import { archiveKinds, pack, unpack, type ArchiveExtension, type ArchiveKind } from '../archive';
-import { copyEntrySync, type CopyChoice } from './copyEntry';
+import { copyEntrySync, type CopyChoice, keptFolders, remove } from './entries';
 import { givenPath, isKept } from './guard';
-import { keptFolders, remove } from './remove';
 
 const kindOf = (extension: string): ArchiveKind | undefined =>
   Object.hasOwn(archiveKinds, extension) ? archiveKinds[extension as ArchiveExtension] : undefined;
 
-/** Packs a file, or a folder as the archive's top entry. Other kinds of archives write nothing. */
-export async function compress(source: string, target: string, ext = 'zip'): Promise<void> {
-  const kind = kindOf(ext);
-  if (kind) await pack(source, target, { kind });
-}
-
-/** Unpacks into the folder `target`, by the archive's extension; one that is not known unpacks nothing. */
+/** Unpacks an archive into the folder `target`. An unknown extension unpacks nothing. */
 export async function decompress(
   source: string,
   target: string,
@@ -24,6 +18,14 @@ export async function decompress(
 ): Promise<void> {
   const kind = kindOf(extname(source).slice(1));
   if (kind) await unpack(source, target, { kind, lift: ignoreBase });
+}
+
+// Offered to other modules; the client itself calls nothing of what follows.
+
+/** Packs a file, or a folder as the archive's top entry. An unknown kind writes nothing. */
+export async function compress(source: string, target: string, ext = 'zip'): Promise<void> {
+  const kind = kindOf(ext);
+  if (kind) await pack(source, target, { kind });
 }
 
 /** Copies a file, or the content of a folder into the target. Stops at the first child that fails. */
@@ -41,7 +43,9 @@ export function copyFile(source: string, target: string, opts: CopyChoice = {}):
   }
 }
 
-/** Removes a folder; true when it went away in one piece. Files, and folders that have to stay, are left alone. */
+/**
+ * Removes a folder, and returns whether that worked in one step. It leaves files alone, and folders that have to stay.
+ */
 export async function removePath(path: string): Promise<boolean> {
   const stats = await stat(path).catch(() => undefined);
   if (!stats?.isDirectory() || isKept(path, keptFolders)) return false;

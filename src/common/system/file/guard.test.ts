@@ -12,8 +12,8 @@ import { fileHelper } from '../offered/fileHelper';
 import { folderHelper } from '../offered/folderHelper';
 import { givenPath, isKept } from './guard';
 import { dir, fileDelete } from './jsapi';
-import { pathStrFormat } from './jsapi/pathStrFormat';
-import { keptFolders } from './remove';
+import { pathStrFormat } from './pagePaths';
+import { keptFolders } from './entries';
 
 // The first archive waits for its thread, which is bundled first.
 vi.setConfig({ testTimeout: 20_000 });

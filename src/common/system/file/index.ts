@@ -5,7 +5,7 @@ export { FileOperation } from '../offered/fileOperation';
 export { fs2 };
 export const { isFile, listPaths, removeSync } = fs2;
 
-/** What `setup` was told. */
+/** Holds what `setup` was given. */
 export const settings: { userPath?: string } = {};
 
 export const setup = (userPath: string): void => void (settings.userPath = userPath);

@@ -1,9 +1,59 @@
+// Offered to other modules; the client itself calls nothing of this file.
 import { once } from 'node:events';
 import { createWriteStream, type WriteStream } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
-import { dirname, extname } from 'node:path';
+import { access, copyFile, mkdir, readdir, unlink } from 'node:fs/promises';
+import { dirname, extname, join, normalize } from 'node:path';
 import { print } from '@/utils/print';
-import { copyDirToAnotherDir, doesFileExit, dropFiles, emptyDir, JudgeAndReturnAnExitPath } from './folders';
+import { emptyFolder, remove } from '../file/entries';
+import { givenPath } from '../file/guard';
+
+// These are the folder operations of `FileBase`. Their failures are printed and reach no caller.
+
+const doesFileExit = (path: string): Promise<boolean> =>
+  access(path).then(
+    () => true,
+    () => false,
+  );
+
+/** Makes the folder if it does not exist. Returns its path in normal form, or the empty text when it cannot be made. */
+async function JudgeAndReturnAnExitPath(dirpath: string): Promise<string> {
+  try {
+    const path = normalize(givenPath(dirpath));
+    if (!(await doesFileExit(path))) await mkdir(path, { recursive: true });
+    return path;
+  } catch (error) {
+    print(error);
+    return '';
+  }
+}
+
+async function emptyDir(filePath: string, droppath = true): Promise<void> {
+  try {
+    emptyFolder(filePath);
+    if (droppath) await remove(filePath);
+  } catch (error) {
+    print(error);
+  }
+}
+
+/** Copies nothing unless the target is given in its normal form. An entry that fails does not stop the others. */
+async function copyDirToAnotherDir(dirname: string, targetpath: string, classexit = false): Promise<void> {
+  if (!targetpath || (await JudgeAndReturnAnExitPath(targetpath)) !== targetpath) return;
+  const entries = await readdir(dirname, { withFileTypes: true }).catch((error: unknown) => print(error));
+  for (const entry of entries?.reverse() ?? []) {
+    const [from, to] = [join(dirname, entry.name), join(targetpath, entry.name)];
+    try {
+      await (entry.isDirectory() ? copyDirToAnotherDir(from, to, classexit) : copyFile(from, to));
+    } catch {
+      console.error(`${classexit ? '下课' : '初始化'}状态拷贝${entry.name}出问题`);
+    }
+  }
+}
+
+async function dropFiles(filePath: string | readonly string[]): Promise<void> {
+  const outcomes = await Promise.allSettled([filePath].flat().map((path) => unlink(path)));
+  if (outcomes.some(({ status }) => status === 'rejected')) print('删除文件出错');
+}
 
 type StreamOptions = Exclude<Parameters<typeof createWriteStream>[1], string>;
 
@@ -18,7 +68,7 @@ const forced = {
 
 const MOST_LINES = 149;
 
-/** Appends lines to a text file. Until the file is open the latest of them wait. Failures are only printed. */
+/** Appends lines to a text file. Until the file is open, the latest lines wait. Failures are only printed. */
 export class FileBase {
   static readonly fsExists = doesFileExit;
   static readonly doesFileExit = doesFileExit;
@@ -27,7 +77,7 @@ export class FileBase {
   static readonly copyDirToAnotherDir = copyDirToAnotherDir;
   static readonly dropFiles = dropFiles;
 
-  /** For the life of the process and all writers. Each attempt to make a file counts two, which gives it three. */
+  /** Counts the attempts to make each file, for all writers. Every attempt counts two, so a file gets three. */
   static readonly trytimes = new Map<string, number>();
   static readonly maxtrytimes = 5;
 
@@ -69,7 +119,7 @@ export class FileBase {
         const count = this.trytimes.get(filepath) ?? 0;
         if (count > this.maxtrytimes) return;
         this.trytimes.set(filepath, count + 2);
-        // The stream tells its own failure.
+        // The stream prints its own failure.
         await once(open(), 'open').catch(() => undefined);
       }
     } catch (error) {
@@ -85,7 +135,7 @@ export class FileBase {
     }
   }
 
-  /** With `storemessage` nothing is added: only what waits is written. */
+  /** With `storemessage`, only the waiting lines are written, and `mes` is not added to them. */
   stroeMessage(mes: string, storemessage = false): void {
     if (!storemessage) this.messageTable = [...this.messageTable, `${mes}\n`].slice(-MOST_LINES);
     if (this.fileReady) this.writeWaiting();

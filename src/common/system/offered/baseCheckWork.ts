@@ -1,17 +1,18 @@
+// Offered to other modules; the client itself calls nothing of this file.
 import { meanBy } from 'lodash-es';
 import { Tracing } from '@/common/monitor/tracing';
 import { CheckNetworkLog as log } from '@/logger';
 import { host } from '@/shell';
-import { probeSites } from '../os/probeSites';
-import { siWrapper, TIMEOUT } from '../os/siWrapper';
+import { probeSites } from '../os/probes';
+import { siWrapper, TIMEOUT } from '../os/facility';
 
 const ENOUGH_ANSWERS = 2;
 
-/** Whether the school's sites can be reached; where too few of them answer, the system's word counts. Never fails. */
+/** Finds out whether the school's sites can be reached. When too few of them answer, the system decides. Never fails. */
 export class BaseCheckWork {
   constructor(private readonly sites: Pick<typeof siWrapper, 'inetChecksite'> = siWrapper) {}
 
-  /** The check, with its outcome and its time among the tracked values. */
+  /** Runs the check, and tracks its outcome and its time. */
   async init(): Promise<boolean> {
     Tracing.time('checknetworktime', 's');
     const isReachable = await this.checkHttpStatus();

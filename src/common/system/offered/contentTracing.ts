@@ -1,7 +1,8 @@
+// Offered to other modules; the client itself calls nothing of this file.
 import { host } from '@/shell';
 import { print } from '@/utils/print';
 
-/** For a developer to call where the engine's work is in question. */
+/** Records what the browser's engine does for thirty seconds. A developer calls it while looking for a fault. */
 export class ContentTracing {
   static async init(): Promise<void> {
     print('追踪数据记录到： ', await host.trace(30_000));

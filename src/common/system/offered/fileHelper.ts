@@ -1,22 +1,22 @@
+// Offered to other modules; the client itself calls nothing of this file.
 import { createReadStream, createWriteStream, existsSync, readFileSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { FileLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
-import { removeSync } from '../file/remove';
-import { renameInFolder } from '../file/renameInFolder';
+import { removeSync, renameInFolder } from '../file/entries';
 import { writeWhole, writeWholeSync } from '@/utils/writeWhole';
 
 type ReadOptions = Parameters<typeof createReadStream>[1];
 type WriteOptions = Parameters<typeof createWriteStream>[1];
 
-/** False after the error line for a path that is empty. */
+/** Returns false for an empty path, and logs the error. */
 function isGiven(path: string | readonly string[], what: string): boolean {
   if (path) return true;
   FileLog.error(`${what}，文件路径入参为空`);
   return false;
 }
 
-/** Everyday work on files, each step in the log. */
+/** Everyday work on files. Each step is logged. */
 export class FileHelper {
   private static instance: FileHelper | undefined;
 
@@ -24,7 +24,7 @@ export class FileHelper {
     return (this.instance ??= new FileHelper());
   }
 
-  /** Whether the file was created longer ago than `expires` ms. */
+  /** Returns whether the file was created more than `expires` ms ago. */
   _checkCreateTime(path: string, expires: number): boolean | undefined {
     if (!isGiven(path, '检查创建时间是否过期')) return undefined;
     return statSync(path).birthtimeMs + expires < Date.now();
@@ -35,7 +35,7 @@ export class FileHelper {
     return statSync(path).mtimeMs + expires < Date.now();
   }
 
-  /** Returns at once; readers find the file whole, and the last of several writes stays. */
+  /** Returns at once and writes in the background. Of several writes, the last one stays. */
   _writeFile(path: string, data: unknown): void {
     if (!isGiven(path, '异步写入文件')) return;
     writeWhole(path, JSON.stringify(data)).then(
@@ -53,7 +53,7 @@ export class FileHelper {
     }
   }
 
-  /** The file's text, or null. */
+  /** Returns the file's text, or null. */
   async _readFile(path: string): Promise<string | null | undefined> {
     if (!isGiven(path, '异步读取文件')) return undefined;
     try {
@@ -64,7 +64,7 @@ export class FileHelper {
     }
   }
 
-  /** Reads before it returns. */
+  /** Reads the file before it returns its promise. */
   async _readFileSync(path: string): Promise<Buffer | undefined> {
     return isGiven(path, '同步读取文件') ? readFileSync(path) : undefined;
   }
@@ -88,7 +88,7 @@ export class FileHelper {
     return createWriteStream(path, options);
   }
 
-  /** Whether something exists at the path, or at every one of a list. */
+  /** Returns whether something exists at the path, or at every path of a list. */
   _isExit(path: string | readonly string[]): boolean | undefined {
     if (!isGiven(path, '检查文件')) return undefined;
     if (typeof path === 'string') {

@@ -1,10 +1,10 @@
+// Offered to other modules; the client itself calls nothing of this file.
 import { appendFileSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { EOL } from 'node:os';
 import { dirname } from 'node:path';
 import { print } from '@/utils/print';
 import { compress } from '../file/fileBase';
-import { removeSync } from '../file/remove';
-import { renameInFolder } from '../file/renameInFolder';
+import { removeSync, renameInFolder } from '../file/entries';
 
 /** A file that grows by texts and lines. */
 export class FileOperation {
@@ -16,7 +16,7 @@ export class FileOperation {
     this.create(filePath);
   }
 
-  /** False when something has the path already. */
+  /** Creates an empty file. Returns false when something exists at the path already. */
   create(path: string): boolean {
     if (existsSync(path)) return false;
     mkdirSync(dirname(path), { recursive: true });
@@ -25,7 +25,7 @@ export class FileOperation {
   }
 
   write(data: string, line = false): void {
-    // The log housekeeping may have removed it, with its folder.
+    // Somebody may have removed the file since, with its folder.
     this.create(this.filePath);
     appendFileSync(this.filePath, line ? data + EOL : data);
   }

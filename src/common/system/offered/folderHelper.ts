@@ -1,22 +1,13 @@
+// Offered to other modules; the client itself calls nothing of this file.
 import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs';
-import { cp, mkdir, readdir, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { cp, mkdir } from 'node:fs/promises';
 import { FolderLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { unpack } from '../archive';
-import { copyEntry, copyEntrySync, type CopyChoice } from '../file/copyEntry';
-import { moveEntry } from '../file/moveEntry';
-import { removeSync } from '../file/remove';
-import { renameInFolder } from '../file/renameInFolder';
-import { inspectTree, type TreeRecord } from '../file/tree';
+import { copyEntry, copyEntrySync, type CopyChoice, moveEntry, removeSync, renameInFolder } from '../file/entries';
+import { inspectTree, type SubFolder, subFolders, type TreeRecord } from '../file/fs2';
 
-export interface SubFolder {
-  /** Milliseconds since 1970. */
-  modifyTime: number;
-  path: string;
-}
-
-/** Whether the work succeeded; the log tells how it ended. */
+/** Returns whether the work succeeded, and logs how it ended. */
 async function tried(work: Promise<unknown>, success: string, failure: (error: unknown) => void): Promise<boolean> {
   try {
     await work;
@@ -28,7 +19,7 @@ async function tried(work: Promise<unknown>, success: string, failure: (error: u
   return true;
 }
 
-/** Everyday work on folders, each step in the log. */
+/** Everyday work on folders. Each step is logged. */
 export class FolderHelper {
   private static instance: FolderHelper | undefined;
 
@@ -77,18 +68,7 @@ export class FolderHelper {
     return existsSync(path) ? readdirSync(path) : undefined;
   }
 
-  /** The folders in a folder by the time of their last change. Nothing for a file; fails for what is absent. */
-  async _listDir(parent: string, desc?: boolean): Promise<SubFolder[] | undefined> {
-    if (!(await stat(parent)).isDirectory()) return undefined;
-    const folders = (await readdir(parent, { withFileTypes: true })).filter((entry) => entry.isDirectory());
-    const list = await Promise.all(
-      folders.map(async ({ name }) => {
-        const path = join(parent, name);
-        return { modifyTime: (await stat(path)).mtimeMs, path };
-      }),
-    );
-    return list.sort((a, b) => (desc ? b.modifyTime - a.modifyTime : a.modifyTime - b.modifyTime));
-  }
+  _listDir = (parent: string, desc?: boolean): Promise<SubFolder[] | undefined> => subFolders(parent, desc);
 
   _move(from: string, to: string): Promise<boolean> {
     return tried(moveEntry(from, to), `移动文件从${from}到${to}成功`, () =>
@@ -102,7 +82,7 @@ export class FolderHelper {
     for (const one of [path].flat()) removeSync(one);
   }
 
-  /** Copies before it returns; when that fails, once more in the background. */
+  /** Copies before it returns. When that fails, it tries once more in the background. */
   _copy(from: string, to: string, options?: CopyChoice): void {
     if (!this._isExit(from)) return;
     FolderLog.info(`拷贝文件夹从 ${from} 拷贝到 ${to}`);
@@ -130,7 +110,7 @@ export class FolderHelper {
     }
   }
 
-  /** The folder or file with its times and everything below it. */
+  /** Returns the folder or file with its times, and everything below it. */
   async _inspect(path: string): Promise<TreeRecord | undefined> {
     try {
       return await inspectTree(path);

@@ -1,20 +1,22 @@
-// Our own in place of the native package that describes the machine, under its names. Sizes are bytes.
+// Offered to other modules; the client itself calls nothing of this file.
+// It stands in for a native add-on that describes the machine, and has the add-on's names. Sizes are in bytes.
 import { readFileSync, realpathSync, statfsSync } from 'node:fs';
 import os from 'node:os';
 import { basename, parse } from 'node:path';
+import { GPU_TYPE } from '@/config';
 import { host } from '@/shell';
-import { isMac, isWindows, macVersion } from '@/utils/platform';
+import { getOSVersion, isMac, isWindows, macSystemVersion, macVersion } from '@/utils/platform';
 import { facility } from '../os/facility';
 import { type ClientProcess, clientProcesses } from '../os/usage';
 
 export interface ProcessRecord {
   pid: number;
-  /** Percent of one core. */
+  /** In percent of one core. */
   cpuUsage: number;
   memoryUsage: number;
 }
 
-/** Nothing on a system without such a file. */
+/** Returns nothing on a system without such a file. */
 function systemFile<Value>(read: () => Value): Value | undefined {
   try {
     return read();
@@ -34,7 +36,7 @@ const physicalCores = (): number =>
   ).size;
 const coreOf = (lines: string): string => lines.replace(/\n[^]*\n/, ' ');
 
-/** The device behind the root folder, and whether it has turning disks. A partition's disk is the folder above it. */
+/** Finds the device of the root folder, and whether it has turning disks. A partition's folder lies in that of its disk. */
 function rootDevice(): { diskName?: string; diskType?: string } {
   const number = /^\d+ \d+ (\d+:\d+) \S+ \/ /m.exec(textOf('/proc/self/mountinfo') ?? '')?.[1];
   const device = number && systemFile(() => realpathSync(`/sys/dev/block/${number}`));
@@ -43,7 +45,7 @@ function rootDevice(): { diskName?: string; diskType?: string } {
   return { diskName: basename(device), diskType: turns && (Number(turns) ? 'HDD' : 'SSD') };
 }
 
-/** The first card by which other machines are reached. */
+/** Finds the first card that leads to other machines. */
 function networkCard(): { ip?: string; name?: string; mac?: string } {
   for (const [name, addresses] of Object.entries(os.networkInterfaces())) {
     const found = addresses?.find(({ family, internal }) => family === 'IPv4' && !internal);
@@ -52,7 +54,7 @@ function networkCard(): { ip?: string; name?: string; mac?: string } {
   return {};
 }
 
-/** 1 is built into the processor, 2 is a card of its own, 0 is neither or not known. */
+/** 1 is an adapter in the processor, 2 is a separate card, 0 is unknown. */
 const adapterKind = ({ vramDynamic, vram }: { vramDynamic: boolean; vram: number | null }): number =>
   vramDynamic ? 1 : vram ? 2 : 0;
 
@@ -82,7 +84,7 @@ export const nativeSystemInfo = {
   getGraphics: async (): Promise<{ name: string; deviceType: number }[]> =>
     (await facility.graphics()).controllers.map((one) => ({ name: one.model, deviceType: adapterKind(one) })),
 
-  /** In the screen's own dots. */
+  /** Counts the screen's real dots, whatever the scale. */
   getScreenInfo(): { width: number; height: number } {
     const { size, scaleFactor } = host.displays.primary();
     return { width: Math.round(size.width * scaleFactor), height: Math.round(size.height * scaleFactor) };
@@ -94,7 +96,7 @@ export const nativeSystemInfo = {
   getSystemInfo: () => ({
     name: os.type(),
     version: isMac ? macVersion() : os.release(),
-    // On Windows the number of the build.
+    // On Windows this is the number of the build.
     kernelVersion: isWindows ? os.release().split('.')[2] : os.release(),
     fullVersion: os.version(),
     hostName: os.hostname(),
@@ -103,7 +105,7 @@ export const nativeSystemInfo = {
     os: isMac ? 'macOS' : os.type().replace('_NT', ''),
   }),
 
-  /** The client's own, whatever the system calls them: their names are those of the runtime and of the browser. */
+  /** Returns the client's processes whatever the name: they are called after the runtime and the browser. */
   processes: async (_name: string): Promise<ProcessRecord[]> => (await clientProcesses()).map(recordOf),
 
   getProcessInfoByPid: async (pid: number): Promise<ProcessRecord | undefined> =>
@@ -111,3 +113,26 @@ export const nativeSystemInfo = {
 };
 
 export type NativeSystemInfo = typeof nativeSystemInfo;
+
+/** Turns what the add-on tells of the operating system into fields of the machine's record. */
+export function systemFields(told: ReturnType<NativeSystemInfo['getSystemInfo']>, platform: NodeJS.Platform) {
+  const isOnWindows = platform === 'win32';
+  const number = isOnWindows ? (/\d+/.exec(told.fullVersion)?.[0] ?? '10') : told.version.replace(/ \(\d+\)/, '');
+  const code = isOnWindows ? `${number}.0.${told.kernelVersion}` : number;
+  const mac = platform === 'darwin' ? `macOS${macSystemVersion()}` : '';
+  return {
+    sp: told.os,
+    sv: number,
+    systemVersionCode: code,
+    release: code,
+    arch: told.arch,
+    hostname: told.hostName,
+    fullVersion: told.fullVersion,
+    platform: `${told.family}_${told.arch}`,
+    systemVersion: mac || `${told.os}${number}`,
+    systemTypeName: mac || getOSVersion(),
+  };
+}
+
+export const adaptersText = (adapters: readonly { name: string; deviceType: number }[]): string =>
+  adapters.map(({ name, deviceType }) => `${name}-${GPU_TYPE[deviceType]}`).join(' | ');

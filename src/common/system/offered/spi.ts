@@ -1,3 +1,4 @@
+// Offered to other modules; the client itself calls nothing of this file.
 import os from 'node:os';
 import { round } from 'lodash-es';
 import { IPTOOL } from '@/config';
@@ -20,14 +21,14 @@ const pingLines: PingLines = {
   closed: (host) => `${host}，ping任务结束，关闭进程`,
 };
 
-/** Percent of the whole machine, 1 at least; 0 when the processes cannot be asked. */
+/** Returns percents of the whole machine, at least 1, or 0 when the processes cannot be asked. */
 async function share<Shown>(of: (use: AppUse) => number, show: (percent: number) => Shown): Promise<Shown | number> {
   const use = await systemInfo.getAppUseInfo().catch(() => undefined);
   if (!use) return 0;
   return of(use) < 1 ? 1 : show(of(use));
 }
 
-/** Helpers for checks of performance and health, each with the form of answer that its readers know. */
+/** Helpers for checks of performance and health. Each returns the form that its readers know. */
 export const SPI = {
   GetMenAll: (): Promise<string> => systemInfo.getMenAll(),
   GetFreemem: (): Promise<number> => systemInfo.getFreemem(),
@@ -44,7 +45,7 @@ export const SPI = {
       (percent) => round(percent, 2),
     ),
 
-  /** Tabs stay. */
+  /** Removes spaces and line ends, but not tabs. */
   R: (text: string): string => text.replace(/[ \r\n]/g, ''),
 
   pingCheck: (host: string): Promise<PingRecord> =>
@@ -53,7 +54,7 @@ export const SPI = {
       return { host, time: 0, lost: 0, success: false };
     }),
 
-  /** The address goes into the record of the machine, where there is one. */
+  /** Writes the address into the record of the machine, if there is a record. */
   async getIp(): Promise<void> {
     try {
       const ip = addressText(SPI.R(await netRequest._request(IPTOOL)));
@@ -64,7 +65,7 @@ export const SPI = {
     }
   },
 
-  /** All that the program has written, also when it has failed. */
+  /** Returns all that the program has written, even when it has failed. */
   async traceRoutes(host: string): Promise<string> {
     log.info(`开始健康度，traceRoutes 任务${host}`);
     try {

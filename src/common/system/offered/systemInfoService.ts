@@ -1,3 +1,4 @@
+// Offered to other modules; the client itself calls nothing of this file.
 import { sumBy } from 'lodash-es';
 import { appInfoDefault, IP_LOCATION, MAC_RETRY_COUNTER, PROCESS_NAME, runtimeConfig, systemDefault } from '@/config';
 import { apmTool } from '@/common/monitor/apmTool';
@@ -10,11 +11,9 @@ import { tryCatchDecorator } from '@/utils/decorators';
 import { isMac } from '@/utils/platform';
 import { screenPart } from '../os/machine';
 import type { AppInfoRecord, CpuRecord, SysInfoRecord } from '../os/record';
-import { checkSystemPath } from '../os/systemPath';
-import { logMemory, repeatMemoryLine } from '../os/memoryLine';
-import { type AppUse, clientProcesses, useOf } from '../os/usage';
-import { nativeSystemInfo, type ProcessRecord } from './nativeSystemInfo';
-import { adaptersText, systemFields } from './fields';
+import { checkSystemPath } from '../os/sysInfo';
+import { logMemory, repeatMemoryLine, type AppUse, clientProcesses, useOf } from '../os/usage';
+import { adaptersText, nativeSystemInfo, type ProcessRecord, systemFields } from './nativeSystemInfo';
 
 type MachineRecord = typeof systemDefault & { SystemInfo: Partial<CpuRecord> };
 
@@ -24,8 +23,8 @@ const IS_STORED = 'SYSTEM_INFO_COLLECTED';
 const unknownMachine = (): MachineRecord => ({ ...systemDefault, SystemInfo: {} });
 
 /**
- * The second collector of the machine's record, with a cache of its own. Of the two, the one that writes last is read.
- * A step that fails leaves its fields as they were.
+ * A second collector of the machine's record, with its own cache. It writes to the same place in the memory as `SYSInfo`, so
+ * readers get the record that was written last. A step that fails leaves its fields as they were.
  */
 export class SystemInfoService {
   private systemInfo = unknownMachine();
@@ -38,7 +37,7 @@ export class SystemInfoService {
     private readonly platform = process.platform,
   ) {}
 
-  /** Begins afresh; without the cache when the other collector has been at work, or the settings say so. */
+  /** Starts again. Drops the cache when `SYSInfo` has filled the record, or when the settings ask for that. */
   init(): void {
     const device = (memoryData.get(MemoryKey.KRV_SYS_INFO) as Partial<SysInfoRecord> | undefined)?.deviceInfo;
     if ((typeof device === 'object' && device?.model) || runtimeConfig.clearSystemCache) this._clear();
@@ -138,7 +137,7 @@ export class SystemInfoService {
     this.fill(screenPart());
   }
 
-  /** Waits for the first attempt only; further ones follow by themselves. */
+  /** Waits for the first attempt only. When it fails, further attempts follow in the background. */
   async _getLocation(): Promise<void> {
     const answer = await urlLibRequest._request(IP_LOCATION).catch(() => undefined);
     if (answer) {
@@ -171,7 +170,7 @@ export class SystemInfoService {
     memoryData.set(MemoryKey.APP_INFO, record);
   }
 
-  /** The first process, with the use of all. */
+  /** Returns the first process, with the sums of all processes. */
   async _getCurrentAppUsedByName(): Promise<ProcessRecord> {
     const name = isMac ? PROCESS_NAME.mac : PROCESS_NAME.windows;
     const all = await this.addon.processes(name);
@@ -199,7 +198,7 @@ export class SystemInfoService {
     apmTool._log2APMV2({ point: IAPMToolPointName.SYSTEM_INFO_METRICS, costTime, type });
   }
 
-  /** A record without its graphics adapters is not kept: the next start looks again. */
+  /** A record without the graphics adapters is not stored, so the next start collects it again. */
   _done(): void {
     if (this.systemInfo.gpu !== 'default') {
       const record = { ...this.systemInfo, ...this.appInfo };

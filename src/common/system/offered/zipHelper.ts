@@ -1,9 +1,10 @@
+// Offered to other modules; the client itself calls nothing of this file.
 import { resolve } from 'node:path';
 import { FolderLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { pack } from '../archive';
 
-/** Packs folders for the log upload and the like. */
+/** Packs folders. */
 export class ZipHelper {
   private static instance: ZipHelper | undefined;
 
@@ -11,11 +12,11 @@ export class ZipHelper {
     return (this.instance ??= new ZipHelper());
   }
 
-  /** Packs the content of a folder into an archive beside it: "logs" into "logs.zip". */
+  /** Packs the content of a folder into an archive beside it, for example "logs" into "logs.zip". */
   async zip(target: string, callback?: () => void): Promise<void> {
     try {
       FolderLog.info(`添加${target}`);
-      // Without the separator at the end that some of the client's folders have.
+      // Some of the client's folders end with a separator; `resolve` removes it.
       await pack(target, `${resolve(target)}.zip`, { kind: 'zip', contentOnly: true });
       FolderLog.info('文件写入到Zip包,开始执行回调');
       if (typeof callback === 'function') callback();

@@ -1,19 +1,19 @@
-// Programs that pages start. What is started is the page's choice; who may ask is settled where the calls come in.
+// Programs that pages start. The page chooses the program; which pages may ask is checked where their requests arrive.
 import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process';
 import { messageOf } from '@/utils/errors';
 
 export interface ChildAnswer {
-  /** 0 when it was started, or ended without an error. */
+  /** 0 when the program was started, or ended without an error. */
   status: 0 | 1;
   message: string;
 }
 
 const failure = (message: string): ChildAnswer => ({ status: 1, message });
 
-/** Nobody reads what the programs write: with a pipe for it they would stand still once it is full. */
+/** Nobody reads what the programs write. With a pipe for it, they would stop once the pipe is full. */
 const quiet: SpawnOptions = { stdio: 'ignore' };
 
-/** Answers as soon as the start is under way; what happens afterwards is nobody's matter. */
+/** Returns as soon as the start is under way. A later failure is ignored. */
 function begin(start: () => ChildProcess): ChildAnswer {
   try {
     start().on('error', () => undefined);
@@ -29,11 +29,11 @@ export const trySpawn = async (
   options: SpawnOptions = {},
 ): Promise<ChildAnswer> => begin(() => spawn(command, args, { ...quiet, ...options }));
 
-/** The whole line goes to the system's shell. */
+/** Gives the whole line to the system's shell. */
 export const tryExec = async (commandLine: string): Promise<ChildAnswer> =>
   begin(() => spawn(commandLine, { ...quiet, shell: true }));
 
-/** Waits for the program's end, and ends it after five seconds. */
+/** Waits for the program's end. It kills a program that runs for more than five seconds. */
 export function tryExecFile(file: string, _options?: unknown): Promise<ChildAnswer> {
   return new Promise((done) => {
     try {

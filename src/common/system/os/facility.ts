@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import type { Systeminformation } from 'systeminformation';
-import { checkSite, type SiteCheck } from './checkSite';
+import { checkSite, type SiteCheck } from './probes';
 import { openWorker } from '../openWorker';
 
 export type SystemRecord = Systeminformation.SystemData;
@@ -16,6 +16,7 @@ export interface Facility {
   system(): Promise<SystemRecord>;
   cpuCurrentSpeed(): Promise<CpuSpeedRecord>;
   graphics(): Promise<GraphicsRecord>;
+  /** The network in use comes first: pages look at the first only. */
   networkInterfaces(): Promise<NetworkRecord[]>;
   uuid(): Promise<Partial<Systeminformation.UuidData>>;
   inetChecksite(url: string): Promise<SiteCheck>;
@@ -23,11 +24,11 @@ export interface Facility {
 
 const rank = ({ default: isInUse, internal }: NetworkRecord): number => (isInUse ? 0 : internal ? 2 : 1);
 
-/** Pages look at the first one only, and most systems begin with the machine's own loopback. */
+/** Most systems begin their list with the machine's own loopback. */
 export const inUseFirst = (networks: readonly NetworkRecord[]): NetworkRecord[] =>
   networks.toSorted((one, other) => rank(one) - rank(other));
 
-/** A thread for one question; it keeps no process alive that wants to end. */
+/** Asks one question in a thread of its own, which does not keep the process from ending. */
 async function ask<Value>(question: FacilityQuestion): Promise<Value> {
   const worker = openWorker('common/system/os/facility');
   worker.unref();
@@ -50,3 +51,65 @@ export const facility: Facility = {
   uuid: () => ask('uuid'),
   inetChecksite: checkSite,
 };
+
+/** The models of the graphics adapters as one text. */
+export async function adapterNames(source: Pick<Facility, 'graphics'> = facility): Promise<string> {
+  const { controllers = [] } = await source.graphics();
+  return controllers.map(({ model }) => model).join(' / ');
+}
+
+/** Stands for an answer that did not come in time, or not at all. */
+export const TIMEOUT = 'timeout';
+export const NO_GPU = '获取GPU信息失败';
+
+type Timeout = typeof TIMEOUT;
+
+/**
+ * Returns the work's value, or `otherwise` when the value has not come after `ms`. When the work fails, `otherwise` comes
+ * after `ms` too; it comes at once when the work throws before it begins to wait, and with `failsAtOnce`.
+ */
+function within<Value, Otherwise>(
+  ms: number,
+  work: () => Promise<Value>,
+  otherwise: Otherwise,
+  failsAtOnce = false,
+): Promise<Value | Otherwise> {
+  return new Promise((done) => {
+    const timer = setTimeout(() => done(otherwise), ms);
+    timer.unref();
+    const answer = (value: Value | Otherwise): void => {
+      clearTimeout(timer);
+      done(value);
+    };
+    try {
+      work().then(answer, () => failsAtOnce && answer(otherwise));
+    } catch {
+      answer(otherwise);
+    }
+  });
+}
+
+/** Asks the facility, and always returns in time: with the record, or with a text that says that there is none. */
+export class SIWrapper {
+  constructor(private readonly source: Facility = facility) {}
+
+  systemInfo(): Promise<SystemRecord | Timeout> {
+    return within(15_000, () => this.source.system(), TIMEOUT);
+  }
+
+  graphics(): Promise<GraphicsRecord | typeof NO_GPU> {
+    return within(10_000, () => this.source.graphics(), NO_GPU);
+  }
+
+  // Offered to other modules; the client itself calls neither of the two.
+
+  cpu(): Promise<CpuSpeedRecord | Timeout> {
+    return within(10_000, () => this.source.cpuCurrentSpeed(), TIMEOUT);
+  }
+
+  inetChecksite(url: string): Promise<SiteCheck | Timeout> {
+    return within(10_000, () => this.source.inetChecksite(url), TIMEOUT, true);
+  }
+}
+
+export const siWrapper = new SIWrapper();

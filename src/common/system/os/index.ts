@@ -1,4 +1,2 @@
-import { SystemInfo } from './systemInfo';
-
-export { SystemInfo };
-export const systemInfo = new SystemInfo();
+// Offered to other modules; the client itself calls the files beside this one.
+export { SystemInfo, systemInfo } from '../offered/systemInfo';

@@ -1,3 +1,4 @@
+// Facts that the system tells without delay. The collectors of the machine's record take them from here.
 import os from 'node:os';
 import { runtimeConfig } from '@/config';
 import { host } from '@/shell';
@@ -8,7 +9,7 @@ type Part = Partial<SysInfoRecord>;
 
 const shortRelease = (release: string): string => release.slice(0, 2).replace('.', '');
 
-/** "Windows10" */
+/** For example "Windows10". */
 export const systemModel = (): string => `${os.type().replace('_NT', '')}${shortRelease(os.release())}`;
 
 export function cpuRecord(systemVersion: string): CpuRecord {
@@ -22,11 +23,10 @@ export function cpuRecord(systemVersion: string): CpuRecord {
   };
 }
 
-/** The answer of the address look-up, in the words of the school's records. */
+/** Turns the answer of the address look-up into the words of the school's records. */
 export const addressText = (answer: string): string =>
   answer.replace('当前', '用户宽带').replace('归属地', '，宽带归属：');
 
-/** What the operating system tells at once. */
 export function osPart(): Part & { systemTypeName: string } {
   const release = isMac ? macVersion() : os.release();
   const sv = shortRelease(release);
@@ -72,7 +72,7 @@ export const versionPart = (): Part => ({
 
 const NO_MAC = '默认地址';
 
-/** The last address of the machine's network cards that is one; each card counts with its first. */
+/** Looks at the first address of each network card, and returns the last one that is not all zeros. */
 export function macAddress(interfaces = os.networkInterfaces()): string {
   const cards = Object.values(interfaces).flatMap((addresses) => addresses?.[0]?.mac ?? []);
   return cards.findLast((mac) => /[^0:]/.test(mac))?.replaceAll(':', '-') ?? NO_MAC;
@@ -80,7 +80,7 @@ export function macAddress(interfaces = os.networkInterfaces()): string {
 
 const systemFolders = ['C:\\Windows\\system32', 'C:\\Windows', 'C:\\Windows\\System32\\Wbem'];
 
-/** Folders that a Windows search path lacks, compared letter by letter. */
+/** Returns the folders that a Windows search path lacks. Upper and lower case count as different. */
 export function missingSystemFolders(path: string): string[] {
   const present = path.split(';');
   return systemFolders.filter((folder) => !present.includes(folder));

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { type Facility, facility, inUseFirst, type NetworkRecord } from './facility';
-import { OSUtils } from './osUtils';
-import { SIWrapper } from './siWrapper';
+import { type Facility, facility, inUseFirst, type NetworkRecord, SIWrapper } from './facility';
+import { OSUtils } from './usage';
 
 describe('questions about the machine end in an answer', () => {
   beforeEach(() => void vi.useFakeTimers());

@@ -1,24 +1,62 @@
+// Whether other machines can be reached, and how fast.
 import { spawn } from 'node:child_process';
 import { buffer } from 'node:stream/consumers';
+import { exchange } from '@/common/network/transport/exchange';
+import { serviceHosts } from '@/config';
 import { SystemPerformanceLog } from '@/logger';
+import { host as browser } from '@/shell';
 import { consoleDecoder, systemProgram } from '@/shell/system/windows';
 import { isWindows } from '@/utils/platform';
 
+/** Sites of the school. All of them answer when the network is fine. */
+export const probeSites: readonly string[] = [
+  serviceHosts.main,
+  serviceHosts.teaching,
+  serviceHosts.teaching2,
+  serviceHosts.notice,
+].map((name) => `http://${name}/`);
+
+export interface SiteCheck {
+  url: string;
+  /** The site has answered, and not with an error. */
+  ok: boolean;
+  /** Milliseconds until the answer began. */
+  ms: number;
+}
+
+/** A site that stays silent for this long counts as one that does not answer. */
+const PATIENCE_MS = 3000;
+
+/** Asks a site for its page. Never fails; without a network it does not even ask. */
+export async function checkSite(url: string): Promise<SiteCheck> {
+  const began = performance.now();
+  const result = (ok: boolean): SiteCheck => ({ url, ok, ms: Math.round(performance.now() - began) });
+  if (!browser.network.isOnline()) return result(false);
+  try {
+    const signal = AbortSignal.timeout(PATIENCE_MS);
+    const answer = await exchange({ url: new URL(url), method: 'GET', headers: {}, signal });
+    answer.on('error', () => undefined).destroy();
+    return result((answer.statusCode ?? 500) < 400);
+  } catch {
+    return result(false);
+  }
+}
+
 export interface PingRecord {
-  /** As it was given. */
+  /** The host as the caller gave it. */
   host: string;
   /** Average round trip in milliseconds; 0 until it is known. */
   time: number;
   /** Lost packets in percent; 0 until it is known. */
   lost: number;
-  /** The program has ended well. */
+  /** Whether the program has ended without an error. */
   success: boolean;
 }
 
 const log = SystemPerformanceLog;
 const withoutBlanks = (text: string): string => text.replace(/\s/g, '');
 
-/** Loss and average from the statistics at the end; only the Chinese ones are understood. */
+/** Reads loss and average time from the statistics at the end of the output. It understands only the Chinese ones. */
 function readStatistics(text: string, record: PingRecord): void {
   const at = text.indexOf('统计信息');
   if (at < 1) return;
@@ -29,7 +67,7 @@ function readStatistics(text: string, record: PingRecord): void {
   if (time) record.time = Number(time);
 }
 
-/** How a caller words the course of a ping in the log. */
+/** The log lines of a ping; callers have different ones. */
 export interface PingLines {
   begun(host: string): string;
   output(host: string, text: string): string;
@@ -47,7 +85,7 @@ const usualLines: PingLines = {
   closed: (host, code) => `${host} ping task 关闭, close code: ${code}`,
 };
 
-/** Ten echo requests. Never fails: the record says how it went. */
+/** Sends ten echo requests. Never fails: the record says how it went. */
 export function ping(host: string, lines = usualLines): Promise<PingRecord> {
   log.info(lines.begun(host));
   const record: PingRecord = { host, time: 0, lost: 0, success: false };
@@ -68,7 +106,7 @@ export function ping(host: string, lines = usualLines): Promise<PingRecord> {
       log.error(lines.notStarted(host, error));
       done(record);
     });
-    // Its output may still be on the way when the program has ended.
+    // Output may still come after the program has ended, so this waits for "close".
     task.on('close', (code) => {
       log.info(lines.closed(host, code));
       if (!task.pid) return;
@@ -85,7 +123,7 @@ export function ping(host: string, lines = usualLines): Promise<PingRecord> {
   });
 }
 
-/** Health records wait for the route: a program that never ends would gather them without bound. */
+/** Health records wait for the route. With a program that never ends, more and more of them would wait. */
 const ROUTE_WITHIN_MS = 120_000;
 
 function followRoute(host: string) {
@@ -94,11 +132,11 @@ function followRoute(host: string) {
   return spawn(program, ['-d', host], { windowsHide: true, signal });
 }
 
-/** All that the route's program writes until it ends, however it ends. */
+/** Returns all that the route's program writes, however it ends. */
 export const wholeRoute = (host: string): Promise<Buffer> =>
   buffer(followRoute(host).on('error', () => undefined).stdout);
 
-/** The time with which the route's last piece of output begins, "12ms"; null when there is none. */
+/** Returns the time at the start of the route's last piece of output, for example "12ms", or null without one. */
 export function tracert(host: string): Promise<string | null> {
   log.info(`健康度检查, task: ${host}`);
   return new Promise((done) => {

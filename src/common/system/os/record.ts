@@ -8,7 +8,7 @@ export interface CpuRecord {
   systemVersion: string;
 }
 
-/** What is known of the machine. Pages and records of the school's services read these names, odd ones included. */
+/** What is known of the machine. Pages and the school's services read these names, so the odd ones stay too. */
 export interface SysInfoRecord {
   osInfo: {
     platform: string;
@@ -22,7 +22,7 @@ export interface SysInfoRecord {
   MAC: string;
   ResolutionX: number | 'default';
   ResolutionY: number | 'default';
-  /** Of the part that no taskbar covers. */
+  /** The size of the part that no taskbar covers. */
   ResolutionHeight: number;
   ResolutionWidth: number;
   SystemInfo: CpuRecord | { ErrorInfo: string };
@@ -41,11 +41,11 @@ export interface SysInfoRecord {
   appId: string;
   appOs: string;
   deviceInfo: SystemRecord | 'timeout' | null;
-  /** Under which the machine is seen from outside. */
+  /** The address under which others see the machine. */
   ip?: string;
 }
 
-/** Nothing is known yet. */
+/** The record before anything is known. */
 export const SYS_INFO_DATA = (): SysInfoRecord => ({
   osInfo: null,
   GpuInfo: 'default',
@@ -87,6 +87,6 @@ export interface AppInfoRecord {
   cpus: number;
   ram: number;
   uid: string | number;
-  /** Of the last login. */
+  /** The phone number of the last login. */
   tel?: string;
 }

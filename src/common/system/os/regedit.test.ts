@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { BaseRegedit, DivoDadevivSetting, SCSCacheSetting } from './regedit';
-import { WindowsRegistry } from './windowsRegistry';
+import { BaseRegedit, DivoDadevivSetting, SCSCacheSetting, WindowsRegistry } from './regedit';
 
 test('values outlive the client, whatever the case of their keys', async () => {
   const registry = new BaseRegedit();

@@ -5,7 +5,7 @@ import { audibleVolume } from './volume';
 import { facility } from './facility';
 
 export interface PollOptions {
-  /** True begins, false ends. */
+  /** True starts the looks, false stops them. */
   status?: boolean;
   /** Milliseconds before each look. */
   during?: number;
@@ -14,8 +14,8 @@ export interface PollOptions {
 const USUAL_MS = 5000;
 
 /**
- * Regular looks at one thing, for one listener at a time: the last start or stop decides, also while a look is under way.
- * A start answers what ends its own looks, and nobody else's.
+ * Makes a function that starts and stops regular looks at one thing, for one listener at a time. A new start ends the looks
+ * of the one before. Each start returns a function that ends its own looks only.
  */
 export function createPoll<Value>(read: () => Promise<Value>) {
   let running: { timer?: NodeJS.Timeout } | undefined;
@@ -47,9 +47,9 @@ export function createPoll<Value>(read: () => Promise<Value>) {
   };
 }
 
-/** One of each for the whole process. */
+/** The whole process shares these two. */
 export const Schedule = {
   listenNetwork: createPoll(() => facility.networkInterfaces()),
-  /** Silent where the system does not tell: pages would warn the pupil of a 0. */
+  /** Reports nothing where the system does not tell the volume, because pages warn the pupil of a 0. */
   listenVolume: createPoll(() => audibleVolume()),
 };

@@ -6,17 +6,27 @@ import { localData, LocalDataKey, memoryData, MemoryKey } from '@/data';
 import { SystemInfoLog as log } from '@/logger';
 import { isWindows } from '@/utils/platform';
 import { messageOf } from '@/utils/errors';
-import { NO_GPU, siWrapper } from './siWrapper';
-import { macAddress, osPart, screenPart, versionPart } from './machine';
+import { NO_GPU, siWrapper } from './facility';
+import { macAddress, missingSystemFolders, osPart, screenPart, versionPart } from './machine';
 import { type AppInfoRecord, type CpuRecord, SYS_INFO_DATA, type SysInfoRecord } from './record';
-import { checkSystemPath } from './systemPath';
 
-/** The record of the machine as the last look at it has left it. */
+/** Under this key the store keeps the record of the machine. */
 const STORE_KEY = 'IS_SYS_INFO';
 
 /**
- * Looks at the machine, once for each version of the client: later starts take what the store has kept. Slow facts come
- * in behind the start, into the same record.
+ * Checks that the search path has the folders in which Windows finds the programs that the client starts. `tag` names the
+ * caller in the log.
+ */
+export function checkSystemPath(tag: string, path = process.env.PATH ?? ''): void {
+  const missing = missingSystemFolders(path);
+  Tracing.setTackingData('windowssyspath', missing.length > 0 ? -1 : 1);
+  if (missing.length > 0) log.info(`[${tag}]: windows缺少以下环境变量 ${missing.join(';')}`);
+  else log.info(`[${tag}]: windows环境变量正常`);
+}
+
+/**
+ * Collects the record of the machine, once for each version of the client: later starts take the stored record. The start
+ * does not wait for slow facts; they are added to the same record when they come.
  */
 export class SYSInfo {
   private static instance: SYSInfo | undefined;
@@ -34,7 +44,7 @@ export class SYSInfo {
     return (this.instance ??= new SYSInfo());
   }
 
-  /** Nothing before `init`. */
+  /** Returns nothing before `init`. */
   getSYSInfo(): SysInfoRecord | undefined {
     return this.sysInfo;
   }
@@ -83,7 +93,7 @@ export class SYSInfo {
     memoryData.set(MemoryKey.APP_INFO, { ...appInfo });
   }
 
-  /** Keeps the record once more when its slow facts are there. */
+  /** Stores the record once more when its slow facts have come. */
   checkAllDone(): void {
     const record = this.record();
     if (record.GpuInfo === 'default' || record.deviceModle === 'default') return;
@@ -118,7 +128,7 @@ export class SYSInfo {
     Object.assign(this.record(), { deviceModle: model || 'unknown', deviceInfo: device, uuid });
   }
 
-  /** The address comes from a service that answers in lines, "name:address" in the first. */
+  /** The service answers in lines, and the first of them is "name:address". */
   async getIP(): Promise<void> {
     try {
       const lines = (await this.lookUp(IPTOOL)).split('\r\n').filter((line) => line !== '');
@@ -130,7 +140,7 @@ export class SYSInfo {
     }
   }
 
-  /** Made once; later calls get the same. */
+  /** Every call returns the same record. */
   getAPPInfo(): AppInfoRecord | null {
     if (this.appInfo) return this.appInfo;
     const record = this.record();
@@ -164,7 +174,7 @@ export class SYSInfo {
     return (this.sysInfo ??= SYS_INFO_DATA());
   }
 
-  /** The memory has the record itself, so that facts which come later are seen there. */
+  /** The memory holds the record itself, not a copy, so it has the facts that come later too. */
   private keep(): void {
     memoryData.set(MemoryKey.KRV_SYS_INFO, this.record());
     localData.set(STORE_KEY, this.record());

@@ -4,13 +4,11 @@ import { GRAY_SWITCH_KEYS } from '@/config/businessConfig';
 import { type Host, host, type HostView, type HostWindow, type ProcessFigures } from '@/shell';
 import { SystemInfoLog, SystemPerformanceLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
-import { checkSite } from './checkSite';
-import { osUtils } from './osUtils';
-import { ping, tracert, type PingRecord } from './probes';
-import { probeSites } from './probeSites';
+import { checkSite, ping, tracert, type PingRecord, probeSites } from './probes';
+import { osUtils } from './usage';
 import { audibleVolume, systemVolume } from './volume';
 
-/** What one process of the client uses, as a measuring point. The second name is written so. */
+/** What one process of the client uses, as a measuring point. The service knows the type under this odd name. */
 export interface ProcessSample {
   pro_bv_pid: number;
   pro_bv_protyep: string;
@@ -26,11 +24,11 @@ interface SourceTypeEntry {
   interval?: number;
 }
 
-/** What the client asks about the machine. Nothing here fails towards the caller. */
+/** What the client asks about the machine and the network. */
 export class SystemHelper {
   private static instance: SystemHelper | undefined;
 
-  /** Failed checks by HTTP since the network's own word was last taken; successes do not take any back. */
+  /** Counts the failed checks by HTTP. A success does not lower it; it starts again when it has passed its limit. */
   checkNetworkCounter = 0;
 
   constructor(
@@ -43,26 +41,9 @@ export class SystemHelper {
     return (this.instance ??= new SystemHelper());
   }
 
-  formatSystemToMB = (bytes: number): string => (bytes / 1024 ** 2).toFixed(2);
-  formatKbToMb = (kilobytes: number): string => (kilobytes / 1024).toFixed(2);
   retainDecimal = (value: number, digits = 2): number => Number(value.toFixed(digits));
-  formatSpace = (text: string): string => text.replace(/\s+/g, '');
 
-  /** 0 when the machine is muted or has no sound. */
-  async getAudioVolume(): Promise<number> {
-    return audibleVolume(this.volume).catch(() => 0);
-  }
-
-  async setAudioVolume(volume: number): Promise<void> {
-    try {
-      await this.volume.set(volume);
-      SystemInfoLog.info(`设置设备音量为: ${volume}`);
-    } catch (error) {
-      SystemInfoLog.error(`设置设备音量失败: ${errorJson(error)}`);
-    }
-  }
-
-  /** When the school's sites do not answer, the system's word counts. */
+  /** Asks the school's sites. When they do not answer, it returns what the system says of the network. */
   async checkNetWork(): Promise<boolean> {
     const isConnected = this.checkNetWorkAsNet();
     const hasAnswered = await this.checkNetWorkAsHttp();
@@ -77,7 +58,7 @@ export class SystemHelper {
 
   checkNetWorkAsNet = (): boolean => this.machine.network.isOnline();
 
-  /** Whether all of the school's sites answer. */
+  /** Returns whether all of the school's sites answer. */
   async checkNetWorkAsHttp(): Promise<boolean> {
     const answers = await Promise.all(probeSites.map((url) => this.probe(url)));
     const silent = answers.filter(({ ok }) => !ok).length;
@@ -92,7 +73,7 @@ export class SystemHelper {
     return true;
   }
 
-  /** Percent, over one second. */
+  /** Measures for one second, and returns percents. */
   getCpuUsage = (): Promise<number> => osUtils.getCPUUsage({ cpuUsageMS: 1000, percentage: true });
 
   _ping = (target: string): Promise<PingRecord> => ping(target);
@@ -111,7 +92,7 @@ export class SystemHelper {
     );
   }
 
-  /** The entry of the remote configuration for a kind of course-ware. */
+  /** Returns the entry of the remote configuration for a kind of course-ware. */
   _matchBv(sourceType: string | number): SourceTypeEntry | undefined {
     const record = ApmSwitchMatch.getConfigFromLocalData<{ list?: SourceTypeEntry[] }>(
       GRAY_SWITCH_KEYS.BWBV_PERFORMANCE,
@@ -119,9 +100,29 @@ export class SystemHelper {
     return record?.list?.find(({ soucetype }) => soucetype === sourceType);
   }
 
+  // Offered to other modules; the client itself calls nothing of what follows.
+
+  formatSystemToMB = (bytes: number): string => (bytes / 1024 ** 2).toFixed(2);
+  formatKbToMb = (kilobytes: number): string => (kilobytes / 1024).toFixed(2);
+  formatSpace = (text: string): string => text.replace(/\s+/g, '');
+
+  /** Returns 0 when the machine is muted or has no sound. */
+  async getAudioVolume(): Promise<number> {
+    return audibleVolume(this.volume).catch(() => 0);
+  }
+
+  async setAudioVolume(volume: number): Promise<void> {
+    try {
+      await this.volume.set(volume);
+      SystemInfoLog.info(`设置设备音量为: ${volume}`);
+    } catch (error) {
+      SystemInfoLog.error(`设置设备音量失败: ${errorJson(error)}`);
+    }
+  }
+
   getRenderProcessId = (target: HostWindow | HostView): Promise<number> => target.page.pid().catch(() => 0);
 
-  /** The window's own page first, then those of its views. */
+  /** Returns the process of the window's own page first, then those of its views. */
   async getWindowProcessPid(window: HostWindow): Promise<number[]> {
     const own = await this.getRenderProcessId(window);
     SystemPerformanceLog.info(`获取BW OsPid: ${own}`);
@@ -131,7 +132,7 @@ export class SystemHelper {
     return [own, ...views];
   }
 
-  /** What the pages of all windows use, or those of the focused one. */
+  /** Returns what the pages of all windows use, or only those of the focused window. */
   async getBwAndBvProcessInfo(all: boolean): Promise<ProcessStatus[]> {
     const figures = await this.machine.processes();
     const focused = this.machine.windows.focused();

@@ -4,9 +4,9 @@ import { isMac, isWindows } from '@/utils/platform';
 
 const ask = (program: string, ...args: string[]): Promise<string> => runCommand(program, args);
 
-/** The system's loudspeaker. Fails on a system without one that can be asked. */
+/** The system's loudspeaker. Both calls fail where the system does not have one, or does not tell. */
 export interface Volume {
-  /** 0 to 100; 0 while it is muted. */
+  /** Returns 0 to 100, and 0 while the loudspeaker is muted. */
   get(): Promise<number>;
   set(volume: number): Promise<void>;
 }
@@ -36,8 +36,8 @@ export const systemVolume: Volume = isWindows ? windowsSound : isMac ? mac : lin
 const asked = new Map<Volume, Promise<number>>();
 
 /**
- * Fails where the system does not tell. Windows may need seconds for an answer, and pages ask twice a second: whoever asks
- * meanwhile gets the same answer.
+ * Fails where the system does not tell. Windows may need seconds for its answer, and pages ask twice a second, so calls that
+ * come meanwhile get the same answer.
  */
 export function audibleVolume(of = systemVolume): Promise<number> {
   const answer = asked.get(of) ?? of.get().finally(() => asked.delete(of));

@@ -1,7 +1,7 @@
 import { basename, dirname } from 'node:path';
 import { asTransferError, transfer, type TransferProgress } from '@/business/download/transfer';
 import { checkSignature, isPagesInstaller } from '@/business/upgrade/installer';
-import { inOwnFolders } from '@/common/system/file/ownFolders';
+import { inOwnFolders } from '@/common/system/file/pagePaths';
 import { DownloadLog } from '@/logger';
 import { removeFile } from '@/shell/system/disk';
 import { Md5File } from '@/utils';

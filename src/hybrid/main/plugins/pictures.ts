@@ -1,7 +1,7 @@
 import { mkdir, realpath, writeFile } from 'node:fs/promises';
 import { dirname, extname, resolve } from 'node:path';
 import { notesFolder } from '@/common/system/file-manager/folders';
-import { pagePath } from '@/common/system/file/pagePath';
+import { pagePath } from '@/common/system/file/pagePaths';
 import { isInside } from '@/utils/isInside';
 
 /** The picture that a page names. Throws unless it lies among the pupil's pictures. */

@@ -6,7 +6,7 @@ import { getOfflineThemeFile } from '@/business/download/themeLookup';
 import { doubleCloudCore } from '@/common/network/cloudRules/core';
 import { savePlayProgress } from '@/common/system/file-manager/lessons';
 import { freeSpaceAt } from '@/common/system/file-manager/freeSpace';
-import { inOwnFolders } from '@/common/system/file/ownFolders';
+import { inOwnFolders } from '@/common/system/file/pagePaths';
 import { STATIC_COMMON_RESOURCE_PATH } from '@/config/paths';
 import { commonData } from '@/data/commonData';
 import { IPCManagerLog as log } from '@/logger';

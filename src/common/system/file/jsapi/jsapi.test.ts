@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { dir, exists, fileDelete, fileReader, fileWriter, listDir } from '.';
-import { pathStrFormat } from './pathStrFormat';
+import { pathStrFormat } from '../pagePaths';
 
 let folder: string;
 beforeEach(() => {

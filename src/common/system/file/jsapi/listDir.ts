@@ -1,17 +1,17 @@
 import { lstatSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { type EntryKind, exists, kindOf, sizeOf } from '../fs2';
-import { pagePath } from '../pagePath';
+import { pagePath } from '../pagePaths';
 
 export interface ListedEntry {
   name: string;
   type: EntryKind;
-  /** Of a folder everything below it: listing a deep one takes its time. */
+  /** A folder's size is that of everything below it, so a deep folder takes long. */
   size: number;
   path: string;
 }
 
-/** The direct entries of a folder; none for a file or an absent path. */
+/** Lists the direct entries of a folder. A file or an absent path has none. */
 export async function listDir(pathStr: string, opt: { fullPath?: boolean } = {}): Promise<ListedEntry[]> {
   const folder = pagePath(pathStr);
   const list: ListedEntry[] = [];

@@ -1,9 +1,8 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { httpBase, uploadFileToServer } from '@/common/network';
-import { folderFor } from '@/common/system/file/folderFor';
+import { folderFor, pagePath } from '@/common/system/file/pagePaths';
 import { givenPath } from '@/common/system/file/guard';
-import { pagePath } from '@/common/system/file/pagePath';
 import { decodePicture, pictureOf } from '@/common/application/pageTools/screenshot';
 import { HttpLog, IpcLog } from '@/logger';
 import { removeFile } from '@/shell/system/disk';

@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isWebAddress } from '@/common/application/windows/open';
-import { pagePath } from '@/common/system/file/pagePath';
+import { pagePath } from '@/common/system/file/pagePaths';
 import { APP_USER_LOCAL_TEMP_PATH, STATIC_PATH } from '@/config/paths';
 import { host } from '@/shell';
 import { openInSystem } from '../../machine';

@@ -1,9 +1,9 @@
 import { mkdir } from 'node:fs/promises';
 import { getThemeFileById } from '@/business/download/themeLookup';
 import { uploadFileToServer } from '@/common/network';
-import { folderHelper } from '@/common/system/offered/folderHelper';
-import { pagePath } from '@/common/system/file/pagePath';
-import { removable } from '@/common/system/file/remove';
+import { subFolders } from '@/common/system/file/fs2';
+import { pagePath } from '@/common/system/file/pagePaths';
+import { removable } from '@/common/system/file/entries';
 import { notesFolder } from '@/common/system/file-manager/folders';
 import { tryExec, tryExecFile } from '@/common/system/os/childProcess';
 import { SaveImg } from '@/common/application/pageTools/screenshot';
@@ -31,7 +31,7 @@ export const fileHandlers = {
     },
     GetPCPathConfig: () => ({ data: getAllPathConfig() }),
     GetChildrenPath: async (_room, { parentPath, desc = true }) => ({
-      data: await folderHelper._listDir(pagePath(parentPath), desc),
+      data: await subFolders(pagePath(parentPath), desc),
     }),
     EV2GetScreenShotPath: () => ({ data: notesFolder() }),
     EV2SaveImg: async (_room, picture) => ({ data: await SaveImg(picture) }),

@@ -1,18 +1,18 @@
+// Offered to other modules; the client itself calls nothing of this file.
 import os from 'node:os';
-import { round, sumBy } from 'lodash-es';
 import { IPTOOL, runtimeConfig } from '@/config';
 import { request } from '@/common/network';
 import { SystemInfoLog as log } from '@/logger';
 import { host, type HostWindow } from '@/shell';
-import { systemHelper } from './systemHelper';
-import { addressText, cpuRecord } from './machine';
-import { type CpuRecord, SYS_INFO_DATA } from './record';
-import { facility } from './facility';
-import { type AppUse, type ClientProcess, clientProcesses, useOf } from './usage';
+import { adapterNames, facility } from '../os/facility';
+import { addressText, cpuRecord } from '../os/machine';
+import { type CpuRecord, SYS_INFO_DATA } from '../os/record';
+import { systemHelper } from '../os/systemHelper';
+import { type AppUse, type ClientProcess, clientProcesses, memoryAppUsed, useOf } from '../os/usage';
 
 const MB = 1024 ** 2;
 
-/** Two letters, whatever they are: "Windows6." on Windows 7. */
+/** The first two characters of the version, whatever they are: "6." on Windows 7. */
 const releaseStart = (): string => os.release().slice(0, 2);
 
 interface Info extends Record<string, unknown> {
@@ -23,7 +23,7 @@ interface Info extends Record<string, unknown> {
 
 type ProcessStatus = Partial<ClientProcess> & { customType: 'BrowserWindow' | 'BrowserView' };
 
-/** The older collector: it measures when it is asked, and keeps nothing in a store. */
+/** The older collector of facts about the machine. It measures when it is asked, and stores nothing. */
 export class SystemInfo {
   private info: Info | undefined;
 
@@ -58,9 +58,7 @@ export class SystemInfo {
   getFreemem = async (): Promise<number> => os.freemem() / MB;
   getMenAll = async (): Promise<string> => systemHelper.formatSystemToMB(os.totalmem());
 
-  /** Kilobytes of the client by megabytes of the machine: 1024 times the client's share. */
-  getMemoryAppUsed = async (): Promise<number> =>
-    round(sumBy(await this.processes(), 'workingSet') / (os.totalmem() / MB), 2);
+  getMemoryAppUsed = async (): Promise<number> => memoryAppUsed(await this.processes());
 
   getAppUseInfo = async (): Promise<AppUse> => useOf(await this.processes());
   getMemoryappUserNum = async (): Promise<number> => (await this.getAppUseInfo()).ram;
@@ -88,7 +86,7 @@ export class SystemInfo {
     return { ResolutionX: width, ResolutionY: height };
   }
 
-  /** The machine's id comes with it. */
+  /** Keeps the machine's id too, which comes in the same answer. */
   async getMacAddress(): Promise<string> {
     const { macs, hardware } = await this.hardware.uuid();
     if (!macs) return '';
@@ -96,17 +94,14 @@ export class SystemInfo {
     return macs.at(-1) ?? '';
   }
 
-  async getGraphics(): Promise<string> {
-    const { controllers = [] } = await this.hardware.graphics();
-    return controllers.map(({ model }) => model).join(' / ');
-  }
+  getGraphics = (): Promise<string> => adapterNames(this.hardware);
 
   async getIp(): Promise<string | undefined> {
     const { info } = this;
     return info && (info.ip = addressText(await (await request(IPTOOL, { size: MB })).text()));
   }
 
-  /** The window's own page first, then those of its views. */
+  /** Returns the process of the window's own page first, then those of its views. */
   async getCurrentBrowserWindowAndBrowserViewsProcessStatus(window: HostWindow): Promise<number[]> {
     const pids = await Promise.all([window, ...window.views()].map(this.getOSProcessId));
     pids.forEach((pid, index) => log.info(`[获取系统进程]_遍历获取${index === 0 ? 'BW' : 'BV'}_执行结果PID:`, pid));
@@ -128,3 +123,5 @@ export class SystemInfo {
     return statuses;
   }
 }
+
+export const systemInfo = new SystemInfo();
