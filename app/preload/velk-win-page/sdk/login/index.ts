@@ -7,7 +7,7 @@ export type { LoginEvents, LoginResult, SdkConfig } from './core/types';
 export { loginUtils } from './core/utils';
 export type { PanelCore, PanelOptions };
 
-/** Constructing a panel yields its core: pages talk to that alone. */
+/** `new LoginPanel()` returns the panel's core, the only thing that pages talk to. */
 function LoginPanel(options: PanelOptions = {}): PanelCore {
   return new Panel(options).start();
 }

@@ -3,15 +3,15 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 
 export const settings = {
-  /** Their pages use the passport host. Tickets, redirects and the single sign-on go nowhere else. */
+  /** Pages of these domains use the passport host. Tickets, redirects and the single sign-on go nowhere else. */
   webDomains: ['korvani.test', 'velkina.test'],
   passportHost: 'passport.korvani.test',
   /** The address of the present page is appended. */
   codeCheckPage: 'https://www.korvani.test/session/codecheck?odpName=session&src=',
   statHosts: [1, 2, 3, 4, 5, 6].map((n) => `stat${n}.korvani.test`),
-  /** The passport reads phone numbers back with the same order. */
+  /** The passport decodes phone numbers with the same order of symbols. */
   phoneAlphabet: 'QmZ4tA-xKe9RbW1uHn6YfC_jLs3VdP8oGy0TiE5wNa2XkB7rMcUhDvJpFzSgOlIq=',
-  /** What the passport expects, not a protection: that is the secure connection's matter. */
+  /** The passport expects passwords in this form. It is the secure connection that protects them. */
   passwordTransform: (text: string): string => bytesToHex(sha256(utf8ToBytes(text))),
   puzzleCaptcha: {
     scriptUrl: 'https://static.korvani.test/captcha/puzzle.js',
@@ -19,6 +19,6 @@ export const settings = {
     constructorName: 'TencentCaptcha',
     appId: '2000000001',
   },
-  /** Defines `capInit` and `capDestroy`. Empty where pages bring that widget themselves. */
+  /** The script that defines `capInit` and `capDestroy`. Empty if the pages bring that widget themselves. */
   ticketCaptchaUrl: '',
 };

@@ -8,7 +8,7 @@ const alphabets: Partial<Record<string, string>> & { nomal: string } = {
 const translate = (text: string, from: string, to: string): string =>
   [...text].map((symbol) => to[from.indexOf(symbol)]).join('');
 
-/** Base64 over 64 symbols of one's choice and a pad symbol. */
+/** Base64 with an alphabet of its own: 64 symbols and a pad symbol. */
 export class AlphabetCodec {
   private alphabet = alphabets.nomal;
 
@@ -16,7 +16,7 @@ export class AlphabetCodec {
     this.setcode(name);
   }
 
-  /** An alphabet's name, or the 65 symbols themselves. */
+  /** Takes an alphabet's name, or the 65 symbols themselves. */
   setcode(name: string): void {
     const alphabet = alphabets[name] ?? name;
     this.alphabet = alphabet.length === 65 ? alphabet : alphabets.nomal;

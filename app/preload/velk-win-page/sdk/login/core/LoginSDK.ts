@@ -1,16 +1,15 @@
 // The core: the passport's operations, each with its event.
 import { settings } from '../settings';
 import { AlphabetCodec } from './AlphabetCodec';
-import { LoginEventEmitter } from './LoginEventEmitter';
 import { jsonpGet, NETWORK_FAULT, page, passportRequest } from './transport';
-import type { Fields, LoginResult, OperationEvent, PassportAnswer, SdkConfig } from './types';
+import type { Fields, LoginEvents, LoginResult, OperationEvent, PassportAnswer, SdkConfig } from './types';
 import { assign, decoded, getQuery, getUA, isOfSchool, parameterOf, plat, ToNumber, trusted, userAgent } from './utils';
 
 interface Row {
-  /** With a slash it lies below the passport's origin, else below the API base. */
+  /** A path with a slash lies below the passport's origin, any other below the API base. */
   path: string;
   event: OperationEvent;
-  /** Success is spread to the school's other domains. */
+  /** After a success the pupil is signed in at the school's other domains too. */
   domain?: true;
   /** A ticket in the answer may lead to the redirect's host. */
   checkTicket?: true;
@@ -30,7 +29,31 @@ const passportApiTable = {
 
 export type Operation = keyof typeof passportApiTable;
 
-/** The emitter, with the methods that the constructor adds from the table. Each fails with its failure record. */
+type Listener<Name extends keyof LoginEvents> = (...args: LoginEvents[Name]) => unknown;
+
+class LoginEventEmitter {
+  readonly bindList: { [Name in keyof LoginEvents]?: Listener<Name>[] } = {};
+
+  on<Name extends keyof LoginEvents>(name: Name, listener: Listener<Name>): this {
+    const list: unknown = (this.bindList[name] ??= []);
+    if (!Array.isArray(list)) console.warn(`evenName:${name} is unsupport`);
+    else if (typeof listener === 'function') list.push(listener);
+    return this;
+  }
+
+  /** Removes every listener of the event, the panel's own too. */
+  off(name: keyof LoginEvents): this {
+    this.bindList[name] = [];
+    return this;
+  }
+
+  fire<Name extends keyof LoginEvents>(name: Name, ...args: LoginEvents[Name]): this {
+    for (const listener of [...(this.bindList[name] ?? [])]) listener(...args);
+    return this;
+  }
+}
+
+/** The emitter, with the methods that the constructor adds from the table. Each rejects with its failure record. */
 const Operations = LoginEventEmitter as new () => LoginEventEmitter &
   Record<Operation, (args: Fields) => Promise<LoginResult>>;
 
@@ -39,7 +62,7 @@ const phoneCodec = new AlphabetCodec('krv');
 const { host = '' } = globalThis.location ?? {};
 let passportOrigin = `https://${isOfSchool(`https://${host}`) ? settings.passportHost : host}`;
 
-/** An origin that is a bare path lies on the page's host. */
+/** The configured origin may be a bare path; it then lies on the page's host. */
 const apiBase = (): string =>
   `${/^https?:\/\//.test(passportOrigin) ? '' : `https://${host}`}${passportOrigin}/session/pc`;
 
@@ -71,7 +94,7 @@ export class LoginSDK extends Operations {
     this.params = assign(defaults, { ...given, ...marks }, { os: 'stuwin', cType: '' });
     for (const [name, row] of Object.entries(passportApiTable))
       this[name as Operation] = (args) => this.call(row, args);
-    // Later, so that the caller can still listen.
+    // Fired later, so that the caller has time to add listeners.
     setTimeout(() => this.fire('init'));
   }
 
@@ -80,7 +103,7 @@ export class LoginSDK extends Operations {
     return assign(this.params, record);
   }
 
-  /** Fires an operation's event: with the answer, or in any other status with the number of the failure. */
+  /** Fires an operation's event. Its record holds the answer, or the number of the failure if the status is not "success". */
   touch(
     name: OperationEvent | 'currentLogin',
     result: PassportAnswer | number,
@@ -99,7 +122,7 @@ export class LoginSDK extends Operations {
     this.fire('error', { type, code });
   }
 
-  /** Takes the login to another host of the school. Says whether the page is on its way there. */
+  /** Takes the login to another host of the school. Returns whether the page is on its way there. */
   redirectTicket(address: string | undefined, ticket: string | undefined): boolean {
     const url = trusted(address);
     if (!url || !ticket || url.host === location.host) return false;
@@ -109,12 +132,12 @@ export class LoginSDK extends Operations {
     return true;
   }
 
-  /** The single sign-on. Whatever fails here, the login stands. */
+  /** The single sign-on. The login stands even if this fails. */
   async domainLogin(flag: boolean): Promise<void> {
     if (!flag) return;
     const answer = await passportRequest(`${apiBase()}/ssodomains`, {});
     const list: unknown = typeof answer === 'object' && answer.errNo === 0 && answer.data?.list;
-    // These run as scripts in the page.
+    // These addresses run as scripts in the page.
     const urls = Array.isArray(list) ? list.flatMap((address) => trusted(address)?.href ?? []) : [];
     await Promise.all(urls.filter(isOfSchool).map((url) => jsonpGet(url, { samesite: '1' })));
   }
@@ -132,7 +155,7 @@ export class LoginSDK extends Operations {
     const answer = await passportRequest(address, this.getParams(args));
     if (typeof answer === 'number') return fail(answer);
     if (domain && event === 'login') this.touch('currentLogin', answer, args);
-    // A refusal is whole without data, and has a reason that the pupil must hear.
+    // Only an accepted request needs data. A refusal has a reason, which the pupil must hear.
     if (checkTicket && !answer.errNo && !answer.data) return fail(-1);
 
     const redirect = this.redirect();
@@ -140,7 +163,7 @@ export class LoginSDK extends Operations {
       checkTicket && userAgent().includes('Safari') && this.redirectTicket(redirect, answer.data?.ticket);
     const isMade = answer.errNo === 0 && !!(domain || (checkTicket && answer.data?.isLogin));
     await this.domainLogin(isMade);
-    // The way by the ticket ends at the redirect too; going there now would cut it off.
+    // The other host leads to the redirect by itself. Going there now would keep the ticket from arriving.
     if (redirect && isMade && !isLeaving) page.go(redirect);
     return this.touch(event, answer, args);
   }

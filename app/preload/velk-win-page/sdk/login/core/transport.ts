@@ -19,7 +19,7 @@ export const page = { go: (address: string): void => location.assign(address) };
 /** A clock that was set back must not lock the pupil out until it has caught up. */
 export const isRepeat = (time: number, last = -Infinity): boolean => Math.abs(time - last) < REPEAT_MS;
 
-/** Gives the answer; of a failed exchange its status, or -1 when it has none. */
+/** Returns the answer. After a failed exchange it returns the status, or -1 if there is none. */
 export async function passportRequest(address: string, body: Fields): Promise<PassportAnswer | number> {
   if (typeof body._t_ === 'number') {
     if (isRepeat(body._t_, lastSentAt.get(address))) return -1;
@@ -52,7 +52,7 @@ function addScript(src: string): HTMLScriptElement {
   return document.body.appendChild(Object.assign(document.createElement('script'), { src, async: true }));
 }
 
-/** Says whether the script has run. */
+/** Returns whether the script has run. */
 export function loadScript(src: string): Promise<boolean> {
   const script = addScript(src);
   return new Promise((done) => {
@@ -67,7 +67,7 @@ export function loadScript(src: string): Promise<boolean> {
   });
 }
 
-/** Never fails. Its global function stays, for a script that comes too late. */
+/** Never rejects. The global function stays, since the script may still arrive after the time-out. */
 export function jsonpGet(address: string, record: Fields): Promise<void> {
   const callback = `callback${jsonpCounter++}`;
   return new Promise((done) => {

@@ -30,7 +30,7 @@ export interface PassportAnswer {
 }
 
 export interface LoginResult extends PassportAnswer {
-  /** "success" says only that an answer has come; `errNo` says whether the passport has accepted. */
+  /** "success" means only that the passport has answered; `errNo` tells whether it has accepted. */
   type: string;
 }
 
@@ -42,6 +42,6 @@ export type LoginEvents = Record<OperationEvent | 'currentLogin', [result: Login
   error: [error: { type: string; code: unknown }];
   viewChange: [change: { to: string; from: string }];
   log: [step: string];
-  /** Never fired: the panel shows what these listeners make of a text. */
+  /** This event is never fired. The panel passes each text through its listeners and shows what they return. */
   message: [text: string, view: string];
 };

@@ -27,7 +27,7 @@ export function parameterOf(query: string, name: string): string | undefined {
 export const getQuery = (name: string): string | undefined =>
   plat === 'xcx' || plat === 'node' ? undefined : parameterOf(location.search.slice(1), name);
 
-/** A key that the guard names is taken only with the guard's own value. */
+/** Lays the record over the base. Keys that the guard names are taken only with the guard's value. */
 export function assign(base: Fields, record: Fields, guard: Fields = {}): Fields {
   const isTaken = ([key, value]: [string, unknown]) =>
     !Object.hasOwn(guard, key) || (guard[key] && guard[key] === value);
@@ -39,7 +39,7 @@ export function assign(base: Fields, record: Fields, guard: Fields = {}): Fields
 
 export const getType = (value: unknown): string => Object.prototype.toString.call(value).slice(8, -1);
 
-/** Keys and values are escaped: what a pupil types or a link carries adds no field. */
+/** Keys and values are escaped, so that nothing a pupil types or a link carries can add a field. */
 export function formsParams(record: Fields): string {
   const textOf = (value: unknown) => (getType(value) === 'Object' ? formsParams(value as Fields) : String(value));
   return new URLSearchParams(
@@ -61,7 +61,7 @@ export function decoded(text: string): string {
 
 export const isOfSchool = (address: string): boolean => isOnDomain(address, settings.webDomains);
 
-/** The address, if it is a secure one of the school or of this very page's host. */
+/** Returns the address if it is a secure one of the school or of the page's own host. */
 export function trusted(address: unknown): URL | undefined {
   if (typeof address !== 'string' || !address || !URL.canParse(address, location.href)) return undefined;
   const url = new URL(address, location.href);

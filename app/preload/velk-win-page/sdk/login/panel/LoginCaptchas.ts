@@ -1,15 +1,18 @@
-// The three captchas. Each tells its caller when it is passed; what follows is not their matter.
+// The captchas: which of the three the passport wants, how each is shown, and what the pupil has made of it.
 import { beacons, loginStat } from '../core/LoginStat';
 import { loadScript, REPEAT_MS } from '../core/transport';
+import type { LoginResult } from '../core/types';
 import { settings } from '../settings';
-import { LoginViews, Spam } from './LoginViews';
+import type { LoginViews } from './LoginViews';
+
+export const Spam = { undecided: -1, none: 0, image: 1, ticket: 2, puzzle: 3 } as const;
 
 export interface CaptchaAnswer {
   ticket: string;
   randstr: string;
 }
 
-/** `ret` is 0 when passed, 2 when closed by the pupil. */
+/** `ret` is 0 if the pupil has solved the captcha, and 2 if the pupil has closed it. */
 type Callback = (result: CaptchaAnswer & { ret: number }) => void;
 
 type PuzzleCaptcha = new (
@@ -27,31 +30,95 @@ interface TicketWidget {
 const BUSY_NETWORK = '网络繁忙，请稍后再试';
 const NO_IMAGE_YET = 40002;
 
-export class LoginCaptchas extends LoginViews {
+export class LoginCaptchas {
+  spamType: number = Spam.undecided;
+  /** The image's id, or the widget's ticket. */
+  vcodeId = '';
+  /** An account check is under way, or a captcha is up. */
+  isRequireing = false;
+  /** How often the passport has had no image yet. */
+  checkImgNum = 0;
+  private puzzleCaptcha: { show(): void; destroy(): void } | undefined;
   private puzzleScript: Promise<boolean> | undefined;
 
-  protected blurInputs(): void {
-    if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
+  constructor(private readonly views: LoginViews) {}
+
+  get isWanted(): boolean {
+    return this.spamType >= Spam.image && this.spamType <= Spam.puzzle;
   }
 
-  /** Always a fresh one. `ended` gets no answer when the puzzle was closed, or could not be shown. */
-  protected async showPuzzleCaptcha(ended: (answer?: CaptchaAnswer) => void): Promise<void> {
+  /** Asks the passport which captcha it wants for this phone number. */
+  checkAccount(): Promise<LoginResult | undefined> {
+    return this.views.ask('isNeedCheckCode', { phone: this.views.valueOfField('phone'), spamType: Spam.puzzle });
+  }
+
+  /** Forgets what was decided and passed: the next request for a code begins with an account check. */
+  forget(): void {
+    this.spamType = Spam.undecided;
+    this.vcodeId = '';
+  }
+
+  /** Removes the captcha from the view. */
+  clearCheck(): void {
+    this.views.pageChildren.captcha?.replaceChildren();
+    this.showImageRow(false);
+    this.vcodeId = '';
+  }
+
+  /** Begins anew for a view that has just been shown. */
+  reset(): void {
+    this.spamType = Spam.undecided;
+    this.isRequireing = false;
+    this.checkImgNum = 0;
+  }
+
+  closePuzzle(): void {
+    this.puzzleCaptcha?.destroy();
+    this.puzzleCaptcha = undefined;
+  }
+
+  showImageRow(isShown: boolean): void {
+    const { check } = this.views.pageChildren;
+    if (!check || check.hidden !== isShown) return;
+    check.hidden = !isShown;
+    this.views.setHeight();
+  }
+
+  /**
+   * Shows the captcha that the passport wants, and calls `passed` when the pupil has solved it.
+   * After an image there is no call: the pupil copies the text and presses the get-code button again.
+   */
+  show(passed: (answer?: CaptchaAnswer) => void): void {
+    this.views.pageChildren.randToken?.blur();
+    this.isRequireing = true;
+    this.vcodeId = '';
+    if (this.spamType === Spam.image) return void this.showImageCode();
+    if (this.spamType === Spam.ticket) return void this.showTicketWidget(passed);
+    void this.showPuzzleCaptcha((answer) => {
+      this.isRequireing = false;
+      if (answer) passed(answer);
+    });
+  }
+
+  /** Shows a fresh puzzle. `ended` gets no answer when the pupil has closed it, or when it could not be shown. */
+  async showPuzzleCaptcha(ended: (answer?: CaptchaAnswer) => void): Promise<void> {
     const anchor = document.querySelector('[data-sdkDom=captchaDom]');
     if (!anchor) {
       console.warn('没有获取到【获取验证码】节点');
       return ended();
     }
-    const { display } = this;
+    const { views } = this;
+    const { display } = views;
     const { scriptUrl, constructorName, appId } = settings.puzzleCaptcha;
     this.showImageRow(false);
-    this.log('updateCode');
+    views.log('updateCode');
     await (this.puzzleScript ??= loadScript(scriptUrl));
     const Puzzle = Reflect.get(window, constructorName) as PuzzleCaptcha | undefined;
-    // The next press asks for the script again.
+    // The next press loads the script again.
     if (!Puzzle) this.puzzleScript = undefined;
-    if (display !== this.display) return;
+    if (display !== views.display) return;
     if (!Puzzle) {
-      this.warningMsg(BUSY_NETWORK);
+      views.warningMsg(BUSY_NETWORK);
       return ended();
     }
     const callback: Callback = ({ ret, ticket, randstr }) => {
@@ -68,45 +135,46 @@ export class LoginCaptchas extends LoginViews {
     this.puzzleCaptcha.show();
   }
 
-  /** The pupil copies the picture, and presses the get-code button again. */
-  protected async showImageCode(): Promise<void> {
-    const { display } = this;
-    const answer = await this.ask('getCheckCode', { spamType: this.spamType, tikcet: '', randstr: '' });
-    if (display !== this.display) return;
+  private async showImageCode(): Promise<void> {
+    const { views } = this;
+    const { display } = views;
+    const answer = await views.ask('getCheckCode', { spamType: this.spamType, tikcet: '', randstr: '' });
+    if (display !== views.display) return;
     if (answer?.errNo === NO_IMAGE_YET && ++this.checkImgNum <= 10) {
-      // Any sooner, the core would refuse it as a repeat.
-      return this.later(REPEAT_MS, () => void this.showImageCode());
+      // The core refuses a second request within this time.
+      return views.later(REPEAT_MS, () => void this.showImageCode());
     }
     this.isRequireing = false;
-    if (!answer) return this.warningMsg(BUSY_NETWORK);
+    if (!answer) return views.warningMsg(BUSY_NETWORK);
     if (answer.errNo === NO_IMAGE_YET) {
       this.checkImgNum = 0;
-      return this.warningMsg('网络有问题，请稍后再尝试手动更新');
+      return views.warningMsg('网络有问题，请稍后再尝试手动更新');
     }
-    if (answer.errNo !== 0) return this.warningMsg(answer.errstr);
-    this.pageChildren.checkInput!.value = '';
-    this.pageChildren.randomImg!.src = answer.data?.picUrl ?? '';
+    if (answer.errNo !== 0) return views.warningMsg(answer.errstr);
+    views.pageChildren.checkInput!.value = '';
+    views.pageChildren.randomImg!.src = answer.data?.picUrl ?? '';
     this.vcodeId = answer.data?.vcodeId ?? '';
     this.showImageRow(true);
     loginStat.send({ name: beacons.imageShown });
   }
 
-  protected async showTicketWidget(passed: () => void): Promise<void> {
-    const { display } = this;
+  private async showTicketWidget(passed: () => void): Promise<void> {
+    const { views } = this;
+    const { display } = views;
     const widget = window as TicketWidget;
-    const { captcha } = this.pageChildren;
-    this.blurInputs();
-    this.log('updateCode');
+    const { captcha } = views.pageChildren;
+    views.blurInputs();
+    views.log('updateCode');
     if (settings.ticketCaptchaUrl) {
       captcha?.replaceChildren();
       widget.capDestroy?.();
       await loadScript(settings.ticketCaptchaUrl);
-      if (display !== this.display) return;
+      if (display !== views.display) return;
     }
     this.isRequireing = false;
-    if (!widget.capInit) return this.warningMsg(BUSY_NETWORK);
+    if (!widget.capInit) return views.warningMsg(BUSY_NETWORK);
     const callback: Callback = ({ ret, ticket }) => {
-      if (ret !== 0 || display !== this.display) return;
+      if (ret !== 0 || display !== views.display) return;
       loginStat.send({ name: beacons.ticketPassed });
       this.vcodeId = ticket;
       passed();

@@ -1,36 +1,58 @@
-// What the submit buttons send.
+// The submissions: sign in by password or by code, register, set a new password, sign out.
 import type { Operation } from '../core/LoginSDK';
 import { beacons, loginStat } from '../core/LoginStat';
 import type { Fields, LoginResult } from '../core/types';
 import { settings } from '../settings';
-import { LoginCodes } from './LoginCodes';
-import { rowOf, Spam } from './LoginViews';
+import { type LoginCaptchas, Spam } from './LoginCaptchas';
+import { type LoginViews, rowOf } from './LoginViews';
 import { isPasswordLong } from './validation';
 
-export const rememberKeys = { sign: 'qLog__remember-sign', account: 'qLog__remember-acc' };
+const rememberKeys = { sign: 'qLog__remember-sign', account: 'qLog__remember-acc' };
 
 const NEEDS_ID_CARD = 910001;
 
 const transformed = (text: string): string => settings.passwordTransform(settings.passwordTransform(text));
 
-export class LoginFlow extends LoginCodes {
-  protected async login(isChecked = false, extra: Fields = {}): Promise<void> {
+export class LoginFlow {
+  /** The pupil wants the account remembered. The password never is. */
+  remember = false;
+
+  constructor(
+    private readonly views: LoginViews,
+    private readonly captchas: LoginCaptchas,
+    private readonly offersRemember: boolean,
+    private readonly resetDisplay: (view: string) => void,
+  ) {}
+
+  /** Returns the account that the last pupil wanted remembered. */
+  rememberedAccount(): string {
+    this.remember = this.offersRemember && localStorage.getItem(rememberKeys.sign) === 'true';
+    return (this.remember && localStorage.getItem(rememberKeys.account)) || '';
+  }
+
+  setRemember(isTicked: boolean): void {
+    this.remember = isTicked;
+    localStorage.setItem(rememberKeys.sign, String(isTicked));
+  }
+
+  async login(isChecked = false, extra: Fields = {}): Promise<void> {
     if (!this.checkPassword(6)) return;
-    const { display } = this;
-    const [phone, idcard] = [this.valueOfField('phone'), this.pageChildren.idcard!];
-    const request: Fields = { phone, password: transformed(this.valueOfField('password')) };
+    const { views, captchas } = this;
+    const { display } = views;
+    const [phone, idcard] = [views.valueOfField('phone'), views.pageChildren.idcard!];
+    const request: Fields = { phone, password: transformed(views.valueOfField('password')) };
     if (idcard.value) request.cardid = transformed(idcard.value);
 
     if (!isChecked) {
-      const check = await this.checkAccount();
-      if (display !== this.display) return;
+      const check = await captchas.checkAccount();
+      if (display !== views.display) return;
       if (check?.errNo !== 0) {
-        this.isRequireing = false;
-        this.setButton({ isEnabled: true });
-        return this.warningMsg(check?.errstr);
+        captchas.isRequireing = false;
+        views.setButton({ isEnabled: true });
+        return views.warningMsg(check?.errstr);
       }
-      this.spamType = check.data?.antispam?.spamType ?? Spam.none;
-      if (this.spamType === Spam.puzzle) return this.initPuzzleCaptchaInPasswordView();
+      captchas.spamType = check.data?.antispam?.spamType ?? Spam.none;
+      if (captchas.spamType === Spam.puzzle) return this.loginAfterPuzzle();
     }
 
     const answer = await this.submit('login', { ...request, ...extra });
@@ -42,64 +64,65 @@ export class LoginFlow extends LoginCodes {
       rowOf(idcard).hidden = answer.errNo !== NEEDS_ID_CARD;
       idcard.value = '';
       if (answer.errNo === NEEDS_ID_CARD) idcard.focus();
-      this.setHeight();
+      views.setHeight();
     }
   }
 
-  private initPuzzleCaptchaInPasswordView(): Promise<void> {
-    return this.showPuzzleCaptcha((answer) => {
+  private loginAfterPuzzle(): Promise<void> {
+    return this.captchas.showPuzzleCaptcha((answer) => {
       if (answer) void this.login(true, { ...answer, spamType: Spam.puzzle });
-      else this.setButton({ isEnabled: true });
+      else this.views.setButton({ isEnabled: true });
     });
   }
 
-  protected async mLogin(): Promise<void> {
+  async mLogin(): Promise<void> {
     const answer = await this.submit('mlogin', this.phoneAndCode());
     if (answer?.errNo === 0) this.signedIn();
   }
 
-  protected async register(): Promise<void> {
+  async register(): Promise<void> {
     if (!(await this.setPassword('register'))) return;
     this.signedIn();
     // After the change of view, which hides the tips.
-    this.successMsg('注册成功');
+    this.views.successMsg('注册成功');
   }
 
-  protected async reset(): Promise<void> {
+  async reset(): Promise<void> {
     if (!(await this.setPassword('resetPassword'))) return;
-    this.successMsg('密码修改成功');
-    this.later(2000, () => this.resetDisplay('Login'));
+    this.views.successMsg('密码修改成功');
+    this.views.later(2000, () => this.resetDisplay('Login'));
   }
 
-  protected async logout(): Promise<void> {
+  async logout(): Promise<void> {
     if ((await this.submit('logout', {}))?.errNo === 0) this.resetDisplay('mLogin');
   }
 
   private phoneAndCode(): Fields {
-    return { phone: this.valueOfField('phone'), randToken: this.valueOfField('randToken') };
+    return { phone: this.views.valueOfField('phone'), randToken: this.views.valueOfField('randToken') };
   }
 
   private checkPassword(least: number): boolean {
-    if (isPasswordLong(this.valueOfField('password'), least)) return true;
-    this.setButton({ isEnabled: true });
-    this.warningMsg('密码长度不正确，请输入正确的密码');
+    if (isPasswordLong(this.views.valueOfField('password'), least)) return true;
+    this.views.setButton({ isEnabled: true });
+    this.views.warningMsg('密码长度不正确，请输入正确的密码');
     return false;
   }
 
   private async setPassword(operation: Operation): Promise<boolean> {
     if (!this.checkPassword(8)) return false;
-    const password = transformed(this.valueOfField('password'));
+    const password = transformed(this.views.valueOfField('password'));
     return (await this.submit(operation, { ...this.phoneAndCode(), password }))?.errNo === 0;
   }
 
-  /** Restores the button when it is over, and shows a refusal. */
+  /** Enables the button again when the answer is there, and shows a refusal. */
   private async submit(operation: Operation, args: Fields): Promise<LoginResult | undefined> {
-    const { display } = this;
-    const answer = await this.ask(operation, args);
-    const { randToken, password } = this.pageChildren;
-    if (display === this.display) this.setButton({ isEnabled: true });
-    if (answer?.errNo !== 0) this.warningMsg(answer?.errstr);
-    if (answer?.errNo !== 0 && display === this.display) this.returnTo(randToken ?? password);
+    const { views } = this;
+    const { display } = views;
+    const answer = await views.ask(operation, args);
+    const { randToken, password } = views.pageChildren;
+    if (display === views.display) views.setButton({ isEnabled: true });
+    if (answer?.errNo !== 0) views.warningMsg(answer?.errstr);
+    if (answer?.errNo !== 0 && display === views.display) views.returnTo(randToken ?? password);
     return answer;
   }
 

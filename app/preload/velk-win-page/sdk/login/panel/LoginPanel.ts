@@ -1,63 +1,100 @@
-// Puts the panel into the page, and hands presses and keys to what they set going.
+// The login panel: it builds its views into the page, changes from one to the next, and hands presses and keys to its parts.
+import { LoginSDK } from '../core/LoginSDK';
 import { beacons, loginStat } from '../core/LoginStat';
 import { plat } from '../core/utils';
-import { SendType } from './LoginCodes';
-import { LoginFlow, rememberKeys } from './LoginFlow';
-import { rowOf } from './LoginViews';
-import type { Field, PanelCore, View } from './types';
-import { isStrong, passesPhoneFilter } from './validation';
+import { LoginCaptchas } from './LoginCaptchas';
+import { LoginCodes, SendType } from './LoginCodes';
+import { LoginFlow } from './LoginFlow';
+import { LoginRowBuilder } from './LoginRowBuilder';
+import { LoginViews, rowOf } from './LoginViews';
+import type { PanelCore, PanelOptions } from './types';
+import { isPhone, isStrong, passesPhoneFilter } from './validation';
 
 type Command = 'login' | 'mLogin' | 'register' | 'reset' | 'logout';
 
-const markOf = (element: Element): string => element.getAttribute('data-sdkDom') ?? '';
-
-function viewOf(el: HTMLElement): View {
-  const marked = [...el.querySelectorAll('[data-sdkDom]')];
-  return { el, children: Object.fromEntries(marked.map((child) => [markOf(child), child])) };
-}
-
-export class LoginPanel extends LoginFlow {
-  /** A page may ask for a view before there are any. */
+export class LoginPanel {
+  private readonly jsSDK: LoginSDK;
+  private readonly rows: LoginRowBuilder;
+  private readonly views: LoginViews;
+  private readonly captchas: LoginCaptchas;
+  private readonly codes: LoginCodes;
+  private readonly flow: LoginFlow;
+  /** The view that the page has asked for before the views were built. */
   private askedView = '';
+
+  constructor(private readonly options: PanelOptions) {
+    this.jsSDK = new LoginSDK(options.sdkConfig);
+    this.rows = new LoginRowBuilder(options);
+    this.views = new LoginViews(this.jsSDK);
+    this.captchas = new LoginCaptchas(this.views);
+    this.codes = new LoginCodes(this.views, this.captchas);
+    this.flow = new LoginFlow(this.views, this.captchas, 'remember' in options, (name) => this.resetDisplay(name));
+  }
 
   start(): PanelCore {
     const { el, needCheck } = this.options;
     loginStat.setConfig(this.jsSDK.params);
-    this.remember = this.offersRemember && localStorage.getItem(rememberKeys.sign) === 'true';
-    if (this.remember) this.phone = localStorage.getItem(rememberKeys.account) ?? '';
+    this.views.phone = this.flow.rememberedAccount();
     if (el) {
-      this.insertStyle();
+      this.rows.insertStyle();
       if (needCheck) this.build(el);
       else this.jsSDK.on('init', () => this.build(el));
     }
     return Object.assign(this.jsSDK, {
       gotoView: (name: string) => {
-        if (this.root) this.resetDisplay(name);
+        if (this.views.root) this.resetDisplay(name);
         else this.askedView = name;
       },
-      getDom: () => this.container,
+      getDom: () => this.views.container,
     });
   }
 
   private build(selector: string): void {
     const host = document.querySelector(selector);
     if (!host) return console.warn(`The login panel finds no element "${selector}".`);
-    host.innerHTML = this.markup();
-    this.root = host.firstElementChild as HTMLElement;
-    for (const el of this.root.children as HTMLCollectionOf<HTMLElement>) {
-      const tip = markOf(el) === 'warning' ? 'warn' : 'success';
-      this.container[el.getAttribute('data-SDKpage') ?? tip] = viewOf(el);
-    }
-    this.listen();
+    host.innerHTML = this.rows.markup();
+    const root = host.firstElementChild as HTMLElement;
+    this.views.take(root);
+    this.listen(root);
     const { tabName, viewDefault, isLogin } = this.options;
-    this.resetDisplay(this.askedView || tabName || viewDefault || (isLogin ? 'Logout' : this.viewList[0]));
-    this.jsSDK.on('error', () => this.warningMsg('网络繁忙'));
-    if (this.jsSDK.params.redirect) void this.ask('checkLogin', {});
+    this.resetDisplay(this.askedView || tabName || viewDefault || (isLogin ? 'Logout' : this.rows.viewList[0]));
+    this.jsSDK.on('error', () => this.views.warningMsg('网络繁忙'));
+    if (this.jsSDK.params.redirect) void this.views.ask('checkLogin', {});
   }
 
-  private listen(): void {
+  private resetDisplay(name: string): void {
+    const { views, captchas, codes } = this;
+    const { viewList } = this.rows;
+    const to = viewList.includes(name) ? name : viewList[0];
+    const from = views.tabName || to;
+    codes.stopCountdown();
+    views.setButton({ isEnabled: false });
+    codes.setGetCode(false);
+    captchas.clearCheck();
+    if (!views.container[to]) return views.warningMsg(`${name}界面不存在，请确认`);
+
+    views.show(to);
+    captchas.reset();
+    const { phone, remember } = views.pageChildren;
+    if (remember) remember.checked = this.flow.remember;
+    this.dataCheck();
+    if (this.options.autoLogin) phone?.focus();
+    this.jsSDK.fire('viewChange', { to, from });
+    // The page may have changed the view's look just now.
+    views.setHeight();
+    captchas.closePuzzle();
+  }
+
+  /** Enables the buttons that the fields allow, and returns whether all fields are valid. */
+  private dataCheck(): boolean {
+    const areValid = this.views.dataCheck();
+    this.codes.setGetCode(true);
+    return areValid;
+  }
+
+  private listen(root: HTMLElement): void {
     const presses = Object.entries(this.presses());
-    this.root.addEventListener(plat === 'pc' ? 'click' : 'touchstart', (event) => {
+    root.addEventListener(plat === 'pc' ? 'click' : 'touchstart', (event) => {
       for (const [selector, handle] of presses) {
         const pressed = (event.target as Element).closest<HTMLElement>(selector);
         if (!pressed) continue;
@@ -66,21 +103,21 @@ export class LoginPanel extends LoginFlow {
         return handle(pressed);
       }
     });
-    this.root.addEventListener('input', ({ target }) => this.typed(target as HTMLInputElement));
-    this.root.addEventListener('keydown', (event) => {
-      const { phone, password } = this.pageChildren;
+    root.addEventListener('input', ({ target }) => this.typed(target as HTMLInputElement));
+    root.addEventListener('keydown', (event) => {
+      const { phone, password } = this.views.pageChildren;
       if (event.target === phone && !passesPhoneFilter(event, phone.value)) event.preventDefault();
       const control = (event.target as Element).closest<HTMLElement>('[role=button]');
       if (control && ['Enter', ' '].includes(event.key)) {
         event.preventDefault();
         return control.click();
       }
-      // A key that is held down would guess once a second.
+      // A key that is held down would send the password once a second.
       if (event.key !== 'Enter' || event.repeat || !(event.target instanceof HTMLInputElement)) return;
-      if (this.tabName !== 'Login') this.pageChildren.button?.click();
-      else if (event.target === password && !this.isBusy && this.dataCheck()) {
-        this.setButton({ isEnabled: false, isBusy: true });
-        void this.login();
+      if (this.views.tabName !== 'Login') this.views.pageChildren.button?.click();
+      else if (event.target === password && !this.views.isBusy && this.dataCheck()) {
+        this.views.setButton({ isEnabled: false, isBusy: true });
+        void this.flow.login();
       }
     });
   }
@@ -88,7 +125,7 @@ export class LoginPanel extends LoginFlow {
   private presses(): Record<string, (pressed: HTMLElement) => void> {
     const tell = (name: string, step: string) => {
       loginStat.send({ name });
-      this.log(step);
+      this.views.log(step);
     };
     return {
       '[data-SDKturn]': (link) => this.resetDisplay(link.getAttribute('data-SDKturn')!),
@@ -97,32 +134,33 @@ export class LoginPanel extends LoginFlow {
       '[data-sdkDom=randToken]': () => tell(beacons.codeField, 'message'),
       '[data-sdkDom=checkInput]': () => tell(beacons.imageField, 'code'),
       '[data-sdkDom^=clear]': (control) => this.clear(rowOf(control).querySelector('input')!),
-      '[data-sdkDom=videoCode]': () => this.askForCode(SendType.voice),
+      '[data-sdkDom=videoCode]': () => this.codes.askForCode(SendType.voice),
       '.krvLogin__code': () => {
         tell(beacons.getCode, 'touchMessage');
-        if (!this.pageChildren.msgCode!.disabled) this.askForCode(SendType.text);
+        if (!this.views.pageChildren.msgCode!.disabled) this.codes.askForCode(SendType.text);
       },
-      '[data-sdkDom=codeRefresh]': () => {
-        this.log('updateCode');
-        this.checkImgNum = 0;
-        this.getCheckInfo(SendType.text);
-      },
+      '[data-sdkDom=codeRefresh]': () => this.codes.refreshImage(),
       '[data-sdkDom=showPassword]': () => {
-        const password = this.pageChildren.password!;
+        const password = this.views.pageChildren.password!;
         password.type = password.type === 'password' ? 'text' : 'password';
       },
     };
   }
 
   private typed(input: HTMLInputElement): void {
-    if (input === this.pageChildren.remember) {
-      this.remember = input.checked;
-      return localStorage.setItem(rememberKeys.sign, String(this.remember));
+    const { remember, phone, password, randToken } = this.views.pageChildren;
+    if (input === remember) return this.flow.setRemember(input.checked);
+    const areValid = this.dataCheck();
+    if (input === phone) {
+      this.captchas.showImageRow(false);
+      if (isPhone(phone.value)) {
+        this.captchas.forget();
+        if (this.rows.isPc) password?.focus();
+      }
     }
-    const field = markOf(input) as Field;
-    if (this.dataCheck(field) && field === 'randToken' && this.tabName === 'mLogin' && this.options.autoLogin) {
+    if (areValid && input === randToken && this.views.tabName === 'mLogin' && this.options.autoLogin) {
       input.blur();
-      void this.mLogin();
+      void this.flow.mLogin();
     }
   }
 
@@ -130,27 +168,27 @@ export class LoginPanel extends LoginFlow {
     input.value = '';
     input.focus();
     this.dataCheck();
-    if (input === this.pageChildren.phone) this.clearCheck();
+    if (input === this.views.pageChildren.phone) this.captchas.clearCheck();
   }
 
   private command(button: HTMLElement): void {
     const command = button.dataset.command as Command;
-    this.blurInputs();
+    this.views.blurInputs();
     if (command !== 'logout') {
-      if (button.matches(':disabled') || !this.checkPhone()) return;
-      if (this.pageChildren.repeat) {
-        const { password, repeat } = this.pageChildren;
+      if (button.matches(':disabled') || !this.views.checkPhone()) return;
+      if (this.views.pageChildren.repeat) {
+        const { password, repeat } = this.views.pageChildren;
         if (!isStrong(password!.value)) {
-          this.warningMsg('密码需要包含字母、数字或者符号至少两种');
-          return this.returnTo(password);
+          this.views.warningMsg('密码需要包含字母、数字或者符号至少两种');
+          return this.views.returnTo(password);
         }
         if (password!.value !== repeat.value) {
-          this.warningMsg('两次密码不一致');
-          return this.returnTo(repeat);
+          this.views.warningMsg('两次密码不一致');
+          return this.views.returnTo(repeat);
         }
       }
-      this.setButton({ isEnabled: false, isBusy: true });
+      this.views.setButton({ isEnabled: false, isBusy: true });
     }
-    void this[command]();
+    void this.flow[command]();
   }
 }

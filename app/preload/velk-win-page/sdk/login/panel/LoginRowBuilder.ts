@@ -1,4 +1,4 @@
-// The panel's markup. It is made of the texts of this file alone: what comes from outside is set as text afterwards.
+// The panel's markup. It holds only texts of this file; texts from outside are set as plain text later.
 import { plat } from '../core/utils';
 import { style } from './style';
 import type { Field, PanelOptions } from './types';
@@ -19,7 +19,7 @@ const mark = (name: string): string => `data-sdkDom="${name}"`;
 const icon = (name: keyof typeof drawings, attributes = ''): string =>
   `<i class="krvLogin__icon krvLogin__icon-${name}" ${attributes}><svg viewBox="0 0 24 24">${drawings[name]}</svg></i>`;
 
-/** What can be pressed and is no button by itself. */
+/** Makes an element that is no button behave like one. */
 const control = (name: string, label: string): string =>
   `${mark(name)} role="button" tabindex="0" aria-label="${label}"`;
 
@@ -45,23 +45,22 @@ const voiceLine = `<p class="krvLogin__voice" ${mark('videoWrap')}>收不到短�
 const rememberBox = `<label class="krvLogin__remember"><input type="checkbox" ${mark('remember')}>记住密码</label>`;
 
 export class LoginRowBuilder {
-  protected readonly isPc: boolean;
-  protected readonly viewList: string[];
-  protected readonly offersRemember: boolean;
+  readonly isPc: boolean;
+  /** The names of the views, the default view first. */
+  readonly viewList: string[];
 
-  constructor(protected readonly options: PanelOptions) {
+  constructor(private readonly options: PanelOptions) {
     this.isPc = options.isPc ?? plat === 'pc';
     const onDesktop = this.isPc || plat === 'pc' ? ['Reset', 'Register'] : [];
     this.viewList = options.viewList ?? ['mLogin', 'Logout', 'Login', ...onDesktop];
-    this.offersRemember = 'remember' in options;
   }
 
-  protected insertStyle(): void {
+  insertStyle(): void {
     if (document.getElementById('lgoin-style')) return;
     document.head.prepend(Object.assign(document.createElement('style'), { id: 'lgoin-style', textContent: style }));
   }
 
-  protected markup(): string {
+  markup(): string {
     const builders = new Map(Object.entries(this.builders()));
     const views = this.viewList
       .filter((name) => builders.has(name))
@@ -77,7 +76,7 @@ export class LoginRowBuilder {
         title('登录Korvani账号', this.link('mLogin', this.isPc ? '短信登录' : '短信登录注册')),
         this.phoneRow(),
         this.passwordRow('password', '请输入密码'),
-        this.offersRemember ? rememberBox : '',
+        'remember' in this.options ? rememberBox : '',
         anchor,
         submit('login', '登录'),
         otherWays,
@@ -136,7 +135,7 @@ export class LoginRowBuilder {
 
   private codeRows(): string {
     const picture = `<span class="krvLogin__picture" ${control('codeRefresh', '换一张')}><img ${mark('randomImg')} alt="图形验证码">${icon('refresh')}</span>`;
-    // A disabled button hears no press, so the box around it listens.
+    // A disabled button gets no click events, so the box around it listens.
     const getCode = `<span class="krvLogin__code"><button type="button" ${mark('msgCode')} disabled>${GET_CODE}</button></span>`;
     return [
       this.row(

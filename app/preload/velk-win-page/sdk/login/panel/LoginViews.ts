@@ -1,47 +1,82 @@
-// The panel's state, and what it shows: one view at a time, which buttons are enabled, the two tips.
-import { LoginSDK, type Operation } from '../core/LoginSDK';
+// The view that is shown: its fields, its submit button, the two tips, and the passport's answers to what is asked in it.
+import type { LoginSDK, Operation } from '../core/LoginSDK';
 import { CODE_CHECK, isRepeat, NETWORK_FAULT } from '../core/transport';
 import type { Fields, LoginResult } from '../core/types';
-import { GET_CODE, LoginRowBuilder } from './LoginRowBuilder';
 import type { Field, Marked, View } from './types';
 import { fieldRules, isPhone } from './validation';
 
-const ACTIVE = 'qLog__Active';
 const BUSY = 'disable';
+const ACTIVE = 'qLog__Active';
 const TIP_MS = 2000;
 
-/** The captcha that the passport asks for. */
-export const Spam = { undecided: -1, none: 0, image: 1, ticket: 2, puzzle: 3 } as const;
+const markOf = (element: Element): string => element.getAttribute('data-sdkDom') ?? '';
 
 export const rowOf = (element: Element): HTMLElement => element.closest('.krvLogin__row')!;
 
-export class LoginViews extends LoginRowBuilder {
-  protected readonly jsSDK = new LoginSDK(this.options.sdkConfig);
-  protected readonly container: Partial<Record<string, View>> = {};
-  protected root!: HTMLElement;
-  protected tabName = '';
-  protected pageView: HTMLElement | undefined;
-  protected pageChildren: Marked = {};
-  /** Counts the view displays: what is answered to an earlier one must not act on the present one. */
-  protected display = 0;
-  /** Follows the pupil from view to view. */
-  protected phone = '';
-  protected remember = false;
-  protected spamType: number = Spam.undecided;
-  /** The image's id, or the widget's ticket. */
-  protected vcodeId = '';
-  /** An account check is under way, or a captcha is up. */
-  protected isRequireing = false;
-  /** The countdown. */
-  protected timer: ReturnType<typeof setInterval> | undefined;
-  protected checkImgNum = 0;
-  protected puzzleCaptcha: { show(): void; destroy(): void } | undefined;
+function viewOf(el: HTMLElement): View {
+  const marked = [...el.querySelectorAll('[data-sdkDom]')];
+  return { el, children: Object.fromEntries(marked.map((child) => [markOf(child), child])) };
+}
+
+export class LoginViews {
+  /** The views by name, and the tips `warn` and `success`. */
+  readonly container: Partial<Record<string, View>> = {};
+  root: HTMLElement | undefined;
+  tabName = '';
+  pageChildren: Marked = {};
+  /** Counts the view displays: an answer to an earlier display must not act on the present one. */
+  display = 0;
+  /** The phone number typed last, which each view shows again. */
+  phone = '';
+  private pageView: HTMLElement | undefined;
   private readonly askedAt: Partial<Record<Operation, number>> = {};
   private tipTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Gives nothing when the exchange has failed, and has told the pupil so. A refusal comes with a text to show. */
-  protected async ask(operation: Operation, args: Fields): Promise<LoginResult | undefined> {
-    // The core refuses a double click as if the network had failed; what the first click is answered must stay in sight.
+  constructor(private readonly jsSDK: LoginSDK) {}
+
+  /** Takes over the panel's markup, once it stands in the page. */
+  take(root: HTMLElement): void {
+    this.root = root;
+    for (const el of root.children as HTMLCollectionOf<HTMLElement>) {
+      const tip = markOf(el) === 'warning' ? 'warn' : 'success';
+      this.container[el.getAttribute('data-SDKpage') ?? tip] = viewOf(el);
+    }
+  }
+
+  /** Shows a view. All its fields are empty but the phone number. */
+  show(name: string): void {
+    const { el, children } = this.container[name]!;
+    // Nothing that was typed stays behind in a hidden view, a password least of all.
+    for (const input of this.root!.querySelectorAll('input')) input.value = '';
+    for (const active of this.root!.querySelectorAll(`.${ACTIVE}`)) active.classList.remove(ACTIVE);
+    el.classList.add(ACTIVE);
+    this.root!.setAttribute('data-showPage', name);
+    this.display++;
+    this.tabName = name;
+    this.pageView = el;
+    this.pageChildren = children;
+    if (children.password) children.password.type = 'password';
+    if (children.phone) children.phone.value = this.phone;
+  }
+
+  /** Makes the panel as high as the shown view. */
+  setHeight(): void {
+    const height = this.pageView?.offsetHeight;
+    this.root!.style.height = height ? `${height}px` : 'auto';
+  }
+
+  /** Runs a step later, unless the pupil has left the view by then. */
+  later(ms: number, step: () => void): void {
+    const { display } = this;
+    setTimeout(() => display === this.display && step(), ms);
+  }
+
+  /**
+   * Returns nothing when the exchange has failed; the pupil has been told by then.
+   * A refusal always comes with a text to show.
+   */
+  async ask(operation: Operation, args: Fields): Promise<LoginResult | undefined> {
+    // The core refuses a double click as if the network had failed. The answer to the first click must stay in sight.
     const isDoubleClick = isRepeat(Date.now(), this.askedAt[operation]);
     if (!isDoubleClick) this.askedAt[operation] = Date.now();
     try {
@@ -49,77 +84,23 @@ export class LoginViews extends LoginRowBuilder {
       const lacksText = !answer.errstr && answer.errNo !== 0 && answer.errNo !== CODE_CHECK;
       return lacksText ? { ...answer, errstr: NETWORK_FAULT } : answer;
     } catch (failure) {
-      // Not a failure record, but the fault of a listener.
+      // The core rejects with a record. An error comes from a listener of the page.
       if (failure instanceof Error) throw failure;
       if (!isDoubleClick) this.warningMsg(NETWORK_FAULT);
       return undefined;
     }
   }
 
-  /** Unless the view has been left by then. */
-  protected later(ms: number, step: () => void): void {
-    const { display } = this;
-    setTimeout(() => display === this.display && step(), ms);
-  }
-
-  /** Where the pupil goes on after a refusal: what is typed next takes the place of what was refused. */
-  protected returnTo(field?: HTMLInputElement): void {
-    if (document.activeElement instanceof HTMLInputElement) return;
-    field?.focus();
-    field?.select();
-  }
-
-  protected log(step: string): void {
+  log(step: string): void {
     this.jsSDK.fire('log', step);
   }
 
-  protected valueOfField(field: Field): string {
+  valueOfField(field: Field): string {
     return this.pageChildren[field]?.value ?? '';
   }
 
-  protected resetDisplay(name: string): void {
-    const to = this.viewList.includes(name) ? name : this.viewList[0];
-    const from = this.tabName || to;
-    const target = this.container[to];
-    this.stopCountdown();
-    this.setButton({ isEnabled: false });
-    this.setGetCode(false);
-    this.clearCheck();
-    if (!target) return this.warningMsg(`${name}界面不存在，请确认`);
-
-    // Nothing that was typed stays behind in a hidden view, a password least of all.
-    for (const input of this.root.querySelectorAll('input')) input.value = '';
-    for (const active of this.root.querySelectorAll(`.${ACTIVE}`)) active.classList.remove(ACTIVE);
-    target.el.classList.add(ACTIVE);
-    this.root.setAttribute('data-showPage', to);
-    this.display++;
-    this.tabName = to;
-    this.pageView = target.el;
-    this.pageChildren = target.children;
-    this.spamType = Spam.undecided;
-    this.isRequireing = false;
-    this.checkImgNum = 0;
-
-    const { phone, password, remember } = target.children;
-    if (password) password.type = 'password';
-    if (phone) phone.value = this.phone;
-    if (remember) remember.checked = this.remember;
-    this.dataCheck();
-    if (this.options.autoLogin) phone?.focus();
-    this.jsSDK.fire('viewChange', { to, from });
-    // After the page has had its say on the view's look.
-    this.setHeight();
-    this.puzzleCaptcha?.destroy();
-    this.puzzleCaptcha = undefined;
-  }
-
-  protected setHeight(): void {
-    const height = this.pageView?.offsetHeight;
-    this.root.style.height = height ? `${height}px` : 'auto';
-  }
-
-  /** Enables what the fields allow, and says whether all are valid. */
-  protected dataCheck(changed?: Field): boolean {
+  /** Enables the submit button if all fields are valid, and returns whether they are. */
+  dataCheck(): boolean {
     let areValid = true;
     for (const [field, rule] of Object.entries(fieldRules)) {
       const input = this.pageChildren[field as Field];
@@ -129,77 +110,47 @@ export class LoginViews extends LoginRowBuilder {
         .querySelector('.krvLogin__icon-close')
         ?.classList.toggle(ACTIVE, input.value !== '');
     }
-    const { phone, password, button } = this.pageChildren;
+    const { phone, button } = this.pageChildren;
     if (button) button.disabled = !areValid || this.isBusy;
-    if (!phone) return areValid;
-
-    this.phone = phone.value;
-    this.setGetCode(true);
-    if (changed === 'phone') {
-      this.showImageRow(false);
-      if (isPhone(phone.value)) {
-        this.forgetCaptcha();
-        if (this.isPc) password?.focus();
-      }
-    }
+    if (phone) this.phone = phone.value;
     return areValid;
   }
 
-  /** Warns of a phone number that is none. */
-  protected checkPhone(): boolean {
+  /** Returns whether the phone number is valid, and warns the pupil if it is not. */
+  checkPhone(): boolean {
     const phone = this.valueOfField('phone');
     if (!isPhone(phone)) this.warningMsg(phone ? '手机号格式不正确' : '请输入手机号');
     return isPhone(phone);
   }
 
-  /** A submission is under way. */
-  protected get isBusy(): boolean {
+  /** Whether a submission is under way. */
+  get isBusy(): boolean {
     return Boolean(this.pageChildren.button?.classList.contains(BUSY));
   }
 
-  protected setButton({ isEnabled, isBusy = false }: { isEnabled: boolean; isBusy?: boolean }): void {
+  setButton({ isEnabled, isBusy = false }: { isEnabled: boolean; isBusy?: boolean }): void {
     const { button } = this.pageChildren;
     if (!button) return;
     button.disabled = !isEnabled;
     button.classList.toggle(BUSY, isBusy);
   }
 
-  /** It is never enabled without a valid phone number or during the countdown. */
-  protected setGetCode(isEnabled: boolean): void {
-    const { msgCode } = this.pageChildren;
-    if (msgCode) msgCode.disabled = !isEnabled || !!this.timer || !isPhone(this.valueOfField('phone'));
+  blurInputs(): void {
+    if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
   }
 
-  protected stopCountdown(): void {
-    clearInterval(this.timer);
-    this.timer = undefined;
-    if (this.pageChildren.msgCode) this.pageChildren.msgCode.textContent = GET_CODE;
-    this.setGetCode(true);
+  /** After a refusal, selects the refused text, unless the pupil types elsewhere by now. */
+  returnTo(field?: HTMLInputElement): void {
+    if (document.activeElement instanceof HTMLInputElement) return;
+    field?.focus();
+    field?.select();
   }
 
-  protected forgetCaptcha(): void {
-    this.spamType = Spam.undecided;
-    this.vcodeId = '';
-  }
-
-  protected showImageRow(isShown: boolean): void {
-    const { check } = this.pageChildren;
-    if (!check || check.hidden !== isShown) return;
-    check.hidden = !isShown;
-    this.setHeight();
-  }
-
-  protected clearCheck(): void {
-    this.pageChildren.captcha?.replaceChildren();
-    this.showImageRow(false);
-    this.vcodeId = '';
-  }
-
-  protected warningMsg(text?: string): void {
+  warningMsg(text?: string): void {
     this.showTip('warn', text);
   }
 
-  protected successMsg(text: string): void {
+  successMsg(text: string): void {
     this.showTip('success', text);
   }
 

@@ -2,23 +2,23 @@ import type { LoginSDK } from '../core/LoginSDK';
 import type { SdkConfig } from '../core/types';
 
 export interface PanelOptions {
-  /** Selects the element that receives the panel. Without it there is only the core. */
+  /** Selector of the element that the panel fills. Without it no panel is built, only the core. */
   el?: string;
   sdkConfig?: SdkConfig;
-  /** Of mLogin, Login, Logout, Reset and Register; the first is the default. */
+  /** Some of mLogin, Login, Logout, Reset and Register. The first is the default view. */
   viewList?: string[];
   isPc?: boolean;
-  /** Begins with the view of one who is signed in. */
+  /** Begins with the view for a pupil who is signed in. */
   isLogin?: boolean;
   viewDefault?: string;
   tabName?: string;
-  /** The phone field takes the focus, and the fourth character of the code signs in. */
+  /** The phone field takes the focus, and the pupil is signed in as soon as the code has four characters. */
   autoLogin?: boolean;
-  /** False: a click beside an input does not focus it. */
+  /** If false, a click beside an input does not focus it. */
   autoFocus?: boolean;
-  /** Builds the markup at once, not at "init". */
+  /** Builds the panel at once instead of at the "init" event. */
   needCheck?: boolean;
-  /** Whatever its value, offers to remember the account. */
+  /** If present, whatever its value, the panel offers to remember the account. */
   remember?: unknown;
 }
 
