@@ -12,7 +12,7 @@ import { FlowHookId } from '@/common/monitor';
 import { isWebAddress, type LoadOptions, open } from '../open';
 import { pageScripts, type ScriptName } from '../pageScripts';
 import { BrowserViewManager } from '../views/BrowserViewManager';
-import type { EyeModeOptions } from '../views/ViewPages';
+import type { EyeModeOptions } from '../views/types';
 import { SHOW_WITHIN_MS, windowDefaults } from '../windowDefaults';
 import { listenToRoomWindow } from './listeners';
 import { RoomEnd } from './RoomEnd';

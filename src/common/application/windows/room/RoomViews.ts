@@ -1,7 +1,6 @@
 import type { HostPage, Rect } from '@/shell';
 import type { BrowserViewManager } from '../views/BrowserViewManager';
-import type { ViewInfo, ViewOptions, ViewQuery, ViewUpdate } from '../views/types';
-import type { EyeModeOptions } from '../views/ViewPages';
+import type { EyeModeOptions, ViewInfo, ViewOptions, ViewQuery, ViewUpdate } from '../views/types';
 import type { ViewRecord } from '../views/ViewRegistry';
 import { RoomWindow } from './RoomWindow';
 

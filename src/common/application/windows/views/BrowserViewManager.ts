@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events';
 import queryString from 'query-string';
 import {
   BrowserViewManagerOptions,
@@ -10,57 +11,132 @@ import {
 import { CrashedEventName, TargetType } from '@/enum/ipc';
 import { BvmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
+import type { HostWindow, Rect } from '@/shell';
 import { FlowHookId, ProcessInfo, v2MonitorManage } from '@/common/monitor';
 import { isWebAddress, type LoadOptions } from '../open';
 import { pageScripts } from '../pageScripts';
 import { KRVBrowserView } from './KRVBrowserView';
-import { whenOverlayFails } from './overlayWatch';
-import type { CrashNotice, MessageInfo, MessageTarget, ViewInfo, ViewOptions, ViewQuery, ViewUpdate } from './types';
+import { whenOverlayFails } from './listeners';
+import { reportError, reportSuccess, track } from './reports';
+import type {
+  CrashNotice,
+  EyeModeOptions,
+  MessageInfo,
+  MessageTarget,
+  OtherView,
+  ViewInfo,
+  ViewOptions,
+  ViewQuery,
+  ViewUpdate,
+} from './types';
 import { ViewPages } from './ViewPages';
+import { GLOBAL_BV_ID_NAME_MAP, infoOf, type ViewRecord, ViewRegistry } from './ViewRegistry';
+import { ViewStack } from './ViewStack';
 
 const { NAME } = BrowserViewManagerOptions;
 
-/** Makes, changes and ends the named views of one window, and carries messages to their pages. */
-export class BrowserViewManager extends ViewPages {
-  /** The view is in its place when this returns; its page loads from then on. Fails only for a name that is taken. */
+export interface ManagerEvents {
+  /** A view has come up. Services whose own views lie above all others must raise them again. */
+  TopLevelChange: [];
+  /** All views are about to end. */
+  Destroy: [];
+  RenderProcessGone: [CrashNotice];
+}
+
+/**
+ * The named views of one window. The manager makes, changes and ends them; its parts find the views, keep their
+ * order, and reach into their pages.
+ */
+export class BrowserViewManager extends EventEmitter<ManagerEvents> {
+  private readonly registry = new ViewRegistry();
+  private readonly pages = new ViewPages(this.registry);
+  private readonly stack: ViewStack;
+
+  constructor(private readonly window: HostWindow) {
+    super();
+    this.stack = new ViewStack(window, this.registry, () => this.emit('TopLevelChange'));
+  }
+
+  static getBrowserViewAliasById(id: number): string | undefined {
+    return GLOBAL_BV_ID_NAME_MAP.get(id);
+  }
+
+  get browserViews(): ReadonlyMap<string, ViewRecord> {
+    return this.registry.__browserViews__;
+  }
+
+  getBrowserView = (query?: ViewQuery) => this.registry.getBrowserView(query);
+  getBrowserViewById = (id: number) => this.registry.getBrowserViewById(id);
+  getBrowserViewByName = (name: string) => this.registry.getBrowserViewByName(name);
+  hasBrowserView = (query: ViewQuery) => this.registry.hasBrowserView(query);
+  getOneBrowserView = (query: ViewQuery) => this.registry.getOneBrowserView(query);
+  getBrowserViews = () => this.registry.getBrowserViews();
+  getIdNameMap = () => this.registry.getIdNameMap();
+  getNameById = (id: number) => this.registry.getNameById(id);
+  getBrowserViewWebContent = (query: ViewQuery) => this.registry.getBrowserViewWebContent(query);
+
+  setTopBrowserView = (view: string | ViewQuery) => this.stack.setTopBrowserView(view);
+  setBottomBrowserView = (view: string | ViewQuery) => this.stack.setBottomBrowserView(view);
+  judgeTopIndex = (views: ViewQuery[]) => this.stack.judgeTopIndex(views);
+  getTopBrowserView = () => this.stack.getTopBrowserView();
+  getBottomBrowserView = () => this.stack.getBottomBrowserView();
+  setBrowserViewStatus = (options: ViewQuery & { status: string }) => this.stack.setBrowserViewStatus(options);
+  setMiniSizeBrowserView = (query: ViewQuery) => this.stack.setMiniSizeBrowserView(query);
+  setDefaultSizeBrowserView = (options: ViewQuery & { bounding?: Rect }) =>
+    this.stack.setDefaultSizeBrowserView(options);
+  reloadUI = (viewId: number, stage: string) => this.stack.reloadUI(viewId, stage);
+  registerOtherBrowserView = (kind: string, view: OtherView) => this.stack.registerOtherBrowserView(kind, view);
+
+  send2BrowserViewMessage = (event: string, data: unknown, extInfo: MessageInfo, target?: MessageTarget) =>
+    this.pages.send2BrowserViewMessage(event, data, extInfo, target);
+  viewInjectJavascript = (view: KRVBrowserView, parentName: string | undefined, name: string, sourceType: unknown) =>
+    this.pages.viewInjectJavascript(view, parentName, name, sourceType);
+  insertCssToBrowserView = (options: ViewQuery & { cssCode: string }) => this.pages.insertCssToBrowserView(options);
+  removeBrowserViewInsertedCss = (options: ViewQuery & { key: string }) =>
+    this.pages.removeBrowserViewInsertedCss(options);
+  executeJavaScript = (options: ViewQuery & { code: string }) => this.pages.executeJavaScript(options);
+  setBrowserViewResetZoom = (query: ViewQuery) => this.pages.setBrowserViewResetZoom(query);
+  eyeMode = (options: EyeModeOptions) => this.pages.eyeMode(options);
+
+  /** When this returns, the view is in its place and its page begins to load. Throws only if the name is taken. */
   createBrowserView(options: ViewOptions): ViewInfo | { errMsg: unknown } {
     const { name, type } = options;
-    this.track(FlowHookId.CREATE, name, type);
-    if (this.__browserViews__.has(name)) {
-      this.reportError(CatchStatus.DOING, `[创建BV]_重名校验:${JSON.stringify(options)}_BV Name重复`, NAME);
+    track(FlowHookId.CREATE, name, type);
+    if (this.browserViews.has(name)) {
+      reportError(CatchStatus.DOING, `[创建BV]_重名校验:${JSON.stringify(options)}_BV Name重复`, NAME);
       throw new Error('bv name 重复！');
     }
     try {
-      return this.infoOf(this.add(options));
+      return infoOf(this.add(options));
     } catch (error) {
       const extcode = `[创建BV]_异常捕获:${JSON.stringify(options)}_${errorJson(error)}`;
-      this.reportError(CatchStatus.DOING, extcode, NAME);
-      this.track(FlowHookId.CREATEERROR, name, type);
+      reportError(CatchStatus.DOING, extcode, NAME);
+      track(FlowHookId.CREATEERROR, name, type);
       return { errMsg: error };
     }
   }
 
-  /** Answers nothing when there is no such view. */
+  /** Returns nothing if there is no such view. */
   destroyBrowserView(query: ViewQuery): true | undefined {
     const text = JSON.stringify(query);
-    BvmLog.info(`销毁BV_开始:${text},当前BVList:${this.listText()}`);
+    BvmLog.info(`销毁BV_开始:${text},当前BVList:${this.stack.listText()}`);
     const view = this.getBrowserView(query);
     if (!view) {
-      this.reportError(CatchStatus.DOING, `[销毁BV]_销毁失败:${text}_未找到对应BV`, NAME);
+      reportError(CatchStatus.DOING, `[销毁BV]_销毁失败:${text}_未找到对应BV`, NAME);
       return undefined;
     }
-    this.track(FlowHookId.DESTORY, view.name, view.type);
+    track(FlowHookId.DESTORY, view.name, view.type);
     this.destoryFunc(view);
     return true;
   }
 
   destroyAllBrowserView(): void {
-    BvmLog.info(`销毁所有BV_当前BVList:${this.listText()}`);
-    for (const id of this.BVIndexManager.getAll()) this.destroyBrowserView({ id });
+    BvmLog.info(`销毁所有BV_当前BVList:${this.stack.listText()}`);
+    for (const id of this.stack.ids()) this.destroyBrowserView({ id });
     v2MonitorManage.containerUbs({
       target: SuccessStatus.DOING,
       type: ContainerFlag.BV,
-      extcode: `[销毁所有BV]_操作结束_销毁成功_当前BVList:${this.listText()}`,
+      extcode: `[销毁所有BV]_操作结束_销毁成功_当前BVList:${this.stack.listText()}`,
       name: NAME,
       id: this.window.id,
       url: '',
@@ -72,40 +148,28 @@ export class BrowserViewManager extends ViewPages {
     this.destroyAllBrowserView();
   }
 
-  /** Answers nothing when there is no such view; fails for a file that pages may not read. */
+  /** Returns nothing if there is no such view. Throws for a file that pages may not read. */
   updateBrowserView(options: ViewUpdate): ViewInfo | undefined {
     const text = JSON.stringify(options);
     const view = this.getBrowserView(options);
     if (!view) {
-      this.reportError(CatchStatus.DOING, `[更新BV]_更新失败:${text}_未找到对应BV`, NAME);
+      reportError(CatchStatus.DOING, `[更新BV]_更新失败:${text}_未找到对应BV`, NAME);
       BvmLog.info(`更新BV失败:${text}_未找到对应BV`);
       return undefined;
     }
     if (options.bounding) {
       view.setBounds(options.bounding);
-      this.reportSuccess(SuccessStatus.DOING, `[更新BV]_更新成功:${text}_BV更新范围区域执行成功`, view);
+      reportSuccess(SuccessStatus.DOING, `[更新BV]_更新成功:${text}_BV更新范围区域执行成功`, view);
       BvmLog.debug(`更新BV区域_结束:${text}`);
     }
     if (options.isClickedThrough !== undefined) view.letClicksThrough(options.isClickedThrough);
     if (options.url) {
       view.loadURL(options.url);
-      this.reportSuccess(SuccessStatus.DOING, `[更新BV]_更新成功:${text}_BV更新URL执行成功`, view);
+      reportSuccess(SuccessStatus.DOING, `[更新BV]_更新成功:${text}_BV更新URL执行成功`, view);
       BvmLog.debug(`更新BV地址_结束:${text}`);
     }
     this.reloadUI(view.id, 'updateBrowserView');
-    return this.infoOf(view);
-  }
-
-  /** To one view, or to all of them when the target names none. */
-  send2BrowserViewMessage(event: string, data: unknown, extInfo: MessageInfo, target: MessageTarget = {}): void {
-    const { targetName, targetId } = target;
-    for (const view of this.receivers(targetName, targetId)) {
-      try {
-        view.page.send(event, data, extInfo);
-      } catch (error) {
-        BvmLog.error('BV发送错误信息_异常_data:', data, `_${(error as Error).message}`);
-      }
-    }
+    return infoOf(view);
   }
 
   dealCrashed(handler: (notice: CrashNotice) => void): void {
@@ -135,7 +199,7 @@ export class BrowserViewManager extends ViewPages {
   private add(options: ViewOptions): KRVBrowserView {
     const { zIndex, type, url } = options;
     if (this.window.isDestroyed()) throw new Error('the window has closed');
-    BvmLog.info(`创建BV:${JSON.stringify(options)},当前BVList:${this.listText()}`);
+    BvmLog.info(`创建BV:${JSON.stringify(options)},当前BVList:${this.stack.listText()}`);
     // The class waits for an overlay.
     const beginsLocal = type === BrowserViewType.UIBV && !!url && !isWebAddress(url);
     const page = { ...pageScripts(scriptOf(options)), beginsLocal };
@@ -143,7 +207,7 @@ export class BrowserViewManager extends ViewPages {
     try {
       this.setUp(view, options);
     } catch (error) {
-      // Nobody could name it to take it off the window.
+      // Nobody else could take the nameless view off the window.
       this.unregister(view);
       view.destroy();
       throw error;
@@ -157,35 +221,34 @@ export class BrowserViewManager extends ViewPages {
     view.setBounds(bounding);
     view.keepShare();
     if (options.isClickedThrough) view.letClicksThrough(true);
-    this.track(FlowHookId.INIT, name, type);
+    track(FlowHookId.INIT, name, type);
 
     const startedAt = Date.now();
     const { url, search } = this.appendUrlArguments(options);
     BvmLog.info(`创建BV_加载URL:${url}, search:${JSON.stringify(search)}`);
     if (url) view.loadURL(url, search);
-    // After the load has begun, so that its page gets it and not the blank one before.
-    this.applyEyeMode(view, 0.1);
+    // Only after the load has begun does this reach the new page and not the blank one before it.
+    this.pages.applyEyeMode(view, 0.1);
 
-    this.register(view);
-    if (type === BrowserViewType.UIBV) this.uiBrowserViews.set(view.id, view);
+    this.registry.register(view);
     view.finishLoad(() => void this.loaded(view, options, startedAt));
     view.failLoad((failure) => {
       const extcode = `[内容加载BV]_webContents加载失败:${JSON.stringify(failure)}${name}:${view.url}`;
-      this.reportError(CatchStatus.EVENT, extcode, name, view.id);
+      reportError(CatchStatus.EVENT, extcode, name, view.id);
     });
     view.on(CrashedEventName.RenderProcessGone, (notice) => this.emit(CrashedEventName.RenderProcessGone, notice));
     if (type === BrowserViewType.UIBV && url) {
-      const opener = [this.window, ...this.all()].find(({ page }) => page.id === options.endsWith)?.page;
+      const opener = [this.window, ...this.registry.all()].find(({ page }) => page.id === options.endsWith)?.page;
       whenOverlayFails(view.page, opener, (reason) => this.dropOverlay(view, reason));
     }
-    this.showOnTop(view, 'createBrowserView');
+    this.stack.add(view);
 
-    const done = `[创建BV]_创建成功:${name}:${view.url}_创建BV执行成功当前BVList:${this.listText()}`;
-    this.reportSuccess(SuccessStatus.DOING, done, view);
-    this.track(FlowHookId.CREATED, name, type);
+    const done = `[创建BV]_创建成功:${name}:${view.url}_创建BV执行成功当前BVList:${this.stack.listText()}`;
+    reportSuccess(SuccessStatus.DOING, done, view);
+    track(FlowHookId.CREATED, name, type);
   }
 
-  /** It would lie over the class and swallow its clicks, with nothing in it that could close it. */
+  /** Otherwise the overlay would cover the class and take its clicks, and nothing in it could close it. */
   private dropOverlay({ id, name }: KRVBrowserView, reason: string): void {
     if (!this.getNameById(id)) return;
     BvmLog.error(`UIBV不可用_销毁_${name}_${reason}`);
@@ -195,7 +258,7 @@ export class BrowserViewManager extends ViewPages {
     this.window.page.send(OVERLAY_VIEW_LOST, { id, name }, extInfo);
   }
 
-  /** After every load, reloads and further pages included. */
+  /** Runs after every load, reloads and further pages included. */
   private async loaded(
     view: KRVBrowserView,
     { name, parentBVName, type, sourceType }: ViewOptions,
@@ -204,16 +267,16 @@ export class BrowserViewManager extends ViewPages {
     await this.viewInjectJavascript(view, parentBVName, name, sourceType);
     if (view.isDestroyed) return;
     const loadTime = Date.now() - startedAt;
-    this.track(FlowHookId.LOADED, name, type, loadTime);
+    track(FlowHookId.LOADED, name, type, loadTime);
     if (sourceType && ProcessInfo.isWatched(sourceType)) {
       // The browser takes its time to name a process.
       const pid = await view.page.pid().catch(() => 0);
       ProcessInfo.getProcessInfo(pid, sourceType, loadTime);
     }
-    this.reportSuccess(SuccessStatus.EVENT, `[内容加载BV]_webContents加载成功:${name}:${view.url}`, view);
+    reportSuccess(SuccessStatus.EVENT, `[内容加载BV]_webContents加载成功:${name}:${view.url}`, view);
   }
 
-  /** The name is free again before the page ends. */
+  /** Frees the name first and ends the page afterwards. */
   private destoryFunc(view: KRVBrowserView): void {
     const { name, type, url, isDestroyed } = view;
     BvmLog.info(`BV之前已经销毁_${isDestroyed}`);
@@ -223,16 +286,13 @@ export class BrowserViewManager extends ViewPages {
       return;
     }
     view.destroy();
-    this.reportSuccess(SuccessStatus.DOING, `[BV销毁]_结束_destoryFunc:销毁成功_当前BVList:${this.listText()}`, view);
-    this.track(FlowHookId.DESTORYED, name, type);
+    reportSuccess(SuccessStatus.DOING, `[BV销毁]_结束_destoryFunc:销毁成功_当前BVList:${this.stack.listText()}`, view);
+    track(FlowHookId.DESTORYED, name, type);
   }
 
-  private receivers(name: string | undefined, id: number | undefined): KRVBrowserView[] {
-    if (!name && !id) return this.all();
-    const view = name ? this.getBrowserViewByName(name) : this.getBrowserViewById(id!);
-    if (view) return [view];
-    BvmLog.info(`通过${name ? `name获取BV_失败_name:${name}` : `id获取BV_失败_id:${id}`}_未获取到对应BV`);
-    return [];
+  private unregister(view: KRVBrowserView): void {
+    this.registry.unregister(view);
+    this.stack.remove(view);
   }
 }
 

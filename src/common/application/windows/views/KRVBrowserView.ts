@@ -14,13 +14,13 @@ import type { CrashNotice } from './types';
 
 export interface ViewSettings {
   window: HostWindow;
-  /** Laid over the settings of an ordinary view, one by one. */
+  /** Each of these settings replaces that of an ordinary view. */
   page?: PageOptions;
   zIndex?: number;
   type?: string;
 }
 
-/** One embedded view of a window. It is made out of sight and loads nothing by itself. */
+/** One embedded view of a window. A new view is hidden and has no page yet. */
 export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNotice] }> {
   name = '';
   zIndex: number | undefined;
@@ -44,7 +44,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     return this.view.page;
   }
 
-  /** The id of its page, which names the view everywhere. */
+  /** The id of the view's page, by which everybody knows the view. */
   get id(): number {
     return this.page.id;
   }
@@ -69,12 +69,12 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     this.name = name;
   }
 
-  /** Whose view it counts as. Its page lives in the window that made it, and no other can show it. */
+  /** Counts the view as one of another window. The view still lives in the window that made it, the only one that can show it. */
   setWindow(window: HostWindow): void {
     this.window = window;
   }
 
-  /** Lays the view over all others of its window; a hidden one comes into sight. */
+  /** Lays the view over all others of its window. A hidden view becomes visible. */
   set2Top(raised?: (id: number) => void): void {
     this.act('置顶', () => {
       this.window.attach(this.view);
@@ -82,7 +82,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     });
   }
 
-  /** The same for a view that is in sight; a hidden one stays hidden. */
+  /** Lays a visible view over all others. A hidden view stays hidden. */
   raiseIfShown(): void {
     this.window.setOrder([this.view]);
   }
@@ -91,7 +91,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     this.act('显示', () => this.window.attach(this.view));
   }
 
-  /** Its page goes on running. */
+  /** Hides the view. Its page goes on running. */
   hide(): void {
     this.act('隐藏', () => this.window.detach(this.view));
   }
@@ -106,7 +106,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     this.view.setBounds({ x, y, width, height });
   }
 
-  /** Whether clicks reach what lies below it. */
+  /** With `on`, clicks reach what lies below the view. */
   letClicksThrough(on: boolean): void {
     this.view.letClicksThrough(on);
   }
@@ -116,7 +116,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     this.view.follow({ width: true, height: true });
   }
 
-  /** Its place too goes with the window. */
+  /** The view keeps its share of the window, in place and size. */
   keepShare(): void {
     this.view.keepShare();
   }
@@ -137,7 +137,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     void closeMode(this.page);
   }
 
-  /** Returns at once; whoever listens to the page hears of its load. Throws for a file that pages may not read. */
+  /** Returns at once, before the page has loaded. Throws for a file that pages may not read. */
   loadURL(url: string, options?: LoadOptions): void {
     beginToOpen(this.page, isWebAddress(url) ? _isTips_(url) : url, options).catch((error: unknown) =>
       BvLog.error(`加载URL_异常_${errorJson(error)}`),

@@ -1,39 +1,47 @@
 import { BvmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import type { KRVBrowserView } from './KRVBrowserView';
-import type { ViewQuery } from './types';
-import { ViewStack } from './ViewStack';
-
-export interface EyeModeOptions {
-  isOpen: boolean;
-  /** Red, green and blue, "202,239,209". */
-  color?: string;
-}
+import type { EyeModeOptions, MessageInfo, MessageTarget, ViewQuery } from './types';
+import type { ViewRegistry } from './ViewRegistry';
 
 /** What the client does inside the pages of a window's views. */
-export class ViewPages extends ViewStack {
-  protected __EyeModeOptions__: EyeModeOptions = { isOpen: false };
+export class ViewPages {
+  private __EyeModeOptions__: EyeModeOptions = { isOpen: false };
+
+  constructor(private readonly registry: ViewRegistry) {}
+
+  /** Sends to one view, or to all views if the target names none. */
+  send2BrowserViewMessage(event: string, data: unknown, extInfo: MessageInfo, target: MessageTarget = {}): void {
+    const { targetName, targetId } = target;
+    for (const view of this.receivers(targetName, targetId)) {
+      try {
+        view.page.send(event, data, extInfo);
+      } catch (error) {
+        BvmLog.error('BV发送错误信息_异常_data:', data, `_${(error as Error).message}`);
+      }
+    }
+  }
 
   /** Tells a page that has just loaded which view it is. */
   async viewInjectJavascript(
     view: KRVBrowserView,
     parentName: string | undefined,
     name: string,
-    sourceType: number | string | undefined,
+    sourceType: unknown,
   ): Promise<void> {
     await view
       .executeJavascript(developerKeys(view.parentId))
       .catch(({ message }: Error) => BvmLog.info('viewInjectJavascript devStr', message));
     await view.executeJavascript(identity(name, sourceType, parentName)).catch(({ message }: Error) => {
       BvmLog.error('viewInjectJavascript', message);
-      // Whoever develops the page looks for the reason there.
+      // Developers of the page look for the reason in its console.
       return view.executeJavascript(`console.log(${JSON.stringify(message)})`).catch(() => undefined);
     });
   }
 
-  /** Gives the key by which the style can be removed. */
+  /** Returns the key by which the style can be removed. */
   async insertCssToBrowserView({ cssCode, ...query }: ViewQuery & { cssCode: string }): Promise<string | undefined> {
-    const view = this.getBrowserView(query);
+    const view = this.registry.getBrowserView(query);
     if (!view) {
       BvmLog.info(`BV注入CSSCode_失败_options:${JSON.stringify(query)}_未获取到对应BV`);
       return undefined;
@@ -49,7 +57,7 @@ export class ViewPages extends ViewStack {
   }
 
   async removeBrowserViewInsertedCss({ key, ...query }: ViewQuery & { key: string }): Promise<true | undefined> {
-    const view = this.getBrowserView(query);
+    const view = this.registry.getBrowserView(query);
     if (!view) {
       BvmLog.info(`移除某BV注入的CSSCode_失败_options:${JSON.stringify({ ...query, key })}_未获取到对应BV`);
       return undefined;
@@ -64,9 +72,9 @@ export class ViewPages extends ViewStack {
     }
   }
 
-  /** Runs the code in the view's page, once that has loaded; nobody waits for it. */
+  /** Runs the code in the view's page as soon as the page has loaded. Nobody waits for the result. */
   executeJavaScript({ code, ...query }: ViewQuery & { code: string }): void {
-    const view = this.getBrowserView(query);
+    const view = this.registry.getBrowserView(query);
     if (!view) {
       BvmLog.info(`向BV注入JS_失败_options:${JSON.stringify({ ...query, code })}_未找到对应BV`);
       return;
@@ -75,28 +83,36 @@ export class ViewPages extends ViewStack {
   }
 
   setBrowserViewResetZoom(query: ViewQuery): void {
-    const page = this.getBrowserViewWebContent(query);
+    const page = this.registry.getBrowserViewWebContent(query);
     page?.setZoom(1);
     page?.setPinchLimits(1, 1);
     BvmLog.debug(page ? 'BV还原页面缩放比例' : 'BV不存在不还原页面缩放比例');
   }
 
-  /** Views that are made later get the same. */
+  /** Applies to all views of the window, and to those that are made later. */
   eyeMode(options: EyeModeOptions): void {
     this.__EyeModeOptions__ = options;
-    for (const view of this.all()) this.applyEyeMode(view);
+    for (const view of this.registry.all()) this.applyEyeMode(view);
   }
 
-  protected applyEyeMode(view: KRVBrowserView, seconds?: number): void {
+  applyEyeMode(view: KRVBrowserView, seconds?: number): void {
     const { isOpen, color } = this.__EyeModeOptions__;
     if (isOpen) view.openProtectionEyeMode(color, seconds);
     else view.closeProtectionEyeMode();
   }
+
+  private receivers(name: string | undefined, id: number | undefined): KRVBrowserView[] {
+    if (!name && !id) return this.registry.all();
+    const view = name ? this.registry.getBrowserViewByName(name) : this.registry.getBrowserViewById(id!);
+    if (view) return [view];
+    BvmLog.info(`通过${name ? `name获取BV_失败_name:${name}` : `id获取BV_失败_id:${id}`}_未获取到对应BV`);
+    return [];
+  }
 }
 
 /**
- * Shift with Z or B opens the developer tool of the window, but not where they write a capital letter. With Ctrl the
- * window's own shortcut opens one, and a key that is held would open dozens.
+ * Shift with Z or B opens the window's developer tool, except in fields, where these keys write capital letters.
+ * With Ctrl held the window's own shortcut opens the tool. A key that is held down would open dozens.
  */
 const developerKeys = (windowId: number): string => `document.onkeydown = (event) => {
   if (!event.shiftKey || event.ctrlKey || event.metaKey || event.repeat) return;
@@ -107,8 +123,8 @@ const developerKeys = (windowId: number): string => `document.onkeydown = (event
   }
 };`;
 
-/** Names come from pages: as JSON they cannot become a part of the script. */
-function identity(name: string, sourceType: number | string | undefined, parentName: string | undefined): string {
+/** Names come from pages. Written as JSON, they cannot add code to the script. */
+function identity(name: string, sourceType: unknown, parentName: string | undefined): string {
   const lines = [
     `ZI2Dodeve.__browserViewName__ = ${JSON.stringify(name)};`,
     `ZI2Dodeve.__sourceType__ = ${JSON.stringify(String(sourceType))};`,

@@ -3,23 +3,49 @@ import type { HostWindow, Rect } from '@/shell';
 import { BvmLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import type { KRVBrowserView } from './KRVBrowserView';
+import { reportSuccess } from './reports';
 import type { OtherView, ViewInfo, ViewQuery } from './types';
-import { ViewRegistry } from './ViewRegistry';
+import type { ViewRegistry } from './ViewRegistry';
 import { ZIndexManager } from './ZIndexManager';
 
 /**
- * How the views of a window lie over each other: ordinary views, those of the type "UIBV" above them, and above all what
- * other services lay on the window when they hear "TopLevelChange". A view moves in the window and in the list at once.
+ * How the views of a window lie over each other: ordinary views at the bottom, views of the type "UIBV" above them, and
+ * on top the views that other services lay on the window when they hear "TopLevelChange". Whenever a view moves in the
+ * window, it moves in the list too.
  */
-export class ViewStack extends ViewRegistry {
+export class ViewStack {
   /** Views of the type "UIBV", the oldest first. */
-  protected readonly uiBrowserViews = new Map<number, KRVBrowserView>();
-  protected readonly BVIndexManager: ZIndexManager;
+  private readonly uiBrowserViews = new Map<number, KRVBrowserView>();
+  private readonly BVIndexManager: ZIndexManager;
   private registerOtherViews: OtherView[] = [];
 
-  constructor(window: HostWindow) {
-    super(window);
+  /** `topLevelChange` is called whenever a view has come up. */
+  constructor(
+    private readonly window: HostWindow,
+    private readonly registry: ViewRegistry,
+    private readonly topLevelChange: () => void,
+  ) {
     this.BVIndexManager = new ZIndexManager(window);
+  }
+
+  /** The ids of all views, the lowest first. */
+  ids(): number[] {
+    return this.BVIndexManager.getAll();
+  }
+
+  listText(): string {
+    return JSON.stringify(this.ids());
+  }
+
+  /** Puts a new view on top. */
+  add(view: KRVBrowserView): void {
+    if (view.type === BrowserViewType.UIBV) this.uiBrowserViews.set(view.id, view);
+    this.showOnTop(view, 'createBrowserView');
+  }
+
+  remove({ id }: KRVBrowserView): void {
+    this.uiBrowserViews.delete(id);
+    this.BVIndexManager.remove(id);
   }
 
   /** Also brings a hidden view back into sight. */
@@ -32,13 +58,13 @@ export class ViewStack extends ViewRegistry {
     const { id, name } = view;
     BvmLog.info(`置顶BV_检测顶层索引_${name}_${this.BVIndexManager.queryIndexOf(id)}`);
     view.set2Top(() => this.BVIndexManager.add2Top(id));
-    this.reportSuccess(SuccessStatus.DOING, 'setTopBrowserView:设置顶层执行成功', view);
+    reportSuccess(SuccessStatus.DOING, 'setTopBrowserView:设置顶层执行成功', view);
     BvmLog.info(`置顶BV_结束:${name},当前BVList:${this.listText()}`);
     this.reloadUI(id, 'setTopBrowserView');
     return true;
   }
 
-  /** Raises all others in their order. What other services have laid on the window is below them from then on. */
+  /** Raises all other views in their order. They then also cover what other services have laid on the window. */
   setBottomBrowserView(query: string | ViewQuery): boolean {
     BvmLog.debug(`设置底层BV:${JSON.stringify(query)}`);
     const view = this.find(query);
@@ -51,16 +77,16 @@ export class ViewStack extends ViewRegistry {
     const steps = this.BVIndexManager.queryAdd2BottomAction(view.id);
     BvmLog.info(`${head}  step=${JSON.stringify(steps)} 当前总BW=${this.listText()}`);
     for (const id of steps) {
-      this.getBrowserViewById(id)?.raiseIfShown();
+      this.registry.getBrowserViewById(id)?.raiseIfShown();
       this.BVIndexManager.add(id);
     }
     return true;
   }
 
-  /** The name of the highest of these views. */
+  /** Returns the name of the highest of these views. */
   judgeTopIndex(queries: ViewQuery[]): string | undefined {
     BvmLog.debug(`BV前置层级判断_开始_options:${JSON.stringify(queries)}`);
-    const found = queries.map((query) => this.getBrowserView(query)).filter((view) => view !== null);
+    const found = queries.map((query) => this.registry.getBrowserView(query)).filter((view) => view !== null);
     const positions = found.map(({ id }) => this.BVIndexManager.queryIndexOf(id));
     const name = found[positions.indexOf(Math.max(...positions))]?.name;
     if (name === undefined) BvmLog.info(`BV层级判断失败:${JSON.stringify(queries)}`);
@@ -79,7 +105,7 @@ export class ViewStack extends ViewRegistry {
   /** Hides a view, or shows it above the others of its kind. */
   setBrowserViewStatus(options: ViewQuery & { status: string }): void {
     const text = JSON.stringify(options);
-    const view = this.getBrowserView(options);
+    const view = this.registry.getBrowserView(options);
     if (!view) {
       BvmLog.debug(`设置BV显隐状态_失败_options:${text}_未找到对应BV`);
       return;
@@ -89,23 +115,23 @@ export class ViewStack extends ViewRegistry {
     BvmLog.debug(`设置BV显隐状态_结束_options:${text}`);
   }
 
-  /** Takes a view out of the way for a while: it neither covers the others nor catches the mouse. */
+  /** Takes a view out of the way for a while, so that it neither covers the others nor catches the mouse. */
   setMiniSizeBrowserView(query: ViewQuery): boolean {
-    const view = this.getBrowserView(query);
+    const view = this.registry.getBrowserView(query);
     view?.hide();
     return view !== null;
   }
 
-  /** Brings it back, to where it is wanted now. */
+  /** Brings such a view back, to new bounds if they are given. */
   setDefaultSizeBrowserView({ bounding, ...query }: ViewQuery & { bounding?: Rect }): boolean {
-    const view = this.getBrowserView(query);
+    const view = this.registry.getBrowserView(query);
     if (!view) return false;
     if (bounding) view.setBounds(bounding);
     this.showOnTop(view, 'setBrowserViewStatus');
     return true;
   }
 
-  /** Keeps the views of the type "UIBV" above a view that has just come up. */
+  /** Raises the views of the type "UIBV" above a view that has just come up. */
   reloadUI(viewId: number, stage: string): void {
     if (stage === 'updateBrowserView') return;
     for (const [id, view] of this.uiBrowserViews) {
@@ -115,13 +141,13 @@ export class ViewStack extends ViewRegistry {
     }
     BvmLog.debug('通知第三方_Action_TopLevelChange');
     try {
-      this.emit('TopLevelChange');
+      this.topLevelChange();
     } catch (error) {
       BvmLog.error(`通知第三方_异常_Action_TopLevelChange_${errorJson(error)}`);
     }
   }
 
-  /** Views that other services lay on the window; they see to their place themselves. */
+  /** Notes a view that another service lays on the window. That service keeps the view in its place. */
   registerOtherBrowserView(kind: string, view: OtherView): void {
     const text = JSON.stringify(view);
     if (kind === 'ADD') {
@@ -133,32 +159,22 @@ export class ViewStack extends ViewRegistry {
     } else BvmLog.info(`[注册第三方BV]_无操作_options:${text}`);
   }
 
-  protected showOnTop(view: KRVBrowserView, stage: string): void {
-    // A page in full screen would cover it. The view keeps its share of the window, which goes back to its size.
+  private showOnTop(view: KRVBrowserView, stage: string): void {
+    // A page in full screen would cover the view. When the window shrinks again, the view keeps its share of it.
     if (view.type === BrowserViewType.UIBV) this.window.endPageFullScreen();
     view.show();
     this.BVIndexManager.add2Top(view.id);
     this.reloadUI(view.id, stage);
   }
 
-  protected override unregister(view: KRVBrowserView): void {
-    super.unregister(view);
-    this.uiBrowserViews.delete(view.id);
-    this.BVIndexManager.remove(view.id);
-  }
-
-  protected listText(): string {
-    return JSON.stringify(this.BVIndexManager.getAll());
-  }
-
   private find(query: string | ViewQuery): KRVBrowserView | null {
-    if (typeof query === 'string') return this.getBrowserViewByName(query);
-    const view = this.getBrowserView(query);
+    if (typeof query === 'string') return this.registry.getBrowserViewByName(query);
+    const view = this.registry.getBrowserView(query);
     BvmLog.debug(`name get by opt ${JSON.stringify(query)} ${view?.name}`);
     return view;
   }
 
   private listed(id: number | undefined): ViewInfo | null {
-    return id === undefined ? null : this.getOneBrowserView({ id });
+    return id === undefined ? null : this.registry.getOneBrowserView({ id });
   }
 }

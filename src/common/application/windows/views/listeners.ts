@@ -1,57 +1,75 @@
 import { BrowserViewNameAlias, CatchStatus, ContainerFlag } from '@/enum/container';
+import type { HostPage } from '@/shell';
 import { CR_TYPE } from '@/enum/crash';
 import { CrashedEventName } from '@/enum/ipc';
 import { BvLog, feLogger } from '@/logger';
-import { FlowHookId, v2MonitorManage } from '@/common/monitor';
+import { FlowHookId } from '@/common/monitor';
 import { recordCrash } from '../crashRecord';
 import type { KRVBrowserView } from './KRVBrowserView';
+import { reportError, track } from './reports';
 import type { CrashNotice } from './types';
 
-/** Of the course-ware's many lines only those go to the log that it marks so. */
+/** The course-ware writes many console lines. Only those with this mark go to the log. */
 const COURSEWARE_MARK = '【logcat action】';
 
-/** What goes wrong in a view's page is reported under the name that the view has by then. */
+/** Reports what goes wrong in a view's page, under the name that the view has at that moment. */
 export function listenToView(view: KRVBrowserView): void {
   const { page } = view;
-  const reportError = (extcode: string): void =>
-    v2MonitorManage.containerError({
-      catch: CatchStatus.EVENT,
-      type: ContainerFlag.BV,
-      extcode,
-      name: view.name,
-      id: view.id,
-    });
-  const reportCrash = (): void =>
-    v2MonitorManage.perfomaceForBWBV({ hookid: FlowHookId.CRASHED, name: view.name, type: view.type ?? '' });
+  const reportFault = (extcode: string): void => reportError(CatchStatus.EVENT, extcode, view.name, view.id);
+  const reportCrash = (): void => track(FlowHookId.CRASHED, view.name, view.type);
 
   page.on('console', ({ message }) => {
     if (view.name === BrowserViewNameAlias.COURSECONTAINER && !message.startsWith(COURSEWARE_MARK)) return;
     feLogger(`【${view.name}】`, message);
   });
   page.on('load-failed', (failure) => {
-    reportError(`BV_加载页面失败_did-fail-load:${JSON.stringify(failure)}`);
+    reportFault(`BV_加载页面失败_did-fail-load:${JSON.stringify(failure)}`);
     reportCrash();
   });
-  page.on('responsive', () => reportError('BV_webContents渲染进程卡死恢复了_responsive'));
+  page.on('responsive', () => reportFault('BV_webContents渲染进程卡死恢复了_responsive'));
   page.on('unresponsive', () => {
-    reportError('BV_webContents渲染进程卡死了_unresponsive');
+    reportFault('BV_webContents渲染进程卡死了_unresponsive');
     reportCrash();
   });
   page.on('plugin-crashed', (plugin, version) => {
     const text = `BV的webContents插件崩溃_plugin-crashed:${plugin},${version}`;
     BvLog.info(text);
-    reportError(text);
+    reportFault(text);
     reportCrash();
     recordCrash({ cr: CR_TYPE.BVPLUGIN, elename: plugin });
   });
   page.on('gone', (details) => {
     const notice: CrashNotice = { ...details, name: view.name, type: ContainerFlag.BV };
-    reportError(`BV_webContents渲染进程崩溃了_crashed:${view.url}`);
+    reportFault(`BV_webContents渲染进程崩溃了_crashed:${view.url}`);
     BvLog.info(`BV渲染进程崩溃_reason:${details.reason} ${view.name}`);
     page.send(CrashedEventName.RenderProcessGone, notice);
-    reportError(`BV_webContents渲染进程崩溃_render-process-gone:${JSON.stringify(details)}`);
+    reportFault(`BV_webContents渲染进程崩溃_render-process-gone:${JSON.stringify(details)}`);
     reportCrash();
     recordCrash({ cr: CR_TYPE.BV, elename: view.name, elereason: details.reason });
     view.emit(CrashedEventName.RenderProcessGone, notice);
   });
+}
+
+/** An overlay that takes longer to load is no longer wanted. */
+const LOAD_MS = 15_000;
+
+/**
+ * Calls `failed` when an overlay can no longer close itself: its page has crashed, hangs, does not load, or has lost the
+ * page that opened it. An overlay takes every click, so the client must look after this.
+ */
+export function whenOverlayFails(page: HostPage, opener: HostPage | undefined, failed: (reason: string) => void): void {
+  const late = setTimeout(() => failed('load-timeout'), LOAD_MS).unref();
+  for (const event of ['load-finished', 'destroyed'] as const) page.once(event, () => clearTimeout(late));
+  page.on('load-failed', ({ isMainFrame }) => isMainFrame && failed('load-failed'));
+  page.on('unresponsive', () => {
+    // The browser would give later overlays of this origin the same process, and they would hang too.
+    page.endProcess();
+    failed('unresponsive');
+  });
+  page.on('gone', () => failed('gone'));
+  if (!opener) return;
+  for (const event of ['new-document', 'gone', 'destroyed'] as const) {
+    const stop = opener.on(event, () => failed(`opener ${event}`));
+    page.once('destroyed', stop);
+  }
 }

@@ -1,7 +1,7 @@
 import type { ProcessGone, Rect } from '@/shell';
 import type { LoadOptions } from '../open';
 
-/** Names a view. An id decides alone; the name counts only without one. */
+/** Names a view by its id, or by its name if there is no id. */
 export interface ViewQuery {
   id?: number;
   name?: string;
@@ -18,16 +18,22 @@ export interface ViewOptions {
   type?: string;
   /** Id of a page of the window: the overlay goes when that page is reloaded, crashes or ends. */
   endsWith?: number;
-  /** It only shows something: clicks reach what lies below it, and with them the keys. */
+  /** The view only shows something. Clicks go to what lies below it, and so do the keys. */
   isClickedThrough?: boolean;
-  /** Only reported back; the order in the window does not follow it. */
+  /** Only reported back. It does not change the order in the window. */
   zIndex?: number;
-  /** Makes the view one that belongs to another. */
+  /** Name of the view that this one belongs to. */
   parentBVName?: string;
   /** Kind of course-ware that the page shows. */
   sourceType?: number | string;
-  /** Callers send it, and nothing follows from it: what a page may do depends on the view's kind, not on who asks. */
+  /** Callers send it, but it has no effect: what a page may do depends on the kind of its view. */
   webPreferences?: Record<string, unknown>;
+}
+
+export interface EyeModeOptions {
+  isOpen: boolean;
+  /** Red, green and blue, "202,239,209". */
+  color?: string;
 }
 
 export type ViewUpdate = ViewQuery & Pick<ViewOptions, 'bounding' | 'url' | 'isClickedThrough'>;
@@ -49,7 +55,7 @@ export interface CrashNotice extends ProcessGone {
   type: 'browserWindow' | 'browserView';
 }
 
-/** Where a message comes from and, for answers, how the sender is reached. */
+/** Where a message comes from, and where an answer to it goes. */
 export type MessageInfo = Record<string, unknown>;
 
 export interface MessageTarget {
