@@ -13,7 +13,7 @@ import {
 import { MonitorLog, SystemInfoLog } from '@/logger';
 import { clientProcesses, useOf } from '../system/os/usage';
 import { monitor } from './monitor';
-import { RoomWatch } from './roomWatch';
+import { RoomWatch, type Watched, type WatchedRoom } from './roomWatch';
 import type { LoggedSignal } from './signalRecord';
 import { UpLoad } from './upLoad';
 
@@ -76,10 +76,11 @@ const Step = { roomView: -6, roomViewFailed: -66, playerReady: 7, playerFailed: 
 const measureNow = (hi: number): void => UpLoad.startDetection({ loop: -1, extendData: { hi } });
 
 /** Makes log lines and records of what windows, views, players and signals report of themselves. */
-export class MonitorManage extends RoomWatch {
+export class MonitorManage {
   private hasInit = false;
   /** When the latest view of each name was made. */
   private readonly nameTimeMap = new Map<string, string>();
+  private readonly roomWatch = new RoomWatch();
 
   /** Windows and views have their lines from the time when the home page is there. */
   init(): void {
@@ -142,6 +143,11 @@ export class MonitorManage extends RoomWatch {
     };
     UpLoad.startDetection({ loop: -2, extendData });
   }
+
+  openListenTask = (room: WatchedRoom): void => this.roomWatch.openListenTask(room);
+  closeListenTask = (): void => this.roomWatch.closeListenTask();
+  listenTask = (time: number, room: WatchedRoom): void => this.roomWatch.listenTask(time, room);
+  compareTask = (containers: readonly Watched[]): Promise<void> => this.roomWatch.compareTask(containers);
 
   judgeFlag = (name: string, type: string): number =>
     kindByName.get(name) ?? kindByType.get(type) ?? ContainerFlagId.OTHER;
