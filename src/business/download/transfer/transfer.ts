@@ -6,6 +6,7 @@ import { isBlank } from '@/common/system/file/guard';
 import { DownloadLog } from '@/logger';
 import { isPlainName } from '@/utils/preload';
 import { asTransferError, TransferError } from './errors';
+import { freeMemoryOf } from './freeMemory';
 import { freePath, nameFromAnswer } from './names';
 import { open } from './open';
 import { PartialFile } from './PartialFile';
@@ -74,6 +75,7 @@ async function fetchInto(
     const written = partial.write(path, response, body, signal);
     body.on('data', ({ length }: Buffer) => {
       heard();
+      freeMemoryOf(length);
       const progress = meter.add(length);
       if (progress && !signal.aborted) onProgress?.(progress);
     });
