@@ -86,3 +86,18 @@ test('a pause before the stream is open holds', () => {
   expect(player.getStatus()).toBe(4);
   expect(play).not.toHaveBeenCalled();
 });
+
+test('a page does not keep looking for the picture of a stream that has only sound, and finds one that comes later', async () => {
+  const first = vi.fn();
+  player.on('onFirstVideo', first);
+  raise('loadedmetadata');
+  const timers = vi.getTimerCount();
+  raise('playing');
+  expect(vi.getTimerCount()).toBe(timers);
+  const played = { length: 1, start: () => 0, end: () => 1 };
+  for (const [name, value] of Object.entries({ videoWidth: 16, paused: false, played }))
+    Object.defineProperty(video, name, { value });
+  raise('resize');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(first).toHaveBeenCalledOnce();
+});

@@ -76,6 +76,8 @@ export class Playback {
         this.watchProgress();
       },
       playing: () => this.drawUnseen(),
+      // A stream that begins with sound alone has its picture now.
+      resize: () => video.paused || this.drawUnseen(),
       seeked: () => this.arrived(),
       ended: () => this.ended(),
       error: () => this.failed(video.error?.code ?? PlayerFault.NOT_PLAYABLE, video.error?.message ?? ''),
@@ -234,8 +236,8 @@ export class Playback {
 
   /** A page that is out of sight is told of no frames, yet waits for its first. Before any has played there is none. */
   private drawUnseen(): void {
-    if (!this.render || this.hasDrawn || this.isReleased) return;
-    const { played } = this.video;
+    const { played, videoWidth } = this.video;
+    if (!this.render || this.hasDrawn || this.isReleased || videoWidth === 0) return;
     if (played.length > 0 && played.end(0) > played.start(0)) void this.draw();
     clearTimeout(this.unseen);
     this.unseen = window.setTimeout(() => this.drawUnseen(), LOOK_MS);
