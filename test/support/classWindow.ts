@@ -1,6 +1,6 @@
 // A room window for unit tests in jsdom: its views and its bus. Each page in it loads the kit's modules anew.
 import { onTestFinished, vi } from 'vitest';
-import type { ViewRequest } from '@/hybrid/sharedIPC/v2/arguments';
+import type { ViewRequest } from '@/hybrid/sharedIPC/v2/records';
 
 // The first page of a file has the modules compiled, within its test.
 vi.setConfig({ testTimeout: 30_000 });

@@ -1,4 +1,4 @@
-import type { Place } from '@/hybrid/sharedIPC/v2/arguments';
+import type { Place } from '@/hybrid/sharedIPC/v2/records';
 import type { EventHandler } from '../classroom/pageApi';
 import type { CommonUIEvent, CommonUIProp } from './names';
 

@@ -8,6 +8,11 @@ export type Checked<C> = C extends Check<infer T> ? T : never;
 export const anything = (_value: unknown): _value is unknown => true;
 export const text = (value: unknown): value is string => typeof value === 'string';
 
+/**
+ * For what is only described: `shape<Size>` says that the value is a `Size`. Nobody looks at answers of the client itself.
+ */
+export const shape = <T>(_value: unknown): _value is T => true;
+
 /** An object with these members; it may have more. */
 export const record =
   <Members extends Record<string, Check<unknown>>>(

@@ -1,20 +1,21 @@
-// What pages may ask of the client, and what they hear of it, stands in tables: one for each generation of the page API.
-// A generation has up to three: requests, one-way messages whose answers come back on a channel, and events of its bus.
-// Page objects, the handlers' types, the checks and the tests are made from them.
+// What pages may ask of the client, and what they hear of it, stands in tables: one for each generation of the page API,
+// and one for what the page objects need themselves. The page's methods, the types of the handlers and the checks of what
+// a page sends all come from a row.
 import type { Check, Checked } from './checks';
 
 /** Built-in pages, course-ware that the client has unpacked, and pages of the school's hosts. No others are heard. */
 export type PageKind = 'builtin' | 'courseware' | 'school';
-export const anyPage: readonly PageKind[] = ['builtin', 'courseware', 'school'];
+
+export interface Entry {
+  /** Who may call, where not every page may. */
+  readonly from?: readonly PageKind[];
+}
 
 export type Checks = readonly Check<unknown>[];
 
-/** What every row of a table says. */
-export interface Entry {
-  /** Checks of the arguments, in their order; further arguments are let through. */
+/** What passes over a channel of its own, with the checks of its arguments in their order; further ones are let through. */
+export interface Message extends Entry {
   readonly args: Checks;
-  /** Who may call. */
-  readonly from: readonly PageKind[];
 }
 
 /** The arguments that the checks have let through. */

@@ -1,5 +1,5 @@
 import { anything, record, text } from './checks';
-import { anyPage, type Entry } from './contract';
+import type { Message } from './contract';
 
 /** The course-ware of lessons is fetched ahead of class when a page says so. Both generations of the page API can. */
 export const SHARED_IPC_Enum = {
@@ -15,9 +15,9 @@ export const preDownloadChannel = (version: Version, operation: PreDownload) => 
 
 /** One-way messages; a start names the channel on which it wants to hear of each lesson that has ended. */
 export const preDownloadMessages = {
-  startPreDownload: { args: [record({ lectureConfig: anything, __cbEvent: text })], from: anyPage },
-  stopPreDownload: { args: [anything], from: anyPage },
-} as const satisfies Record<PreDownload, Entry>;
+  startPreDownload: { args: [record({ lectureConfig: anything, __cbEvent: text })] },
+  stopPreDownload: { args: [anything] },
+} as const satisfies Record<PreDownload, Message>;
 
 export interface PreDownloadReport {
   id: number;

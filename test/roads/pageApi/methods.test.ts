@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { School } from '@school/server';
-import { methodsV1, type MethodNameV1, type MethodV1 } from '@/hybrid/sharedIPC/v1/methods';
-import { KCefClientListenMethod, unfilteredReplies } from '@/hybrid/sharedIPC/v1/names';
+import { methodsV1, type MethodNameV1, type MethodV1, unfilteredReplies } from '@/hybrid/sharedIPC/v1/methods';
 import { startClient, type Client } from '@test/support/client';
 import { startTrialSchool } from '@test/support/trial/school';
 import { cases, programs, type Surroundings } from './cases';
@@ -17,9 +16,11 @@ beforeAll(async () => {
 });
 afterAll(() => school.close());
 
+const replies = Object.values<MethodV1>(methodsV1).flatMap(({ reply = {} }) => Object.keys(reply));
+
 const listener = `<!doctype html><script>
   window.heard = [];
-  for (const name of ${JSON.stringify(Object.values(KCefClientListenMethod))})
+  for (const name of ${JSON.stringify([...replies, 'OnExitVideoShow'])})
     KCefClient.addEventListener(name, (payload) => heard.push([name, payload]));
 </script>`;
 
@@ -78,10 +79,11 @@ test.for(rows)('$title', async ({ name, one }, { skip }) => {
 });
 
 // A number is wrong wherever there is a check at all.
-const checked = callable.filter(([, { args }]) => !args.every((check) => check(5)));
+const checksOf = ({ first, list = [] }: MethodV1) => (first ? [first] : list);
+const checked = callable.filter(([, method]) => !checksOf(method).every((check) => check(5)));
 
-test.for(checked)('%s with wrong arguments: only the log speaks of it', async ([name, { args }]) => {
-  const wrong = args.map(() => 5);
+test.for(checked)('%s with wrong arguments: only the log speaks of it', async ([name, method]) => {
+  const wrong = checksOf(method).map(() => 5);
   await call(caller, name, wrong);
   await client.waitFor(() => client.output.includes(`${name}: wrong arguments`));
   expect(await heard(caller)).toEqual([]);

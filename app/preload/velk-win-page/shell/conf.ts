@@ -1,5 +1,5 @@
 import { getCurrentScope, onScopeDispose } from 'vue';
-import type { RepliesV1, ReplyNameV1 } from '@/hybrid/sharedIPC/v1/replies';
+import type { RepliesV1, ReplyNameV1 } from '@/hybrid/sharedIPC/v1/methods';
 import { getUrlParam } from '@kit/query';
 import AVATAR_DEFAULT from './pictures/avatar.svg';
 

@@ -54,5 +54,5 @@ export class KCefClientEmitOnBackend implements PageBus {
 
 function isAllowed(sender: Sender, { eventName, data }: EmitMessage): boolean {
   const entry = Object.hasOwn(eventsV1, eventName) ? eventsV1[eventName] : otherEvent;
-  return mayCall(eventName, sender, entry) && areGood(eventName, [data], entry);
+  return mayCall(eventName, sender, entry) && areGood(eventName, [data], entry.args);
 }

@@ -29,9 +29,9 @@ function dispatch(sender: Sender, message: unknown): void {
     event.refuse('refused');
     return;
   }
-  const args = method.payload === 'list' ? payload : [payload];
-  if (areGood(name, args as unknown[], method))
-    IPCEmitter.emit(name, [event, [callerId(sender, fromid), payload as never]]);
+  const { first, list } = method;
+  const isGood = first ? areGood(name, [payload], [first]) : areGood(name, payload as unknown[], list ?? []);
+  if (isGood) IPCEmitter.emit(name, [event, [callerId(sender, fromid), payload as never]]);
 }
 
 /** A window's own page speaks for its window, also when it has changed the address with which it signs. */

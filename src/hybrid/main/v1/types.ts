@@ -1,6 +1,5 @@
 import type { Sender } from '@/shell';
-import type { MethodNameV1, PayloadV1, ReplyToV1 } from '../../sharedIPC/v1/methods';
-import type { RepliesV1, ReplyNameV1 } from '../../sharedIPC/v1/replies';
+import type { MethodNameV1, PayloadV1, RepliesV1, ReplyNameV1, ReplyToV1 } from '../../sharedIPC/v1/methods';
 
 /** How a page names itself: by its window's id or, in frames and before it knows the id, by its address. */
 export type FromId = number | string;

@@ -1,8 +1,8 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { host, type HostMessages, type Sender } from '@/shell';
 import { JsApiLog } from '@/logger';
-import type { Entry } from '../../sharedIPC/contract';
 import { type MessageNameV2, messagesV2 } from '../../sharedIPC/v2/messages';
+import type { RequestV2 } from '../../sharedIPC/v2/request';
 import { type RequestNameV2, requestsV2 } from '../../sharedIPC/v2/requests';
 import { areGood, mayCall } from '../mayCall';
 import { InjectToV2Main } from '../preDownload';
@@ -15,9 +15,9 @@ import type { HandlersV2, ListenersV2, Room } from './types';
 type Handler = (event: Sender, room: Room, argument: never) => unknown;
 
 /** Whether the contract lets the page call so; otherwise the reason, which stands in the log, too. */
-function refusalOf(name: string, sender: Sender, args: unknown[], entry: Entry): string | undefined {
-  if (!mayCall(name, sender, entry)) return 'refused';
-  return areGood(name, args, entry) ? undefined : 'wrong arguments';
+function refusalOf(name: string, sender: Sender, args: unknown[], row: RequestV2): string | undefined {
+  if (!mayCall(name, sender, row)) return 'refused';
+  return areGood(name, args, row.argument ? [row.argument] : []) ? undefined : 'wrong arguments';
 }
 
 /**

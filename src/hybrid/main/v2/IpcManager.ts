@@ -32,7 +32,7 @@ export class IpcManager {
   registerOn(channelName: string, handle: Handler): void {
     if (this.listeners.has(channelName)) throw new Error(`ipc channel 已注册，channelOnceName:${channelName}`);
     this.messages.on(channelName, (sender, message) => {
-      if (mayCall(channelName, sender, busEntry) && areGood(channelName, [message], busEntry))
+      if (mayCall(channelName, sender, busEntry) && areGood(channelName, [message], busEntry.args))
         handle(sender, this.getMainWindow(), message as EmitMessage);
     });
     this.listeners.add(channelName);

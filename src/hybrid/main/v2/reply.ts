@@ -1,7 +1,7 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import type { HostWindow, Sender } from '@/shell';
-import type { AnswerV2, EV2Reply } from '../../sharedIPC/v2/answers';
-import { type ArgumentV2, type RequestNameV2, requestsV2, type RequestV2 } from '../../sharedIPC/v2/requests';
+import type { EV2Reply, RequestV2 } from '../../sharedIPC/v2/request';
+import { type AnswerV2, type ArgumentV2, type RequestNameV2, requestsV2 } from '../../sharedIPC/v2/requests';
 import type { HandlersV2, Room } from './types';
 
 export const success = (name: RequestNameV2, argument: unknown): EV2Reply => {

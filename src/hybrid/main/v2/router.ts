@@ -35,7 +35,7 @@ export function route(sender: Sender, room: MainWindow, { eventName, data, optio
   switch (receiversOf(options, source.sourceContainer === TargetType.BW)) {
     case 'main process': {
       const entry = Object.hasOwn(mainEventsV2, eventName) ? mainEventsV2[eventName] : otherMainEvent;
-      if (!mayCall(eventName, sender, entry) || !areGood(eventName, [data], entry)) return;
+      if (!mayCall(eventName, sender, entry) || !areGood(eventName, [data], entry.args)) return;
       log.debug('给主进程发送', eventName, data);
       answerWithoutLesson(room, eventName, data, source);
       return room.send2MainProcess(eventName, data, extInfo);

@@ -1,8 +1,7 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import type { Sender } from '@/shell';
-import type { AnswerV2 } from '../../sharedIPC/v2/answers';
 import type { MessageNameV2 } from '../../sharedIPC/v2/messages';
-import type { ArgumentV2, RequestNameV2 } from '../../sharedIPC/v2/requests';
+import type { AnswerV2, ArgumentV2, RequestNameV2 } from '../../sharedIPC/v2/requests';
 
 /** The window of the room that is open, or was last; nothing before the first one. */
 export type Room = MainWindow | undefined;

@@ -1,7 +1,6 @@
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import { type PreDownload, VERSION_Enum } from '../../sharedIPC/preDownload';
 import type { MethodNameV1 } from '../../sharedIPC/v1/methods';
-import { KCefClientInvokeMethod } from '../../sharedIPC/v1/names';
 import { createCommonData, lessonKeys } from '../commonData';
 import { createCurrentWindow } from '../currentWindow';
 import { createLocalData } from '../localData';
@@ -67,7 +66,7 @@ export class KCefClient {
   invokeMethod = (name: MethodName, ...args: unknown[]): void => {
     if (Object.hasOwn(this.methods, name)) return this.methods[name](...args);
     write(`method:${name} not exit`);
-    this.methods[KCefClientInvokeMethod.MethodNotFound](...args);
+    this.methods.MethodNotFound(...args);
   };
 
   /** For the methods whose reply is called "Re" and their name: a function given last gets the next such reply. */

@@ -1,5 +1,5 @@
 import type { PageMessenger } from '../../sharedIPC/messenger';
-import { unfilteredReplies } from '../../sharedIPC/v1/names';
+import { unfilteredReplies } from '../../sharedIPC/v1/methods';
 import { hearWholePage } from '../wholePage';
 import { getWindowFrameKey } from './callerId';
 

@@ -2,7 +2,8 @@ import { type DialogRequest, MODAL_TYPE, type ToastRequest } from '@/enum/client
 import { IpcRenderUIChannel, IpcRenderUIDialogEvent } from '@/enum/ipc';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import { write } from '../pageConsole';
-import type { Requests } from './requests';
+import type { nativeUIMethods } from './methods';
+import type { OwnMethods, Requests } from './requests';
 
 /** What it closes before the client has shown it never appears. */
 type Close = () => void;
@@ -69,5 +70,5 @@ export function createClientUI(client: PageMessenger, { ask }: Requests) {
     return { close };
   }
 
-  return { toast, dialog };
+  return { toast, dialog } satisfies OwnMethods<typeof nativeUIMethods>;
 }

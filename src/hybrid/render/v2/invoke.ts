@@ -1,29 +1,13 @@
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import type { MessageNameV2 } from '../../sharedIPC/v2/messages';
-import type { RequestNameV2 } from '../../sharedIPC/v2/requests';
 import { clockKey } from '../clockKey';
 import { createAudio } from '../media/audio';
 import { write } from '../pageConsole';
 import { createHttp } from './schoolAndFiles';
-import { bareMethods, type ShapedMethod, shapedMethods, signedMethods, type TableMethods } from './methods';
-import type { Requests } from './requests';
+import { commonMethods, type commonSenders } from './methods';
+import { methodsOf, type OwnMethods, type Requests } from './requests';
 
 type Listener = (value: unknown) => void;
-
-const mapValues = <Name extends string, Row>(table: Record<Name, Row>, make: (row: Row, name: string) => unknown) =>
-  Object.fromEntries(Object.entries<Row>(table).map(([name, row]) => [name, make(row, name)])) as Record<Name, unknown>;
-
-const shaped =
-  ({ ask }: Requests, name: string, method: ShapedMethod) =>
-  async (...args: unknown[]): Promise<unknown> => {
-    const { channel, argument = (first: unknown) => first, result, otherwise, logName = name } = method;
-    try {
-      return result(await ask(channel, argument(...args)));
-    } catch (error) {
-      if (logName) write(logName, error);
-      return otherwise;
-    }
-  };
 
 /** Answers that come as often as there is something to tell. */
 function createStreams(client: PageMessenger, { hear, stream }: Requests) {
@@ -67,28 +51,14 @@ const lectureBus = {
   },
 };
 
-/** The common requests of a page. */
+/** The requests of `ZI2Dodeve.invokeMethod`. */
 export function createInvoke(client: PageMessenger, requests: Requests) {
-  /** What becomes of it is for nobody. */
-  const tell = (channel: RequestNameV2) => (argument?: unknown) =>
-    void requests.ask(channel, argument).catch(() => undefined);
-  const fromTables = {
-    ...mapValues(bareMethods, (channel) => () => requests.signed(channel)()),
-    ...mapValues(signedMethods, (channel) => requests.signed(channel)),
-    ...mapValues(shapedMethods, (method, name) => shaped(requests, name, method)),
-  } as TableMethods;
-
   return {
     ...createAudio(),
-    ...fromTables,
-    getFeedbackData: requests.plain('EV2GetFeedbackData'),
-    saveImg: requests.plain('EV2SaveImg'),
-    registerContainerConfig: tell('EV2RegisterContainerConfig'),
-    hookFinished: tell('hookFinished'),
-    recoverFinished: () => tell('recoverFinished')(),
-    ...createStreams(client, requests),
+    ...methodsOf(commonMethods, requests),
+    ...(createStreams(client, requests) satisfies OwnMethods<typeof commonSenders>),
     ...lectureBus,
-    ...createHttp(requests),
+    ...(createHttp(requests) satisfies OwnMethods<typeof commonMethods>),
     callH5PluginAction: (): unknown => undefined,
   };
 }

@@ -1,134 +1,204 @@
-import type { AnswerV2, EV2Reply } from '../../sharedIPC/v2/answers';
-import type { RequestNameV2 } from '../../sharedIPC/v2/requests';
+// The page's method for each request. Pages have it under this name:
+// - `bare`: sends the ids of the asking window and page;
+// - `signed`: sends these ids, and the options that the method is given over them;
+// - `plain`: sends the method's argument as it is;
+// - `empty`: sends nothing;
+// - `told`: as `plain`, but the page gets nothing back;
+// - `own`: a function of its own on this side sends the request.
+import type { commonMessages, systemMessages } from '../../sharedIPC/v2/messages';
+import type { commonRequests } from '../../sharedIPC/v2/requests';
+import type { monitorRequests, systemRequests } from '../../sharedIPC/v2/requests/machine';
+import type { nativeUIRequests, viewRequests } from '../../sharedIPC/v2/requests/room';
+import type { MethodTable } from './requests';
 
-/** Methods that tell who asks, and answer as the client does. */
-export const bareMethods = {
-  max: 'EV2Max',
-  mini: 'EV2Mini',
-  isMax: 'EV2IsMax',
-  getContentSize: 'EV2GetContentSize',
-  setBrowserViewResetZoom: 'EV2SetBrowserViewResetZoom',
-  isNetWorkAlive: 'EV2IsNetWorkAlive',
-  getAppDataTempDirectory: 'EV2GetAppDataTempDirectory',
-  exitClassRoom: 'EV2ExitClassRoom',
-  pingCheck: 'EV2PingCheck',
-  apmSwitchMatch: 'EV2ApmSwitchMatch',
-  getOSVersion: 'EV2GetOSVersion',
-  getAppInfo: 'GetAppInfo',
-  isSupportEyepro: 'EV2IsSupportEyepro',
-} as const satisfies Record<string, RequestNameV2>;
-
-/** The same with a record of options. */
-export const signedMethods = {
-  createCourseBV: 'EV2CreateCourseBV',
-  lectureBootstrap: 'LectureBootstrap',
-  lectureStart: 'LectureStart',
-  lectureClose: 'LectureClose',
-  lectureSwitch: 'LectureSwitch',
-  lectureRestart: 'LectureRestart',
-  feStorageLocalData: 'EV2FeStorageLocalData',
-  uploadFile: 'EV2UploadFile',
-  isGoClassRoom: 'EV2IsGoClassRoom',
-  explorer: 'EV2Explorer',
-  testAiSdk: 'EV2TestAiSdk',
-  upLoadPerformanceLog: 'EV2UpLoadPerformanceLog',
-  upLoadHealthLog: 'EV2UpLoadHealthLog',
-  deletePic: 'EV2DeletePic',
-  screenShot: 'EV2ScreenShot',
-  eyeproMode: 'EV2EyeproMode',
-} as const satisfies Record<string, RequestNameV2>;
-
-/** A method whose argument and result have a shape of their own. */
-export interface ShapedMethod {
-  readonly channel: RequestNameV2;
-  /** Makes the request's argument; without it that is the method's first one. */
-  readonly argument?: (...args: unknown[]) => unknown;
-  /** What the page gets of the client's answer. */
-  readonly result: (answer: unknown) => unknown;
-  /** What it gets when the request fails. */
-  readonly otherwise?: unknown;
-  /** Name under which a failure is logged, where it is not the method's own; none with an empty one. */
-  readonly logName?: string;
-}
-
-/** The mark tells the types below that the page gets the answer's `data`. */
-const data = Object.assign((answer: unknown): unknown => (answer as EV2Reply).data, { isData: true });
-const whole = (answer: unknown): unknown => answer;
+const nested = (options: unknown) => ({ options });
 const done = (): true => true;
 const nothing = (): void => {};
-const noArgument = (): void => {};
 
-export const shapedMethods = {
-  pageSwitch: { channel: 'EV2PageSwitch', argument: (from, to, config) => ({ from, to, config }), result: whole },
-  registerEnterRoomFlowConfig: { channel: 'EV2RegEnterRoomFlowConfig', result: done, otherwise: false },
-  registerEnterRoomPageConfig: { channel: 'EV2RegEnterRoomPageConfig', result: done, logName: '' },
+/** `ZI2Dodeve.invokeMethod` */
+export const commonMethods = {
+  // The room window itself.
+  EV2Max: { bare: 'max' },
+  EV2Mini: { bare: 'mini' },
+  EV2IsMax: { bare: 'isMax' },
+  EV2GetContentSize: { bare: 'getContentSize' },
+  EV2SetBrowserViewResetZoom: { bare: 'setBrowserViewResetZoom' },
+  EV2IsSupportEyepro: { bare: 'isSupportEyepro' },
+  EV2EyeproMode: { signed: 'eyeproMode' },
+  EV2ScreenShot: { signed: 'screenShot' },
+  EV2CreateCourseBV: { signed: 'createCourseBV' },
+
+  // The way into the class, through it and out of it.
+  LectureBootstrap: { signed: 'lectureBootstrap' },
+  LectureStart: { signed: 'lectureStart' },
+  LectureClose: { signed: 'lectureClose' },
+  LectureSwitch: { signed: 'lectureSwitch' },
+  LectureRestart: { signed: 'lectureRestart' },
+  EV2ExitClassRoom: { bare: 'exitClassRoom' },
+  EV2GoClassRoom: { plain: 'goClassRoom', send: (options) => [options], gives: done, otherwise: '' },
+  EV2IsGoClassRoom: { signed: 'isGoClassRoom' },
+  EV2RegEnterRoomFlowConfig: { plain: 'registerEnterRoomFlowConfig', gives: done, otherwise: false },
+  EV2RegEnterRoomPageConfig: { plain: 'registerEnterRoomPageConfig', gives: done, otherwise: undefined, logName: '' },
+  EV2PageSwitch: { plain: 'pageSwitch', send: (from, to, config) => ({ from, to, config }), otherwise: undefined },
   PCStageSwitch: {
-    channel: 'PCStageSwitch',
-    argument: (stage, options) => ({ stage, options }),
-    result: done,
+    plain: 'PCStageSwitch',
+    send: (stage, options) => ({ stage, options }),
+    gives: done,
     otherwise: false,
   },
-  DownloadTheme: {
-    channel: 'EV2DownloadTheme',
-    argument: (resourceList, courseIdOrLessonId) => ({ resourceList, courseIdOrLessonId }),
-    result: nothing,
+  EV2RegisterContainerConfig: { told: 'registerContainerConfig' },
+  hookFinished: { told: 'hookFinished' },
+  recoverFinished: { told: 'recoverFinished' },
+  EV2RealTimeClient: {
+    plain: 'realTimeClient',
+    send: (type, data) => ({ type, data }),
+    gives: 'data',
+    otherwise: undefined,
+  },
+  TriggerPCEvent: {
+    plain: 'triggerPCEvent',
+    send: (eventName, data) => ({ eventName, data }),
+    gives: done,
+    otherwise: {},
+  },
+
+  // Data of pages and of the client.
+  EV2FeStorageLocalData: { signed: 'feStorageLocalData' },
+  PCGetMemoryData: { plain: 'getMemoryData', send: (key) => ({ key }), gives: 'data', otherwise: undefined },
+  PCSetMemoryData: {
+    plain: 'setMemoryData',
+    send: (key, value) => ({ key, value }),
+    gives: done,
+    otherwise: undefined,
+  },
+  GetAppInfo: { bare: 'getAppInfo' },
+  EV2GetBaseOrigin: { empty: 'getBaseOrigin', gives: 'data', otherwise: undefined },
+  EV2MarkPoint: { plain: 'markPoint', send: (type, data) => ({ type, data }), gives: 'data', otherwise: undefined },
+  EV2ExecuteMethod: {
+    plain: 'executeMethod',
+    send: (method, options) => ({ method, options }),
+    gives: 'data',
+    otherwise: null,
+  },
+
+  // Folders, files, uploads, and programs that pages start.
+  EV2GetAppDataTempDirectory: { bare: 'getAppDataTempDirectory' },
+  GetPCPathConfig: { empty: 'getPCPathConfig', gives: 'data', otherwise: {} },
+  GetChildrenPath: {
+    plain: 'getChildrenPath',
+    send: (parentPath, desc = true) => ({ parentPath, desc }),
+    gives: 'data',
+    otherwise: {},
+  },
+  EV2GetScreenShotPath: { empty: 'getScreenShotPath', gives: 'data', otherwise: undefined },
+  EV2FileReader: { own: 'fileReader' },
+  EV2SaveImg: { plain: 'saveImg' },
+  EV2DeletePic: { signed: 'deletePic' },
+  EV2UploadFile: { signed: 'uploadFile' },
+  EV2GetFeedbackData: { plain: 'getFeedbackData' },
+  EV2Explorer: { signed: 'explorer' },
+  PCTrySpawn: { plain: 'trySpawn', gives: done, otherwise: true },
+  PCTryExec: { plain: 'tryExec', gives: done, otherwise: true },
+  PCTryExecFile: { plain: 'tryExecFile', gives: done, otherwise: true },
+
+  // Course-ware, skins and other downloads.
+  PCDownloadFile: { plain: 'downloadFile', send: (config) => ({ config }), gives: 'data', otherwise: {} },
+  EV2DownloadTheme: {
+    plain: 'DownloadTheme',
+    send: (resourceList, courseIdOrLessonId) => ({ resourceList, courseIdOrLessonId }),
+    gives: nothing,
     otherwise: false,
   },
-  downloadThemeV2: {
-    channel: 'EV2DownloadThemeV2',
-    argument: (resourceList) => ({ resourceList }),
-    result: nothing,
+  EV2DownloadThemeV2: {
+    plain: 'downloadThemeV2',
+    send: (resourceList) => ({ resourceList }),
+    gives: nothing,
     otherwise: false,
     logName: 'DownloadThemeV2',
   },
-  getPCPathConfig: { channel: 'GetPCPathConfig', argument: noArgument, result: data, otherwise: {} },
-  getChildrenPath: {
-    channel: 'GetChildrenPath',
-    argument: (parentPath, desc = true) => ({ parentPath, desc }),
-    result: data,
-    otherwise: {},
+  AssetsCheck: { own: 'AssetsCheck' },
+
+  // Requests to the school, which the client makes for pages that cannot make them themselves.
+  EV2HttpRequest: { own: 'httpRequst' },
+  EV2CoreHttpRequest: { own: 'core_httpRequest' },
+
+  // The machine and its network, as `ZI2Dodeve.invokeMethod` has them.
+  EV2GetOSVersion: { bare: 'getOSVersion' },
+  EV2ApmSwitchMatch: { bare: 'apmSwitchMatch' },
+  EV2TestAiSdk: { signed: 'testAiSdk' },
+  EV2IsNetWorkAlive: { bare: 'isNetWorkAlive' },
+  EV2PingCheck: { bare: 'pingCheck' },
+
+  // Logs of pages.
+  EV2UpLoadPerformanceLog: { signed: 'upLoadPerformanceLog' },
+  EV2UpLoadHealthLog: { signed: 'upLoadHealthLog' },
+} as const satisfies MethodTable<typeof commonRequests>;
+
+/** `ZI2Dodeve.bvManager` */
+export const viewMethods = {
+  EV2CreateBrowserView: { signed: 'createBrowserView', send: (options) => ({ zIndex: 4999, ...(options as object) }) },
+  EV2DestroyBrowserView: { signed: 'destroyBrowserView' },
+  EV2UpdateBrowserView: { signed: 'updateBrowserView' },
+  EV2SetTopBrowserView: { signed: 'setTopBrowserView', send: nested },
+  EV2SetBottomBrowserView: { signed: 'setBottomBrowserView', send: nested },
+  EV2DestroyAllBrowserView: { bare: 'destroyAllBrowserView' },
+  EV2GetTopBrowserView: { empty: 'getTopBrowserView' },
+  EV2GetBottomBrowserView: { empty: 'getBottomBrowserView' },
+  EV2JudgeTopBrowserView: { plain: 'judgeTopBrowserView', send: (...views) => views.reverse() },
+  EV2CallbackNative: {
+    signed: 'callbackNative',
+    send: (name, data) => ({ name, data }),
+    otherwise: undefined,
+    logName: 'IPCEV2CallbackNative:',
   },
-  downloadFile: { channel: 'PCDownloadFile', argument: (config) => ({ config }), result: data, otherwise: {} },
-  triggerPCEvent: {
-    channel: 'TriggerPCEvent',
-    argument: (eventName, data) => ({ eventName, data }),
-    result: done,
-    otherwise: {},
-  },
-  getMemoryData: { channel: 'PCGetMemoryData', argument: (key) => ({ key }), result: data },
-  setMemoryData: { channel: 'PCSetMemoryData', argument: (key, value) => ({ key, value }), result: done },
-  getBaseOrigin: { channel: 'EV2GetBaseOrigin', argument: noArgument, result: data },
-  getScreenShotPath: { channel: 'EV2GetScreenShotPath', argument: noArgument, result: data },
-  markPoint: { channel: 'EV2MarkPoint', argument: (type, data) => ({ type, data }), result: data },
-  realTimeClient: { channel: 'EV2RealTimeClient', argument: (type, data) => ({ type, data }), result: data },
-  executeMethod: {
-    channel: 'EV2ExecuteMethod',
-    argument: (method, options) => ({ method, options }),
-    result: data,
-    otherwise: null,
-  },
-  /** The list marks it as an entry of this generation. */
-  goClassRoom: { channel: 'EV2GoClassRoom', argument: (options) => [options], result: done, otherwise: '' },
-  trySpawn: { channel: 'PCTrySpawn', result: done, otherwise: true },
-  tryExec: { channel: 'PCTryExec', result: done, otherwise: true },
-  tryExecFile: { channel: 'PCTryExecFile', result: done, otherwise: true },
-} as const satisfies Record<string, ShapedMethod>;
+  EV2SetBrowserViewStatus: { signed: 'setBrowserViewStatus' },
+  EV2GetBrowserViewIdNameMap: { empty: 'getBrowserViewIdNameMap' },
+  EV2InsertCssToBrowserView: { plain: 'insertCssToBrowserView' },
+  EV2RemoveBrowserViewInsertedCss: { plain: 'removeBrowserViewInsertedCss' },
+  EV2ExecuteJavaScript: { plain: 'executeJavaScript' },
+  EV2GetBrowserViewInfo: { plain: 'getBrowserViewInfo' },
+  EV2HasBrowserView: { plain: 'hasBrowserView', gives: (answer) => answer === true },
+  EV2SetMiniSizeBrowserView: { signed: 'setMiniSizeBrowserView' },
+  EV2SetDefaultSizeBrowserView: { signed: 'setDefaultSizeBrowserView' },
+} as const satisfies MethodTable<typeof viewRequests>;
 
-type DataOf<Answer> = Answer extends EV2Reply<infer Data> ? Data | undefined : unknown;
+/** `ZI2Dodeve.system` */
+export const systemMethods = {
+  EV2GetVolume: { empty: 'getVolume' },
+  EV2GetNetwork: { empty: 'getNetwork' },
+  EV2GetAppInfo: { empty: 'getAppInfo' },
+  EV2GetCpuUsage: { empty: 'getCpuUsage' },
+} as const satisfies MethodTable<typeof systemRequests>;
 
-type ResultOf<Row extends ShapedMethod> =
-  | (Row['result'] extends typeof data ? DataOf<AnswerV2<Row['channel']>> : ReturnType<Row['result']>)
-  | (Row extends { otherwise: infer Otherwise }
-      ? object extends Otherwise
-        ? Record<string, never>
-        : Otherwise
-      : undefined);
+/** `ZI2Dodeve.monitor` */
+export const monitorMethods = {
+  EV2NodePlayerError: { plain: 'nodePlayerError' },
+  EV2NodePlayerUbs: { plain: 'nodePlayerUbs' },
+  EV2GetSimpleLog: { empty: 'getSimpleLog' },
+  EV2MarkPerfLog: { plain: 'markPerfLog', send: (extMsg) => ({ extMsg }) },
+} as const satisfies MethodTable<typeof monitorRequests>;
 
-type Bare = typeof bareMethods;
-type Signed = typeof signedMethods;
-type Shaped = typeof shapedMethods;
+/** `ZI2Dodeve.clientUI` */
+export const nativeUIMethods = {
+  UICallToastCreate: { own: 'toast' },
+  UICallToastDestroy: { own: 'toast' },
+  UICallDialogCreate: { own: 'dialog' },
+  UICallDialogDestroy: { own: 'dialog' },
+} as const satisfies MethodTable<typeof nativeUIRequests>;
 
-/** The methods that these tables make, as pages see them. */
-export type TableMethods = { [Name in keyof Bare]: () => Promise<AnswerV2<Bare[Name]>> } & {
-  [Name in keyof Signed]: (options?: object) => Promise<AnswerV2<Signed[Name]>>;
-} & { [Name in keyof Shaped]: (...args: unknown[]) => Promise<ResultOf<Shaped[Name]>> };
+/** Messages that `ZI2Dodeve.invokeMethod` sends, and those of `ZI2Dodeve.system`. */
+export const commonSenders = {
+  EV2StartIdleDownload: { own: 'startIdleDownload' },
+  EV2Courseware2: { own: 'courseware' },
+  EV2CoursewareAI: { own: 'coursewareAI' },
+  EV2ReadyPage: { own: 'EV2ReadyPage' },
+  EV2GeneralGetFile: { own: 'generalGetFile' },
+  EV2BeforeBwClose: { own: 'beforeBwClose' },
+  EV2ContainerPeriod: { own: 'watchSignalContainerChange' },
+  EV2Notice: { own: 'notice' },
+} as const satisfies MethodTable<typeof commonMessages>;
+export const systemSenders = {
+  EV2SystemLock: { own: 'systemLock' },
+  EV2ListenNetwork: { own: 'listenNetwork' },
+  EV2ListentVolume: { own: 'listenVolume' },
+} as const satisfies MethodTable<typeof systemMessages>;

@@ -6,8 +6,9 @@ import { createPreDownload } from '../preDownload';
 import { createBvManager } from './bvManager';
 import { createClientUI } from './clientUI';
 import { createInvoke } from './invoke';
-import { requestsOf } from './requests';
-import { createMonitor, createSystem } from './services';
+import { monitorMethods } from './methods';
+import { methodsOf, requestsOf } from './requests';
+import { createSystem } from './services';
 
 /** One of each for every page. */
 export function createPageObjects(client: PageMessenger) {
@@ -19,7 +20,7 @@ export function createPageObjects(client: PageMessenger) {
     browserViewManager: createBvManager(requests),
     clientUI: createClientUI(client, requests),
     system: createSystem(requests),
-    monitor: createMonitor(requests),
+    monitor: methodsOf(monitorMethods, requests),
   };
 }
 

@@ -1,4 +1,4 @@
-import type { AnswerV2 } from '../../sharedIPC/v2/answers';
+import type { AnswerV2 } from '../../sharedIPC/v2/requests';
 import { write } from '../pageConsole';
 import type { Requests } from './requests';
 

@@ -1,11 +1,13 @@
 import type { MessageNameV2 } from '../../sharedIPC/v2/messages';
 import { write } from '../pageConsole';
-import type { Requests } from './requests';
+import { systemMethods, type systemSenders } from './methods';
+import { methodsOf, type OwnMethods, type Requests } from './requests';
 
 const NO_POLL = { status: false, during: 5000 };
 
-/** The machine. */
-export const createSystem = ({ ask, stream }: Requests) => {
+/** `ZI2Dodeve.system`: the machine. */
+export function createSystem(requests: Requests) {
+  const { stream } = requests;
   const poll = (channel: MessageNameV2, failure: string, options: object, hear: (value: never) => void): void => {
     try {
       stream(channel, hear, options);
@@ -13,7 +15,7 @@ export const createSystem = ({ ask, stream }: Requests) => {
       write(failure, error);
     }
   };
-  return {
+  const listeners = {
     systemLock: (callback: (isLocked: boolean) => void) => stream('EV2SystemLock', callback),
     listenNetwork: (options: object = NO_POLL, callback?: (network: unknown) => void) =>
       poll('EV2ListenNetwork', 'listenNetworkError', options, (networks?: unknown[]) => {
@@ -25,17 +27,6 @@ export const createSystem = ({ ask, stream }: Requests) => {
         write('EV2ListentVolume', volume);
         callback?.(volume);
       }),
-    getVolume: () => ask('EV2GetVolume'),
-    getNetwork: () => ask('EV2GetNetwork'),
-    getAppInfo: () => ask('EV2GetAppInfo'),
-    getCpuUsage: () => ask('EV2GetCpuUsage'),
-  };
-};
-
-/** What players and pages report. */
-export const createMonitor = ({ ask, plain }: Requests) => ({
-  nodePlayerError: plain('EV2NodePlayerError'),
-  nodePlayerUbs: plain('EV2NodePlayerUbs'),
-  getSimpleLog: () => ask('EV2GetSimpleLog'),
-  markPerfLog: (extMsg: unknown) => ask('EV2MarkPerfLog', { extMsg }),
-});
+  } satisfies OwnMethods<typeof systemSenders>;
+  return { ...listeners, ...methodsOf(systemMethods, requests) };
+}

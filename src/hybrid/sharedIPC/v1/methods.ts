@@ -1,129 +1,226 @@
-import { anything, text } from '../checks';
-import { anyPage } from '../contract';
-import type { Arguments, Entry } from '../contract';
-import type { KCefClientInvokeMethod } from './names';
-import type { ReplyNameV1 } from './replies';
+import { anything, type Check, type Checked, shape, text } from '../checks';
+import type { Arguments, Checks, Entry } from '../contract';
 
-/** What of a call's arguments travels: nothing, the first one as it is, or all of them as one list. */
-export type Payload = 'none' | 'first' | 'list';
+/** The channel of all requests. */
+export const DELEGATE_METHOD = 'DELEGATE_METHOD';
 
+/** Replies for every frame of the asking page. All others reach only the frame whose id they bear. */
+export const unfilteredReplies: ReadonlySet<string> = new Set([
+  'ReGetPCPathConfig',
+  'RePCTrySpawn',
+  'RePCTryExec',
+  'RePCTryExecFile',
+  'ReisPC',
+  'ReFileReader',
+  'ReQuerySharedData',
+  'ReCacheSharedData',
+  'ReFileDelete',
+  'RePathChildren',
+]);
+
+/**
+ * A request of the first generation. What travels of the page's arguments is `first`, the first one, or `list`, all of
+ * them as one list, or nothing. Calls with arguments that the checks refuse are logged and have no reply; where odd
+ * arguments have a reply, there is no check.
+ */
 export interface MethodV1 extends Entry {
-  readonly payload: Payload;
-  /** Names under which the caller is answered. */
-  readonly reply: readonly ReplyNameV1[];
-  /** Pages have no sender for it. */
+  readonly first?: Check<unknown>;
+  /** The checks of the arguments in their order; further arguments are let through. */
+  readonly list?: Checks;
+  /** What the page may hear: the payload by the reply's name. Records get the field `fromid`, the id of the caller. */
+  readonly reply?: Readonly<Record<string, Check<unknown>>>;
+  /** Pages have no method for it. */
   readonly hidden?: true;
 }
 
-const none = [] as const;
+interface Done {
+  errNo: 0;
+  errMsg: '';
+}
 
-/** Keeps the row's own types, so that the handler knows its arguments and its replies. */
-const method = <const Row extends Omit<MethodV1, 'from'>>(row: Row) => ({ from: anyPage, ...row });
+/** A change that has failed, because the disk is full for example, holds until the client ends. */
+interface StoreOutcome {
+  callbackString: 'success' | 'fail';
+}
 
-/**
- * Every request of the first generation: its arguments, who may call, and what the caller hears. A call with arguments
- * that the checks refuse is said in the log and has no reply. Where odd arguments have a reply, there is no check.
- */
-export const methodsV1 = {
-  // Windows.
-  Max: method({ payload: 'none', args: none, reply: ['RetMax'] }),
-  Mini: method({ payload: 'none', args: none, reply: ['RetMini'] }),
-  /** A size: {width, height} or that as JSON; whatever else it is counts as the default. */
-  SetMaxSize: method({ payload: 'list', args: [anything], reply: none }),
-  SetMinSize: method({ payload: 'list', args: [anything], reply: none }),
-  onDragAreaMouse: method({ payload: 'none', args: none, reply: none }),
-  setBrowserWindowResetZoom: method({ payload: 'none', args: none, reply: none }),
-  IsSupportEyepro: method({ payload: 'none', args: none, reply: ['RetIsSupportEyepro'] }),
+const windows = {
+  Max: { reply: { RetMax: shape<Done & { isFullScreen: boolean }> } },
+  Mini: { reply: { RetMini: shape<Done> } },
+  /** A size: {width, height} or that as JSON. Anything else counts as the default. */
+  SetMaxSize: { list: [anything] },
+  SetMinSize: { list: [anything] },
+  onDragAreaMouse: {},
+  setBrowserWindowResetZoom: {},
+  IsSupportEyepro: { reply: { RetIsSupportEyepro: shape<{ IsSupport: true; EyeState: true }> } },
   /** On (the number 1; all else is off), time, red, green, blue. */
-  EyeproMode: method({ payload: 'list', args: [anything, anything, anything, anything, anything], reply: none }),
-  ErrorExit: method({ payload: 'none', args: none, reply: none }),
+  EyeproMode: { list: [anything, anything, anything, anything, anything] },
+  ErrorExit: {},
   /** The home window hears "OnExitVideoShow". */
-  VideoShowExit: method({ payload: 'list', args: none, reply: none }),
-  ExitStudentInfo: method({ payload: 'none', args: none, reply: none }),
+  VideoShowExit: { list: [] },
+  ExitStudentInfo: {},
+} as const satisfies Methods;
 
-  // The home window between its online page, its offline page and the error page.
-  AppLoadFail: method({ payload: 'list', args: none, reply: none }),
-  ReloadPage: method({ payload: 'list', args: none, reply: none }),
-  online: method({ payload: 'list', args: none, reply: none }),
-  offline: method({ payload: 'list', args: none, reply: none }),
-  IsNetWorkAlive: method({ payload: 'list', args: none, reply: ['RetIsNetWorkAlive'] }),
+/** The home window between its online page, its offline page and the error page. */
+const navigation = {
+  AppLoadFail: { list: [] },
+  ReloadPage: { list: [] },
+  online: { list: [] },
+  offline: { list: [] },
+  IsNetWorkAlive: { list: [], reply: { RetIsNetWorkAlive: shape<{ isAlive: boolean }> } },
   /** All entries of the page's storage, each {key, val}. */
-  krvLocalStorage: method({ payload: 'list', args: [anything], reply: none }),
+  krvLocalStorage: { list: [anything] },
+} as const satisfies Methods;
 
-  // Session, lessons, updates.
-  GoClassRoom: method({ payload: 'first', args: [anything], reply: none }),
+/** The pupil's session, lessons and updates. */
+const session = {
+  GoClassRoom: { first: anything },
   /** The home window hears "OnExitVideoShow". */
-  ExitClassRoom: method({ payload: 'list', args: none, reply: none }),
-  IsGoClassRoom: method({ payload: 'list', args: none, reply: none }),
-  /** Phone number, user id, login cookie. */
-  Login: method({ payload: 'list', args: [anything, anything, anything], reply: ['SystemInfo'] }),
-  LogOut: method({ payload: 'none', args: none, reply: none }),
+  ExitClassRoom: { list: [] },
+  IsGoClassRoom: { list: [] },
+  /** Phone number, user id, login cookie. The reply holds what is known of the machine. */
+  Login: { list: [anything, anything, anything], reply: { SystemInfo: shape<Record<string, unknown>> } },
+  LogOut: {},
   /** {lessonId, courseId} as JSON. */
-  GetCourseInfo: method({ payload: 'first', args: [text], reply: none }),
-  GetCourseCloudReqCtrl: method({ payload: 'first', args: [text], reply: ['RetCourseCloudReqCtrl'] }),
-  RefreshCloudRules: method({ payload: 'none', args: none, reply: none }),
-  NeedUpdate: method({ payload: 'list', args: none, reply: none }),
-  startUpdate: method({ payload: 'list', args: none, reply: ['UpdateDir'] }),
-  endUpdate: method({ payload: 'list', args: none, reply: none }),
+  GetCourseInfo: { first: text },
+  GetCourseCloudReqCtrl: {
+    first: text,
+    reply: { RetCourseCloudReqCtrl: shape<Done & { name: 'RetCourseCloudReqCtrl' }> },
+  },
+  RefreshCloudRules: {},
+  NeedUpdate: { list: [] },
+  /** The path is empty in a client that cannot install an upgrade. */
+  startUpdate: { list: [], reply: { UpdateDir: shape<{ PATH: string }> } },
+  endUpdate: { list: [] },
+} as const satisfies Methods;
 
-  // Data and files.
+/** Data of pages in the client's store. */
+const records = {
   /** {type, name, data, callback} as JSON; `type` is "writefile", "readfile" or "deletefile". */
-  FeStorageLocalData: method({
-    payload: 'list',
-    args: [text],
-    reply: ['PC_WriteFileCB', 'PC_ReadFileCB', 'PC_DeleteFileCB'],
-  }),
+  FeStorageLocalData: {
+    list: [text],
+    reply: {
+      PC_WriteFileCB: shape<StoreOutcome>,
+      /** The stored data under the name that the page asked for. */
+      PC_ReadFileCB: shape<Record<string, unknown>>,
+      PC_DeleteFileCB: shape<StoreOutcome>,
+    },
+  },
   /** {data, config: {cover}} */
-  CacheSharedData: method({ payload: 'first', args: [anything], reply: ['ReCacheSharedData'] }),
-  QuerySharedData: method({ payload: 'first', args: [anything], reply: ['ReQuerySharedData'] }),
-  /** Path, left, top, right, bottom. */
-  ScreenShot: method({
-    payload: 'list',
-    args: [text, anything, anything, anything, anything],
-    reply: ['RetScreenShot'],
-  }),
+  CacheSharedData: { first: anything, reply: { ReCacheSharedData: shape<boolean> } },
+  QuerySharedData: { first: anything, reply: { ReQuerySharedData: anything } },
+} as const satisfies Methods;
+
+/** Screenshots, pictures and other files of pages. */
+const pictures = {
+  /** Path, left, top, right, bottom. In the reply 0 is success, and `data` is the JPEG in base64. */
+  ScreenShot: {
+    list: [text, anything, anything, anything, anything],
+    reply: { RetScreenShot: shape<{ isScreenShotSuccess: 0 | 1; data: string | null; screenShotPath: string }> },
+  },
   /** A picture as a data address, and its path. */
-  savePic: method({ payload: 'list', args: [anything, anything], reply: ['RetSavePic'] }),
-  DeletePic: method({ payload: 'list', args: [text], reply: ['RetDeletePic'] }),
+  savePic: { list: [anything, anything], reply: { RetSavePic: shape<{ isSaveSuccess: number; errMsg: string }> } },
+  DeletePic: { list: [text], reply: { RetDeletePic: shape<{ isDeleteSuccess: 0 }> } },
   /** A picture as a data address. */
-  uploadPhotoToCDN: method({ payload: 'list', args: [text], reply: ['RetUploadPhotoToCDN'] }),
-  /** Path of a picture. */
-  StartUpload: method({ payload: 'list', args: [anything], reply: ['RetUpload'] }),
-  /** Path and kind of a file. */
-  UploadFile: method({ payload: 'list', args: [text, anything], reply: ['RetUploadFile'] }),
-  'GetAppDataTemDirectory ': method({ payload: 'list', args: none, reply: ['RetGetAppDataTemDirectory'] }),
-  GetAppDataTempDirectory: method({ payload: 'list', args: none, reply: ['RetAppDataTempDirectory'] }),
-  GetTestAudioFile: method({ payload: 'list', args: none, reply: ['RetTestAudioFile'] }),
+  uploadPhotoToCDN: { list: [text], reply: { RetUploadPhotoToCDN: shape<{ strResponse: string }> } },
+  /** The path of a picture. */
+  StartUpload: { list: [anything], reply: { RetUpload: shape<{ name: 'RetUpload'; strResponse?: string }> } },
+  /** The path and the kind of a file. */
+  UploadFile: { list: [text, anything], reply: { RetUploadFile: shape<{ strResponse: string }> } },
+} as const satisfies Methods;
+
+/** Folders that pages ask for, and what they have the system open. */
+const places = {
+  'GetAppDataTemDirectory ': {
+    list: [],
+    reply: { RetGetAppDataTemDirectory: shape<{ name: 'RetGetAppDataTemDirectory'; path: string }> },
+  },
+  GetAppDataTempDirectory: { list: [], reply: { RetAppDataTempDirectory: shape<{ path: string }> } },
+  GetTestAudioFile: { list: [], reply: { RetTestAudioFile: shape<{ file: string }> } },
   /** An address or a path. */
-  Explorer: method({ payload: 'first', args: [text], reply: none }),
-  OpenUrl: method({ payload: 'list', args: [text], reply: ['RetOpenUrl'] }),
+  Explorer: { first: text },
+  OpenUrl: { list: [text], reply: { RetOpenUrl: shape<{ isOpenUrlSuccess: true }> } },
+} as const satisfies Methods;
 
-  // Network, system, processes.
-  /** {url, params, additional} as JSON. */
-  HttpRequest: method({ payload: 'list', args: [text], reply: ['RetHttpRequest'] }),
-  pingCheck: method({ payload: 'list', args: none, reply: ['RetPingCheck'] }),
-  ApmSwitchMatch: method({ payload: 'list', args: none, reply: ['ReApmSwitchMatch'] }),
-  upLoadHealthLog: method({ payload: 'list', args: [anything], reply: none }),
-  upLoadPerformanceLog: method({ payload: 'list', args: none, reply: none }),
-  SetTargetOrigin: method({ payload: 'first', args: [anything], reply: none }),
-  getOSVersion: method({ payload: 'none', args: none, reply: ['RetOSVersion'] }),
-  GetAppInfo: method({ payload: 'list', args: none, reply: ['RetGetAppInfo'] }),
-  isPC: method({ payload: 'none', args: none, reply: ['ReisPC'] }),
+/** Requests, the network and measurements. */
+const network = {
+  /** {url, params, additional} as JSON. `httpContent` is the answer as JSON. */
+  HttpRequest: {
+    list: [text],
+    reply: {
+      RetHttpRequest: shape<
+        Done & {
+          httpErrorCode: 200;
+          httpErrorMsg: '';
+          httpContent: string;
+          name: 'RetHttpRequest';
+          additional: unknown;
+        }
+      >,
+    },
+  },
+  pingCheck: {
+    list: [],
+    reply: { RetPingCheck: shape<{ host: string; time: number; lost: number; success: boolean }> },
+  },
+  /** The reply is the switch's record as it is stored, if there is one. */
+  ApmSwitchMatch: { list: [], reply: { ReApmSwitchMatch: anything } },
+  upLoadHealthLog: { list: [anything] },
+  upLoadPerformanceLog: { list: [] },
+  SetTargetOrigin: { first: anything },
+} as const satisfies Methods;
+
+/** The machine, the client, and programs that pages start. */
+const system = {
+  /** The reply is empty as long as nothing is known of the machine. */
+  getOSVersion: {
+    reply: {
+      RetOSVersion: shape<{ name: 'RetOSVersion'; versionCode: string; versionName: string } | Record<string, never>>,
+    },
+  },
+  /** The reply is the whole runtime configuration. */
+  GetAppInfo: { list: [], reply: { RetGetAppInfo: shape<object> } },
+  isPC: { reply: { ReisPC: shape<true> } },
   /** A command, or {cmd, args, options}. The reply does not tell whether it has started. */
-  PCTrySpawn: method({ payload: 'first', args: [anything], reply: ['RePCTrySpawn'] }),
-  PCTryExec: method({ payload: 'first', args: [anything], reply: ['RePCTryExec'] }),
-  PCTryExecFile: method({ payload: 'first', args: [anything], reply: ['RePCTryExecFile'] }),
-  TESTMETHOD: method({ payload: 'list', args: none, reply: ['TESTMETHOD'], hidden: true }),
-  DevTestForce: method({ payload: 'list', args: none, reply: none, hidden: true }),
-} as const satisfies Partial<Record<KCefClientInvokeMethod, MethodV1>>;
+  PCTrySpawn: { first: anything, reply: { RePCTrySpawn: shape<true> } },
+  PCTryExec: { first: anything, reply: { RePCTryExec: shape<true> } },
+  PCTryExecFile: { first: anything, reply: { RePCTryExecFile: shape<true> } },
+  TESTMETHOD: { list: [], reply: { TESTMETHOD: shape<'ok'> }, hidden: true },
+  DevTestForce: { list: [], hidden: true },
+} as const satisfies Methods;
 
-type Methods = typeof methodsV1;
-export type MethodNameV1 = keyof Methods;
-export type ReplyToV1<Name extends MethodNameV1> = Methods[Name]['reply'][number];
+type Methods = Readonly<Record<string, MethodV1>>;
+
+/** Every request of the first generation, by topics as their handlers are. */
+export const methodsV1 = {
+  ...windows,
+  ...navigation,
+  ...session,
+  ...records,
+  ...pictures,
+  ...places,
+  ...network,
+  ...system,
+};
+
+type Table = typeof methodsV1;
+export type MethodNameV1 = keyof Table;
 
 /** What the handler gets of the call's arguments. */
-export type PayloadV1<Name extends MethodNameV1> = {
-  none: undefined;
-  first: Arguments<Methods[Name]['args']>[0];
-  list: readonly [...Arguments<Methods[Name]['args']>, ...unknown[]];
-}[Methods[Name]['payload']];
+export type PayloadV1<Name extends MethodNameV1> = Table[Name] extends { first: Check<infer First> }
+  ? First
+  : Table[Name] extends { list: infer List extends Checks }
+    ? readonly [...Arguments<List>, ...unknown[]]
+    : undefined;
+
+type RepliesOf<Row> = Row extends { reply: infer Replies } ? Replies : Record<never, never>;
+export type ReplyToV1<Name extends MethodNameV1> = keyof RepliesOf<Table[Name]> & ReplyNameV1;
+
+type AllReplies = { [Name in MethodNameV1]: RepliesOf<Table[Name]> }[MethodNameV1];
+type NameIn<Replies> = Replies extends unknown ? keyof Replies : never;
+type PayloadIn<Replies, Name extends PropertyKey> = Replies extends Record<Name, infer Reply> ? Checked<Reply> : never;
+
+/** What pages hear by its name: the replies, and what the home window is told when a room has closed. */
+export type RepliesV1 = { [Name in NameIn<AllReplies>]: PayloadIn<AllReplies, Name> } & {
+  OnExitVideoShow: { name: 'OnExitVideoShow'; arg: unknown };
+};
+export type ReplyNameV1 = keyof RepliesV1;

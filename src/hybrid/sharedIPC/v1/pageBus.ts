@@ -1,5 +1,5 @@
 import { anything, record, text } from '../checks';
-import { anyPage, type Entry } from '../contract';
+import type { Message } from '../contract';
 
 /** Events between the pages of the first generation and the main process. */
 export const PAGE_BUS = 'KCEFEmit';
@@ -20,12 +20,12 @@ export interface EmitMessage {
 }
 
 /** Events that the main process knows, with their data. It answers under the same name, to the home page alone. */
-export const eventsV1: Readonly<Record<string, Entry>> = {
+export const eventsV1: Readonly<Record<string, Message>> = {
   /** An operation on files and its options; answered with its result, its name and the same options. */
-  FileManagerChannel: { args: [record({ event: text, data: record({}) })], from: anyPage },
+  FileManagerChannel: { args: [record({ event: text, data: record({}) })] },
   /** Lessons for offline use; answered with {event: "return_call", data: {subEvent, data}}. */
-  IpcLectureDownloadChannel: { args: [record({ event: text, data: anything })], from: anyPage },
+  IpcLectureDownloadChannel: { args: [record({ event: text, data: anything })] },
 };
 
 /** Events of other names are for whoever listens. */
-export const otherEvent: Entry = { args: [], from: anyPage };
+export const otherEvent: Message = { args: [] };

@@ -2,7 +2,7 @@ import { ContainerManagerIpcEvent } from '@/enum/baseContainer';
 import { IpcMainOnChannel } from '@/enum/ipc';
 import { AISignalPlayerIpcEvent, SignalManagerIpcEvent, SignalPlayerIpcEvent } from '@/enum/signal';
 import { anything, type Check, record, text } from '../checks';
-import { anyPage, type Entry } from '../contract';
+import type { Message } from '../contract';
 
 /** Events between the pages of a room window and the main process. */
 export const BUS = IpcMainOnChannel.EV2Emit;
@@ -38,15 +38,15 @@ export interface ExtInfo {
 
 const emitMessage = (value: unknown): value is EmitMessage => record({ eventName: text, options: record({}) })(value);
 
-export const busEntry = { args: [emitMessage], from: anyPage } as const satisfies Entry;
+export const busEntry: Message = { args: [emitMessage] };
 
-const event = (data: Check<unknown> = anything): Entry => ({ args: [data], from: anyPage });
+const event = (data: Check<unknown> = anything): Message => ({ args: [data] });
 
 /** A signal's number, and the page that wants it. */
 const registration = record({ cbKey: anything, containerType: text, containerID: anything });
 
 /** Events that the main process knows, with their data. Others are for whoever listens. */
-export const mainEventsV2: Readonly<Record<string, Entry>> = {
+export const mainEventsV2: Readonly<Record<string, Message>> = {
   /** The room page's answer to an update of its lecture. */
   RoomRenderUpdate2Main: event(),
   /** {cbKey, data: {name, type}}: a page wants a container closed. */
@@ -66,4 +66,4 @@ export const mainEventsV2: Readonly<Record<string, Entry>> = {
   [AISignalPlayerIpcEvent.AI_PLAY_ACTION]: event(record({})),
 };
 
-export const otherMainEvent: Entry = { args: [], from: anyPage };
+export const otherMainEvent: Message = { args: [] };

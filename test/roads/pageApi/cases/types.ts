@@ -1,6 +1,6 @@
 import type { School } from '@school/server';
 import type { MethodNameV1 } from '@/hybrid/sharedIPC/v1/methods';
-import type { ReplyNameV1 } from '@/hybrid/sharedIPC/v1/replies';
+import type { ReplyNameV1 } from '@/hybrid/sharedIPC/v1/methods';
 import type { Client } from '@test/support/client';
 
 export interface Surroundings {

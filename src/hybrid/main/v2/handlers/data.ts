@@ -6,7 +6,7 @@ import { studentAppConfig } from '@/config/studentAppConfig';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { IpcLog, rememberPupil } from '@/logger';
-import type { AnswerV2 } from '../../../sharedIPC/v2/answers';
+import type { AnswerV2 } from '../../../sharedIPC/v2/requests';
 import { executeMethod, MethodRefusal } from '../executeMethod';
 import { standard } from '../reply';
 import type { HandlersV2 } from '../types';

@@ -1,4 +1,4 @@
-// What pages of the second generation send with their requests.
+// Records that pages of the second generation send with their requests and get as answers.
 
 export interface Place {
   x: number;
@@ -58,5 +58,30 @@ export interface StorageRequest {
   /** "write", "read" or "delete". */
   type: string;
   name: string;
+  data?: unknown;
+}
+
+export interface ViewRecord {
+  id: number;
+  name: string;
+  url: string;
+  bounding: Place;
+  zIndex?: number;
+  /** Id of the window. */
+  parentId: number;
+  type?: string;
+}
+
+/** A record that a page has stored, as it was sent. */
+export interface StoredRecord {
+  type: 'write';
+  name: string;
+  data?: unknown;
+}
+
+export interface ProxyAnswer {
+  errorTips: string;
+  errNo?: unknown;
+  /** What the school has answered. */
   data?: unknown;
 }
