@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue';
-import type { PageMessenger } from '@/hybrid/sharedIPC/messenger';
+import type { PlainMessenger } from '@/hybrid/sharedIPC/messenger';
 
-const messenger = () => Reflect.get(window, 'clientMessages') as Pick<PageMessenger, 'send' | 'on'>;
+const messenger = () => Reflect.get(window, 'clientMessages') as Pick<PlainMessenger, 'send' | 'on'>;
 
 /** For the client's own pages that speak to the main process directly. */
 export const send = (channel: string, content: unknown): void => messenger().send(channel, content);

@@ -1,7 +1,19 @@
-import { host, type Sender } from '@/shell';
+import { sep } from 'node:path';
+import { STATIC_PATH } from '@/config/paths';
+import { isSchool } from '@/config/schoolHosts';
+import { host, type HostMessages, type Sender } from '@/shell';
 import { IpcLog } from '@/logger';
-import type { Arguments, Checks, Entry, Message } from '../sharedIPC/contract';
-import { kindOf } from './callers';
+import type { Arguments, Checks, Entry, Message, PageKind } from '../sharedIPC/contract';
+import type { PrivateChannel, PrivateHandlers } from '../sharedIPC/privateChannels';
+
+/** What kind of page asks, as the browser knows it; null for one that has no business here. */
+export function kindOf({ frame }: Sender): PageKind | null {
+  if (host.session.isLocal(`${frame.origin}/`)) {
+    const file = host.session.filePath(frame.url);
+    return file?.startsWith(STATIC_PATH + sep) ? 'builtin' : 'courseware';
+  }
+  return isSchool(frame.origin) ? 'school' : null;
+}
 
 /** Whether the contract lets this page call; a refusal is logged. */
 export function mayCall(name: string, sender: Sender, { from }: Entry): boolean {
@@ -28,4 +40,27 @@ export function onMessage<Args extends Checks>(
     if (mayCall(channel, sender, entry) && areGood(channel, args, entry.args))
       listener(sender, ...(args as Arguments<Args>));
   });
+}
+
+type Handler = (sender: Sender, ...args: unknown[]) => unknown;
+
+/** Opens the private channels of a table. What the contract refuses is not done, and fails for a page that waits. */
+export function servePrivate<Channels extends Readonly<Record<string, PrivateChannel>>>(
+  channels: Channels,
+  handlers: PrivateHandlers<Sender, Channels>,
+  messages: HostMessages = host.messages,
+): void {
+  for (const [name, handler] of Object.entries<Handler>(handlers as Record<string, Handler>)) {
+    const channel: PrivateChannel = channels[name];
+    const { told, asked, sync } = channel;
+    const isFine = (sender: Sender, args: unknown[]): boolean =>
+      mayCall(name, sender, channel) && areGood(name, args, told ?? asked ?? sync ?? []);
+    const answer: Handler = (sender, ...args) => {
+      if (!isFine(sender, args)) throw new Error(`${name}: refused`);
+      return handler(sender, ...args);
+    };
+    if (sync) messages.handleSync(name, answer);
+    else if (asked) messages.handle(name, answer);
+    else messages.on(name, (sender, ...args) => void (isFine(sender, args) && handler(sender, ...args)));
+  }
 }

@@ -9,8 +9,8 @@ import { STATIC_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { host, type Sender } from '@/shell';
 import { isMac } from '@/utils/platform';
-import { record, text } from '../sharedIPC/checks';
-import { MediaChannel, type MediaFacts, type MediaServices } from '../sharedIPC/media';
+import { mediaChannels, type MediaFacts } from '../sharedIPC/privateChannels';
+import { servePrivate } from './mayCall';
 
 function facts(): MediaFacts {
   const { appOs, appName, appVersionCode, disableEncryplog, disableNewPlayerCache, streamDomain } = runtimeConfig;
@@ -30,33 +30,21 @@ function facts(): MediaFacts {
   };
 }
 
-const isDevice = record({ deviceId: text });
-
-const choose = (operation: 'setDefaultMic' | 'setDefaultSpk') => async (_sender: Sender, device: unknown) => {
-  // There a page chooses the device for each stream that it opens.
-  if (isMac) return 'success';
-  if (!isDevice(device)) throw new Error(`${operation}: wrong arguments`);
-  return fileUtils[operation](device);
-};
-
-const services: {
-  [Name in keyof MediaServices]: (sender: Sender, argument: unknown) => ReturnType<MediaServices[Name]>;
-} = {
-  processId({ page }) {
-    watchPlayerPage(page);
-    return page.pid();
-  },
-  soundDeviceIds,
-  getVolume: () => audibleVolume(),
-  setDefaultMic: choose('setDefaultMic'),
-  setDefaultSpk: choose('setDefaultSpk'),
-};
+const choose =
+  (operation: 'setDefaultMic' | 'setDefaultSpk') => async (_sender: Sender, device: { deviceId: string }) =>
+    // On macOS a page chooses the device for each stream that it opens.
+    isMac ? 'success' : fileUtils[operation](device);
 
 /** Once for each process. */
-export function serveMedia(): void {
-  host.messages.handleSync(MediaChannel.FACTS, facts);
-  host.messages.handle(MediaChannel.SERVICE, (sender, name, argument) => {
-    if (!Object.hasOwn(services, String(name))) throw new Error(`no service ${String(name)}`);
-    return services[name as keyof MediaServices](sender, argument);
+export const serveMedia = (): void =>
+  servePrivate(mediaChannels, {
+    'media/facts': facts,
+    'media/processId'({ page }) {
+      watchPlayerPage(page);
+      return page.pid();
+    },
+    'media/soundDeviceIds': soundDeviceIds,
+    'media/getVolume': () => audibleVolume(),
+    'media/setDefaultMic': choose('setDefaultMic'),
+    'media/setDefaultSpk': choose('setDefaultSpk'),
   });
-}

@@ -1,7 +1,8 @@
 import { reportPage } from '@/common/application/crash-report';
 import { addFrame, tellWholePage } from '@/common/application/windows/wholePage';
-import { host, type HostPage, type HostWindow } from '@/shell';
-import { PageObjectChannel, type WindowEvent, type WindowOperation } from '../sharedIPC/pageObject';
+import type { HostPage, HostWindow } from '@/shell';
+import { pageChannels, type WindowEvent, type WindowOperation } from '../sharedIPC/privateChannels';
+import { servePrivate } from './mayCall';
 import { serveMedia } from './media';
 import { servePlugins } from './plugins';
 
@@ -20,25 +21,24 @@ function watchWindow({ page, window }: { page: HostPage; window: HostWindow }): 
   if (watching.has(page)) return;
   watching.add(page);
   for (const event of ['show', 'hide'] satisfies WindowEvent[]) {
-    window.on(event, () => tellWholePage(page, PageObjectChannel.WINDOW_EVENT, event));
+    window.on(event, () => tellWholePage(page, 'currentWindow/event', event));
   }
 }
 
-export const tellShown = ({ page }: HostWindow): void => tellWholePage(page, PageObjectChannel.WINDOW_EVENT, 'show');
+export const tellShown = ({ page }: HostWindow): void => tellWholePage(page, 'currentWindow/event', 'show');
 
 /** What page objects of both generations need besides requests and events. Once for each process. */
 export function servePageObjects(): void {
-  const { messages } = host;
-  messages.on(PageObjectChannel.FRAME_LISTENS, addFrame);
-  messages.on(PageObjectChannel.PARENT_CALL, ({ page }, ...call) => page.send(PageObjectChannel.PARENT_CALL, ...call));
-  messages.on(PageObjectChannel.PARENT_ANSWER, ({ page, frame }, ...answer) => {
-    if (frame.isTop) tellWholePage(page, PageObjectChannel.PARENT_ANSWER, ...answer);
+  servePrivate(pageChannels, {
+    'pageObject/frameListens': addFrame,
+    'parent/call': ({ page }, ...call) => page.send('parent/call', ...call),
+    'parent/answer'({ page, frame }, ...answer) {
+      if (frame.isTop) tellWholePage(page, 'parent/answer', ...answer);
+    },
+    currentWindow: ({ window }, name, on) => operations[name](window, Boolean(on)),
+    'currentWindow/watch': watchWindow,
+    crashReport: reportPage,
   });
-  messages.on(PageObjectChannel.WINDOW, ({ window }, name, on) => {
-    if (Object.hasOwn(operations, String(name))) operations[name as WindowOperation](window, Boolean(on));
-  });
-  messages.on(PageObjectChannel.WATCH_WINDOW, watchWindow);
-  messages.on(PageObjectChannel.CRASH_REPORT, reportPage);
   serveMedia();
   servePlugins();
 }

@@ -1,8 +1,9 @@
 import { localData } from '@/data/localData';
 import { host, type HostMessages, type Sender } from '@/shell';
-import { StoreChannel } from '../sharedIPC/store';
+import { type PrivateHandlers, storeChannels } from '../sharedIPC/privateChannels';
+import { servePrivate } from './mayCall';
 
-/** Gives pages their part in the persistent store. The host lets only pages with the page API speak to it. */
+/** Gives pages their part in the persistent store. */
 export class StoreService {
   /** Documents that keep values, by their names. */
   private readonly readers = new Map<string, Sender>();
@@ -15,19 +16,18 @@ export class StoreService {
   ) {}
 
   _start(): void {
-    this.messages.handleSync(StoreChannel.READ, (sender, keys) => {
-      this.remember(sender);
-      return (keys as string[]).map((key) => this.store.get(key));
-    });
-    this.messages.handle(StoreChannel.WRITE, (sender, key, value) =>
-      this.change(sender, () => this.store.set(key as string, value)),
-    );
-    this.messages.handle(StoreChannel.REMOVE, (sender, key) =>
-      this.change(sender, () => this.store.del(key as string)),
-    );
+    const handlers: PrivateHandlers<Sender, typeof storeChannels> = {
+      'localData/read': (sender, keys) => {
+        this.remember(sender);
+        return keys.map((key) => this.store.get(key));
+      },
+      'localData/write': (sender, key, value) => this.change(sender, () => this.store.set(key, value)),
+      'localData/remove': (sender, key) => this.change(sender, () => this.store.del(key)),
+    };
+    servePrivate(storeChannels, handlers, this.messages);
     this.store.onChange((name) => {
       for (const [document, reader] of this.readers) {
-        if (document !== this.writer) reader.reply(StoreChannel.CHANGED, name);
+        if (document !== this.writer) reader.reply('localData/changed', name);
       }
     });
   }

@@ -1,7 +1,6 @@
 import { createLocalCommonData, type LocalCommonData } from '@/data/commonData/localCommonData';
 import { COMMONDATA_CACHE_PREFIX, commonDataTable, CommonStore, type CommonDataRow } from '@/enum/commonData';
-import { LessonChannel } from '../sharedIPC/lessonServices';
-import type { PageMessenger } from '../sharedIPC/messenger';
+import type { PrivateMessenger } from '../sharedIPC/privateChannels';
 import type { PageLocalData } from './localData';
 import { write } from './pageConsole';
 
@@ -11,14 +10,12 @@ export const lessonKeys = Object.entries<CommonDataRow>(commonDataTable).map(
 );
 
 /** The data of the lesson, the same as in the main process. Read and written without waiting. */
-export function createCommonData(client: PageMessenger, localData: PageLocalData): LocalCommonData {
-  const now = <Value>(service: string, ...args: unknown[]): Value =>
-    client.callSync(LessonChannel.NOW, service, ...args) as Value;
+export function createCommonData(client: PrivateMessenger, localData: PageLocalData): LocalCommonData {
   return createLocalCommonData(new CommonStore(localData), {
     log: (text, value) => write('CommonData', text, value),
-    runtimeConfig: () => now('runtimeConfig'),
-    getAllRules: () => now('getAllRules'),
-    getThemePath: (...args) => now('getThemePath', ...args),
-    getThemeFileById: (...args) => client.invoke(LessonChannel.LATER, 'getThemeFileById', ...args),
+    runtimeConfig: () => client.callSync('commonData/runtimeConfig'),
+    getAllRules: () => client.callSync('commonData/getAllRules'),
+    getThemePath: (...args) => client.callSync('commonData/getThemePath', ...args),
+    getThemeFileById: (...args) => client.invoke('commonData/getThemeFileById', ...args),
   });
 }

@@ -1,5 +1,5 @@
 import type { PageMessenger } from '../sharedIPC/messenger';
-import { PageObjectChannel, windowOperations, type WindowEvent, type WindowOperation } from '../sharedIPC/pageObject';
+import { type WindowEvent, type WindowOperation, windowOperations } from '../sharedIPC/privateChannels';
 import { hearWholePage } from './wholePage';
 
 type Listener = () => void;
@@ -21,12 +21,12 @@ export function createCurrentWindow(client: PageMessenger): CurrentWindow {
     if (watches) return;
     watches = true;
     hearWholePage(client);
-    client.on(PageObjectChannel.WINDOW_EVENT, (event) => {
+    client.on('currentWindow/event', (event) => {
       const called = listeners.filter((entry) => entry.event === event);
       listeners = listeners.filter((entry) => !(entry.isOnce && called.includes(entry)));
       for (const { listener } of called) listener();
     });
-    client.send(PageObjectChannel.WATCH_WINDOW);
+    client.send('currentWindow/watch');
   };
   const add = (isOnce: boolean) => (event: WindowEvent, listener: Listener) => {
     watch();
@@ -46,7 +46,7 @@ export function createCurrentWindow(client: PageMessenger): CurrentWindow {
     },
   } as CurrentWindow;
   for (const operation of windowOperations) {
-    currentWindow[operation] = (on) => client.send(PageObjectChannel.WINDOW, operation, on);
+    currentWindow[operation] = (on) => client.send('currentWindow', operation, on);
   }
   return currentWindow;
 }

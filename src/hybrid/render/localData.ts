@@ -1,6 +1,5 @@
 import { createCachedStore, type StorePort } from '@/enum/commonData/cachedStore';
-import type { PageMessenger } from '../sharedIPC/messenger';
-import { StoreChannel } from '../sharedIPC/store';
+import type { PrivateMessenger } from '../sharedIPC/privateChannels';
 
 /** The persistent store as pages have it. Values are there without waiting. */
 export interface PageLocalData {
@@ -11,14 +10,14 @@ export interface PageLocalData {
 }
 
 /** The `expected` keys are fetched together with the first value. */
-export function createLocalData(client: PageMessenger, expected: readonly string[] = []): PageLocalData {
-  let written: Promise<unknown> = Promise.resolve(true);
+export function createLocalData(client: PrivateMessenger, expected: readonly string[] = []): PageLocalData {
+  let written = Promise.resolve(true);
   const port: StorePort = {
-    read: (keys) => client.callSync(StoreChannel.READ, keys) as unknown[],
+    read: (keys) => client.callSync('localData/read', keys),
     write: (key, value) => {
-      written = client.invoke(StoreChannel.WRITE, key, value);
+      written = client.invoke('localData/write', key, value);
     },
-    onChange: (listener) => void client.on(StoreChannel.CHANGED, (key) => listener(key as string)),
+    onChange: (listener) => void client.on('localData/changed', listener),
   };
   const store = createCachedStore(port, expected);
   return {
@@ -26,10 +25,10 @@ export function createLocalData(client: PageMessenger, expected: readonly string
     set: (name, value) => {
       // The store keeps no functions.
       store.set(name, typeof value === 'function' ? undefined : value);
-      return written as Promise<boolean>;
+      return written;
     },
     del: (name) => {
-      const removed = client.invoke(StoreChannel.REMOVE, name) as Promise<boolean>;
+      const removed = client.invoke('localData/remove', name);
       store.forget();
       return removed;
     },

@@ -1,5 +1,4 @@
-import type { PageMessenger } from '../sharedIPC/messenger';
-import { PageObjectChannel } from '../sharedIPC/pageObject';
+import type { PrivateMessenger } from '../sharedIPC/privateChannels';
 
 let hears = window.top === window;
 
@@ -10,8 +9,8 @@ let hears = window.top === window;
 export const firstKey = hears ? 0 : Math.floor(Math.random() * 2 ** 40);
 
 /** From now on this frame hears what the client says to the whole page; the top frame always does. */
-export function hearWholePage(client: PageMessenger): void {
+export function hearWholePage(client: PrivateMessenger): void {
   if (hears) return;
   hears = true;
-  client.send(PageObjectChannel.FRAME_LISTENS);
+  client.send('pageObject/frameListens');
 }

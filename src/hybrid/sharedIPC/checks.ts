@@ -13,6 +13,11 @@ export const text = (value: unknown): value is string => typeof value === 'strin
  */
 export const shape = <T>(_value: unknown): _value is T => true;
 
+export const listOf =
+  <T>(check: Check<T>): Check<T[]> =>
+  (value): value is T[] =>
+    Array.isArray(value) && value.every(check);
+
 /** An object with these members; it may have more. */
 export const record =
   <Members extends Record<string, Check<unknown>>>(

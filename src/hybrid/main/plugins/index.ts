@@ -2,8 +2,8 @@ import { createTempM3U8File } from '@/business/download/offline-courseware';
 import { PPAPILog } from '@/logger';
 import { host, type PluginStart, type Sender } from '@/shell';
 import { errorJson } from '@/utils/errors';
-import { PluginChannel } from '../../sharedIPC/plugins';
-import { kindOf } from '../callers';
+import { pluginChannels } from '../../sharedIPC/privateChannels';
+import { kindOf, servePrivate } from '../mayCall';
 import { fileManager } from './fileManager';
 import { log } from './logger';
 import { savePicture } from './pictures';
@@ -13,13 +13,6 @@ function mayEmbed(sender: Sender): boolean {
   const kind = kindOf(sender);
   return kind === 'builtin' || kind === 'school';
 }
-
-const forPages =
-  (work: (...args: unknown[]) => unknown) =>
-  (sender: Sender, ...args: unknown[]): unknown => {
-    if (!mayEmbed(sender)) throw new Error('not for this page');
-    return work(...args);
-  };
 
 const plugins: Record<string, PluginStart> = { kppfilemanager: fileManager, kpplogger: () => log };
 
@@ -43,10 +36,9 @@ const plugin =
 
 /** Once for each process: the plug-ins of pages, and what those in the page need. */
 export function servePlugins(): void {
-  host.messages.handle(
-    PluginChannel.LESSON,
-    forPages((path) => createTempM3U8File(String(path))),
-  );
-  host.messages.handle(PluginChannel.PICTURE, forPages(savePicture));
+  servePrivate(pluginChannels, {
+    'plugins/lesson': (_sender, path) => createTempM3U8File(path),
+    'plugins/picture': (_sender, bytes, path) => savePicture(bytes, path),
+  });
   for (const [name, start] of Object.entries(plugins)) host.plugins.register(name, plugin(name, start));
 }

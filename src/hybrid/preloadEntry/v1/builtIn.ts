@@ -1,12 +1,11 @@
 // Runs before the scripts of the client's own pages that speak to the main process directly, and of no others.
-import type { PageMessenger } from '../../sharedIPC/messenger';
-import { PageObjectChannel } from '../../sharedIPC/pageObject';
+import type { PageMessenger, PlainMessenger } from '../../sharedIPC/messenger';
 
 declare const client: PageMessenger;
 
-const clientMessages: Pick<PageMessenger, 'send' | 'on'> = {
+const clientMessages: Pick<PlainMessenger, 'send' | 'on'> = {
   send: (channel, ...args) => client.send(channel, ...args),
   on: (channel, listener) => client.on(channel, listener),
 };
-const close = (): void => client.send(PageObjectChannel.WINDOW, 'close');
+const close = (): void => client.send('currentWindow', 'close');
 Object.assign(window, { ZI2Dodeve: { appConfig: client.values.appConfig }, clientMessages, close });

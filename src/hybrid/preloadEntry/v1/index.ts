@@ -5,7 +5,6 @@ import { openHomeStorage } from '../../render/v1/homeStorage';
 import { joinFrames } from '../../render/v1/joinFrames';
 import { KCefClient } from '../../render/v1/KCefClient';
 import type { PageMessenger } from '../../sharedIPC/messenger';
-import { PageObjectChannel } from '../../sharedIPC/pageObject';
 import markPage from '../../testPreolad';
 
 declare const client: PageMessenger;
@@ -27,7 +26,7 @@ window.KCefClient = api;
 addRecordPlayer(client);
 
 addEventListener('DOMContentLoaded', () => {
-  client.send(PageObjectChannel.CRASH_REPORT, 'BeforeClass', location.href);
+  client.send('crashReport', 'BeforeClass');
 });
 
 // There where the engine offers it.

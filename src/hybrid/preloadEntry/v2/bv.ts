@@ -3,7 +3,6 @@ import { write } from '../../render/pageConsole';
 import { openPage, setUp } from '../../render/v2/members';
 import { addCompatibility, addHttpRequest } from '../../render/v2/viewPage';
 import type { PageMessenger } from '../../sharedIPC/messenger';
-import { PageObjectChannel } from '../../sharedIPC/pageObject';
 
 declare const client: PageMessenger;
 
@@ -16,5 +15,5 @@ setUp('preload-bv挂载出错', () => {
   page.add('httpRequst', 'httpRequest');
   addCompatibility(client, page);
   write('bv preload init done');
-  client.send(PageObjectChannel.CRASH_REPORT, 'BV', location.href);
+  client.send('crashReport', 'BV');
 });

@@ -3,7 +3,6 @@ import { write } from '../../render/pageConsole';
 import { openPage, setUp } from '../../render/v2/members';
 import { addHttpRequest } from '../../render/v2/viewPage';
 import type { PageMessenger } from '../../sharedIPC/messenger';
-import { PageObjectChannel } from '../../sharedIPC/pageObject';
 
 declare const client: PageMessenger;
 
@@ -13,6 +12,6 @@ setUp('bw挂载出错', () => {
   page.add('localData', 'KRVPLAYER', '__container__', 'invokeEmitOn');
   page.add('signalPlayer', 'signalManager', 'containerManager', 'CommonData');
   addHttpRequest(page);
-  client.send(PageObjectChannel.CRASH_REPORT, 'V2', location.href);
+  client.send('crashReport', 'V2');
   write('bw preload init done');
 });

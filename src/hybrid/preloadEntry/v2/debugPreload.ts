@@ -1,8 +1,7 @@
 // Runs before the scripts of the developer tool's page.
 import { makeJSBridge } from '../../sharedIPC/debugTool';
 import type { PageMessenger } from '../../sharedIPC/messenger';
-import { PageObjectChannel } from '../../sharedIPC/pageObject';
 
 declare const client: PageMessenger;
 
-Object.assign(window, { JSBridge: makeJSBridge(client), close: () => client.send(PageObjectChannel.WINDOW, 'close') });
+Object.assign(window, { JSBridge: makeJSBridge(client), close: () => client.send('currentWindow', 'close') });

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { MediaFacts } from '../../sharedIPC/media';
+import type { MediaFacts } from '../../sharedIPC/privateChannels';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import { createKrvPlayer } from './krvPlayer';
 import { rectangleOf } from './native/render';

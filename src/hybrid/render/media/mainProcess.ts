@@ -1,13 +1,14 @@
-import { MediaChannel, type MediaFacts, type MediaServices } from '../../sharedIPC/media';
-import type { PageMessenger } from '../../sharedIPC/messenger';
+import type { MediaFacts, PrivateMessenger, Sent } from '../../sharedIPC/privateChannels';
 
-export const mediaFacts = (client: PageMessenger): MediaFacts => client.callSync(MediaChannel.FACTS) as MediaFacts;
+export const mediaFacts = (client: PrivateMessenger): MediaFacts => client.callSync('media/facts');
 
-export const askMedia = <Name extends keyof MediaServices>(
-  client: PageMessenger,
+type Service = 'processId' | 'soundDeviceIds' | 'getVolume' | 'setDefaultMic' | 'setDefaultSpk';
+
+export const askMedia = <Name extends Service>(
+  client: PrivateMessenger,
   name: Name,
-  ...argument: Parameters<MediaServices[Name]>
-) => client.invoke(MediaChannel.SERVICE, name, ...argument) as ReturnType<MediaServices[Name]>;
+  ...argument: Sent<`media/${Name}`, 'asked'>
+) => client.invoke(`media/${name}`, ...argument);
 
 /** The page's common requests that players and the AI library make. */
 export type MediaRequests = Record<

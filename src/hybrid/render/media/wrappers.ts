@@ -1,4 +1,4 @@
-import type { MediaFacts } from '../../sharedIPC/media';
+import type { MediaFacts } from '../../sharedIPC/privateChannels';
 import { write } from '../pageConsole';
 import { type MediaRequests, type PathTable, pathTable } from './mainProcess';
 import type { NativePlayers } from './native/players';

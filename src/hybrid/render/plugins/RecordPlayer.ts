@@ -1,6 +1,5 @@
 import { localAddress } from '../../sharedIPC/localAddress';
 import type { PageMessenger } from '../../sharedIPC/messenger';
-import { PluginChannel } from '../../sharedIPC/plugins';
 import { PlayerFault, PlayerStatus } from '../media/native/define';
 import { Playback, type Sound } from '../media/native/Playback';
 import { createPlayerRender } from '../media/native/render';
@@ -130,10 +129,10 @@ export class RecordPlayer {
   /** A kept lesson's playlist is encoded. What cannot be played is left empty, and fails like an address. */
   private async playable(address: string): Promise<string> {
     if (isWebAddress(address)) return address;
-    const playlist = (await this.client.invoke(PluginChannel.LESSON, address).catch((error: Error) => {
+    const playlist = await this.client.invoke('plugins/lesson', address).catch((error: Error) => {
       write('no kept lesson', error.message);
       return '';
-    })) as string;
+    });
     // The file is the same for each lesson, and the browser remembers what it has loaded.
     return playlist && `${localAddress(playlist)}?${++starts}`;
   }
@@ -189,6 +188,6 @@ export class RecordPlayer {
     // At once: a blob is made when the page has time, which under a video can take seconds.
     const picture = atob(canvas.toDataURL('image/jpeg', 0.95).split(',')[1]);
     const bytes = Uint8Array.from(picture, (character) => character.charCodeAt(0));
-    await this.client.invoke(PluginChannel.PICTURE, bytes, path);
+    await this.client.invoke('plugins/picture', bytes, path);
   }
 }

@@ -1,12 +1,12 @@
 import { JSDOM } from 'jsdom';
 import { beforeEach, expect, type MockInstance, test, vi } from 'vitest';
-import type { PageMessenger } from '../../sharedIPC/messenger';
+import type { PageMessenger, PlainMessenger } from '../../sharedIPC/messenger';
 import type { KCefClient } from './KCefClient';
 
 type Listener = (...args: unknown[]) => void;
 
 /** The client's end as pages have it: keeps what is sent, and says what it is told to. */
-class Messenger implements PageMessenger {
+class Messenger implements PlainMessenger {
   readonly values = {};
   readonly windowId = 3;
   readonly pageId = 4;
@@ -43,7 +43,7 @@ beforeEach(async () => {
   log = vi.spyOn(console, 'log').mockReturnValue();
   client = new Messenger();
   window.ele_winId = 3;
-  api = new (await import('./KCefClient')).KCefClient(client);
+  api = new (await import('./KCefClient')).KCefClient(client as unknown as PageMessenger);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 import { keptEntries, KeptEntry } from '@/enum/storeKeys';
-import { HomeStorageChannel } from '../../sharedIPC/homeStorage';
 import { LOCAL_ORIGIN } from '../../sharedIPC/localAddress';
 import type { PageMessenger } from '../../sharedIPC/messenger';
+import type { StorageChange } from '../../sharedIPC/privateChannels';
 import type { KCefClient } from './KCefClient';
 
 interface StorageEntry {
@@ -21,8 +21,8 @@ const storageEntries = (): StorageEntry[] =>
 
 const isLocal = location.origin === LOCAL_ORIGIN;
 
-function change(changes: unknown): void {
-  for (const { key, val } of (changes ?? []) as { key: string; val: string | null }[]) {
+function change(changes: StorageChange[] | null): void {
+  for (const { key, val } of changes ?? []) {
     if (val === null) localStorage.removeItem(key);
     else localStorage.setItem(key, val);
   }
@@ -61,15 +61,15 @@ export function openHomeStorage(client: PageMessenger, api: Pick<KCefClient, 'in
   const isTop = window.top === window;
   const isHomePage = isTop && client.values.isHomePage === true;
   if (isHomePage) {
-    change(client.callSync(HomeStorageChannel.TAKE));
-    if (isLocal) client.send(HomeStorageChannel.BEGUN, storageEntries());
+    change(client.callSync('homeStorage/take'));
+    if (isLocal) client.send('homeStorage/begun', storageEntries());
   }
   // The built-in players outlast the offline page when the school is back.
   const give = isHomePage || (isTop && isLocal) ? keepEntries(api) : undefined;
   if (isHomePage) {
     client.on('OnExitVideoShow', () => {
       give?.();
-      change(client.callSync(HomeStorageChannel.KEPT));
+      change(client.callSync('homeStorage/kept'));
     });
   }
   return () => {

@@ -33,7 +33,7 @@ type Method = (...given: unknown[]) => unknown;
 /** What a method makes of its arguments and of the client's answer. */
 interface Shape {
   /** Makes what is sent. Without it that is the first argument. */
-  send?(...given: unknown[]): unknown;
+  readonly send?: (...given: unknown[]) => unknown;
   /** What the page gets of the answer: its `data`, or what this function makes of it. */
   readonly gives?: 'data' | ((answer: unknown) => unknown);
   /** What the page gets when the request fails, which is then logged. Without it the page's call fails. */
