@@ -8,8 +8,7 @@ import { studentAppConfig } from '@/config/studentAppConfig';
 import { dataService } from '@/data/dataService';
 import hostCore from '@/host';
 import { host } from '@/shell';
-import { serveHomeStorage } from '@/hybrid/main/homeStorage';
-import { startLessonServices } from '@/hybrid/main/lessonServices';
+import { serveHomeStorage, startLessonServices } from '@/hybrid/main/pageObject';
 import { storeService } from '@/hybrid/main/store';
 import { serveCoursewarePages } from '@/service/localServer';
 

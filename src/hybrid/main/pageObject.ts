@@ -1,7 +1,17 @@
+import { getMainWindow, homeStorage } from '@/business/BaseLaunchService';
+import { getThemeFileById, getThemePath } from '@/business/download/themeLookup';
 import { reportPage } from '@/common/application/crash-report';
 import { addFrame, tellWholePage } from '@/common/application/windows/wholePage';
-import type { HostPage, HostWindow } from '@/shell';
-import { pageChannels, type WindowEvent, type WindowOperation } from '../sharedIPC/privateChannels';
+import { doubleCloud } from '@/common/network';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import type { HostPage, HostWindow, Sender } from '@/shell';
+import {
+  homeStorageChannels,
+  lessonChannels,
+  pageChannels,
+  type WindowEvent,
+  type WindowOperation,
+} from '../sharedIPC/privateChannels';
 import { servePrivate } from './mayCall';
 import { serveMedia } from './media';
 import { servePlugins } from './plugins';
@@ -42,3 +52,24 @@ export function servePageObjects(): void {
   serveMedia();
   servePlugins();
 }
+
+/** Gives the lesson's data in pages what it finds in the main process only. */
+export const startLessonServices = (): void =>
+  servePrivate(lessonChannels, {
+    'commonData/runtimeConfig': () => runtimeConfig,
+    'commonData/getAllRules': () => doubleCloud.getAllRules(),
+    'commonData/getThemePath': (_sender, sourceType, id) => getThemePath(sourceType, id),
+    'commonData/getThemeFileById': (_sender, fileName, sourceType, id) => getThemeFileById(fileName, sourceType, id),
+  });
+
+const isHomePage = ({ page, frame }: Sender): boolean => frame.isTop && page === getMainWindow()?.page;
+
+/** Gives each page of the home window the storage that the one before has left. */
+export const serveHomeStorage = (): void =>
+  servePrivate(homeStorageChannels, {
+    'homeStorage/take': (sender) => (isHomePage(sender) ? homeStorage.take(sender.frame.url) : null),
+    'homeStorage/kept': (sender) => (isHomePage(sender) ? homeStorage.kept() : null),
+    'homeStorage/begun': (sender, entries) => {
+      if (isHomePage(sender)) homeStorage.begun(sender.frame.url, entries);
+    },
+  });

@@ -1,17 +1,30 @@
 import { createTempM3U8File } from '@/business/download/offline-courseware';
-import { PPAPILog } from '@/logger';
+import { PPAPILog, redact } from '@/logger';
+import { LogFile } from '@/logger/logFile';
+import { logBasePath } from '@/logger/paths';
 import { host, type PluginStart, type Sender } from '@/shell';
+import { logDateFormat } from '@/utils/date';
 import { errorJson } from '@/utils/errors';
 import { pluginChannels } from '../../sharedIPC/privateChannels';
 import { kindOf, servePrivate } from '../mayCall';
 import { fileManager } from './fileManager';
-import { log } from './logger';
 import { savePicture } from './pictures';
+import { readRequest } from './requests';
 
 /** Course-ware has no business with the pupil's lessons and files. */
 function mayEmbed(sender: Sender): boolean {
   const kind = kindOf(sender);
   return kind === 'builtin' || kind === 'school';
+}
+
+/** What pupils do in lessons, a line of JSON for each record. */
+const learningLog = new LogFile(`${logBasePath}${logDateFormat()}learning.log`);
+
+/** Pages expect no answer. */
+function log(data: unknown): void {
+  const { method, parameters } = readRequest(data);
+  if (method === 'setUid' || method === 'log')
+    learningLog.append(`${JSON.stringify(redact({ method, parameters }))}\n`);
 }
 
 const plugins: Record<string, PluginStart> = { kppfilemanager: fileManager, kpplogger: () => log };

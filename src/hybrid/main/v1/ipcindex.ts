@@ -1,14 +1,16 @@
+import { tellWholePage } from '@/common/application/windows/wholePage';
 import { host, type HostWindow, type Sender } from '@/shell';
 import { IpcLog } from '@/logger';
-import { methodsV1, type MethodNameV1, type MethodV1 } from '../../sharedIPC/v1/methods';
+import type { Refusal } from '../../sharedIPC/contract';
+import { methodsV1, type MethodNameV1, type MethodV1, unfilteredReplies } from '../../sharedIPC/v1/methods';
 import { areGood, mayCall } from '../mayCall';
 import { servePageObjects } from '../pageObject';
 import { InjectToV1Main } from '../preDownload';
+import { AssignCallBackData } from './commonMethods';
 import { handlers } from './handlers';
 import { IPCEmitter } from './ipcEmitter';
 import { CommonMethods } from './methodsEnums';
-import { requestEvent } from './request';
-import type { FromId, HandlersV1 } from './types';
+import type { FromId, HandlersV1, RequestEvent } from './types';
 
 /** Opens the main side of the first-generation page API. Once for each process: a second time doubles every handler. */
 export function ipcInit(): void {
@@ -18,6 +20,22 @@ export function ipcInit(): void {
   const all: HandlersV1 = handlers;
   const register = <Name extends MethodNameV1>(name: Name): void => IPCEmitter.on(name, all[name]);
   for (const name of Object.keys(all) as MethodNameV1[]) register(name);
+}
+
+/** The context of one request. Answers go to the frame that asks, or to its whole page where their name says so. */
+function requestEvent(sender: Sender, fromid: FromId, { reply = {} }: MethodV1): RequestEvent {
+  const answer = (name: string, payload: unknown): void => {
+    if (unfilteredReplies.has(name)) tellWholePage(sender.page, name, payload);
+    else sender.reply(name, AssignCallBackData(fromid, payload));
+  };
+  return {
+    sender,
+    reply: answer,
+    refuse(errMsg) {
+      const [name] = Object.keys(reply);
+      if (name) answer(name, { errNo: 1, errMsg } satisfies Refusal);
+    },
+  };
 }
 
 function dispatch(sender: Sender, message: unknown): void {

@@ -1,16 +1,26 @@
+import { containerMethod } from '@/business/container';
 import { EV2RoomRouter } from '@/business/room/GoClassRoomService/pageRouter';
+import { SignalManager } from '@/business/signal';
 import { BvmLog } from '@/logger';
 import { coursewareListeners } from './handlers/courseware';
 import { SystemListenFunc } from './handlers/machine';
-import { noticeListeners } from './handlers/containers';
 import { openRoom, windowOf } from './reply';
 import type { ListenersV2 } from './types';
 
-/** Compiles only while every message of the contract has its listener. */
+/**
+ * A subscription lasts as long as the document that has asked for it. The table compiles only while every message of the contract has its listener.
+ */
 export const listenersV2: ListenersV2 = {
   ...SystemListenFunc,
   ...coursewareListeners,
-  ...noticeListeners,
+  EV2ContainerPeriod(event) {
+    const stop = containerMethod.onAction((notice) => event.reply('EV2ContainerPeriod', notice));
+    event.onGone(stop);
+  },
+  EV2Notice(event) {
+    const stop = SignalManager.onAction((text) => event.reply('EV2Notice', text));
+    event.onGone(stop);
+  },
   EV2BeforeBwClose(event, room) {
     const tell = (): void => {
       BvmLog.info('BVM_右键关闭');

@@ -2,7 +2,6 @@
 import { write } from '../../render/pageConsole';
 import { addRecordPlayer } from '../../render/plugins';
 import { openHomeStorage } from '../../render/v1/homeStorage';
-import { joinFrames } from '../../render/v1/joinFrames';
 import { KCefClient } from '../../render/v1/KCefClient';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import markPage from '../../testPreolad';
@@ -13,6 +12,27 @@ declare global {
   interface Window {
     /** The client has the home page hand its storage over before it leaves it. */
     client_localStorage?: () => void;
+    /** The top frame's console, which its frames write to. */
+    _console?: Console;
+  }
+}
+
+/**
+ * Frames of the page's own origin show the navigator of the frame around them and write to the console of the top frame.
+ * Frames of other origins cannot reach these; the log of the pages has their lines all the same.
+ */
+function joinFrames(): void {
+  if (window.top === window) {
+    window._console = console;
+    return;
+  }
+  try {
+    const { navigator } = window.parent;
+    const { _console } = window.top as Window;
+    Object.defineProperty(window, 'navigator', { configurable: true, get: () => navigator });
+    if (_console) window.console = _console;
+  } catch {
+    // Another origin's.
   }
 }
 

@@ -9,6 +9,13 @@ import type { IpcFunc } from './IpcFunc';
 import type { PageObjects } from './pageObjects';
 import type { AiSignalPlayer, BvSignalManager, BvSignalPlayer } from './signalPlayers';
 
+declare global {
+  interface Window {
+    /** The page API of the second generation. */
+    ZI2Dodeve?: Partial<ZI2Dodeve>;
+  }
+}
+
 /** Constants that the client hands to its rooms. */
 export interface RoomValues {
   PC_STAGE_ENUM: Record<string, string>;

@@ -3,7 +3,12 @@ import type { MessageNameV2 } from '../../sharedIPC/v2/messages';
 import type { EV2Reply, RequestTable } from '../../sharedIPC/v2/request';
 import type { AnswerV2, RequestNameV2 } from '../../sharedIPC/v2/requests';
 import { write } from '../pageConsole';
-import { ids } from './ids';
+
+/** Who asks, as most requests tell it. */
+const ids = (): { bwId?: number; bvId?: number } => ({
+  bwId: window.ZI2Dodeve?.__browserWindowId__,
+  bvId: window.ZI2Dodeve?.__containerId__,
+});
 
 type Answers = (...answer: never[]) => void;
 

@@ -1,5 +1,8 @@
 import type { PageMessenger } from '../../sharedIPC/messenger';
-import { hackH5PluginActionIfNotExist, liveStatlog, serveFrames, type ViewApi } from './compatible';
+import { hackH5PluginActionIfNotExist } from './compatible/h5PluginAction';
+import { __liveStatlogCompatible } from './compatible/liveStatlog';
+import { serveFrames } from './compatible/standInParent';
+import type { ViewApi } from './compatible/types';
 import type { openPage } from './members';
 
 type Page = ReturnType<typeof openPage>;
@@ -13,7 +16,7 @@ export function addHttpRequest({ objects }: Page): void {
 /** Entry points of pages that were written for other hosts. */
 export function addCompatibility(client: PageMessenger, { api }: Page): void {
   const view = api as ViewApi;
-  liveStatlog(view);
+  __liveStatlogCompatible(view);
   hackH5PluginActionIfNotExist(view);
   serveFrames(client);
 }

@@ -1,6 +1,8 @@
 import { getMainWindow, homeStorage } from '@/business/BaseLaunchService';
+import { dragStyle, notMovable } from '@/business/BaseLaunchService/inPage';
 import { tellHomeOfExit } from '@/business/room/app-flow-entry';
 import { letSleep } from '@/business/room/baseRoomController/presence';
+import { hideLayer, showLayer } from '@/common/application/pageTools/eyeProtection';
 import { APP_GLOBAL_EVENTS } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
@@ -11,7 +13,6 @@ import { isObject } from '@/utils/kinds';
 import { sleep } from '@/utils/timer';
 import type { HandlersV1 } from '../types';
 import { getListenerWindow } from '../commonMethods';
-import { hideEyeLayer, movable, notMovable, showEyeLayer } from './pageStyles';
 
 const HOME_SIZE = { width: 1070, height: 680 };
 
@@ -24,6 +25,14 @@ function sizeOf(value: unknown, defaults: typeof HOME_SIZE): typeof HOME_SIZE {
   const { width, height } = isObject(size) ? size : {};
   return { width: Number(width) || defaults.width, height: Number(height) || defaults.height };
 }
+
+const layer = { id: 'EyeproModeDom', styleId: 'exeStyle' };
+
+/** Red, green and blue as the page sends them; whatever is no number counts as none of that colour. */
+const showEyeLayer = (colours: readonly unknown[]): string =>
+  showLayer(layer, colours.map((colour) => Number(colour) || 0).join(','));
+
+const hideEyeLayer = hideLayer(layer);
 
 export const windowHandlers = {
   Max(event, [fromid]) {
@@ -41,7 +50,7 @@ export const windowHandlers = {
       window.setBounds(HOME_SIZE);
     }
     window.setMovable(!isFullScreen);
-    void window.page.insertStyle(isFullScreen ? notMovable : movable).catch(() => undefined);
+    void window.page.insertStyle(isFullScreen ? notMovable : dragStyle).catch(() => undefined);
     event.reply('RetMax', { errNo: 0, errMsg: '', isFullScreen });
     window.setResizable(false);
     window.center();

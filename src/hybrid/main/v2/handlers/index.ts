@@ -1,6 +1,5 @@
 import type { HandlersV2 } from '../types';
 import { coursewareHandlers } from './courseware';
-import { containerHandlers } from './containers';
 import { dataHandlers } from './data';
 import { fileHandlers } from './files';
 import { httpHandlers } from './http';
@@ -14,7 +13,6 @@ import { BrowserViewFunc } from './views';
 /** Compiles only while every request of the contract has its handler. */
 export const handlersV2: HandlersV2 = {
   ...BrowserViewFunc,
-  ...containerHandlers,
   ...roomWindowHandlers,
   ...roomFlowHandlers,
   ...coursewareHandlers,

@@ -1,4 +1,5 @@
 import { AppManager, IEntryEnum } from '@/business/app-manager';
+import { containerManager } from '@/business/container';
 import {
   pageSwitch,
   regEnterRoomIngPageConfig,
@@ -9,7 +10,7 @@ import { PCStageSwitch } from '@/business/room/stage';
 import { localData } from '@/data/localData';
 import { ExitRoomType } from '@/enum/common';
 import { LocalDataKey } from '@/enum/storeKeys';
-import { IpcLog } from '@/logger';
+import { consoleAction, IpcLog } from '@/logger';
 import { eventHub } from '@/utils/events';
 import { isObject } from '@/utils/kinds';
 import { inRoom, standard } from '../reply';
@@ -47,6 +48,15 @@ export const roomFlowHandlers = {
   // A lecture has neither.
   LectureSwitch: () => {},
   LectureRestart: () => {},
+
+  // Every container hears these; each knows whether the page is its own.
+  hookFinished(event, _room, answer) {
+    for (const container of containerManager.containerList) container.hookFinished(event, answer);
+  },
+  recoverFinished(event) {
+    consoleAction('recoverFinished');
+    for (const container of containerManager.containerList) container.recoverFinished(event);
+  },
 
   EV2RealTimeClient(_event, _room, request) {
     IpcLog.info('EV2RealTimeClient', request);

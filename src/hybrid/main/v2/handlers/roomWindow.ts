@@ -1,10 +1,10 @@
+import { dragStyle, notMovable } from '@/business/BaseLaunchService/inPage';
 import { getScreenShot } from '@/common/application/pageTools/screenshot';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { ContainerFlag } from '@/enum/container';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { IpcLog } from '@/logger';
-import { movable, notMovable } from '../../v1/handlers/pageStyles';
 import { inRoom, openRoom, standard, success, windowOf } from '../reply';
 import type { HandlersV2 } from '../types';
 
@@ -31,7 +31,7 @@ export const roomWindowHandlers = {
         else IpcLog.info('最大化获取尺寸出错，不操作');
       }
       window.setMovable(isSmaller);
-      void window.page.insertStyle(isSmaller ? movable : notMovable).catch(() => undefined);
+      void window.page.insertStyle(isSmaller ? dragStyle : notMovable).catch(() => undefined);
       window.setResizable(false);
       window.center();
       return { data: { isFullScreen: window.isMaximized() } };

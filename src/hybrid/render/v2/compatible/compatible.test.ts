@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { hackH5PluginActionIfNotExist, liveStatlog, type ViewApi } from '.';
-import type { PluginAction } from './types';
+import { hackH5PluginActionIfNotExist } from './h5PluginAction';
+import { __liveStatlogCompatible } from './liveStatlog';
+import type { PluginAction, ViewApi } from './types';
 
 function view(address = '/') {
   history.replaceState(null, '', address);
@@ -15,7 +16,7 @@ function view(address = '/') {
     invokeMethod: {} as { liveStatlog(record: object): void; callH5PluginAction: PluginAction },
     bvManager: { getBrowserViewInfo: async () => room },
   };
-  liveStatlog(api as unknown as ViewApi);
+  __liveStatlogCompatible(api as unknown as ViewApi);
   hackH5PluginActionIfNotExist(api as unknown as ViewApi);
   return { api, room, sent: () => emit.mock.calls.map(([, data]) => data) };
 }
