@@ -1,4 +1,4 @@
-// What pages of both generations have the machine do.
+// What pages of both generations can make the machine do.
 import type { SpawnOptions } from 'node:child_process';
 import { DELIVERY, KRV } from '@/apis';
 import { isWebAddress } from '@/common/application/windows/open';
@@ -16,18 +16,18 @@ interface Command {
   options?: SpawnOptions;
 }
 
-/** A program's name, or a `Command`. What becomes of the program does not reach the page. */
+/** Starts a program, given by its name or as a `Command`. The page does not learn what becomes of the program. */
 export async function spawnCommand(command: unknown): Promise<void> {
   const { cmd, args, options } = (typeof command === 'string' ? { cmd: command } : (command ?? {})) as Command;
   await trySpawn(cmd, args, options);
 }
 
-/** An address of the web in the pupil's browser, anything else as a path. */
+/** Opens a web address in the pupil's browser, and anything else as a path. */
 export async function openInSystem(target: string): Promise<void> {
   await (isWebAddress(target) ? host.system.openAddress(target) : host.system.openPath(pagePath(target)));
 }
 
-/** Pings the host of the course-ware, then the school's. Health records read both results; the second is answered. */
+/** Pings the host of the course-ware, then the school's. Health records use both results; the second is returned. */
 export async function pingSchool(): Promise<PingRecord> {
   const delivery = await systemHelper._ping(new URL(DELIVERY).hostname);
   memoryData.set(MemoryKey.pingCdnPktLoss, delivery.lost);

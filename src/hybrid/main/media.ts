@@ -35,7 +35,7 @@ const choose =
     // On macOS a page chooses the device for each stream that it opens.
     isMac ? 'success' : fileUtils[operation](device);
 
-/** Once for each process. */
+/** Call it once for each process. */
 export const serveMedia = (): void =>
   servePrivate(mediaChannels, {
     'media/facts': facts,

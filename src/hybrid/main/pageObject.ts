@@ -37,7 +37,7 @@ function watchWindow({ page, window }: { page: HostPage; window: HostWindow }): 
 
 export const tellShown = ({ page }: HostWindow): void => tellWholePage(page, 'currentWindow/event', 'show');
 
-/** What page objects of both generations need besides requests and events. Once for each process. */
+/** Serves what page objects of both generations need besides requests and events. Call it once for each process. */
 export function servePageObjects(): void {
   servePrivate(pageChannels, {
     'pageObject/frameListens': addFrame,
@@ -53,7 +53,7 @@ export function servePageObjects(): void {
   servePlugins();
 }
 
-/** Gives the lesson's data in pages what it finds in the main process only. */
+/** Serves the parts of a lesson's data that exist in the main process only. */
 export const startLessonServices = (): void =>
   servePrivate(lessonChannels, {
     'commonData/runtimeConfig': () => runtimeConfig,
@@ -64,7 +64,7 @@ export const startLessonServices = (): void =>
 
 const isHomePage = ({ page, frame }: Sender): boolean => frame.isTop && page === getMainWindow()?.page;
 
-/** Gives each page of the home window the storage that the one before has left. */
+/** Hands the storage of one page of the home window to the next. */
 export const serveHomeStorage = (): void =>
   servePrivate(homeStorageChannels, {
     'homeStorage/take': (sender) => (isHomePage(sender) ? homeStorage.take(sender.frame.url) : null),

@@ -12,7 +12,7 @@ function logged(work: () => void): void {
   }
 }
 
-/** Both generations of pages talk to the one engine that fetches lessons ahead of class. */
+/** Both generations of pages use the same engine, which fetches lessons ahead of class. */
 function listen(version: Version): void {
   const { startPreDownload, stopPreDownload } = preDownloadMessages;
   onMessage(preDownloadChannel(version, 'startPreDownload'), startPreDownload, (sender, message) =>
@@ -22,7 +22,7 @@ function listen(version: Version): void {
       lecturePredownload.startPreDownload(lectureConfig, streamTo(sender, __cbEvent));
     }),
   );
-  // Whatever lesson is named: they all stop.
+  // This stops all lessons, whichever one the page names.
   onMessage(preDownloadChannel(version, 'stopPreDownload'), stopPreDownload, () =>
     logged(() => lecturePredownload.stop()),
   );

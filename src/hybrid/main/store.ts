@@ -7,7 +7,7 @@ import { servePrivate } from './mayCall';
 export class StoreService {
   /** Documents that keep values, by their names. */
   private readonly readers = new Map<string, Sender>();
-  /** The document whose change is being made; it knows of it. */
+  /** The document whose change is being made. It needs no notice of that change. */
   private writer?: string;
 
   constructor(

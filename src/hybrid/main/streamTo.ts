@@ -1,8 +1,8 @@
 import type { Sender } from '@/shell';
 
 /**
- * For work that is of use without the page that has asked for it, as a download is to the cache: the reports go to that
- * page while it is there, and then the work holds on to nothing of it.
+ * Returns a function that sends reports to a page as long as it exists. For work that is useful even without the page,
+ * such as a download into the cache: afterwards the work keeps nothing of the page in memory.
  */
 export function streamTo(sender: Sender, channel: string): (report: unknown) => void {
   let listener: Sender | undefined = sender;

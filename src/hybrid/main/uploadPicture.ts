@@ -5,7 +5,9 @@ import { apiInfo } from '@/common/network/simple/apiInfo';
 import { appendFile, multipart } from '@/common/network/transport/multipart';
 import { studentAppConfig } from '@/config/studentAppConfig';
 
-/** Hands a picture of the pupil's to the school. The answer's headers, which may set cookies, stay here. */
+/**
+ * Uploads a picture of the pupil's to the school. The page does not get the answer's headers, which may set cookies.
+ */
 export async function uploadPicture(path: string): Promise<{ status: number; data: string }> {
   const url = new URL(apiInfo.startUpload.url, studentAppConfig._get('appHost'));
   const form = new FormData();

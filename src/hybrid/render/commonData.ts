@@ -4,12 +4,12 @@ import type { PrivateMessenger } from '../sharedIPC/privateChannels';
 import type { PageLocalData } from './localData';
 import { write } from './pageConsole';
 
-/** The store's keys of a lesson's data: a room reads most of them, so they are best fetched at once. */
+/** The store's keys of a lesson's data. A room reads most of them, so they are fetched together. */
 export const lessonKeys = Object.entries<CommonDataRow>(commonDataTable).map(
   ([property, { name = property }]) => COMMONDATA_CACHE_PREFIX + name,
 );
 
-/** The data of the lesson, the same as in the main process. Read and written without waiting. */
+/** The same lesson data as in the main process. Pages read and write it without waiting. */
 export function createCommonData(client: PrivateMessenger, localData: PageLocalData): LocalCommonData {
   return createLocalCommonData(new CommonStore(localData), {
     log: (text, value) => write('CommonData', text, value),

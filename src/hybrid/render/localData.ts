@@ -1,15 +1,15 @@
 import { createCachedStore, type StorePort } from '@/enum/commonData/cachedStore';
 import type { PrivateMessenger } from '../sharedIPC/privateChannels';
 
-/** The persistent store as pages have it. Values are there without waiting. */
+/** The persistent store for pages, which read it without waiting. */
 export interface PageLocalData {
   get(name: string): unknown;
-  /** Answers true once the value is kept; the page reads it back at once. */
+  /** Resolves with true when the value is stored. The page can read it back immediately. */
   set(name: string, value?: unknown): Promise<boolean>;
   del(name: string): Promise<boolean>;
 }
 
-/** The `expected` keys are fetched together with the first value. */
+/** Fetches the `expected` keys together with the first value that is read. */
 export function createLocalData(client: PrivateMessenger, expected: readonly string[] = []): PageLocalData {
   let written = Promise.resolve(true);
   const port: StorePort = {
@@ -23,7 +23,7 @@ export function createLocalData(client: PrivateMessenger, expected: readonly str
   return {
     get: (name) => store.get(name),
     set: (name, value) => {
-      // The store keeps no functions.
+      // Functions cannot be stored.
       store.set(name, typeof value === 'function' ? undefined : value);
       return written;
     },

@@ -4,12 +4,12 @@ import { write } from './pageConsole';
 
 type Callback = (report: PreDownloadReport) => void;
 
-/** The remote switches, as far as they concern this. */
+/** The part of the remote switches that is used here. */
 interface GrayConfig {
   ZUZEVOZ_OPTIMIZE?: { preDownload?: number };
 }
 
-/** Fetches the course-ware of lessons ahead of class, where the school's switch allows it. */
+/** Fetches the course-ware of lessons ahead of class, if the school's switch allows it. */
 export function createPreDownload(
   client: PageMessenger,
   localData: { get(name: string): unknown },
@@ -22,7 +22,7 @@ export function createPreDownload(
       write('start preDownload', lectureConfig);
       const channel = preDownloadChannel(version, 'startPreDownload');
       client.send(channel, { lectureConfig, uuid: Date.now(), __cbEvent: channel });
-      // One report for each start; those of the lessons after the first are for nobody.
+      // A page gets only the first report of each start, whatever the number of lessons.
       const stop = client.on(channel, (report) => {
         stop();
         (callback as Callback | undefined)?.(report as PreDownloadReport);

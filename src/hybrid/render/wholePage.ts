@@ -3,12 +3,12 @@ import type { PrivateMessenger } from '../sharedIPC/privateChannels';
 let hears = window.top === window;
 
 /**
- * From where a frame counts what it asks. The frames of a page share its number and hear each other's answers, which must
- * not bear the same count.
+ * The number with which a frame begins to count its questions. The frames of a page hear each other's answers, so they
+ * must not use the same numbers.
  */
 export const firstKey = hears ? 0 : Math.floor(Math.random() * 2 ** 40);
 
-/** From now on this frame hears what the client says to the whole page; the top frame always does. */
+/** Makes this frame hear what the client sends to the whole page. The top frame always hears it. */
 export function hearWholePage(client: PrivateMessenger): void {
   if (hears) return;
   hears = true;

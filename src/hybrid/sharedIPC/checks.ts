@@ -1,15 +1,16 @@
-// Small checks of what pages send. A call's arguments, their types and what refuses wrong ones come from the same line.
+// Small checks of what pages send. A check also gives the handler the type of its argument.
 
 /** Whether a value is of a kind. */
 export type Check<T> = (value: unknown) => value is T;
 export type Checked<C> = C extends Check<infer T> ? T : never;
 
-/** For arguments that nobody reads, and for those whose odd values have an answer of their own. */
+/** For arguments that nobody reads, and for arguments whose handler copes with any value. */
 export const anything = (_value: unknown): _value is unknown => true;
 export const text = (value: unknown): value is string => typeof value === 'string';
 
 /**
- * For what is only described: `shape<Size>` says that the value is a `Size`. Nobody looks at answers of the client itself.
+ * For what is only described: `shape<Size>` says that the value is a `Size`. Nobody looks at answers of the client
+ * itself.
  */
 export const shape = <T>(_value: unknown): _value is T => true;
 

@@ -1,6 +1,5 @@
-// What pages may ask of the client, and what they hear of it, stands in tables: one for each generation of the page API,
-// and one for what the page objects need themselves. The page's methods, the types of the handlers and the checks of what
-// a page sends all come from a row.
+// The contract between pages and the client: a table of requests for each generation of the page API, and a table of
+// private channels. A row gives the checks of what a page sends, and the types of its handler and of its page method.
 import type { Check, Checked } from './checks';
 
 /** Built-in pages, course-ware that the client has unpacked, and pages of the school's hosts. No others are heard. */
@@ -13,7 +12,9 @@ export interface Entry {
 
 export type Checks = readonly Check<unknown>[];
 
-/** What passes over a channel of its own, with the checks of its arguments in their order; further ones are let through. */
+/**
+ * What passes over a channel of its own, with the checks of its arguments in their order; further ones are let through.
+ */
 export interface Message extends Entry {
   readonly args: Checks;
 }

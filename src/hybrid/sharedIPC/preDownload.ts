@@ -1,7 +1,7 @@
 import { anything, record, text } from './checks';
 import type { Message } from './contract';
 
-/** The course-ware of lessons is fetched ahead of class when a page says so. Both generations of the page API can. */
+/** Pages of both generations can have the course-ware of lessons fetched ahead of class. */
 export const SHARED_IPC_Enum = {
   startPreDownload: 'startPreDownload',
   stopPreDownload: 'stopPreDownload',
@@ -13,7 +13,7 @@ export type Version = (typeof VERSION_Enum)[keyof typeof VERSION_Enum];
 
 export const preDownloadChannel = (version: Version, operation: PreDownload) => `${version}_${operation}` as const;
 
-/** One-way messages; a start names the channel on which it wants to hear of each lesson that has ended. */
+/** One-way messages. A start names the channel for the reports: one for each lesson that has ended. */
 export const preDownloadMessages = {
   startPreDownload: { args: [record({ lectureConfig: anything, __cbEvent: text })] },
   stopPreDownload: { args: [anything] },

@@ -16,7 +16,7 @@ const lecture = [
   ...codeTypes.map((type) => resource(type, `package-${type}`)),
 ].map((record, index) => {
   const mirrors = [record.url, record.url.replace('static.', 'mirror.')].slice(0, 1 + (index % 2));
-  // The first has its own address only.
+  // The first record has no mirror.
   return { ...record, resourceSize: 100, ...(index > 0 && { cdnUrlList: mirrors.map((url) => ({ url })) }) };
 });
 

@@ -3,7 +3,7 @@ import { themeSample } from './samples';
 
 const invokeMethod = window.ZI2Dodeve!.invokeMethod!;
 
-/** Only in the view named "room". */
+/** Does something only in the view named "room". */
 export function testTheme(): void {
   if (window.ZI2Dodeve?.__browserViewName__ !== 'room') return;
   void invokeMethod.downloadThemeV2(themeSample);

@@ -1,6 +1,6 @@
 import { write } from '../../render/pageConsole';
 
-/** Gives the page `__regon` and `__regon2`, which listen and answer, and `__tr1` to `__tr5`, which emit. */
+/** Adds `__regon` and `__regon2`, which listen and answer, and `__tr1` to `__tr5`, which emit, to the page. */
 export default function testEmitOn(): void {
   const bus = window.ZI2Dodeve!.invokeEmitOn!;
   const listen = (name: string) => (): void =>

@@ -11,7 +11,9 @@ import { type Answer, DownloadResult, type DownloadStart } from './download';
 const SILENCE_MS = 60_000;
 const PROGRESS_EVERY_MS = 500;
 
-/** The file is there only if it is what the page expects; a program has to be one of the school's besides. */
+/**
+ * Deletes the file unless its digest is the one that the page expects. An installer must also be signed by the school.
+ */
 async function check(file: string, md5: string | undefined, isInstaller: boolean): Promise<void> {
   try {
     const { md5: found } = await Md5File.createMd5(file);
@@ -56,7 +58,7 @@ export class FileDownloads {
     const stopper = new AbortController();
     this.running.set(String(id), stopper);
     const finish = (result: number, path = ''): void => {
-      // A page that has stopped it would take any end for a failure.
+      // A page that has stopped the download would treat any end as a failure.
       if (stopper.signal.aborted) return;
       this.running.delete(String(id));
       this.answer(onFinishedCallback, { id, result, path });
@@ -71,7 +73,7 @@ export class FileDownloads {
     }
   }
 
-  /** False when there is no such download. */
+  /** Returns false when there is no such download. */
   stop(id: string): boolean {
     this.running.get(id)?.abort();
     return this.running.delete(id);

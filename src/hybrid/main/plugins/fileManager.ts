@@ -24,11 +24,11 @@ function pictures(): string {
   return /[/\\]$/.test(folder) ? folder : folder + sep;
 }
 
-/** The ids of lessons that are gone, be it that they were never there. */
+/** Returns the ids of the lessons that are not there any more, including those that never were. */
 async function remove({ uid, fileList }: Parameters): Promise<unknown[]> {
   const ids = Array.isArray(fileList) ? fileList.filter(isObject).map(({ id }) => id as Id) : [];
   const downloads = await lessonDownloads();
-  // One that is still on its way would go on writing.
+  // A lesson that is still being downloaded would go on writing.
   for (const id of ids) if (storedLesson(uid, id)) downloads.handleNowPause(String(id));
   await removeOffLineLectureFiles(String(uid), ids);
   return ids.filter((id) => !storedLesson(uid, id));
@@ -44,7 +44,7 @@ export const fileManager: PluginStart = (post, sender) => {
     files.close();
   });
 
-  /** Each gives its answers, none where the page expects none. */
+  /** Each returns its answers: an empty list where the page expects none. */
   const methods: Record<string, (parameters: Parameters) => object[] | Promise<object[]>> = {
     async startDownload(parameters) {
       const start = parameters as unknown as DownloadStart;
@@ -52,7 +52,7 @@ export const fileManager: PluginStart = (post, sender) => {
       return [];
     },
     async stopDownload({ id }) {
-      // A page that runs nothing names nothing.
+      // A page that downloads nothing sends no id.
       if (typeof id !== 'string' && typeof id !== 'number') return [];
       if (!files.stop(String(id))) await lessons.stop(String(id));
       return [{ id }];
@@ -61,9 +61,9 @@ export const fileManager: PluginStart = (post, sender) => {
     getTotalCache: async ({ uid }) => [{ fileList: await listedLessons(String(uid)) }],
     checkDiskSpace: () => [{ freeSpace: freeMegabytes(getOfflineVideoPath()) }],
     getImgDir: () => [{ getImgDir: pictures() }],
-    // Pages put their pictures into whichever of the two they have heard of last.
+    // Pages save their pictures in the folder that either of these two requests has named last.
     getCacheDir: () => [{ getCacheDir: pictures() }],
-    // Folders are picked in dialogs of the system, which find their window by themselves.
+    // The system's folder dialogs find their window by themselves.
     setHwnd: () => [],
   };
 

@@ -17,10 +17,10 @@ function mayEmbed(sender: Sender): boolean {
   return kind === 'builtin' || kind === 'school';
 }
 
-/** What pupils do in lessons, a line of JSON for each record. */
+/** Records of what pupils do in lessons, one line of JSON each. */
 const learningLog = new LogFile(`${logBasePath}${logDateFormat()}learning.log`);
 
-/** Pages expect no answer. */
+/** Writes a page's record. Pages expect no answer. */
 function log(data: unknown): void {
   const { method, parameters } = readRequest(data);
   if (method === 'setUid' || method === 'log')
@@ -29,7 +29,9 @@ function log(data: unknown): void {
 
 const plugins: Record<string, PluginStart> = { kppfilemanager: fileManager, kpplogger: () => log };
 
-/** A plug-in for the pages that may embed it. What it cannot read is left out, and said in the log. */
+/**
+ * Lets only the pages use a plug-in that may embed it. Messages that the plug-in cannot read are logged and ignored.
+ */
 const plugin =
   (name: string, start: PluginStart): PluginStart =>
   (post, sender) => {
@@ -47,7 +49,7 @@ const plugin =
     };
   };
 
-/** Once for each process: the plug-ins of pages, and what those in the page need. */
+/** Registers the plug-ins, and serves what those that live in a page need. Call it once for each process. */
 export function servePlugins(): void {
   servePrivate(pluginChannels, {
     'plugins/lesson': (_sender, path) => createTempM3U8File(path),

@@ -16,11 +16,11 @@ const resultOf = (code: number): number => {
   return code === Code.UserPause ? DownloadResult.PAUSED : DownloadResult.FAILED;
 };
 
-/** What a page downloads through the client's one queue of lessons, in which the home page's wait as well. */
+/** Lessons that a page downloads. They wait in the same queue as those of the home page. */
 export class LessonDownloads {
   private readonly runs = new Map<string, Run>();
   private readonly unsubscribe = eventHub.on(OFFLINE_EVENT.OFF_JOB_RESPONSE, (response?: JobResponse) => {
-    // Pages can raise any event of the hub, but they have no job.
+    // Pages can raise any event of the hub, but only the queue's own events carry a job.
     if (typeof response?.next === 'function') this.hear(response);
   });
 
@@ -34,8 +34,8 @@ export class LessonDownloads {
   }
 
   /**
-   * The lesson goes on where it was when it is asked for again. A page that has been loaded anew may pause what it asked
-   * for before.
+   * Pauses a lesson; it continues from there when it is started again. A reloaded page may pause lessons that it
+   * started before.
    */
   async stop(id: string): Promise<void> {
     const run = this.runs.get(id);
@@ -43,7 +43,7 @@ export class LessonDownloads {
     (await lessonDownloads()).handleNowPause(id);
   }
 
-  /** The page is gone; its lessons go on. */
+  /** Ends the reports to a page that is gone. Its lessons go on. */
   close(): void {
     this.unsubscribe();
   }
@@ -52,7 +52,7 @@ export class LessonDownloads {
     const run = this.runs.get(id);
     if (!run || String(origin.extInfo?.uid) !== String(run.start.uid)) return;
     const [name, data] = [event, eventData] as JobEvent;
-    // An earlier run of the same lesson may still be on its way out.
+    // An earlier run of the same lesson may still be ending.
     const isOwn = origin === run.request;
     if (name === 'progress') {
       const { current, total, speed } = data;

@@ -4,7 +4,7 @@ import { notesFolder } from '@/common/system/file-manager/folders';
 import { pagePath } from '@/common/system/file/pagePaths';
 import { isInside } from '@/utils/isInside';
 
-/** The picture that a page names. Throws unless it lies among the pupil's pictures. */
+/** Returns the path of the picture that a page names. Throws unless it lies among the pupil's pictures. */
 export function pictureFile(given: unknown): string {
   const path = resolve(pagePath(given));
   if (isInside(notesFolder(), path) && /^\.(jpe?g|png)$/i.test(extname(path))) return path;
@@ -14,12 +14,12 @@ export function pictureFile(given: unknown): string {
 export async function savePicture(bytes: unknown, path: unknown): Promise<void> {
   if (!(bytes instanceof Uint8Array)) throw new TypeError('no picture');
   const file = pictureFile(path);
-  // The folder lies on the pupil's desktop, and goes when that is tidied up.
+  // The folder lies on the pupil's desktop, where the pupil may have deleted it.
   await mkdir(dirname(file), { recursive: true });
   await writeFile(file, bytes);
 }
 
-/** A picture that is there. No link may lead it out of the folder. */
+/** Returns the path of an existing picture. Throws if a link leads out of the folder. */
 export async function presentPicture(given: unknown): Promise<string> {
   const path = pictureFile(given);
   const [folder, file] = await Promise.all([realpath(notesFolder()), realpath(path)]);

@@ -8,7 +8,7 @@ export interface PluginRequest {
   callback: string;
 }
 
-/** Throws for what is no request. */
+/** Throws for anything that is not a request. */
 export function readRequest(data: unknown): PluginRequest {
   const request: unknown = JSON.parse(String(data));
   if (!isObject(request) || typeof request.method !== 'string') throw new Error('no request of a page');

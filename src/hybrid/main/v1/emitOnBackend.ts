@@ -7,8 +7,8 @@ import { areGood, mayCall } from '../mayCall';
 type Listener = Parameters<PageBus['onMainMessage']>[0];
 
 /**
- * The main process's end of the event bus. Hears the pages of all windows and answers the one window that it is bound
- * to. The process has one: two of them would have every request carried out twice.
+ * The main process's end of the event bus. It hears the pages of all windows, and answers only the window that it is
+ * bound to. There must be only one in the process: with two, every request would be carried out twice.
  */
 export class KCefClientEmitOnBackend implements PageBus {
   readonly mainProcessListener: Listener[] = [];
@@ -31,7 +31,7 @@ export class KCefClientEmitOnBackend implements PageBus {
     this.mainProcessListener.push(listener);
   }
 
-  /** Messages for anybody but the main process end here. */
+  /** Drops messages that are not for the main process. */
   emitOnHandle(_window: HostWindow, { eventName, data, options }: EmitMessage): void {
     if (options.targetType !== 'mainProcess' && options.targetName !== 'mainProcess') return;
     const { _sourceContainer: sourceContainer, _sourceID: sourceID } = options;
@@ -40,7 +40,7 @@ export class KCefClientEmitOnBackend implements PageBus {
 
   send2MainProcess(eventName: string, data: unknown, extInfo: ExtraInformation): void {
     for (const listener of this.mainProcessListener) {
-      // One that fails, now or later, is no matter of the others.
+      // A listener that fails, now or later, does not affect the others.
       Promise.resolve()
         .then(() => listener(eventName, data, extInfo))
         .catch((error: unknown) => IpcLog.error(eventName, error));

@@ -6,13 +6,13 @@ import { KCefClientEmitOnBackend } from './emitOnBackend';
 let bus: KCefClientEmitOnBackend | undefined;
 let downloads: Promise<LectureDownloadManager> | undefined;
 
-/** The client's one queue of lessons, once it is ready to take some. */
+/** The client's only queue of lessons. Resolves when the queue is ready. */
 export function lessonDownloads(): Promise<LectureDownloadManager> {
   if (!downloads) throw new Error('there has been no home window yet');
   return downloads;
 }
 
-/** Gives the home window its end of the bus and, through it, downloads and files. A later one takes over what is there. */
+/** Connects the home window to the bus, and through it to downloads and files. A later home window takes these over. */
 export function serveHomePage(window: HostWindow): void {
   if (bus) {
     bus.setWindow(window);

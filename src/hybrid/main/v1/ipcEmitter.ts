@@ -11,7 +11,7 @@ export class IPCEmitter {
     this.EmitterBody.set(method, [...(this.EmitterBody.get(method) ?? []), handler]);
   }
 
-  /** All begin at once. One that fails, now or later, keeps none of the others; the process logs its failure. */
+  /** Starts all handlers at once. If one fails, now or later, the others go on, and the process logs the failure. */
   static emit<Name extends MethodNameV1>(method: Name, [event, args]: Parameters<Handler<Name>>): void {
     for (const handler of (this.EmitterBody.get(method) ?? []) as Handler<Name>[]) {
       void (async () => handler(event, args))();

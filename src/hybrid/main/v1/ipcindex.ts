@@ -12,7 +12,7 @@ import { IPCEmitter } from './ipcEmitter';
 import { CommonMethods } from './methodsEnums';
 import type { FromId, HandlersV1, RequestEvent } from './types';
 
-/** Opens the main side of the first-generation page API. Once for each process: a second time doubles every handler. */
+/** Opens the main side of the first generation. Call it once for each process: a second call doubles every handler. */
 export function ipcInit(): void {
   host.messages.on(CommonMethods.DELEGATE_METHOD, dispatch);
   InjectToV1Main();
@@ -22,7 +22,7 @@ export function ipcInit(): void {
   for (const name of Object.keys(all) as MethodNameV1[]) register(name);
 }
 
-/** The context of one request. Answers go to the frame that asks, or to its whole page where their name says so. */
+/** The context of one request. Replies go to the frame that asks, and those of some names to its whole page. */
 function requestEvent(sender: Sender, fromid: FromId, { reply = {} }: MethodV1): RequestEvent {
   const answer = (name: string, payload: unknown): void => {
     if (unfilteredReplies.has(name)) tellWholePage(sender.page, name, payload);
@@ -52,18 +52,18 @@ function dispatch(sender: Sender, message: unknown): void {
   if (isGood) IPCEmitter.emit(name, [event, [callerId(sender, fromid), payload as never]]);
 }
 
-/** A window's own page speaks for its window, also when it has changed the address with which it signs. */
+/** A window's own page always acts for its window, even if it has changed the address by which it names itself. */
 const callerId = ({ page, window, frame }: Sender, fromid: FromId): FromId =>
   frame.isTop && page === window.page ? window.id : fromid;
 
-/** The id is the page's own word: it must not name another page's window. */
+/** Pages choose this id themselves, so it must not name another page's window. */
 function isOwnId(name: string, { window }: Sender, fromid: FromId): boolean {
   if (typeof fromid === 'string' || fromid === window.id) return true;
   IpcLog.warn(`${name}: refused, not from window ${fromid}`);
   return false;
 }
 
-/** Speaks for a page that could not be loaded, and therefore has nothing to speak with. */
+/** Reports a page that could not be loaded, in the place of the page itself. */
 export function appLoadFail(window: HostWindow): void {
   const { page } = window;
   const frame = { id: '', document: '', url: page.url(), origin: 'null', isTop: true };

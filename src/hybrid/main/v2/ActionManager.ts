@@ -14,15 +14,15 @@ import type { HandlersV2, ListenersV2, Room } from './types';
 
 type Handler = (event: Sender, room: Room, argument: never) => unknown;
 
-/** Whether the contract lets the page call so; otherwise the reason, which stands in the log, too. */
+/** Returns why the contract refuses this call, or nothing if it does not. The reason is logged as well. */
 function refusalOf(name: string, sender: Sender, args: unknown[], row: RequestV2): string | undefined {
   if (!mayCall(name, sender, row)) return 'refused';
   return areGood(name, args, row.argument ? [row.argument] : []) ? undefined : 'wrong arguments';
 }
 
 /**
- * The channels on which pages of the second generation ask. Whatever page asks, its handler gets the room window that is
- * open now; a closed one stays until the next room has its own.
+ * The channels on which pages of the second generation ask. Whichever page asks, its handler gets the window of the
+ * current room. A closed room counts as current until the next one has its window.
  */
 export class ActionRegistry {
   private readonly requests = new Set<string>();
@@ -39,7 +39,7 @@ export class ActionRegistry {
     return listenersV2;
   }
 
-  /** Once for each process, before the first room window is there. */
+  /** Call it once for each process, before the first room window exists. */
   init(): void {
     for (const name of Object.keys(this.requestTable) as RequestNameV2[]) this.register(name, this.requestTable[name]);
     for (const name of Object.keys(this.messageTable) as MessageNameV2[]) {
@@ -69,7 +69,7 @@ export class ActionRegistry {
     this.messages.on(channelName, (sender, ...args) => {
       JsApiLog.debug(`JsApi CALL: ${channelName}`);
       if (refusalOf(channelName, sender, args, messagesV2[channelName])) return;
-      // A failure is the process's to log: the page hears nothing.
+      // The process logs a failure, and the page hears nothing.
       void (async () => handle(sender, this.mainWindow, args[0] as never))();
     });
     this.listeners.add(channelName);

@@ -8,7 +8,7 @@ import type { Room } from './types';
 
 type Handler = (event: Sender, room: Room, message: EmitMessage) => void;
 
-/** The event bus of the rooms. The process has one, made with its first online room; each such room is handed to it. */
+/** The event bus of the rooms. It is made with the first online room, and each later online room is handed to it. */
 export class IpcManager {
   private readonly listeners = new Set<string>();
   private mainWindow: Room;

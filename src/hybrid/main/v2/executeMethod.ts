@@ -1,4 +1,4 @@
-// Operations without a request of their own, which pages run by their names.
+// Operations that have no request of their own. Pages run them by their names.
 import { join } from 'node:path';
 import { createTempM3U8File } from '@/business/download/offline-courseware';
 import { sourceManager } from '@/business/download/source-manager';
@@ -26,14 +26,14 @@ const resource = (sourceType: number, sourceTypeName: string, path = ''): LocalR
   sourceTypeName,
 });
 
-/** Fails the page's whole request, with this value for a message. Other errors of these operations answer null. */
+/** Makes the page's whole request fail, with this value as the message. After any other error the page gets null. */
 export class MethodRefusal extends Error {
   constructor(readonly value: 0 | false) {
     super(String(value));
   }
 }
 
-/** Free megabytes. Only Windows has drives: elsewhere every letter means the disk of the cache. */
+/** Returns the free megabytes. Only Windows has drives; on other systems every letter means the disk of the cache. */
 function getDiskSize(options: unknown): number {
   const { disk } = (options ?? {}) as { disk?: string };
   const place = disk && process.platform === 'win32' ? `${disk}:\\` : sourceManager.cacheRootPath;
@@ -48,7 +48,7 @@ function getDiskSize(options: unknown): number {
 }
 
 const methods: Readonly<Record<string, (options: unknown) => unknown>> = {
-  /** Front-end parts that lie on this machine. */
+  /** The page parts that are installed with the client. */
   getLocalFEResource: () => [
     resource(9990, 'H5_COMMON_UI_NEW', join(STATIC_COMMON_RESOURCE_PATH, 'common_ui')),
     resource(9991, 'H5_INTERACTION'),
@@ -89,7 +89,7 @@ const methods: Readonly<Record<string, (options: unknown) => unknown>> = {
   },
 };
 
-/** One that fails or is unknown answers null. */
+/** Returns null if the operation fails or does not exist. */
 export async function executeMethod(name: string, options: unknown): Promise<unknown> {
   try {
     if (!Object.hasOwn(methods, name)) throw new Error(`method [${name}] not found!`);

@@ -8,7 +8,8 @@ import { openRoom, windowOf } from './reply';
 import type { ListenersV2 } from './types';
 
 /**
- * A subscription lasts as long as the document that has asked for it. The table compiles only while every message of the contract has its listener.
+ * The listener of each message of the contract. Does not compile while one is missing. A subscription lasts as long as
+ * the document that has asked for it.
  */
 export const listenersV2: ListenersV2 = {
   ...SystemListenFunc,

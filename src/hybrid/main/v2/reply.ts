@@ -15,20 +15,20 @@ export const failure = (name: RequestNameV2, argument: unknown, errMsg: unknown)
   errMsg,
 });
 
-/** The window of the open room; fails when there has been none yet. */
+/** Returns the open room. Throws if there has been none yet. */
 export function openRoom(room: Room): MainWindow {
   if (!room) throw new Error('no room is open');
   return room;
 }
 
-/** The top-level window of a room, as long as it is open. */
+/** Returns the top-level window of a room. Throws if it is closed. */
 export function windowOf({ currentWindow }: MainWindow): HostWindow {
   if (!currentWindow || currentWindow.isDestroyed()) throw new Error('the room has no window');
   return currentWindow;
 }
 
 type Standard<Name extends RequestNameV2> = Extract<AnswerV2<Name>, EV2Reply>;
-/** What an answer holds besides a success's standard fields, or in their place. */
+/** Fields that an answer has in addition to the standard ones of a success, or that replace them. */
 type Parts<Name extends RequestNameV2> = Partial<Omit<Standard<Name>, 'funcName' | 'arg'>> | void;
 
 type Works<Context> = {
@@ -39,7 +39,10 @@ type Works<Context> = {
   ) => Parts<Name> | Promise<Parts<Name>>;
 };
 
-/** Handlers from what each of them does: it tells success, or the error with which the work has failed. */
+/**
+ * Makes handlers out of functions that only do the work. The page gets a success, or the error that the work has
+ * thrown.
+ */
 const standardWith =
   <Context>(contextOf: (room: Room) => Context) =>
   <Given extends Partial<Works<Context>>>(works: Given): Pick<HandlersV2, keyof Given & RequestNameV2> =>
@@ -56,7 +59,7 @@ const standardWith =
       ]),
     ) as unknown as Pick<HandlersV2, keyof Given & RequestNameV2>;
 
-/** For what is done to the room: without one they fail. */
+/** For work on the open room. It fails if no room is open. */
 export const inRoom = standardWith(openRoom);
-/** For everything else; they get the room, if there is one, all the same. */
+/** For all other work. It gets the room as well, if there is one. */
 export const standard = standardWith((room) => room);

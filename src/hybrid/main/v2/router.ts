@@ -12,7 +12,7 @@ import { IPCManagerLog as log } from '@/logger';
 import { type EmitMessage, type ExtInfo, mainEventsV2, otherMainEvent } from '../../sharedIPC/v2/bus';
 import { areGood, mayCall } from '../mayCall';
 
-/** Who sends is known from the browser, whatever the message says. */
+/** The browser knows the sender, so what the message says about it does not count. */
 const senderOf = ({ page, window }: Sender): Omit<ExtInfo, '_callback'> => ({
   sourceContainer: page === window.page ? TargetType.BW : TargetType.BV,
   sourceID: page.id,
@@ -36,8 +36,8 @@ const withoutAiLesson: Readonly<Record<string, unknown>> = {
 };
 
 /**
- * Pages may ask for the signals of a recorded or AI lesson, or have a container closed, in any class. Where no such lesson
- * runs, they hear that there is nothing.
+ * In any class, pages may ask for the signals of a recorded or AI lesson, or have a container closed. When no such
+ * lesson runs, this tells them that there is nothing.
  */
 function answerWithoutLesson(room: MainWindow, event: string, data: unknown, asker: PageOfRoom): void {
   if (event === SignalPlayerIpcEvent.GET_DATA && !signalPlayerManager.hasLocalPlayer()) {

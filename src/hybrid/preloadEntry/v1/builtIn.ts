@@ -1,4 +1,4 @@
-// Runs before the scripts of the client's own pages that speak to the main process directly, and of no others.
+// Runs only in the client's own pages that speak to the main process directly, before their scripts.
 import type { PageMessenger, PlainMessenger } from '../../sharedIPC/messenger';
 
 declare const client: PageMessenger;

@@ -1,4 +1,4 @@
-// Runs before the scripts of every page of a first-generation window, in its frames too.
+// Runs in every page of a first-generation window and in the page's frames, before their scripts.
 import { write } from '../../render/pageConsole';
 import { addRecordPlayer } from '../../render/plugins';
 import { openHomeStorage } from '../../render/v1/homeStorage';
@@ -10,7 +10,7 @@ declare const client: PageMessenger;
 
 declare global {
   interface Window {
-    /** The client has the home page hand its storage over before it leaves it. */
+    /** The client calls it before it leaves the home page, which then hands its storage over. */
     client_localStorage?: () => void;
     /** The top frame's console, which its frames write to. */
     _console?: Console;
@@ -18,8 +18,8 @@ declare global {
 }
 
 /**
- * Frames of the page's own origin show the navigator of the frame around them and write to the console of the top frame.
- * Frames of other origins cannot reach these; the log of the pages has their lines all the same.
+ * Frames of the page's own origin show the navigator of the frame around them and write to the console of the top
+ * frame. Frames of other origins cannot reach these. Their lines are in the log of the pages all the same.
  */
 function joinFrames(): void {
   if (window.top === window) {
@@ -32,14 +32,14 @@ function joinFrames(): void {
     Object.defineProperty(window, 'navigator', { configurable: true, get: () => navigator });
     if (_console) window.console = _console;
   } catch {
-    // Another origin's.
+    // The frame around this one is of another origin.
   }
 }
 
 const COLLECT_EVERY_MS = 2 * 60 * 1000;
 
 write('KCefClient injected', location.href);
-// Signs the page's calls. Frames sign with their address.
+// The page's calls carry this id. Frames use their address in its place.
 if (window.top === window) window.ele_winId = client.windowId;
 const api = new KCefClient(client);
 window.KCefClient = api;
@@ -49,7 +49,7 @@ addEventListener('DOMContentLoaded', () => {
   client.send('crashReport', 'BeforeClass');
 });
 
-// There where the engine offers it.
+// Only some engines offer this function.
 const { gc } = window;
 if (gc) setInterval(() => void gc(), COLLECT_EVERY_MS);
 

@@ -1,4 +1,4 @@
-// The oldest and smallest page API. No window has it at present, and the main process answers none of its calls.
+// The oldest and smallest page API. No window uses it at present, and the main process answers none of its calls.
 import { createQCefClient } from '../../render/legacy/QCefClient';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 

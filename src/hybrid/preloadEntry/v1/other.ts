@@ -1,4 +1,4 @@
-// Runs before the scripts of pages that need the client's configuration and nothing else of it.
+// Runs in pages that need nothing from the client but its configuration, before their scripts.
 import { write } from '../../render/pageConsole';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 

@@ -1,4 +1,4 @@
-// Runs before the scripts of a view's pages, but not in their frames.
+// Runs in the pages of a view before their scripts, but not in their frames.
 import { write } from '../../render/pageConsole';
 import { openPage, setUp } from '../../render/v2/members';
 import { addCompatibility, addHttpRequest } from '../../render/v2/viewPage';

@@ -1,4 +1,4 @@
-// Runs before the scripts of a room window's pages, in their frames too.
+// Runs in the pages of a room window and in their frames, before their scripts.
 import { write } from '../../render/pageConsole';
 import { openPage, setUp } from '../../render/v2/members';
 import { addHttpRequest } from '../../render/v2/viewPage';

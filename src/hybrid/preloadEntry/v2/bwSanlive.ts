@@ -1,4 +1,5 @@
-// Runs before the scripts of a three-split-screen room's pages, which speak both generations of the page API.
+// Runs in the pages of a three-split-screen room before their scripts. These pages use both generations of the page
+// API.
 import { write } from '../../render/pageConsole';
 import { addRecordPlayer } from '../../render/plugins';
 import { KCefClient } from '../../render/v1/KCefClient';

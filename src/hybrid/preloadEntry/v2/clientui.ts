@@ -1,4 +1,4 @@
-// Runs before the scripts of the pages that show toasts and dialogs.
+// Runs in the pages that show toasts and dialogs, before their scripts.
 import { IpcRenderUIChannel, IpcRenderUIDialogEvent } from '@/enum/ipc';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import type { UIChannel } from '../../sharedIPC/v2/clientUI';

@@ -1,4 +1,4 @@
-// Runs before the scripts of the developer tool's page.
+// Runs in the developer tool's page before its scripts.
 import { makeJSBridge } from '../../sharedIPC/debugTool';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 

@@ -1,4 +1,4 @@
-// Runs before the scripts of the player of downloaded lessons.
+// Runs in the player of downloaded lessons before its scripts.
 import type { PageLocalData } from '../../render/localData';
 import { krvPlayerOf } from '../../render/media/krvPlayer';
 import { write } from '../../render/pageConsole';
@@ -10,12 +10,12 @@ declare const client: PageMessenger;
 
 interface Lesson {
   id?: string | null;
-  /** Which player the school wants for lessons. */
+  /** Which player the school has chosen for lessons. */
   WinStuKrtc2NewPlayer?: unknown;
   [more: string]: unknown;
 }
 
-/** The downloaded lesson that the page's address names, as it is stored. Fails when there is none. */
+/** Returns the stored record of the lesson that the page's address names. Throws if there is none. */
 function offlineLesson(localData: PageLocalData, address: URLSearchParams): Lesson {
   const lessons = localData.get('OFFLINE_CACHE_DATA') as Record<string, Record<string, Lesson>>;
   const switches = localData.get('GRAY_CONFIG') as Record<string, unknown> | undefined;

@@ -1,4 +1,4 @@
-// Runs before the scripts of a view that belongs to another one, but not in their frames.
+// Runs in the pages of a view that belongs to another view, before their scripts, but not in their frames.
 import { write } from '../../render/pageConsole';
 import { KCefClient } from '../../render/v1/KCefClient';
 import { openPage, setUp } from '../../render/v2/members';

@@ -1,4 +1,4 @@
-// Runs before the scripts of an overlay's pages, but not in their frames.
+// Runs in the pages of an overlay before their scripts, but not in their frames.
 import { openPage, setUp } from '../../render/v2/members';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 

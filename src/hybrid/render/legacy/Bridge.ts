@@ -6,7 +6,7 @@ type Params = { __callback__?: string; [name: string]: unknown };
 const QCefClient = window.QCefClient!;
 let lastCall = 0;
 
-/** Named calls on top of `QCefClient`, each with a channel of its own for its answers. */
+/** Makes named calls through `QCefClient`. Each call has its own channel for answers. */
 export class Bridge {
   static on(name: string, callback: Callback): void {
     QCefClient.addEventListener(name, (event, result) => {
@@ -29,7 +29,7 @@ export class Bridge {
 
   emitAction = async (name: string, params?: Params): Promise<void> => Bridge.emit(name, params);
 
-  /** Ends with the first answer. */
+  /** Resolves with the first answer. */
   execAction = (name: string, params?: Params): Promise<unknown> =>
     new Promise((done) => Bridge.execute(name, params, done));
 }

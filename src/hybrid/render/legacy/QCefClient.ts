@@ -1,6 +1,6 @@
 import type { PageMessenger } from '../../sharedIPC/messenger';
 
-/** Gets the message's event, then its arguments. */
+/** Gets an event with the channel's name, and then the arguments of the message. */
 type Listener = (event: { channel: string }, ...args: unknown[]) => void;
 
 declare global {
@@ -9,7 +9,7 @@ declare global {
   }
 }
 
-/** Plain messages to and from the main process; the messenger itself stays out of the page's reach. */
+/** Lets a page exchange plain messages with the main process without giving it the messenger itself. */
 export function createQCefClient(client: Pick<PageMessenger, 'send' | 'on'>) {
   const listening: { channel: string; listener: Listener; stop: () => void }[] = [];
   return Object.freeze({

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-// What a road cannot bring about in time. This document's video plays nothing and raises what it is told to.
+// Covers what cannot be timed in a real browser: the video of this document plays nothing, and raises events on demand.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PictureFlow } from './PictureFlow';
 

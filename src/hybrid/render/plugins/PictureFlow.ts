@@ -1,13 +1,13 @@
-/** A wait for data that is shorter is none: each seek brings one. */
+/** Shorter waits for data are not reported, since every seek causes one. */
 const SHORTEST_WAIT_MS = 500;
 
 /**
- * Tells when the pictures of a video begin to move, and when they stand still for want of data. By the pictures: the
- * element calls itself playing while it waits for the first segments of a playlist.
+ * Tells when the pictures of a video begin to move, and when they stand still because data are missing. It looks at the
+ * pictures, since the element already reports that it plays while it waits for the first segments of a playlist.
  */
 export class PictureFlow {
   private isFlowing = false;
-  /** While pictures should come and have not. */
+  /** Runs while a picture is due and has not come. */
   private expected?: { from: number; frame: number; timer: number };
 
   constructor(
@@ -51,7 +51,7 @@ export class PictureFlow {
     });
   }
 
-  /** A page that is out of sight is told of no frames. */
+  /** The browser does not report frames to hidden pages. */
   private hasMovedUnseen(): boolean {
     const { seeking, currentTime } = this.video;
     return this.expected !== undefined && !seeking && currentTime > this.expected.from + 0.1;

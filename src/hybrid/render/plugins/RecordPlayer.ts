@@ -8,7 +8,7 @@ import { cover, showPart, tellPage, whenRemoved } from './embed';
 import { addressesOf, type Message, type Parameters, partOf, type StartParameters } from './messages';
 import { PictureFlow } from './PictureFlow';
 
-/** What pages take for a lesson that cannot be played. */
+/** The code by which pages know a lesson that cannot be played. */
 const NOT_PLAYABLE = 10001;
 const FAILED = 1;
 
@@ -16,12 +16,12 @@ const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address)
 
 let starts = 0;
 
-/** Plays lessons in place of an embed, one after the other. Its volume lasts from one to the next, its speed does not. */
+/** Plays lessons in place of an embed, one after the other. The next lesson keeps the volume, but not the speed. */
 export class RecordPlayer {
   private readonly sound: Sound = { volume: 1, muted: false, playbackRate: 1 };
   private playback?: Playback;
   private present = new AbortController();
-  /** Messages are heard one after the other: what comes while a lesson is being looked up is meant for it. */
+  /** Handles messages one after the other: those that arrive while a lesson is looked up are meant for that lesson. */
   private heard: Promise<unknown> = Promise.resolve();
 
   constructor(
@@ -62,7 +62,7 @@ export class RecordPlayer {
       case 'get_player_utcTime':
         return answer({ nUtcTime: this.playback ? Math.floor(this.playback.position) : -1 });
       case 'snipping':
-        // Takes its time; nothing else waits for it.
+        // This can take long, and nothing else waits for it.
         return void this.snip(String(parameters.img_path)).then(
           () => answer({ code: 0, img_path: parameters.img_path }),
           (error: Error) => {
@@ -105,7 +105,7 @@ export class RecordPlayer {
       } else if (event === 'onDamaged') {
         this.tell('OnDamaged');
       } else if (event === 'onInterrupted') {
-        // A stream may stand still without an error.
+        // A stream may stop without an error.
         playback.tryNext();
       } else if (event === 'onError') {
         const told = { code: NOT_PLAYABLE, isSilent: details[0] === PlayerFault.TIMEOUT };
@@ -120,20 +120,20 @@ export class RecordPlayer {
     if (part) showPart(video, part);
     new PictureFlow(video, (isFlowing) => this.tell(isFlowing ? 'OnPlayerStart' : 'OnBuffering'), signal);
     const reportPosition = this.positionReports(playback, Number(parameters.time_callback_spacing) || 1000);
-    // The browser's own reports come four times a second, and after each seek.
+    // The browser raises this event four times a second and after each seek.
     video.addEventListener('timeupdate', reportPosition, { signal });
     this.change({ playbackRate: 1 });
     playback.open();
   }
 
-  /** A kept lesson's playlist is encoded. What cannot be played is left empty, and fails like an address. */
+  /** Decodes the playlist of a kept lesson. Returns "" if it cannot be played, which then fails like a bad address. */
   private async playable(address: string): Promise<string> {
     if (isWebAddress(address)) return address;
     const playlist = await this.client.invoke('plugins/lesson', address).catch((error: Error) => {
       write('no kept lesson', error.message);
       return '';
     });
-    // The file is the same for each lesson, and the browser remembers what it has loaded.
+    // All lessons use the same file name, and the browser would otherwise take an earlier one from its cache.
     return playlist && `${localAddress(playlist)}?${++starts}`;
   }
 
@@ -143,7 +143,7 @@ export class RecordPlayer {
     return $canvas && createPlayerRender([{ $canvas, scissor }]);
   }
 
-  /** At the usual speed, each second of the lesson is told as it begins. */
+  /** At normal speed, reports each second of the lesson as it begins. */
   private positionReports(playback: Playback, spacing: number): () => void {
     let reported = -1;
     return () => {
@@ -185,7 +185,7 @@ export class RecordPlayer {
     const canvas = document.createElement('canvas');
     Object.assign(canvas, { width: video.videoWidth, height: video.videoHeight });
     canvas.getContext('2d')!.drawImage(video, 0, 0);
-    // At once: a blob is made when the page has time, which under a video can take seconds.
+    // Not `toBlob`, which waits until the page is idle: while a video plays, that can take seconds.
     const picture = atob(canvas.toDataURL('image/jpeg', 0.95).split(',')[1]);
     const bytes = Uint8Array.from(picture, (character) => character.charCodeAt(0));
     await this.client.invoke('plugins/picture', bytes, path);

@@ -1,13 +1,13 @@
 let lastNumber = 0;
 
-/** Answers or tells something: pages get each message as JSON text. */
+/** Sends the page an answer or an event. Pages get each message as JSON text. */
 export function tellPage(embed: HTMLEmbedElement, callback: string, parameters: object): void {
   embed.dispatchEvent(new MessageEvent('message', { data: JSON.stringify({ callback, parameters }) }));
 }
 
 /**
- * Shows a picture where the embed lies, at its size, whatever that becomes. The mouse still finds the embed. The browser
- * itself does the following.
+ * Lays a picture over the embed and keeps it there when the embed moves or changes its size, which the browser does by
+ * itself. Clicks still reach the embed.
  */
 export function cover(embed: HTMLEmbedElement, picture: HTMLElement): void {
   const anchor = embed.style.getPropertyValue('anchor-name') || `--plug-in-${++lastNumber}`;
@@ -17,7 +17,7 @@ export function cover(embed: HTMLEmbedElement, picture: HTMLElement): void {
   embed.after(picture);
 }
 
-/** Of a covering picture only this part, in its own shape: in margins the browser would show what lies around it. */
+/** Shows only this part of a covering picture, in its own proportions: margins would show what lies around the part. */
 export function showPart(picture: HTMLElement, part: readonly unknown[]): void {
   const [x, y, width, height] = part.map(Number);
   const shape = width / height;
@@ -27,7 +27,7 @@ export function showPart(picture: HTMLElement, part: readonly unknown[]): void {
   picture.style.aspectRatio = String(shape);
 }
 
-/** Calls once the embed has left its page. */
+/** Calls back when the embed has been removed from its page. */
 export function whenRemoved(embed: HTMLEmbedElement, end: () => void): void {
   const observer = new ResizeObserver(() => {
     if (embed.isConnected) return;

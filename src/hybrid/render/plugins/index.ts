@@ -1,4 +1,4 @@
-// The plug-ins that live in the page itself. All others are reached in the main process.
+// The plug-ins that live in the page itself. All others live in the main process.
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import { cover, whenRemoved } from './embed';
 import type { Message } from './messages';
@@ -8,12 +8,14 @@ const RECORD_PLAYER = 'application/x-ppapi-krecordplayer';
 
 declare global {
   interface HTMLEmbedElement {
-    /** There in pages that may speak to the client. */
+    /** Exists in pages that may speak to the client. */
     postMessage: (this: HTMLEmbedElement, message: unknown) => void;
   }
 }
 
-/** Gives the page's embeds their record player. One in the mode "head" shows a part of what another one plays. */
+/**
+ * Gives the page's embeds their record player. An embed in the mode "head" shows a part of what another embed plays.
+ */
 export function addRecordPlayer(client: PageMessenger): void {
   const players = new WeakMap<HTMLEmbedElement, RecordPlayer>();
   let head: HTMLCanvasElement | undefined;
@@ -27,7 +29,7 @@ export function addRecordPlayer(client: PageMessenger): void {
   const { postMessage: toClient } = HTMLEmbedElement.prototype;
   HTMLEmbedElement.prototype.postMessage = function (message) {
     if (this.type !== RECORD_PLAYER) return toClient.call(this, message);
-    // What the client tells all plug-ins of a page is text, and not for this one.
+    // The client sends texts to all plug-ins of a page. They are not for this one.
     if (typeof message !== 'object' || message === null) return;
     const { method, parameters } = message as Message;
     if (method === 'set_mode' && parameters?.mode === 'head') return showHead(this);

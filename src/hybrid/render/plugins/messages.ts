@@ -1,17 +1,17 @@
-// What pages say to the record player. They spell some of the names in their own way.
+// What pages send to the record player. Some of the names are misspelt.
 
 type Rectangle = [x: unknown, y: unknown, width: unknown, height: unknown];
 
 export interface StartParameters {
   /** Path of a kept lesson's playlist, or a web address. */
   url?: string;
-  /** More addresses of the same lesson, perhaps in groups, perhaps as JSON text. */
+  /** More addresses of the same lesson. They may be in groups, or JSON text. */
   urlList?: unknown;
   /** Seconds. */
   pos?: number;
   /** Milliseconds between two reports of the position. */
   time_callback_spacing?: number;
-  /** Which part of the picture the main embed shows, and which the head embed; all of it in the former without them. */
+  /** Which parts of the picture the main embed and the head embed show. Without them the main embed shows all of it. */
   stream_x?: number;
   stream_y?: number;
   stream_w?: number;
@@ -35,7 +35,7 @@ export interface Message {
   callback?: string;
 }
 
-/** The part that an embed shows; nothing when the page names none. */
+/** Returns the part that an embed shows, or nothing if the page names none. */
 export function partOf(parameters: StartParameters, embed: 'stream' | 'head'): Rectangle | undefined {
   const part = (['x', 'y', 'w', 'h'] as const).map((side) => parameters[`${embed}_${side}`]) as Rectangle;
   return part[2] && part[3] ? part : undefined;
@@ -55,9 +55,9 @@ function parsed(list: unknown): unknown {
   }
 }
 
-/** Every address of the lesson once, in the order in which they are tried. */
+/** Returns all addresses of the lesson, each once, in the order in which they are tried. */
 export function addressesOf({ url = '', urlList }: StartParameters): string[] {
-  // The groups hold other texts too, such as the name of a definition.
+  // The groups also hold other texts, such as the name of a resolution.
   const others = textsIn(parsed(urlList)).filter((text) => /^https?:\/\//i.test(text));
   return [...new Set([url, ...others])].filter(Boolean);
 }

@@ -5,7 +5,7 @@ import type { KCefClient } from './KCefClient';
 
 type Listener = (...args: unknown[]) => void;
 
-/** The client's end as pages have it: keeps what is sent, and says what it is told to. */
+/** A messenger that records what is sent, and delivers what a test says. */
 class Messenger implements PlainMessenger {
   readonly values = {};
   readonly windowId = 3;
@@ -107,7 +107,7 @@ test('a function given last gets one reply', () => {
   api.invokeMethodV2('QuerySharedData', heard);
   client.say('ReQuerySharedData', { a: 1 });
   expect(heard).toHaveBeenLastCalledWith({ a: 1 });
-  // Where all arguments travel, a function cannot.
+  // Methods that send all of their arguments cannot send a function.
   expect(() => api.invokeMethodV2('pingCheck', heard)).toThrow('a function');
 });
 

@@ -57,19 +57,21 @@ export class KCefClient {
     window.InvokeMethodBody = this.methods;
   }
 
-  /** Made when it is first asked for: few pages need the lesson's data, and it takes a while. */
+  /** Made on first use: few pages need the lesson's data, and making it takes a while. */
   get CommonData() {
     return (this.lessonData ??= createCommonData(this.client, this.localData));
   }
 
-  /** Answers come to the listeners. */
+  /** Returns nothing: replies go to the listeners. */
   invokeMethod = (name: MethodName, ...args: unknown[]): void => {
     if (Object.hasOwn(this.methods, name)) return this.methods[name](...args);
     write(`method:${name} not exit`);
     this.methods.MethodNotFound(...args);
   };
 
-  /** For the methods whose reply is called "Re" and their name: a function given last gets the next such reply. */
+  /**
+   * For methods whose reply is named "Re" and the method's name. A function as the last argument gets the next reply.
+   */
   invokeMethodV2 = (name: MethodName, ...args: unknown[]): void => {
     const callback = args.at(-1);
     if (typeof callback === 'function' && Object.hasOwn(this.methods, name)) {

@@ -3,7 +3,7 @@ import { clockKey } from '../clockKey';
 import { write } from '../pageConsole';
 import type { KCefClientEmitOn } from './emitOnFront';
 
-/** Of a lesson, or of a request for notes. */
+/** Reports on a lesson, or on a request for notes. */
 interface Report {
   id?: string | number;
   _nid?: string;
@@ -19,7 +19,7 @@ type Callback = (report: Report) => unknown;
 
 const CHANNEL = IpcMainHandleChannel.IpcLectureDownloadChannel;
 
-/** Lessons for offline use. A callback stays for the page's life and hears every report of its lesson. */
+/** Downloads lessons for offline use. A callback gets every report of its lesson as long as the page exists. */
 export function lectureDownloadManagerOf(bus: KCefClientEmitOn) {
   return class LectureDownloadManager {
     private readonly callbacks = new Map<string, Callback>();

@@ -1,13 +1,13 @@
 declare global {
   interface Window {
-    /** Id of the window, in the top frame of its page. */
+    /** The window's id. Only the top frame of a page has it. */
     ele_winId?: number;
-    /** Names a frame that has no window id: its address when it began. */
+    /** Names a frame that has no window id. It is the frame's address when the frame was loaded. */
     client_frame_key?: string;
   }
 }
 
 export const getWindowFrameKey = (): string => (window.client_frame_key ||= location.href);
 
-/** How this frame names itself to the client. */
+/** The name by which the client knows this frame. */
 export const fromid = (): number | string => window.ele_winId || getWindowFrameKey();

@@ -4,11 +4,11 @@ import { write } from '../pageConsole';
 
 type Action = (...args: unknown[]) => unknown;
 
-/** Functions of a page under names of its own. */
+/** Keeps a page's functions under names that the page chooses. */
 class ActionRegister {
   private static readonly actions = new Map<string, Action[]>();
 
-  /** Answers what takes exactly this registration back. */
+  /** Returns a function that removes exactly this registration. */
   static registerAction(action: string, fn: Action): () => void {
     write('registerAction', action);
     const entry: Action = (...args) => fn(...args);
@@ -35,7 +35,7 @@ export class KCefClientEmitOn {
 
   constructor(private readonly client: PageMessenger) {}
 
-  /** Options given as a text name the target. */
+  /** A text in place of the options names the target. */
   emit(eventName: string, data: unknown, options: string | EmitOptions = {}): void {
     const target = typeof options === 'string' ? { targetName: options } : options;
     const source = { _sourceID: this.client.windowId, _sourceContainer: 'browserWindow' };

@@ -16,7 +16,7 @@ interface Answer {
 
 type Callback = (answer: Answer) => void;
 
-/** Operations whose `type` is the page's own; all others get a number there, by which their answer is found. */
+/** Operations for which the page chooses the `type`. All others get a number there, which identifies their answer. */
 const typedByPage: readonly string[] = [
   FILE_METHOD.setDir,
   FILE_METHOD.getDir,
@@ -26,15 +26,15 @@ const typedByPage: readonly string[] = [
   FILE_METHOD.removeLecture,
 ];
 
-/** Their answers may be long. */
+/** The answers of these operations are not logged, since they may be long. */
 const silent: readonly string[] = [FILE_METHOD.readFile, FILE_METHOD.listDir, FILE_METHOD.getLectureTotalCache];
 
 const CHANNEL = IpcFileManagerChannel.FileManagerChannel;
 
-/** A key may come back as a text or as a number. */
+/** Uses a text, since the type may come back as a text or as a number. */
 const keyOf = (name: string, { type }: Options = {}): string => `${name} ${type ?? ''}`;
 
-/** The client's files for pages. Each callback is called once, with the whole answer. */
+/** Gives pages access to the client's files. Each callback is called once, with the whole answer. */
 export function fileManagerOf(bus: KCefClientEmitOn) {
   return class FileManager {
     private readonly waiting = new Map<string, Callback[]>();
@@ -62,7 +62,7 @@ export function fileManagerOf(bus: KCefClientEmitOn) {
       const options = typedByPage.includes(name) ? given : { ...given, type: clockKey() };
       const key = keyOf(name, options);
       this.waiting.set(key, [...(this.waiting.get(key) ?? []), callback]);
-      // The log of the pages is sent to the school: no contents.
+      // The log of the pages is sent to the school, so it must not hold the contents of files.
       write(name, { ...options, content: undefined });
       bus.emit(CHANNEL, { event: name, data: { options } }, { targetType: 'mainProcess' });
     }

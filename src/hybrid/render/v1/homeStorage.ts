@@ -9,10 +9,10 @@ interface StorageEntry {
   val: string;
 }
 
-/** Players note their position each second. */
+/** Players save their position every second, which would be too often. */
 const POSITIONS_EVERY_MS = 5000;
 
-/** All of the page's storage, in its order. */
+/** Returns all entries of the page's storage, in their order. */
 const storageEntries = (): StorageEntry[] =>
   Array.from({ length: localStorage.length }, (_, index) => {
     const key = localStorage.key(index)!;
@@ -29,8 +29,8 @@ function change(changes: StorageChange[] | null): void {
 }
 
 /**
- * Gives the client the entries that it keeps whenever this page, or another one of its origin, has changed them. Returns
- * a function that does so at once.
+ * The client keeps some entries itself. This sends them whenever this page, or another page of its origin, has changed
+ * them. Returns a function that sends them immediately.
  */
 function keepEntries({ invokeMethod }: Pick<KCefClient, 'invokeMethod'>): () => void {
   const given = new Map(keptEntries.map((name) => [name, localStorage.getItem(name)]));
@@ -54,8 +54,8 @@ function keepEntries({ invokeMethod }: Pick<KCefClient, 'invokeMethod'>): () => 
 }
 
 /**
- * Before the page's own scripts. The home window's page begins with what the one before it has left in its storage.
- * Returns a function that hands the whole storage over.
+ * Gives a page of the home window the storage of the page before it. Must run before the page's own scripts. Returns a
+ * function that hands the whole storage to the client.
  */
 export function openHomeStorage(client: PageMessenger, api: Pick<KCefClient, 'invokeMethod'>): () => void {
   const isTop = window.top === window;
@@ -64,7 +64,7 @@ export function openHomeStorage(client: PageMessenger, api: Pick<KCefClient, 'in
     change(client.callSync('homeStorage/take'));
     if (isLocal) client.send('homeStorage/begun', storageEntries());
   }
-  // The built-in players outlast the offline page when the school is back.
+  // The built-in players may still be open when the school is back and the offline page is gone.
   const give = isHomePage || (isTop && isLocal) ? keepEntries(api) : undefined;
   if (isHomePage) {
     client.on('OnExitVideoShow', () => {

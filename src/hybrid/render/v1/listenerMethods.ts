@@ -4,26 +4,26 @@ import { hearWholePage } from '../wholePage';
 import { getWindowFrameKey } from './callerId';
 
 export type Callback = (payload: unknown) => void;
-/** Callbacks by the reply's name, each as often as it was registered. */
+/** The callbacks by reply name. A callback that was registered twice is listed twice. */
 type ListenerBody = Map<string, Callback[]>;
 
 declare global {
   interface Window {
-    /** Has the callbacks of a frame hear the replies of that name that bear the frame's key. */
+    /** Registers a frame's callbacks for the replies of that name that carry the frame's key. */
     _BindToParent?: (frameKey: string, registry: ListenerBody, name: string, callback: Callback) => void;
   }
 }
 
 /**
- * The listeners of one frame. The client sends each reply to the frame that has asked, of whatever site it is, and
- * replies without an addressee to every frame of the page that listens.
+ * The listeners of one frame. The client sends each reply to the frame that has asked, whatever its site. Replies
+ * without an addressee go to every frame of the page that listens.
  */
 export class Listeners {
   private readonly ListenerBody: ListenerBody = new Map();
-  /** By frame key; this frame's own among them. */
+  /** The registries by frame key, including this frame's own. */
   private readonly registries = new Map<string, ListenerBody>();
   private readonly heard = new Set<string>();
-  /** Fixed before the page's own scripts run, which may change its address. */
+  /** Read before the page's own scripts run, since they may change the address. */
   private readonly frameKey = getWindowFrameKey();
 
   constructor(private readonly client: PageMessenger) {
@@ -35,7 +35,7 @@ export class Listeners {
     this.bind(this.frameKey, this.ListenerBody, name);
   };
 
-  /** Takes one registration back. */
+  /** Removes one registration. */
   UnBindIpcToLostener = (name: string, callback: Callback): void => {
     const left = [...(this.ListenerBody.get(name) ?? [])];
     const index = left.indexOf(callback);
@@ -57,7 +57,7 @@ export class Listeners {
         try {
           callback(payload);
         } catch (error) {
-          // The page's own fault, and no matter of its other listeners.
+          // This is a fault of the page, and its other listeners must still be called.
           reportError(error);
         }
       }

@@ -6,9 +6,9 @@ import { firstKey, hearWholePage } from '../wholePage';
 type Options = string | BusTarget;
 type Callback = (reply: unknown) => void;
 
-/** An answer leaves the receiver of the event a moment later. */
+/** How long the receiver of an event waits before it sends its answer. */
 const ANSWER_AFTER_MS = 10;
-/** From its first answer on the sender hears further ones for so long. */
+/** How long after the first answer the sender still accepts further ones. */
 const DONE_AFTER_MS = 100;
 
 /** A page's end of the event bus between the pages of a room window and the main process. */
@@ -19,13 +19,13 @@ export class IpcFunc {
     private readonly client: PageMessenger,
     private readonly container: 'browserWindow' | 'browserView',
   ) {
-    // Events name a page, not one of its frames.
+    // Events are addressed to a page, not to one of its frames.
     hearWholePage(client);
   }
 
   /**
-   * (name, data), and then a callback for the answer, options, or both. Options given as a text name the target. In place
-   * of an answer that is too large for a page comes an error.
+   * After the name and the data come a callback for the answer, options, or both. A text in place of the options names
+   * the target. If the answer is too large for a page, the callback gets an error.
    */
   emit = (eventName: string, data?: unknown, ...rest: [] | [Options | Callback] | [unknown, Options?]): void => {
     const callback = typeof rest[0] === 'function' ? (rest[0] as Callback) : undefined;
@@ -43,7 +43,7 @@ export class IpcFunc {
     }
   };
 
-  /** Where the sender waits for an answer, the data has a function for it. */
+  /** If the sender waits for an answer, the data has a function `__callback__` that sends it. */
   on = (eventName: string, listener: (data: unknown, extInfo: object) => void): void => {
     this.client.on(eventName, (data, extInfo) => {
       const { _callback } = (extInfo ?? {}) as Partial<ExtInfo>;

@@ -16,7 +16,7 @@ declare global {
   }
 }
 
-/** Constants that the client hands to its rooms. */
+/** Constants that the client gives to the pages of its rooms. */
 export interface RoomValues {
   PC_STAGE_ENUM: Record<string, string>;
   API_VERSION: string;
@@ -42,7 +42,7 @@ export class ZI2Dodeve {
   readonly __apiVersion__: string;
 
   declare readonly __container__?: 'browserWindow' | 'browserView';
-  /** The client fills it in when the page has loaded. */
+  /** The client sets it when the page has loaded. */
   declare __browserViewName__?: string;
   declare __sourceType__?: string;
   declare readonly invokeEmitOn?: IpcFunc;
@@ -52,7 +52,7 @@ export class ZI2Dodeve {
   declare readonly KRVPLAYER?: KrvPlayer;
   declare readonly localData?: PageLocalData;
   declare readonly CommonData?: LocalCommonData;
-  /** The lesson, where it plays without network. */
+  /** The lesson's record, if it plays without a network. */
   declare readonly extInfo?: object;
 
   constructor(client: PageMessenger, objects: PageObjects) {
@@ -72,10 +72,10 @@ export class ZI2Dodeve {
     this.__apiVersion__ = API_VERSION;
   }
 
-  /** Older pages call it first. All is there already. */
+  /** Does nothing. Older pages call it first. */
   init(): void {}
 
-  /** Closes the window, from a view's page too. */
+  /** Closes the whole window, even if a view's page calls it. */
   close(): void {
     this.currentWindow.close();
   }

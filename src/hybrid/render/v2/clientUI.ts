@@ -5,12 +5,12 @@ import { write } from '../pageConsole';
 import type { nativeUIMethods } from './methods';
 import type { OwnMethods, Requests } from './requests';
 
-/** What it closes before the client has shown it never appears. */
+/** A toast or dialog that is closed before the client has shown it never appears. */
 type Close = () => void;
 
 interface Button {
   text?: string;
-  /** Decides whether and when the dialog closes; without it the click does. */
+  /** Decides whether and when the dialog closes. Without it, a click closes the dialog. */
   onClick?: (close: Close) => unknown;
 }
 
@@ -23,10 +23,10 @@ export interface DialogOptions extends DialogRequest {
 
 const { CloseBtnClick, ConfirmBtnClick, RightCloseBtnClick } = IpcRenderUIDialogEvent;
 
-/** By it a page closes what has no id yet. Frames of a page share its number, so that would not tell them apart. */
+/** With this key a page can close what has no id yet. It is random, since the frames of a page must not share a key. */
 const newKey = (): string => String(Math.random());
 
-/** Toasts and dialogs that the client lays over the window. Pages get a handle at once. */
+/** Toasts and dialogs that the client shows over the window. Pages immediately get a handle to close them. */
 export function createClientUI(client: PageMessenger, { ask }: Requests) {
   const logged = (work: Promise<unknown>): void => void work.catch((error: unknown) => write('clientUI', error));
 
@@ -46,7 +46,7 @@ export function createClientUI(client: PageMessenger, { ask }: Requests) {
       stopHearing();
       logged(ask('UICallDialogDestroy', key));
     };
-    // A click names its button alone, so each open dialog of the page takes it for its own.
+    // The message names only the button, so every open dialog of the page reacts to it.
     const clicked = (name: unknown): void => {
       const buttons = new Map<unknown, unknown>([
         [CloseBtnClick, options.closeBtn],
@@ -63,7 +63,7 @@ export function createClientUI(client: PageMessenger, { ask }: Requests) {
       if (isClosed) return;
       const id = await ask('UICallDialogCreate', JSON.stringify({ ...options, key }));
       write('dialog callback before');
-      // One that never showed must not act on the clicks of later ones.
+      // A dialog that was never shown must not react to the clicks of later dialogs.
       if (id && !isClosed) stopHearing = client.on(IpcRenderUIChannel.UIDialogOnClick, clicked);
     };
     logged(show());

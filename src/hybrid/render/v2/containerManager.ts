@@ -18,7 +18,7 @@ export class BvContainerManager {
     bus.on(ContainerManagerIpcEvent.RETURN, (answer) => this.hear(answer as CloseAnswer));
   }
 
-  /** Fails with a text. */
+  /** Rejects with a text. */
   close = (options: { name: string; type: CloseType }): Promise<unknown> =>
     new Promise((resolve, reject) => {
       const cbKey = this.nextKey++;
@@ -26,7 +26,7 @@ export class BvContainerManager {
       this.waiting.set(cbKey, ({ errstr, data }) => (errstr ? reject(errstr) : resolve(data)));
       this.bus.emit(
         ContainerManagerIpcEvent.ENSURE_CLOSE,
-        // Anything but a record would be refused without an answer.
+        // The client refuses anything but a record without an answer.
         { cbKey, data: { ...options } },
         { targetType: TargetType.MAINPROCESS },
       );

@@ -9,10 +9,10 @@ import { methodsOf, type OwnMethods, type Requests } from './requests';
 
 type Listener = (value: unknown) => void;
 
-/** Answers that come as often as there is something to tell. */
+/** Methods whose callback is called as often as there is something to tell. */
 function createStreams(client: PageMessenger, { hear, stream }: Requests) {
   let isWatchingContainers = false;
-  /** Resolves with what ends the download. */
+  /** Resolves with a function that stops the download. */
   const download = (channel: MessageNameV2) => async (data: unknown, callback?: Listener) => {
     const uuid = clockKey();
     stream(channel, callback, { data, uuid });
@@ -40,7 +40,7 @@ function createStreams(client: PageMessenger, { hear, stream }: Requests) {
   };
 }
 
-/** Between the room page and the main process, while a lecture runs. */
+/** Messages between the room page and the main process while a lecture runs. */
 const lectureBus = {
   async lectureUpdate(callback: (data: unknown, dispatch: (reply: unknown) => void) => void): Promise<void> {
     const dispatch = (reply: unknown): void => void lectureBus.lectureRenderUpdate(reply);

@@ -10,7 +10,9 @@ import { ZI2Dodeve } from './ZI2Dodeve';
 
 export type Container = 'browserWindow' | 'browserView';
 
-/** Puts the page API on the page, and answers what adds further members to it, in the order in which they are named. */
+/**
+ * Puts the page API on the page. Returns a function that adds further members, in the order in which they are named.
+ */
 export function openPage(client: PageMessenger, container: Container) {
   const objects = createPageObjects(client);
   const api = new ZI2Dodeve(client, objects);
@@ -32,7 +34,7 @@ export function openPage(client: PageMessenger, container: Container) {
     signalManager: new BvSignalManager(bus, { containerType: container, containerID: client.pageId }),
     aiSignalPlayer: new AiSignalPlayer(bus),
     containerManager: new BvContainerManager(bus),
-    /** Made when it is first asked for: few pages need it, and it takes a while. */
+    /** Made on first use: few pages need it, and making it takes a while. */
     get CommonData() {
       return (lessonData ??= createCommonData(client, objects.localData));
     },
@@ -46,7 +48,7 @@ export function openPage(client: PageMessenger, container: Container) {
   return { api, add, objects };
 }
 
-/** Runs the set-up of a page. What was there before a failure stays. */
+/** Runs the set-up of a page. If it fails, the page keeps what was set up before. */
 export function setUp(failure: string, work: () => void): void {
   try {
     work();

@@ -1,10 +1,11 @@
-// The page's method for each request. Pages have it under this name:
-// - `bare`: sends the ids of the asking window and page;
-// - `signed`: sends these ids, and the options that the method is given over them;
-// - `plain`: sends the method's argument as it is;
-// - `empty`: sends nothing;
-// - `told`: as `plain`, but the page gets nothing back;
-// - `own`: a function of its own on this side sends the request.
+// The page's method for each request. What the method sends is said by the key before its name:
+// - `bare`: the ids of the asking window and page;
+// - `signed`: these ids, with the method's options, which win over them;
+// - `plain`: the method's argument as it is;
+// - `empty`: nothing;
+// - `told`: the argument as it is, and the page gets nothing back;
+// - `own`: whatever the function of that name in `invoke.ts`, `schoolAndFiles.ts` or beside them sends.
+// The rows stay apart from the contract's: in every page they would cost a fifth more time before its first script.
 import type { commonMessages, systemMessages } from '../../sharedIPC/v2/messages';
 import type { commonRequests } from '../../sharedIPC/v2/requests';
 import type { monitorRequests, systemRequests } from '../../sharedIPC/v2/requests/machine';

@@ -44,7 +44,7 @@ function createSystem(requests: Requests) {
   return { ...listeners, ...methodsOf(systemMethods, requests) };
 }
 
-/** One of each for every page. */
+/** Makes the objects that the page API of a page consists of. */
 export function createPageObjects(client: PageMessenger) {
   const requests = requestsOf(client);
   const localData = createLocalData(client, lessonKeys);

@@ -6,12 +6,12 @@ import type { PageObjects } from './pageObjects';
 
 declare global {
   interface Window {
-    /** What of the first generation the page has used: 1 under each name. */
+    /** The members of the first generation that the page has used, each with the value 1. */
     kcef_actions?: Record<string, 1>;
   }
 }
 
-/** The first generation as it is, but no page can change it, and the school learns what is still used of it. */
+/** Makes the first generation read-only for pages, and tells the school which parts of it are still used. */
 export function recordUse(api: KCefClient, client: PageMessenger, { markPoint }: PageObjects['invoke']): KCefClient {
   const { MONITORING_MARK } = client.values as unknown as RoomValues;
   const used: Record<string, 1> = (window.kcef_actions = {});
@@ -21,7 +21,7 @@ export function recordUse(api: KCefClient, client: PageMessenger, { markPoint }:
       write('[kcef get: parentbv]', name);
       if (!Object.hasOwn(used, name)) {
         used[name] = 1;
-        // The school knows it by this spelling.
+        // The school expects this spelling.
         void markPoint(MONITORING_MARK, { poin: 'test', data: { bus_kcef_action_name: name, type: 'parentbv' } });
       }
       return Reflect.get(target, property) as unknown;

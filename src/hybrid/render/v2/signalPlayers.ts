@@ -1,4 +1,4 @@
-// A page's ends of the signal players in the main process. All of it goes over the page's event bus.
+// The page's side of the signal players in the main process. They use the page's event bus.
 import { TargetType } from '@/enum/ipc';
 import { AISignalPlayerIpcEvent as Ai, SignalManagerIpcEvent, SignalPlayerIpcEvent } from '@/enum/signal';
 import { write } from '../pageConsole';
@@ -25,22 +25,22 @@ export class BvSignalPlayer {
 
   seek = (seekTime: number): void => toMain(this.bus, SignalPlayerIpcEvent.SEEK, seekTime);
 
-  /** [{startTime, data}]; empty unless a recorded lesson is played. */
+  /** Resolves with a list of {startTime, data}, which is empty unless a recorded lesson is played. */
   getAllSignals = (): Promise<unknown> =>
     new Promise((resolve) => {
       this.waiting.push(resolve);
       toMain(this.bus, SignalPlayerIpcEvent.GET_DATA);
     });
 
-  /** Tells where the media of a live lesson stands; of two reports the one with the later `createTime` holds. */
+  /** Reports the position of a live lesson's media. The report with the latest `createTime` counts. */
   signTimeSync = (timeStamp: number, createTime: number, ntpOffset?: number): void =>
     toMain(this.bus, SignalPlayerIpcEvent.SYNC_MEDIA_TIMESTAMP, { timeStamp, createTime, ntpOffset });
 }
 
-/** The page says what its signals look like. */
+/** Pages choose the type of their signals. */
 type SignalCallback = (signal: never) => void;
 
-/** Brings the signals of the numbers for which the page has registered. Registrations count once the lecture is there. */
+/** Delivers the signals whose numbers the page has registered, as soon as the lecture has begun. */
 export class BvSignalManager {
   private readonly callbacks: Record<number, SignalCallback[] | undefined> = {};
 
@@ -65,7 +65,7 @@ export class BvSignalManager {
     return callback;
   };
 
-  /** All callbacks of the number go, whichever is named. */
+  /** Removes all callbacks of the number, whichever one is given. */
   signUnregister = (signo: number, _callback?: SignalCallback): void => {
     delete this.callbacks[signo];
     toMain(this.bus, SignalManagerIpcEvent.UNREGISTER_EVENT, { cbKey: signo, ...this.page });
@@ -86,21 +86,21 @@ export interface PlayAnswer {
   data?: unknown;
 }
 
-/** `type` is the question's. An action's answer bears its key, too. */
+/** `type` is the name of the question. The answer to an action also has the action's key. */
 interface Returned {
   type: string;
   data: unknown;
   key?: number;
 }
 
-/** Asks for what an AI lesson holds, and puts its questions up and takes them down. */
+/** Reads the contents of an AI lesson, and shows and hides its questions. */
 export class AiSignalPlayer {
   private readonly waiting = new Map<string, Resolve[]>();
-  /** Sent and not answered yet, by their keys. */
+  /** The actions that have no answer yet, by their keys. */
   private readonly actions = new Map<number, (answer: PlayAnswer) => void>();
   private lastAction = 0;
   private readonly errorCallbacks: ((error: unknown) => void)[] = [];
-  /** An action that waits for its answer refuses one other, no more: its answer may never come. */
+  /** An unanswered action makes the next one fail, but only one: the answer may never come. */
   private refusesNext = false;
 
   constructor(private readonly bus: Bus) {
@@ -110,7 +110,7 @@ export class AiSignalPlayer {
   getAllSignals = () => this.ask(Ai.AI_GET_SIGNALIST);
   getRoomContainers = () => this.ask(Ai.AI_GET_ROOM_CONTAINER);
   getVideoThumbnail = () => this.ask(Ai.AI_GET_VIDEO_THUMBNAIL);
-  /** No lesson has a menu, so nobody in the main process would answer. */
+  /** No lesson has a menu, so there is nothing to ask the main process for. */
   getMenuList = async (): Promise<unknown[]> => [];
 
   onContainerError = (callback: (error: unknown) => void): void => void this.errorCallbacks.push(callback);
@@ -138,7 +138,7 @@ export class AiSignalPlayer {
     });
   }
 
-  /** An answer that did not come through does not say to which question. */
+  /** An answer that was lost does not say which question it belongs to, so all of them fail. */
   private fail(error: Error): void {
     const resolves = [...this.waiting.values()].flat();
     this.waiting.clear();

@@ -7,13 +7,13 @@ import type { openPage } from './members';
 
 type Page = ReturnType<typeof openPage>;
 
-/** Requests to the school under the names that older pages know. */
+/** Gives older pages the functions for requests to the school under the names that they use. */
 export function addHttpRequest({ objects }: Page): void {
   const { httpRequst } = objects.invoke;
   Object.assign(window, { httpRequst, httpRequest: httpRequst });
 }
 
-/** Entry points of pages that were written for other hosts. */
+/** Adds what pages need that were written for other clients. */
 export function addCompatibility(client: PageMessenger, { api }: Page): void {
   const view = api as ViewApi;
   __liveStatlogCompatible(view);

@@ -19,7 +19,10 @@ export interface EmitMessage {
   options: EmitOptions & { _sourceID: number; _sourceContainer: string };
 }
 
-/** Events that the main process knows, with their data. It answers under the same name, to the home page alone. */
+/**
+ * The events that the main process knows, with checks of their data. It answers under the same name, and only the home
+ * page.
+ */
 export const eventsV1: Readonly<Record<string, Message>> = {
   /** An operation on files and its options; answered with its result, its name and the same options. */
   FileManagerChannel: { args: [record({ event: text, data: record({}) })] },
@@ -27,5 +30,5 @@ export const eventsV1: Readonly<Record<string, Message>> = {
   IpcLectureDownloadChannel: { args: [record({ event: text, data: anything })] },
 };
 
-/** Events of other names are for whoever listens. */
+/** For events of any other name. */
 export const otherEvent: Message = { args: [] };

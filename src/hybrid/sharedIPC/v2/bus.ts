@@ -7,7 +7,7 @@ import type { Message } from '../contract';
 /** Events between the pages of a room window and the main process. */
 export const BUS = IpcMainOnChannel.EV2Emit;
 
-/** Whom an event is for. Without any of these it is for all: from the window's own page, for that page alone. */
+/** The receivers of an event. Without a target all pages get it; from the window's own page, only that page does. */
 export interface BusTarget {
   targetType?: 'browserWindow' | 'browserView' | 'mainProcess';
   /** "parent" for the window's own page, "mainProcess", or a view's name, of which "ROOM" stands for "room". */
@@ -17,7 +17,7 @@ export interface BusTarget {
   [more: string]: unknown;
 }
 
-/** Where the sender wants to be answered, when it does. */
+/** Where the sender expects the answer, if it wants one. */
 export interface Callback {
   channel: string;
 }
@@ -28,7 +28,7 @@ export interface EmitMessage {
   options: BusTarget & { _sourceID: number; _sourceContainer: string; _callback?: Callback };
 }
 
-/** What a receiver gets besides the data. */
+/** What a receiver gets in addition to the data. */
 export interface ExtInfo {
   sourceContainer: string;
   /** Id of the sending page. */
@@ -45,7 +45,7 @@ const event = (data: Check<unknown> = anything): Message => ({ args: [data] });
 /** A signal's number, and the page that wants it. */
 const registration = record({ cbKey: anything, containerType: text, containerID: anything });
 
-/** Events that the main process knows, with their data. Others are for whoever listens. */
+/** The events that the main process knows, with checks of their data. */
 export const mainEventsV2: Readonly<Record<string, Message>> = {
   /** The room page's answer to an update of its lecture. */
   RoomRenderUpdate2Main: event(),

@@ -1,7 +1,7 @@
 import type { IpcMainOnChannel, IpcSystemInfoChannel } from '@/enum/ipc';
 import type { RequestTable } from './request';
 
-/** Messages that `ZI2Dodeve.invokeMethod` sends. */
+/** Messages of `ZI2Dodeve.invokeMethod`. */
 export const commonMessages = {
   /** A download's configuration; answered with the list of what was fetched. */
   EV2StartIdleDownload: {},
@@ -20,7 +20,7 @@ export const commonMessages = {
   EV2Notice: {},
 } as const satisfies RequestTable;
 
-/** Messages that `ZI2Dodeve.system` sends. */
+/** Messages of `ZI2Dodeve.system`. */
 export const systemMessages = {
   /** Answered true when the machine locks or sleeps, and false when it is back. */
   EV2SystemLock: {},
@@ -37,8 +37,8 @@ type Named =
   | Extract<IpcSystemInfoChannel, 'EV2SystemLock' | 'EV2ListenNetwork' | 'EV2ListentVolume'>;
 
 /**
- * Messages that are answered on the same channel, as often as there is something to tell: the payload alone, and to the
- * page that has sent the message.
+ * Messages that are answered on the same channel, as often as there is something to tell. Only the page that has sent
+ * the message gets the answers.
  */
 export const messagesV2 = { ...commonMessages, ...systemMessages } satisfies Record<Named, object>;
 

@@ -7,7 +7,7 @@ export interface Place {
   height: number;
 }
 
-/** Names a view. An id decides alone; the name counts only without one. */
+/** Names a view. The name counts only if there is no id. */
 export interface ViewQuery {
   id?: number;
   name?: string;
@@ -20,12 +20,12 @@ export interface ViewRequest extends ViewQuery {
   bounding?: Place;
   /** "UIBV" for an overlay. */
   type?: string;
-  /** Id of a page of the window: the overlay goes when that page is reloaded, crashes or ends. */
+  /** Id of a page of the window. The overlay is removed when that page is reloaded, crashes or ends. */
   endsWith?: number;
-  /** It only shows something: clicks reach what lies below it, and with them the keys. */
+  /** The view only shows something: clicks and keys reach what lies below it. */
   isClickedThrough?: boolean;
   zIndex?: number;
-  /** Makes it a view that belongs to another. */
+  /** Name of the view to which this one belongs. */
   parentBVName?: string;
   sourceType?: number | string;
 }
@@ -35,21 +35,21 @@ export interface StyleRequest extends ViewQuery {
 }
 
 export interface ScreenshotRequest {
-  /** "browserWindow" for the window's own page; otherwise id or name choose a view. */
+  /** "browserWindow" for the window's own page. Otherwise the id or the name chooses a view. */
   containerType?: string;
   containerId?: number;
   containerName?: string;
-  /** The whole page when absent. */
+  /** Without it, the whole page. */
   rect?: Place | null;
   fileType?: string;
   saveTo?: string;
   fileName?: string;
 }
 
-/** From one page of the way into a room to another. */
+/** A step from one page to another on the way into a room. */
 export interface RoomMove {
   from: string;
-  /** The next step when empty. */
+  /** If it is empty, the next step. */
   to?: string;
   config?: { isSanLive?: boolean; backgroundColor?: string };
 }

@@ -35,8 +35,8 @@ export type AnswerOf<Row> = Row extends { answer: Check<infer Answer> } ? Answer
 export const reply = <Data>(_value: unknown): _value is EV2Reply<Data> => true;
 
 /**
- * A record. Its members are not looked at: the client looks things up by them and finds nothing under odd ones, or hands
- * them on.
+ * A record. Its members are not looked at: the client looks things up by them and finds nothing under odd ones, or
+ * hands them on.
  */
 export const like = <Record extends object>(value: unknown): value is Record =>
   typeof value === 'object' && value !== null;

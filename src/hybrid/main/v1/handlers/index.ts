@@ -8,7 +8,7 @@ import { sessionHandlers } from './session';
 import { systemHandlers } from './system';
 import { windowHandlers } from './windows';
 
-/** What the client does for each method of the first generation. */
+/** The handler of each request of the first generation. Does not compile while one is missing. */
 export const handlers = {
   ...windowHandlers,
   ...navigationHandlers,

@@ -10,7 +10,7 @@ import { BeforeClassLog, IpcLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import type { HandlersV1 } from '../types';
 
-/** The home window between its online page, its offline page and the error page. */
+/** Moves the home window between its online page, its offline page and the error page. */
 export const navigationHandlers = {
   AppLoadFail() {
     memoryData.set(MemoryKey.apmEe, '页面加载失败');

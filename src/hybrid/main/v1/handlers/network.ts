@@ -16,7 +16,7 @@ const log = (...parts: unknown[]): void => IpcLog.info('v1', ...parts);
 
 /** Requests, network and measurements for pages. */
 export const networkHandlers = {
-  /** Posts wherever the page wants; the login goes to the school alone. */
+  /** Posts to any address that the page names. Only the school gets the login. */
   async HttpRequest(event, [, [text]]) {
     const { url, params, additional } = JSON.parse(text) as ProxyRequest;
     log('HttpRequest', url, params);

@@ -14,7 +14,7 @@ import { getListenerWindow } from '../commonMethods';
 
 const punctuation = /[`~!@#$^&*()=|{}';,[\].<>/?]/g;
 
-/** The file's name stays. */
+/** Cleans the folder of a path, but not the file's name. */
 const cleanPath = (path: string): string => path.replace(/^.*[\\/]/s, () => `${folderFor(path, punctuation)}/`);
 
 const UPLOADED_NAME = 'uploadPhotoToCDN.jpg';
@@ -54,7 +54,7 @@ export const pictureHandlers = {
   },
 
   async uploadPhotoToCDN(event, [, [picture]]) {
-    // The field's name is spelt so.
+    // The school expects this spelling.
     const data = { filemame: UPLOADED_NAME, image: decodePicture(picture) };
     const answer: unknown = await httpBase.getHttpData('uploadpic', { data, uploadFile: true });
     event.reply('RetUploadPhotoToCDN', { strResponse: JSON.stringify(answer || NO_ANSWER) });

@@ -7,7 +7,7 @@ import { host } from '@/shell';
 import { openInSystem } from '../../machine';
 import type { HandlersV1 } from '../types';
 
-/** Folders that pages ask for, and what they have the system open. */
+/** Folders that pages ask for, and files and addresses that they open. */
 export const placeHandlers = {
   'GetAppDataTemDirectory ': (event) =>
     event.reply('RetGetAppDataTemDirectory', { name: 'RetGetAppDataTemDirectory', path: host.app.path('appData') }),
@@ -20,7 +20,7 @@ export const placeHandlers = {
     event.reply('RetAppDataTempDirectory', { path });
   },
 
-  /** Pages play it: they get the address under which they find it. */
+  /** Returns an address, since pages play the file. */
   GetTestAudioFile: (event) =>
     event.reply('RetTestAudioFile', { file: host.session.fileUrl(join(STATIC_PATH, 'assets/test.mp3')) }),
 

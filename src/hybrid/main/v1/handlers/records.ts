@@ -17,7 +17,7 @@ const outcome = (isKept: boolean) => ({ callbackString: isKept ? 'success' : 'fa
 
 const clientsNames: readonly string[] = [...Object.values(LocalDataKey), ...Object.values(FILE_DIR)];
 
-/** Pages and the client share one store: what is in it is a page's only when a page has written it. */
+/** Pages and the client share one store. An entry belongs to pages only if a page has written it. */
 function isClients(name: string): boolean {
   const stored = localData.get<RecordRequest>(name) ?? undefined;
   return clientsNames.includes(name.split('.')[0]) || (stored !== undefined && stored.type !== 'writefile');

@@ -18,7 +18,7 @@ interface Lesson {
 
 const log = (...parts: unknown[]): void => IpcLog.info('v1', ...parts);
 
-/** Ids and numbers of the pupil, as pages send them. */
+/** Pages send the pupil's ids and numbers as texts or as numbers. */
 const textOf = (value: unknown): string => (typeof value === 'string' || typeof value === 'number' ? `${value}` : '');
 
 /** Session, classes and updates. */

@@ -35,7 +35,7 @@ export const systemHandlers = {
   TESTMETHOD: (event) => event.reply('TESTMETHOD', 'ok'),
   DevTestForce: () => {},
 
-  /** What becomes of the program does not reach the page. */
+  /** The page does not learn what becomes of the program. */
   async PCTrySpawn(event, [, command]) {
     await spawnCommand(command);
     event.reply('RePCTrySpawn', true);

@@ -16,10 +16,10 @@ import { getListenerWindow } from '../commonMethods';
 
 const HOME_SIZE = { width: 1070, height: 680 };
 
-/** The bus has this long before the client goes. */
+/** How long listeners to the quit event have before the client ends. */
 const QUIT_AFTER_MS = 200;
 
-/** A size as the page sends it: a record, or that as JSON. What it lacks comes from the defaults. */
+/** Reads a size that a page sends as a record or as JSON. Missing values come from the defaults. */
 function sizeOf(value: unknown, defaults: typeof HOME_SIZE): typeof HOME_SIZE {
   const size: unknown = typeof value === 'string' ? JSON.parse(value) : value;
   const { width, height } = isObject(size) ? size : {};
@@ -28,7 +28,7 @@ function sizeOf(value: unknown, defaults: typeof HOME_SIZE): typeof HOME_SIZE {
 
 const layer = { id: 'EyeproModeDom', styleId: 'exeStyle' };
 
-/** Red, green and blue as the page sends them; whatever is no number counts as none of that colour. */
+/** Takes red, green and blue as the page sends them. Values that are not numbers count as 0. */
 const showEyeLayer = (colours: readonly unknown[]): string =>
   showLayer(layer, colours.map((colour) => Number(colour) || 0).join(','));
 
@@ -39,7 +39,7 @@ export const windowHandlers = {
     const window = getListenerWindow(event, fromid);
     window.setResizable(true);
     window.setMaximumSize(0, 0);
-    // One flag for all windows: whichever asks, the last change is taken back.
+    // All windows share this flag: any of them undoes the last change.
     const isFullScreen = memoryData.get('isMax') !== 'true';
     memoryData.set('isMax', String(isFullScreen));
     if (isFullScreen) {

@@ -23,7 +23,7 @@ export const coursewareHandlers = {
   AssetsCheck: async (_event, _room, path) => [{ path, children: (await listDir(path)).map((entry) => entry.path) }],
 } satisfies Partial<HandlersV2>;
 
-/** There is one download of a lesson. Any page may stop it, and it ends with the room at the latest. */
+/** Only one lesson is downloaded at a time. Any page may stop it, and it ends with the room at the latest. */
 const startOrStop =
   <Data>(channel: MessageNameV2, start: (data: Data | undefined, report: Reporter) => void) =>
   (event: Sender, _room: Room, payload: unknown): void => {

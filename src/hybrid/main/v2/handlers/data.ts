@@ -15,7 +15,7 @@ type StoredRecord = AnswerV2<'EV2FeStorageLocalData'>['data'];
 
 /** Data of pages and of the client, and files. */
 export const dataHandlers = standard({
-  /** Pages find their data in the record that they get back, which is the one that was written. */
+  /** A page gets the whole record that was written, and finds its data in there. */
   EV2FeStorageLocalData(_room, request) {
     const { type, name } = request;
     const key = `FE_${name}`;
@@ -52,7 +52,7 @@ export const dataHandlers = standard({
   },
 
   EV2MarkPoint(_room, { type, data }) {
-    // Pages write the type of the monitoring with a large and with a small letter.
+    // Pages spell this type with a capital or with a small letter.
     const { APM } = MARK_POINT_TYPE_ENUM;
     handleMarkPoint(type.toLowerCase() === APM.toLowerCase() ? APM : type, data);
   },

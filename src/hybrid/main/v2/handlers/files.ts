@@ -19,7 +19,7 @@ import type { HandlersV2 } from '../types';
 /** Files of skins by room, type and name, until the process ends. */
 const feedbackData = new Map<string, unknown>();
 
-/** The page hears the same whatever has become of its program. */
+/** The page gets the same answer whatever becomes of its program. */
 const started = (work: Promise<unknown>): Promise<true> => work.then(() => true);
 
 /** Folders, files, uploads, and programs that pages start. */
@@ -37,7 +37,7 @@ export const fileHandlers = {
     EV2SaveImg: async (_room, picture) => ({ data: await SaveImg(picture) }),
   }),
 
-  // A failure of these is a failed call.
+  // If one of these fails, the page's call fails.
   EV2DeletePic(_event, _room, request) {
     removeFile(removable(pagePath(request.path))).catch((error: unknown) =>
       IpcLog.error('EV2DeletePic', errorJson(error)),

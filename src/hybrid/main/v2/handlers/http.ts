@@ -14,7 +14,7 @@ interface CoreRequest {
   headers?: Record<string, string> | null;
 }
 
-/** An address on the school's main host. What a page adds to that host's name must not lead to another one. */
+/** Returns an address on the school's main host. A page's path must not lead to another host. */
 export function onAppHost(path: string, appHost = studentAppConfig._get('appHost')): string {
   const { origin, href } = new URL((path.startsWith('/') ? appHost.replace(/\/$/, '') : appHost) + path);
   if (origin !== new URL(appHost).origin) throw new Error(`not an address of the school: ${path}`);

@@ -10,7 +10,7 @@ import { roomFlowHandlers } from './roomFlow';
 import { roomWindowHandlers } from './roomWindow';
 import { BrowserViewFunc } from './views';
 
-/** Compiles only while every request of the contract has its handler. */
+/** The handler of each request of the second generation. Does not compile while one is missing. */
 export const handlersV2: HandlersV2 = {
   ...BrowserViewFunc,
   ...roomWindowHandlers,

@@ -31,10 +31,10 @@ export const machineHandlers = {
     EV2ApmSwitchMatch: () => ({
       apmSwitchMatchData: ApmSwitchMatch.getConfigFromLocalData(GRAY_SWITCH_KEYS.PLQAPMSWITCHELE),
     }),
-    /** No machine is turned away. */
+    /** Every machine is good enough. */
     EV2TestAiSdk: () => ({ data: 0 }),
     EV2PingCheck: async () => ({ krvPing: await pingSchool() }),
-    /** A volume that cannot be read is an error: pages would warn the pupil of a 0. */
+    /** Fails when the volume cannot be read: with a 0, pages would warn the pupil. */
     EV2GetVolume: async () => ({ data: await audibleVolume() }),
     async EV2GetNetwork() {
       const networks = await facility.networkInterfaces();
@@ -69,7 +69,7 @@ const polled =
     if (end) event.onGone(end);
   };
 
-/** What pages want to hear of the machine, for as long as they are there. */
+/** Changes of the machine that pages subscribe to. A subscription ends with the page. */
 export const SystemListenFunc = {
   EV2SystemLock(event) {
     for (const [name, isAway, text] of powerEvents) {

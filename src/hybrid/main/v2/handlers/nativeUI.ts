@@ -6,7 +6,7 @@ import { dialogEventEntry } from '../../../sharedIPC/v2/clientUI';
 import { onMessage } from '../../mayCall';
 import type { HandlersV2 } from '../types';
 
-/** No overlay has this id. */
+/** Returns 0, which is no overlay's id. */
 function failed(error: unknown): 0 {
   IpcLog.error('NativeUI', error);
   return 0;
@@ -17,7 +17,7 @@ export const NativeUIFunc = {
   UICallToastCreate: (event, room, request) => toast.create(event, request as ToastRequest, room).catch(failed),
   UICallToastDestroy: (_event, _room, id) => toast.destroy(id),
   UICallDialogCreate(event, room, text) {
-    // A text that is no JSON is a failed call.
+    // The page's call fails if the text is not JSON.
     const request = JSON.parse(text as string) as DialogRequest;
     return modal.create(event, request, room).catch(failed);
   },

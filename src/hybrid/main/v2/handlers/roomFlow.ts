@@ -18,7 +18,9 @@ import type { HandlersV2 } from '../types';
 
 const lectureOptions = (given: unknown) => (isObject(given) ? given : {});
 
-/** The way into a class, through it and out of it. What comes of most requests is told by the room's own events. */
+/**
+ * The way into a class, through it and out of it. Pages learn the outcome of most requests from the room's own events.
+ */
 export const roomFlowHandlers = {
   EV2GoClassRoom(_event, _room, options) {
     IpcLog.info('进入教室', options);
@@ -45,11 +47,11 @@ export const roomFlowHandlers = {
     LectureStart: (room, options) => roomManager._lectureStart(lectureOptions(options), room),
     LectureClose: () => roomManager._lectureClose(),
   }),
-  // A lecture has neither.
+  // Lectures can neither be switched nor restarted.
   LectureSwitch: () => {},
   LectureRestart: () => {},
 
-  // Every container hears these; each knows whether the page is its own.
+  // Every container gets these, and knows by itself whether the page is its own.
   hookFinished(event, _room, answer) {
     for (const container of containerManager.containerList) container.hookFinished(event, answer);
   },

@@ -21,7 +21,7 @@ export const roomWindowHandlers = {
       localData.set(LocalDataKey.IS_MAX, String(!isSmaller));
       if (isSmaller) {
         window.unmaximize();
-        // It may have had a larger one.
+        // The minimum may have been larger than this size.
         window.setMinimumSize(SMALL.width, SMALL.height);
         window.setBounds(SMALL);
       } else {
@@ -46,7 +46,7 @@ export const roomWindowHandlers = {
     EV2CreateCourseBV: () => {},
   }),
 
-  // A room that is not there is a failed call.
+  // If no room is open, the page's call fails.
   EV2IsMax: (_event, room, ids) => ({
     ...success('EV2IsMax', ids),
     isMax: windowOf(openRoom(room)).isMaximized(),

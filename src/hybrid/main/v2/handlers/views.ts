@@ -2,10 +2,10 @@ import { IpcLog } from '@/logger';
 import { inRoom, openRoom, success } from '../reply';
 import type { HandlersV2 } from '../types';
 
-/** An answer that tells whether the view was there. */
+/** Turns whether the view was found into the fields of an answer. */
 const found = (isDone: boolean, errMsg: string) => (isDone ? {} : { errNo: 1 as const, errMsg });
 
-/** Calls the page's own function; whoever develops the page finds its errors there. */
+/** Calls the page's own function. Its errors go to the page's console, where the page's developer finds them. */
 const callbackScript = (data: unknown): string => `(() => {
   const data = ${JSON.stringify(data)};
   console.log('EV2CallbackNative', data);
@@ -27,7 +27,7 @@ export const BrowserViewFunc = {
     },
     EV2DestroyBrowserView: (room, view) => void room.destroyBrowserView(view),
     EV2DestroyAllBrowserView: (room) => room.destroyAllBrowserView(),
-    /** Without such a view it is a success of its own kind. */
+    /** A missing view counts as a success, with a message of its own. */
     EV2UpdateBrowserView(room, options) {
       const view = room.updateBrowserView(options);
       return view ? { data: { bvId: view.id, name: view.name } } : { errMsg: '未找到更新的bv', data: {} };

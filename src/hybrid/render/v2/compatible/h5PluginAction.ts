@@ -10,20 +10,20 @@ interface Relayed {
   /** Name of the event that answers. */
   __cb?: string;
   __containerId: number;
-  /** The asking view, where its address names it. */
+  /** Name of the asking view, if the address of its page has it. */
   __origin?: string;
 }
 
-/** Course-ware has its own way to the room. */
+/** Views with course-ware, which reaches the room in its own way. */
 const courseware: readonly unknown[] = [View.COURSECONTAINER, View.SHULTCONTAINER, View.VELKIN, View.NOBOOK, View.GGB];
 
 const ALIAS_CHECKS = 50;
 const ALIAS_EVERY_MS = 100;
 
-/** Takes actions of the page bridge to the room's page, and its answers back. */
+/** Carries actions of the page bridge to the room's page, and the answers back. */
 export function hackH5PluginActionIfNotExist(api: ViewApi): void {
   const bus = api.invokeEmitOn;
-  // From the address: the page API learns the view's name only when the page has loaded.
+  // The page API gets the view's name only when the page has loaded, but the address has it already.
   const query = new URLSearchParams(location.search);
   const name = query.get('__browserViewName__') ?? undefined;
   const parentName = query.get('__parentBVName__');
@@ -31,7 +31,7 @@ export function hackH5PluginActionIfNotExist(api: ViewApi): void {
 
   const askRoom: PluginAction = (action, params, callback) => {
     const __cb = `${action}_${clockKey()}`;
-    // An action may be answered again and again.
+    // An action may have several answers.
     if (callback) bus.on(__cb, (result) => callback(result));
     const message: Relayed = { action, params, __cb, __containerId: api.__containerId__, __origin: name };
     bus.emit(IpcChannelEventName.FEH5PLUGIN, message, View.ROOM);
@@ -58,7 +58,7 @@ function carryOut(api: ViewApi, { action, params, __cb, __containerId, __origin 
   write('HACK_H5Plugin_GET_EVENT:', action, params, ', from =', __origin);
   const answer: ActionCallback = (result) => {
     write('HACK_H5Plugin_CB_EVENT : ', action);
-    // To the asking view alone: another one may have made up the same name in the same moment.
+    // Only to the asking view: another view may have chosen the same event name at the same moment.
     if (__cb) api.invokeEmitOn.emit(__cb, result, __origin ? { targetName: __origin } : { targetId: __containerId });
   };
   try {
@@ -68,7 +68,7 @@ function carryOut(api: ViewApi, { action, params, __cb, __containerId, __origin 
   }
 }
 
-/** A page that brings neither function in time may still bring its listener later. */
+/** Makes both names call the page's listener, even if the page defines it late. */
 function aliasNativeCallback(checks: number): void {
   const { CALLBACK_NATIVE, NATIVE_CALLBACK } = window;
   if (CALLBACK_NATIVE) write('CALLBACK_NATIVE ready');

@@ -7,7 +7,7 @@ const NAME_EVERY_MS = 1000;
 
 const log = (...parts: unknown[]): void => write('==== 兼容性liveStatlog 实现 ==== ', ...parts);
 
-/** Takes a page's records of statistics to the room, in their order, once there is a room and the view has its name. */
+/** Sends a page's statistics to the room in their order, as soon as there is a room and the view has its name. */
 class LiveLog {
   private name = '';
   private hasRoom = false;
@@ -15,7 +15,7 @@ class LiveLog {
 
   constructor(private readonly api: ViewApi) {}
 
-  /** The client tells a page its view's name when it has loaded. */
+  /** Waits for the view's name, which the client sets when the page has loaded. */
   watchName(count = 1): void {
     if (count > NAME_CHECKS) return log('testCurrentIsCocos ', NAME_CHECKS, '最大检测时间完成 不检测了');
     this.name = this.api.__browserViewName__ ?? '';

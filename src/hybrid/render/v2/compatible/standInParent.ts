@@ -1,10 +1,10 @@
-// The page bridge calls `parent.h5PluginAction`, and a frame of another origin cannot touch its parent. It gets a
-// stand-in, whose calls go through the main process: that hears the school's hosts only.
+// The page bridge calls `parent.h5PluginAction`, but a frame of another origin cannot touch its parent. It gets a
+// stand-in, whose calls go through the main process, which accepts them from the school's hosts only.
 import type { PrivateMessenger } from '../../../sharedIPC/privateChannels';
 import { hearWholePage } from '../../wholePage';
 import type { ActionCallback, PluginAction } from './types';
 
-/** In a view's page: carries out what its frames call. */
+/** Runs in a view's page, and carries out the calls of its frames. */
 export function serveFrames(client: PrivateMessenger): void {
   client.on('parent/call', (key, action, params) => {
     const answer: ActionCallback = (result) => client.send('parent/answer', key, result);
@@ -12,7 +12,7 @@ export function serveFrames(client: PrivateMessenger): void {
   });
 }
 
-/** In a frame right inside a view's page. One that can reach its parent keeps it. */
+/** Runs in the frames directly inside a view's page. A frame that can reach its parent keeps the real one. */
 export function standInForParent(client: PrivateMessenger): void {
   const real = window.parent;
   if (real === window || real !== window.top || window.frameElement) return;
@@ -21,14 +21,14 @@ export function standInForParent(client: PrivateMessenger): void {
   client.on('parent/answer', (key, result) => callbacks.get(key)?.(result));
   const h5PluginAction: PluginAction = (action, params, callback) => {
     hearWholePage(client);
-    // Answers reach all frames of the page.
+    // Answers reach all frames of the page, so the key must be unique among them.
     const key = callback && crypto.getRandomValues(new Uint32Array(2)).join('-');
     if (callback) callbacks.set(key, callback);
     client.send('parent/call', key, action, params);
   };
 
-  // In all else it is the real one, and the browser refuses what it would refuse of that. Its own `parent` is the real
-  // top window, where a page that climbs up to `top` comes to an end.
+  // Everything else goes to the real parent, with the browser's usual limits. The stand-in's own `parent` is the real
+  // top window, so a page that climbs from parent to parent still arrives at `top`.
   const standIn: object = new Proxy(
     {},
     {
@@ -44,7 +44,7 @@ export function standInForParent(client: PrivateMessenger): void {
   );
   Object.assign(window, { parent: standIn });
 
-  // Pages tell their parent's messages by `event.source === parent`.
+  // Pages recognise messages of their parent by `event.source === parent`.
   const source = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'source')!;
   Object.defineProperty(MessageEvent.prototype, 'source', {
     get(this: MessageEvent): unknown {

@@ -7,7 +7,9 @@ export type PluginAction = (action: string, params?: object, callback?: ActionCa
 
 declare global {
   interface Window {
-    /** Carries out actions of the page bridge: the room's own function, or in a nested view the way to it. */
+    /**
+     * Carries out actions of the page bridge. In a nested view it passes them on to the room's function of this name.
+     */
     h5PluginAction?: PluginAction;
     /** The name under which the client calls a page back. */
     CALLBACK_NATIVE?: (payload: unknown) => void;

@@ -59,9 +59,9 @@ type Named = Exclude<
 >;
 
 /**
- * Every request of the second generation. Most arguments hold the ids of the asking window and page besides, which nobody
- * needs. Requests with arguments that the checks refuse, or of pages that may not ask, get the standard answer with the
- * number 1.
+ * Every request of the second generation. Most arguments hold the ids of the asking window and page besides, which
+ * nobody needs. Requests with arguments that the checks refuse, or of pages that may not ask, get the standard answer
+ * with the number 1.
  */
 export const requestsV2 = {
   ...commonRequests,
