@@ -1,5 +1,4 @@
-import { anything, record, text } from './checks';
-import type { Message } from './contract';
+import { anything, type Message, record, text } from './contract';
 
 /** Pages of both generations can have the course-ware of lessons fetched ahead of class. */
 export const SHARED_IPC_Enum = {

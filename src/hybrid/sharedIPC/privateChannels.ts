@@ -1,7 +1,17 @@
 // What the page objects themselves need of the main process. Pages do not see these channels.
 import type { RuntimeConfig } from '@/config/runtimeTypes';
-import { anything, type Check, type Checked, listOf, record, shape, text } from './checks';
-import type { Arguments, Checks, Entry } from './contract';
+import {
+  anything,
+  type Arguments,
+  type Check,
+  type Checked,
+  type Checks,
+  type Entry,
+  listOf,
+  record,
+  shape,
+  text,
+} from './contract';
 
 /** Its members hold the checks of the arguments, in their order, by the way in which the channel is used. */
 export interface PrivateChannel extends Entry {

@@ -6,7 +6,7 @@ import { DownloadLog } from '@/logger';
 import { removeFile } from '@/shell/system/disk';
 import { Md5File } from '@/utils';
 import { errorJson } from '@/utils/errors';
-import { type Answer, DownloadResult, type DownloadStart } from './download';
+import { type Answer, DownloadResult, type DownloadStart } from './requests';
 
 const SILENCE_MS = 60_000;
 const PROGRESS_EVERY_MS = 500;

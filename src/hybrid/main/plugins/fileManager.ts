@@ -10,10 +10,9 @@ import type { PluginStart } from '@/shell';
 import { errorJson } from '@/utils/errors';
 import { isObject } from '@/utils/kinds';
 import { lessonDownloads } from '../v1/homePageServices';
-import { type Answer, DownloadKind, type DownloadStart } from './download';
 import { FileDownloads } from './fileDownloads';
 import { LessonDownloads } from './lessonDownloads';
-import { readRequest } from './requests';
+import { type Answer, DownloadKind, type DownloadStart, readRequest } from './requests';
 
 type Parameters = Record<string, unknown>;
 type Id = string | number;

@@ -4,7 +4,7 @@ import { OFFLINE_EVENT } from '@/config/businessConfig';
 import { ILectureDownloadCodeNo as Code } from '@/config/records/offlineLecture';
 import { eventHub } from '@/utils';
 import { lessonDownloads } from '../v1/homePageServices';
-import { type Answer, DownloadResult, type DownloadStart } from './download';
+import { type Answer, DownloadResult, type DownloadStart } from './requests';
 
 interface Run {
   start: DownloadStart;

@@ -5,7 +5,7 @@
 // - `empty`: nothing;
 // - `told`: the argument as it is, and the page gets nothing back;
 // - `own`: whatever the function of that name in `invoke.ts`, `schoolAndFiles.ts` or beside them sends.
-// The rows stay apart from the contract's: in every page they would cost a fifth more time before its first script.
+// The rows stay apart from the contract's, whose checks would make every page's bootstrap script a tenth slower.
 import type { commonMessages, systemMessages } from '../../sharedIPC/v2/messages';
 import type { commonRequests } from '../../sharedIPC/v2/requests';
 import type { monitorRequests, systemRequests } from '../../sharedIPC/v2/requests/machine';

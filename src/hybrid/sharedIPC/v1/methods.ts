@@ -1,5 +1,4 @@
-import { anything, type Check, type Checked, shape, text } from '../checks';
-import type { Arguments, Checks, Entry } from '../contract';
+import { anything, type Arguments, type Check, type Checked, type Checks, type Entry, shape, text } from '../contract';
 
 /** The channel of all requests. */
 export const DELEGATE_METHOD = 'DELEGATE_METHOD';

@@ -1,5 +1,4 @@
-import { anything, record, text } from '../checks';
-import type { Message } from '../contract';
+import { anything, type Message, record, text } from '../contract';
 
 /** Events between the pages of the first generation and the main process. */
 export const PAGE_BUS = 'KCEFEmit';

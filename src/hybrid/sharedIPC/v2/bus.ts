@@ -1,8 +1,7 @@
 import { ContainerManagerIpcEvent } from '@/enum/baseContainer';
 import { IpcMainOnChannel } from '@/enum/ipc';
 import { AISignalPlayerIpcEvent, SignalManagerIpcEvent, SignalPlayerIpcEvent } from '@/enum/signal';
-import { anything, type Check, record, text } from '../checks';
-import type { Message } from '../contract';
+import { anything, type Check, type Message, record, text } from '../contract';
 
 /** Events between the pages of a room window and the main process. */
 export const BUS = IpcMainOnChannel.EV2Emit;

@@ -1,5 +1,4 @@
-import type { Check } from '../checks';
-import type { Entry } from '../contract';
+import type { Check, Entry } from '../contract';
 
 /** The standard answer to a request. */
 export interface EV2Reply<Data = unknown> {

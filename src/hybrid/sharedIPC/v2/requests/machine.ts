@@ -1,5 +1,5 @@
 // What pages ask about data, files, the network and the machine.
-import { anything, record, shape, text } from '../../checks';
+import { anything, record, shape, text } from '../../contract';
 import type { ProxyAnswer, StorageRequest, StoredRecord } from '../records';
 import { type EV2Reply, like, reply, type RequestTable } from '../request';
 

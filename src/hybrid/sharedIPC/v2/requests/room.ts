@@ -1,5 +1,5 @@
 // What pages ask about the window of a class, its views, and the way through the class.
-import { anything, shape } from '../../checks';
+import { anything, shape } from '../../contract';
 import type { RoomMove, ScreenshotRequest, StyleRequest, ViewQuery, ViewRecord, ViewRequest } from '../records';
 import { type EV2Reply, like, reply, type RequestTable } from '../request';
 
