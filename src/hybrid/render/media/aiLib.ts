@@ -6,15 +6,15 @@ interface FolderEntry {
   path?: string;
 }
 
-/** How the AI package finds its models, and has them fetched. */
+/** The functions with which the AI package finds and fetches its models. */
 export interface AiHooks {
   getBackupPath(): Promise<string | undefined>;
   getMd5Paths(): Promise<FolderEntry[]>;
-  /** `data` is the folder of the unpacked archive, and empty when nothing was fetched. */
+  /** `data` is the folder of the unpacked archive. It is empty if nothing was fetched. */
   download(url: string, md5: string): Promise<{ data: unknown; status: 0 }>;
 }
 
-/** In place of the native package. No model runs here; a page that brings its own engine finds them by the hooks. */
+/** Takes the place of the native package. It runs no model, but a page with its own engine finds the models with it. */
 export class AiPackage {
   actions?: AiHooks;
 
@@ -25,7 +25,7 @@ export class AiPackage {
 
 const listOf = (path?: string): FolderEntry[] => [{ modifyTime: Date.now(), path }];
 
-/** With the separator of the folder's own system. */
+/** Joins with the separator that the folder already uses. */
 const below = (folder: string, ...names: string[]): string =>
   [folder, ...names].join(folder.startsWith('/') ? '/' : '\\');
 
@@ -54,7 +54,7 @@ function createHooks(requests: MediaRequests): AiHooks {
     async getMd5Paths() {
       const { backup, mode } = await backupAndMode();
       const path = await memoryText(requests, 'AIModelPath');
-      // The package opens no path with a character of more than one byte.
+      // The package cannot open paths with characters of more than one byte.
       if (path && !/[\u0100-\uffff]/.test(path) && mode !== 'origin') return listOf(path.replaceAll('\\', '/'));
       write('AIModelPath  ', path, ' has chinese or undefined , use backup path', backup);
       return listOf(backup);
@@ -77,7 +77,7 @@ function createHooks(requests: MediaRequests): AiHooks {
   };
 }
 
-/** Without members on macOS, which has no such package. */
+/** Returns an empty object on macOS, which has no such package. */
 export function createAiLib(requests: MediaRequests, isMac: boolean): Partial<AiPackage> {
   if (isMac) return {};
   const library = new AiPackage();

@@ -3,7 +3,7 @@ import { write } from '../pageConsole';
 import { loadAnew, loadEvenUnseen } from './unseen';
 
 export interface AudioOptions {
-  /** Address or path of the clip. */
+  /** The clip's address or path. */
   srcName?: string;
   audioId?: string;
   /** Counts only as the number 1. */
@@ -15,11 +15,11 @@ export interface AudioOptions {
 
 export interface AudioAnswer {
   code: (typeof Code)[keyof typeof Code];
-  /** The method's. */
+  /** Name of the method. */
   name: string;
   url?: string;
   audioId?: string;
-  /** In place of `audioId`, from `closeAudio`. */
+  /** `closeAudio` gives the id under this name. */
   playerId?: string;
   data: object;
 }
@@ -28,13 +28,13 @@ type Callback = (answer: AudioAnswer) => void;
 
 const Code = { DONE: 200, ENDED: 202, NOT_FOUND: 404, FAILED: 500 } as const;
 
-/** What goes wrong once a clip is set up is told to the log alone. */
+/** Logs what goes wrong after a clip is set up. The page does not hear of it. */
 const logFailure = (error: Error): void => write('AudioManager_play', error.message);
 const play = (clip: HTMLAudioElement): void => void clip.play().catch(logFailure);
 
 function clipOf(source: string): HTMLAudioElement {
   const clip = new Audio(localAddress(source));
-  // A path that names no file of this machine is an address on the page's own host.
+  // If the path is no file of this machine, it is an address on the page's own host.
   if (source.startsWith('/')) {
     clip.addEventListener('error', () => void loadAnew(clip, source).catch(logFailure), { once: true });
   }
@@ -45,16 +45,16 @@ function moveTo(clip: HTMLAudioElement, position = 0): void {
   if (position > 0 && position < clip.duration) clip.currentTime = position;
 }
 
-/** A length is no number until the clip is open. */
+/** Returns 0 for a length that is not known yet. */
 const wholeSeconds = (seconds: number): number => Math.trunc(seconds) || 0;
 
-/** Plays clips inside the page, which learns what became of them through its callbacks. */
+/** Plays clips inside the page. Callbacks tell the page what happens to them. */
 export function createAudio() {
-  /** By the clip's `audioId`, or its `srcName` when it has none. */
+  /** The clips by their `audioId`, or by their `srcName` if they have none. */
   const playList = new Map<string, HTMLAudioElement>();
   const listed = (): string => JSON.stringify([...playList.keys()]);
 
-  /** A method for a clip that is listed. */
+  /** Makes a method that works on a listed clip. */
   const ofClip =
     (name: string, method: (clip: HTMLAudioElement, options: AudioOptions) => object | void) =>
     async (options: AudioOptions = {}, callback?: Callback): Promise<void> => {
@@ -80,7 +80,7 @@ export function createAudio() {
         clip.loop = loop === 1;
         clip.addEventListener('loadedmetadata', () => moveTo(clip, position), { once: true });
         clip.addEventListener('ended', () => {
-          // Another clip may have taken the id, before or in the callback: that one has not ended.
+          // Another clip may have taken over the id. That clip has not ended.
           if (playList.get(key) === clip) playList.delete(key);
           callback?.({ code: Code.ENDED, ...about });
           write(`AudioManager_startAudio_end_播放结束_{url: ${url}, playerId: ${key}, playList: ${listed()}}`);
@@ -96,7 +96,7 @@ export function createAudio() {
       callback?.({ code: Code.DONE, ...about, audioId });
     },
 
-    /** Stops all clips when none is listed under the id. */
+    /** Stops the clip with this id, or all clips if there is none. */
     async closeAudio({ audioId = '', srcName: url = '' }: AudioOptions = {}, callback?: Callback): Promise<void> {
       write('AudioManager_closeAudio_start_停止播放}');
       const playerId = audioId || url;

@@ -19,7 +19,7 @@ export function createKrvPlayer(client: PageMessenger, requests: MediaRequests) 
     KrvMediaPlayerNew,
     KrvDefine,
     KrvConfig: { mediaLogPath: facts.logsPath, liveLogPath: facts.logsPath, liveRecordPath: 'C:/records/' },
-    /** The native package, without the client's configuration. */
+    /** The native classes without the client's configuration. */
     Player: {
       KrvLiveClient: native.KrvLiveClient,
       KrvMediaPlayer: native.KrvMediaPlayer,
@@ -34,6 +34,6 @@ export type KrvPlayer = ReturnType<typeof createKrvPlayer>;
 
 let ofPage: KrvPlayer | undefined;
 
-/** The page's one bundle. For getters: few pages play, and making it asks the main process. */
+/** Returns the page's only bundle. It is made on first use: few pages play, and making it asks the main process. */
 export const krvPlayerOf = (client: PageMessenger, requests: MediaRequests): KrvPlayer =>
   (ofPage ??= createKrvPlayer(client, requests));

@@ -12,7 +12,7 @@ function createMediaDevices(client: PageMessenger) {
   const waiting: ((isReady: boolean) => void)[] = [];
   const answer = (isReady: boolean): void => waiting.splice(0).forEach((done) => done(isReady));
 
-  /** Logs the question, and gives whom to ask; nobody before `initSDK` has resolved. */
+  /** Logs the question, and returns the manager that answers it. There is none before `initSDK` has resolved. */
   function managerFor(question: string): Manager | undefined {
     write(`MediaDevice ${question}`, MediaDevice.hasInit);
     return MediaDevice.hasInit ? manager : undefined;
@@ -23,7 +23,7 @@ function createMediaDevices(client: PageMessenger) {
     static readonly deviceInfo = null;
     static readonly sdkVersion = 930;
 
-    /** True whatever the manager reports; false when `releaseSDK` comes first. */
+    /** Resolves with true whatever the manager reports, and with false if `releaseSDK` comes first. */
     static async initSDK(): Promise<boolean> {
       write('MediaDevice initsdk');
       manager?.release();
@@ -52,10 +52,10 @@ function createMediaDevices(client: PageMessenger) {
     static getSpkList = async (): Promise<SoundDevices> => managerFor('getSpkList')?.getAllSpkInfo() ?? {};
     static getCameraList = async (): Promise<Camera[]> => managerFor('getCameraList')?.getAllCamInfo() ?? [];
 
-    /** For `audioWorklet.addModule`; it registers the processor "vumeter". */
+    /** Returns the address for `audioWorklet.addModule`. The file registers the processor "vumeter". */
     static getProcessorFile = (): string => mediaFacts(client).processorFile;
 
-    /** Of the system's output, 0 to 100; 0 when that is muted. */
+    /** The volume of the system's output, 0 to 100. It is 0 if the output is muted. */
     static getVolume = () => askMedia(client, 'getVolume');
     static setDefaultMic = (device: { deviceId: string }) => askMedia(client, 'setDefaultMic', device);
     static setDefaultSpk = (device: { deviceId: string }) => askMedia(client, 'setDefaultSpk', device);

@@ -10,18 +10,18 @@ export interface Servers {
 /** The main process watches the processes that are listed under this key of its memory. */
 const PLAYER_PIDS = 'PLAYER_PIDS';
 
-/** 0 in a page without the lesson's data. */
+/** Returns 0 in a page without the lesson's data. */
 function graySwitch(name: string): unknown {
   const lesson = window.ZI2Dodeve?.CommonData;
   return lesson ? lesson.getGrayConfig()?.[name] : 0;
 }
 
-/** What the set-ups of both players and the live client have in common. */
+/** The common part of the set-ups of both players and the live client. */
 export const streamSetup = (facts: MediaFacts, requests: MediaRequests) => ({
   versions: { app_version: facts.appVersionCode, os_version: facts.osVersion },
   source: facts.isMac ? 'mac' : 'win',
 
-  /** `otherwise` stands for a server that no cloud rule names. */
+  /** Uses `otherwise` if no cloud rule names the server. */
   async servers(otherwise?: string): Promise<Servers> {
     if (facts.streamDomain) return { main: facts.streamDomain, message: facts.streamDomain };
     const domainOf = async (url: string): Promise<string | undefined> =>
@@ -42,7 +42,7 @@ export const streamSetup = (facts: MediaFacts, requests: MediaRequests) => ({
       const known = (await memoryText(requests, PLAYER_PIDS)).split(',');
       await requests.setMemoryData(PLAYER_PIDS, [...new Set([...known, id])].filter(Boolean).join(','));
     } catch {
-      // A player that nobody watches plays all the same.
+      // The player also works if nobody watches its process.
     }
   },
 
@@ -50,7 +50,7 @@ export const streamSetup = (facts: MediaFacts, requests: MediaRequests) => ({
 
   cacheSwitch(): unknown {
     const cache = facts.disableNewPlayerCache ? 0 : graySwitch('WinStuKrtc2NewPlayerEnableCache');
-    // The school knows the field by this spelling.
+    // The school expects this spelling.
     void requests.markPoint('electronAPM', { poin: 'video_cache', data: { point: 'video_cache', cache } });
     return cache;
   },

@@ -17,7 +17,7 @@ async function playSilence(): Promise<void> {
   }
 }
 
-/** Loading pauses an element and resets its speed: this keeps both as they were. */
+/** Loads an element. Loading would pause it and reset its speed, so this restores both. */
 export async function loadAnew(element: HTMLMediaElement, source: string): Promise<void> {
   const { paused, playbackRate } = element;
   element.src = source;
@@ -26,8 +26,8 @@ export async function loadAnew(element: HTMLMediaElement, source: string): Promi
 }
 
 /**
- * For an element that has just got its address. In a hidden view or a minimised window the browser loads no media until
- * the page has played some, but a class has to be heard there too.
+ * Call it for an element that has just got its address. In a hidden view or a minimised window the browser does not
+ * load media until the page has played some, but a class must be heard there as well.
  */
 export function loadEvenUnseen(element: HTMLMediaElement): void {
   if (!document.hidden || hasPlayed) return;

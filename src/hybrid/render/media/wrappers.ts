@@ -21,12 +21,12 @@ type Id = string | number;
 
 const REPORT_EVERY_MS = 1000;
 
-/** The native classes with the client's configuration in their set-ups. The order of the records' fields is fixed. */
+/** The native classes, set up with the client's configuration. The order of the fields in the records is fixed. */
 export function wrapPlayers(native: NativePlayers, facts: MediaFacts, requests: MediaRequests) {
   const setup = streamSetup(facts, requests);
   const { device, disableEncryplog } = facts;
 
-  /** One for each page. */
+  /** There is one for each page. */
   class KrvLiveClient extends native.KrvLiveClient {
     static instance?: KrvLiveClient;
 
@@ -179,7 +179,7 @@ export function wrapPlayers(native: NativePlayers, facts: MediaFacts, requests: 
       this.playAgain(this.#params(start_pos));
     }
 
-    /** For the present definition. */
+    /** The parameters for the current quality. */
     #params(start_pos = 0, current_pos_interval = REPORT_EVERY_MS): PlayParams {
       const entry = this.#definitions.get(String(this.#definition));
       if (!entry) throw new Error(`no addresses for the definition "${this.#definition}"`);

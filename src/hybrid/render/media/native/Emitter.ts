@@ -1,6 +1,6 @@
 type Listener = (...args: never[]) => void;
 
-/** Events by name. A listener's failure is the page's uncaught error, and stops neither the others nor the sender. */
+/** Events by name. If a listener throws, the page gets an uncaught error, and the sender and other listeners go on. */
 export class Emitter<Events extends Record<keyof Events, unknown[]>> {
   #listeners: { name: keyof Events; listener: Listener }[] = [];
 

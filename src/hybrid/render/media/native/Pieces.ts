@@ -1,15 +1,15 @@
 import { LOCAL_ORIGIN } from '../../../sharedIPC/localAddress';
 
-/** Seconds of the lesson. */
+/** A part of the lesson, in seconds. */
 interface Piece {
   from: number;
   to: number;
 }
 
-/** The segments of a kept lesson's playlist. In the place of each damaged one the client has put another, marked. */
+/** The segments of a kept lesson's playlist. The client has replaced each damaged segment by a marked one. */
 export class Pieces {
   private readonly all: Piece[] = [];
-  /** Those that follow one another are one. */
+  /** The damaged parts. Adjoining ones are joined. */
   private readonly damaged: Piece[] = [];
 
   constructor(playlist: string) {
@@ -28,7 +28,9 @@ export class Pieces {
     }
   }
 
-  /** Nothing for an address that is no kept lesson's, or cannot be read: then the player finds out by itself. */
+  /**
+   * Resolves with nothing if the address is not a kept lesson's or cannot be read. The player then finds out by itself.
+   */
   static async of(address: string): Promise<Pieces | undefined> {
     const answer = await fetch(address).catch(() => undefined);
     return answer?.ok ? new Pieces(await answer.text()) : undefined;
@@ -39,6 +41,6 @@ export class Pieces {
   damageAt = (position: number): Piece | undefined =>
     this.damaged.find(({ from, to }) => from <= position && position < to);
 
-  /** Where the next one begins; nothing in the last. */
+  /** Returns where the next segment begins, or nothing in the last segment. */
   after = (position: number): number | undefined => this.all.find(({ from }) => from > position)?.from;
 }

@@ -17,13 +17,13 @@ export interface PlayParams {
   start_pos?: number;
   /** Milliseconds between two "onCurrentPosition". */
   current_pos_interval?: number;
-  /** The browser does its own buffering, and needs no more. */
+  /** Ignored, since the browser does its own buffering. */
   [other: string]: unknown;
 }
 
 type EventsWithId = { [Name in keyof PlayerEvents]: [id: PlayerId, ...PlayerEvents[Name]] };
 
-/** What the browser can play without failing. */
+/** The speeds that the browser can play without an error. */
 const [SLOWEST, FASTEST] = [1 / 16, 16];
 
 const within = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value));
@@ -31,8 +31,8 @@ const within = (value: number, least: number, most: number): number => Math.min(
 let lastId = 0;
 
 /**
- * What media players and the live client share: one stream at a time, drawn into the object's canvases. So the id that
- * operations take chooses nothing. Volume and speed last from one stream to the next.
+ * The common part of media players and the live client. It plays one stream at a time and draws it into its canvases,
+ * so the id that the operations take does not matter. The next stream keeps volume and speed.
  */
 export class StreamPlayer extends Emitter<EventsWithId> {
   readonly #render: PlayerRender;
@@ -62,7 +62,7 @@ export class StreamPlayer extends Emitter<EventsWithId> {
     this.#playback.open();
   }
 
-  /** Another stream, or the same anew, under the id of the last. */
+  /** Opens another stream, or the same one again, under the same id. */
   playAgain(params: PlayParams): void {
     this.pullAndPlay(this.#id, params);
   }
@@ -84,7 +84,7 @@ export class StreamPlayer extends Emitter<EventsWithId> {
     this.stop();
   }
 
-  /** Of seeks that overlap only the last is reported. */
+  /** If seeks overlap, only the last one is reported. */
   seekTo(_id: PlayerId, seconds: number): void {
     this.#playback?.seek(seconds);
   }

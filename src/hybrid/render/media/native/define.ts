@@ -8,7 +8,7 @@ export const PlayerStatus = {
 } as const;
 export type PlayerStatus = (typeof PlayerStatus)[keyof typeof PlayerStatus];
 
-/** Up to 4 they are the browser's own codes of a media error. */
+/** The codes up to 4 are the browser's own codes for media errors. */
 export const PlayerFault = {
   ABORTED: 1,
   NETWORK: 2,
@@ -17,20 +17,20 @@ export const PlayerFault = {
   TIMEOUT: 5,
 } as const;
 
-/** In the order in which a stream raises them. */
+/** The events, in the order in which a stream raises them. */
 export interface PlayerEvents {
   /** The stream is open and its duration known. */
   onPrepared: [];
   onFirstVideo: [];
-  /** At the interval that was asked for, while the stream plays. */
+  /** Raised at the requested interval while the stream plays. */
   onCurrentPosition: [seconds: number];
   onSeekCompleted: [];
-  /** No data have come for a long time. The stream goes on by itself if they do. */
+  /** No data have arrived for a long time. The stream continues by itself when they do. */
   onInterrupted: [code: number, message: string];
-  /** A damaged piece of a kept lesson is passed over. The stream goes on behind it. */
+  /** The stream skips a damaged piece of a kept lesson. */
   onDamaged: [];
   onCompleted: [];
-  /** The stream is over; it has to be opened again. */
+  /** The stream has failed, and must be opened again. */
   onError: [code: number, message: string];
 }
 

@@ -3,7 +3,7 @@ import { write } from '../../pageConsole';
 import { askMedia } from '../mainProcess';
 import { Emitter } from './Emitter';
 
-/** By the device's name. `isDefault` is there where the browser does not tell it by the device's group. */
+/** The devices by their names. `isDefault` marks a default device that the browser's device groups do not show. */
 export type SoundDevices = Record<string, { id: string; isDefault?: true }>;
 
 export interface Camera {
@@ -11,7 +11,7 @@ export interface Camera {
   deviceId: string;
 }
 
-/** The browser lists the system's choices once more under these ids. */
+/** The browser lists the system's default devices a second time under these ids. */
 const ALIASES = ['default', 'communications'];
 
 /** On Windows the browser adds a device's maker and model, or how it is connected: "麦克风 (Headset) (046d:0a8f)". */
@@ -22,7 +22,7 @@ const devicesOf = async (kind: MediaDeviceKind): Promise<MediaDeviceInfo[]> =>
     (device) => device.kind === kind && !ALIASES.includes(device.deviceId),
   );
 
-/** The browser tells devices apart only for a site that has opened one. The microphone first: it has no lamp. */
+/** The browser names devices only to a site that has opened one. It tries the microphone first, which has no lamp. */
 async function unveilDevices(): Promise<void> {
   for (const kind of ['audio', 'video'] as const) {
     if ((await devicesOf(`${kind}input`)).every(({ deviceId }) => deviceId)) continue;
@@ -35,7 +35,7 @@ async function unveilDevices(): Promise<void> {
 
 /** The classes behind `MediaDevices`. */
 export function nativeDevices(client: PageMessenger) {
-  /** The browser's ids mean nothing to the system: a device has the system's own, where that knows it by its name. */
+  /** The system does not know the browser's ids. A device gets the system's id if the system has one for its name. */
   async function soundDevices(kind: MediaDeviceKind, table: 'microphones' | 'speakers'): Promise<SoundDevices> {
     const [devices, known] = await Promise.all([devicesOf(kind), askMedia(client, 'soundDeviceIds')]);
     const ids = new Map(Object.entries(known[table]));
@@ -47,7 +47,7 @@ export function nativeDevices(client: PageMessenger) {
     );
   }
 
-  /** The real-time engine is the browser's, which needs no start: all there is to know is whether the page has it. */
+  /** The browser's real-time engine needs no start. This only tells whether the page has it. */
   class KrvRTCSDK {
     isReady = false;
 
@@ -61,7 +61,7 @@ export function nativeDevices(client: PageMessenger) {
     }
   }
 
-  /** Looks anew at each question, since devices come and go. */
+  /** Reads the devices each time, since they come and go. */
   class QmsAVSourceManager extends Emitter<{ SourceManagerInitCb: [code: number, message: string] }> {
     init(): void {
       unveilDevices().then(

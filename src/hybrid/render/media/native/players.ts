@@ -3,13 +3,13 @@ import { write } from '../../pageConsole';
 import { askMedia } from '../mainProcess';
 import { type PlayerId, StreamPlayer } from './StreamPlayer';
 
-/** Streams come from the addresses that pages give: of a configuration there is nothing to do but to record it. */
+/** Only records the configuration, since pages give the addresses of their streams. */
 function configure(what: string, config: unknown): number {
   write(`[native player] ${what}`, JSON.stringify(config));
   return 0;
 }
 
-/** The classes that the wrappers extend. They decode in the page, so their process is the page's. */
+/** The classes that the wrappers extend. They decode in the page, so their process id is the page's. */
 export function nativePlayers(client: PageMessenger) {
   const processId = (): Promise<number> => askMedia(client, 'processId');
 
@@ -42,7 +42,7 @@ export function nativePlayers(client: PageMessenger) {
     }
   }
 
-  /** Pulls live playlists. A browser reaches no server that speaks another protocol, so nobody is shown the token. */
+  /** Plays live playlists. A browser cannot reach the servers that need the token, so it is not used. */
   class KrvLiveClient extends StreamPlayer {
     async initClient(appId: string, _token: string, config?: object): Promise<number> {
       return configure(`initClient ${appId}`, config);

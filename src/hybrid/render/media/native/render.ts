@@ -11,7 +11,7 @@ export interface PlayerRender {
 
 type Rectangle = [x: number, y: number, width: number, height: number];
 
-/** What of the scissor lies in the picture; the whole picture when that is nothing. */
+/** Returns the part of the scissor that lies in the picture, or the whole picture if there is none. */
 export function rectangleOf(scissor: CanvasCut['scissor'], width: number, height: number): Rectangle {
   const [x, y, across, down] = (scissor ?? []).map((item) => Math.round(Number(item)));
   const [left, top] = [Math.max(0, x), Math.max(0, y)];
@@ -20,15 +20,15 @@ export function rectangleOf(scissor: CanvasCut['scissor'], width: number, height
 }
 
 /**
- * The picture, if the processor has decoded it. Copying its pixels then costs a fifth of drawing it on a machine without
- * a graphics card. What such a card has decoded lies there already, and is best drawn.
+ * Returns the picture if the processor has decoded it. Without a graphics card, copying its pixels costs a fifth of
+ * drawing it. A picture that a graphics card has decoded is already there, so drawing is faster.
  */
 function frameInMemory(video: HTMLVideoElement): VideoFrame | undefined {
   let frame: VideoFrame;
   try {
     frame = new VideoFrame(video);
   } catch {
-    // Pages without a secure origin get no frames, and none is to be had in the middle of a seek.
+    // There are no frames during a seek, nor on pages without a secure origin.
     return undefined;
   }
   const { x, y, width, height } = frame.visibleRect ?? {};
@@ -38,7 +38,7 @@ function frameInMemory(video: HTMLVideoElement): VideoFrame | undefined {
   return undefined;
 }
 
-/** Fills canvases pixel for pixel: the page's style scales them, which costs the least. */
+/** Draws pictures in their own size. The page's style scales the canvases, which is the cheapest way. */
 export function createPlayerRender(cuts: readonly CanvasCut[] = []): PlayerRender {
   const buffers = new Map<CanvasCut, ImageData>();
 
@@ -46,10 +46,10 @@ export function createPlayerRender(cuts: readonly CanvasCut[] = []): PlayerRende
     const context = cut.$canvas?.getContext('2d', { alpha: false });
     if (!context) return;
     const { canvas } = context;
-    // The size of the pictures can change within a stream.
+    // The size of the pictures can change during a stream.
     const [x, y, width, height] = rectangleOf(cut.scissor, video.videoWidth, video.videoHeight);
     if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
-    // Four pixels of a frame share their colour, and cannot be copied apart.
+    // Four pixels of a frame share their colour, so they can only be copied together.
     if (!frame || [x, y, width, height].some((edge) => edge % 2)) {
       context.imageSmoothingEnabled = false;
       return context.drawImage(video, x, y, width, height, 0, 0, width, height);
