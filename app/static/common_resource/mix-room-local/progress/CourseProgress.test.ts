@@ -206,6 +206,13 @@ test.for(['{"a', '-4', '9999'])('the damaged position %s is told, and the lesson
   expect(document.body.textContent).toContain('将从头播放');
 });
 
+test('a lesson without a saved position does not repeat what has played before its first picture', async () => {
+  await enter({ saved: '0', plays: false });
+  player().position = 0.3;
+  await firstPicture();
+  expect(player().seeks).toEqual([0.3]);
+});
+
 test('a refresh hides no failure, and a reload keeps place, speed and volume', async () => {
   const room = await enter();
   button('倍速').click();

@@ -114,7 +114,8 @@ export function usePlayback(player: RoomPlayer) {
       // After a reload the lesson goes on where it was.
       const position = hasReadSaved ? state.currentDuration : savedPosition(state.maxDuration);
       hasPicture = hasReadSaved = true;
-      seek(position);
+      // The stream has played a little by now. A lesson that begins at 0 would repeat that.
+      seek(position || player.getCurrentPosition());
     },
   };
 
