@@ -8,7 +8,7 @@ type StageListener = (stage: string, options?: unknown) => unknown;
 
 let listeners: StageListener[] = [];
 
-/** Changes the stage of the class and tells all who act on it. Pages may bring stages of their own. */
+/** Changes the stage of the class and tells all listeners. Pages may use stages that the client does not know. */
 export async function PCStageSwitch(stage: string, options?: unknown): Promise<void> {
   PCStageLog.info('PCStageSwitch', stage);
   if (stage === memoryData.get(MemoryKey.PCStage)) {
@@ -20,7 +20,7 @@ export async function PCStageSwitch(stage: string, options?: unknown): Promise<v
   for (const listener of listeners) listener(stage, options);
 }
 
-/** The listener stays until `clearListener`, or until the function is called that this answers. */
+/** The listener stays until `clearListener`, or until the returned function is called. */
 export function onPCStageChange(listener: StageListener, _type?: string): () => void {
   listeners = [...listeners, listener];
   return () => void (listeners = listeners.filter((other) => other !== listener));

@@ -21,7 +21,7 @@ import { pageOfRoomV1, type RoomPage } from './roomAddress';
 import { fillScreen, listenToRoomV1 } from './roomV1Events';
 import { takeOverFromHome, warnOfRefusal } from './takeOver';
 
-/** Kinds of rooms in reports, by what their addresses contain. The first that fits counts. */
+/** Kinds of rooms in reports. The first kind with a mark that the address contains counts. */
 const reportedKinds = [
   { marks: ['math-live'], roomType: 3, name: '数学' },
   { marks: ['san-live', 'elearning/course/videoplayer'], roomType: 1, name: '三分屏' },
@@ -30,13 +30,13 @@ const reportedKinds = [
 
 let present: { window: HostWindow; address: string } | undefined;
 
-/** With which address the open room was entered; "" when there is none. */
+/** Returns the address with which the open room was entered, or "" if no room is open. */
 export const addressOfRoomV1 = (): string => (present && !present.window.isDestroyed() ? present.address : '');
 
-/** Answers whether the room has opened. */
+/** Returns whether the room has opened. */
 export function goClassRoomV1(requester: unknown, address: string): boolean {
   if (isRefused(requester, address)) return false;
-  // The offline page means the built-in players, also when the network has just come back.
+  // The offline page always means the built-in players, even if the network has just come back.
   const isOffline = memoryData.get(MemoryKey.isOnline) === 'offline' || host.session.isLocal(address);
   const page = pageOfRoomV1(address, isOffline);
   if (!page) {
@@ -70,7 +70,7 @@ export function goClassRoomV1(requester: unknown, address: string): boolean {
   return true;
 }
 
-/** One room at a time. The open one comes to the front, unless it has asked itself or is still covered. */
+/** There is one room at a time. An open room comes to the front, unless it asks itself or is still covered. */
 function isRefused(requester: unknown, address: string): boolean {
   const open = pupilsWindows().find((window) => window !== getMainWindow() && !window.isDestroyed());
   if (!open && !EV2AppInit.isClassSwitching) return false;

@@ -14,12 +14,12 @@ import { PCStageSwitch } from '../stage';
 import { type BuiltInPage, pageOfOfflineRoom } from './roomAddress';
 import { closeTakenOver, takeOverFromHome, warnOfRefusal } from './takeOver';
 
-/** `url` of the player, `uid` of the pupil, `id` of the stored lesson, and perhaps its `bizLine`. */
+/** The `url` of the player, the `uid` of the pupil, the `id` of the stored lesson, and perhaps its `bizLine`. */
 type LaunchOptions = Record<string, unknown>;
 
 /** Opens the built-in player of downloaded mixed-room lessons. */
 export class OfflineRoomLauncher {
-  /** What was asked for last. */
+  /** The options of the latest request. */
   arg: LaunchOptions | undefined;
   mainWindow: HostWindow | undefined;
 
@@ -27,16 +27,16 @@ export class OfflineRoomLauncher {
     return this.mainWindow?.isDestroyed() === false;
   }
 
-  /** Answers whether the room has opened. */
+  /** Returns whether the room has opened. */
   async GoClassRoom(arg: LaunchOptions): Promise<boolean> {
     log.info('融合离线进教室参数', arg);
     const page = pageOfOfflineRoom(arg);
-    // The player of a lesson that is not stored gets no page API, and so could not be left.
+    // Without a stored lesson the player gets no page API, and the pupil could not leave it.
     if (!page || !storedLesson(arg.uid, arg.id)) {
       errorBox.badAddress();
       return false;
     }
-    // The home window is still in sight while a live room loads.
+    // While a live room loads, the home window is still visible and the pupil can ask for another lesson.
     if (EV2AppInit.enter || EV2AppInit.isClassSwitching) {
       warnOfRefusal(EV2AppInit.enter, page.path);
       return false;
@@ -59,7 +59,7 @@ export class OfflineRoomLauncher {
     window.page.on('console', ({ message }) => feLogger('【离线 ROOM BW】', message));
     window.setFullScreen(false);
     window.once('ready-to-show', () => layOut(window));
-    // Or the next live room that is closed by its cross would count as left by its page.
+    // Otherwise the next live room would count as left by its page, even if the pupil closes its window.
     window.on('closed', () => memoryData.set(MemoryKey.isExitClassRoom, 0));
     pageApi.get().setMainWindow(manager);
     const options = { config: { bwId: window.id }, v2MainWindow: manager };

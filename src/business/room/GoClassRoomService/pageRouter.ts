@@ -1,5 +1,5 @@
-// The way into a room leads over pages of the school, one for each step. Their order and addresses are told by the first
-// of them; both are kept with the data of the lesson.
+// The way into a room leads through several pages of the school, one for each step. The first page tells the client the
+// order and the addresses of the others, which are kept with the data of the lesson.
 import { join } from 'node:path';
 import { v2MonitorManage } from '@/common/monitor';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
@@ -21,16 +21,16 @@ export const GoRoomStep = {
 } as const;
 export type GoRoomStep = (typeof GoRoomStep)[keyof typeof GoRoomStep];
 
-/** Where the next page goes: the open room. */
+/** The open room, which loads the next page. */
 type PageWindow = Pick<MainWindow, 'loadURL' | 'setBackgroundColor'>;
 
 export interface MoveOptions {
-  /** On to the three-split-screen pages before class. */
+  /** The next page is a three-split-screen page before class. */
   isSanLive?: unknown;
   backgroundColor?: string;
 }
 
-/** Addresses by steps; with `isLBP` the options of an entry in which the client itself leads from page to page. */
+/** Keeps the addresses of the steps. With `isLBP` it keeps the options of a room in which the client changes the pages. */
 export function regEnterRoomIngPageConfig(config: unknown, isLBP = false): void {
   if (isLBP) {
     localData.set(LocalDataKey.ROOM_URL_CONFIG, typeof config === 'string' ? config : JSON.stringify(config));
@@ -39,10 +39,10 @@ export function regEnterRoomIngPageConfig(config: unknown, isLBP = false): void 
   }
 }
 
-/** The steps in their order. */
+/** Keeps the order of the steps. */
 export const regEnterRoomIngPageRouter = (pageFlow: unknown): void => commonData.setEnterRoomFlowConfig(pageFlow);
 
-/** The page after the step `from`, or that of the step `to`. */
+/** Returns the page of the step `to`, or without it the page after the step `from`. */
 function nextPage(from: string, to: string): string {
   const { flow, pageConfig } = commonData.getEnterRoomConfig();
   if (!Array.isArray(flow) || !isObject(pageConfig)) throw new Error('pageSwitch: no pages are registered');
@@ -51,7 +51,7 @@ function nextPage(from: string, to: string): string {
   return typeof page === 'string' ? page : '';
 }
 
-/** Loads the next page; once the class has begun, or for other pages before it, the room opens anew with that page. */
+/** Loads the next page. Three-split-screen pages, before or after the class, open in a new room window. */
 export async function pageSwitch(
   from: string,
   to: string,
@@ -80,7 +80,7 @@ export async function pageSwitch(
   }
 }
 
-/** For rooms into which the client itself leads: after its first page comes the download, then the room. */
+/** Changes the pages of a room in which the client does so: first page, download, room. */
 export const EV2RoomRouter = {
   EV2ReadyPage(roomStep: string, mainWindow: PageWindow): void {
     const { downUrl } = JSON.parse(localData.get<string>(LocalDataKey.ROOM_URL_CONFIG) ?? '') as { downUrl: string };

@@ -1,4 +1,5 @@
-// From what a page asks for to what a room window loads. A page on disk gets the page API: it must be one of the client's.
+// Turns the address that a page asks for into the page that a room window loads. Pages on disk get the page API, so only
+// those of the client are allowed.
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { isWebAddress } from '@/common/application/windows/open';
@@ -12,10 +13,10 @@ export interface BuiltInPage {
   search: string;
 }
 
-/** A page of the web, or one of the client. */
+/** A page of the web, or a built-in page. */
 export type RoomPage = { url: string } | BuiltInPage;
 
-/** The players tell by this text, as it stands, that they run without network. */
+/** By this text in their address, odd spelling included, the players know that they run without network. */
 const OFFLINE_MARK = '&offinep=/elearning/course/local_videoplayer';
 
 function builtIn(path: string, search: string): BuiltInPage | undefined {
@@ -32,7 +33,7 @@ function pathOf(page: string): string {
   }
 }
 
-/** The page of a first-generation room; nothing for an address that is neither of the web nor a built-in page. */
+/** Returns the page of a first-generation room, or nothing if the address names neither a web page nor a built-in one. */
 export function pageOfRoomV1(address: string, isOffline: boolean): RoomPage | undefined {
   const marked = _isTips_(address) + (isOffline ? OFFLINE_MARK : '');
   const [, page = '', search = ''] = /^([^?&]*)(.*)$/s.exec(marked) ?? [];
@@ -45,7 +46,7 @@ export function pageOfRoomV1(address: string, isOffline: boolean): RoomPage | un
   return isWebAddress(page) ? { url: marked } : builtIn(pathOf(page), search);
 }
 
-/** The player of a downloaded mixed-room lesson: `url` is "file:///" and the way to it from the built-in pages. */
+/** Returns the player of a downloaded mixed-room lesson. `url` is "file:///" and a path below the built-in pages. */
 export function pageOfOfflineRoom({ url, uid, id }: Record<string, unknown>): BuiltInPage | undefined {
   const way = typeof url === 'string' ? /\/\/\/(.*)$/s.exec(url)?.[1] : undefined;
   if (way === undefined) return undefined;

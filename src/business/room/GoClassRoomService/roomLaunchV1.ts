@@ -10,12 +10,12 @@ import { isObject } from '@/utils/kinds';
 import { isMac } from '@/utils/platform';
 import { hideHome, LOADING_COLOUR } from '../baseRoomController/roomWindow';
 
-/** A room that never stops loading is uncovered all the same, once it has something to show. */
+/** After this time a room is uncovered even if it still loads, provided that it has something to show. */
 const LONGEST_MS = 5000;
-/** A page that has loaded still has to lay itself out. */
+/** Time for a loaded page to lay itself out. */
 const AFTER_LOAD_MS = 1000;
 
-/** The loading page that belongs to a lesson's line of business, given as JSON text. */
+/** Returns the loading page for a lesson's line of business, which is given as JSON text. */
 export function loadingPage(bizLine: unknown): string {
   let line: unknown;
   try {
@@ -27,7 +27,7 @@ export function loadingPage(bizLine: unknown): string {
   return join(STATIC_PATH, isVelk ? runtimeConfig.goClassroomloadingVelk : runtimeConfig.goClassroomloading);
 }
 
-/** The window that covers a room while its page loads. One at a time; it never outlives its room. */
+/** The window that covers a room while its page loads. There is one at a time, and it closes with its room at the latest. */
 export class LoadingOverlay {
   private present: { room: HostWindow; ends: (() => void)[]; hasPicture: boolean; isDue: boolean } | undefined;
 
@@ -48,7 +48,7 @@ export class LoadingOverlay {
       icon: APP_CONFIG.windowIcon,
       page: { ...this.scripts('other'), beginsLocal: true },
     });
-    // Until then the pupil has the home window before them.
+    // Until then the pupil sees the home window.
     const show = (): void => {
       overlay.show();
       hideHome();
@@ -91,7 +91,7 @@ export class LoadingOverlay {
 
   private uncover(): void {
     const room = this.present?.room;
-    // First, or the bare desktop would show in between.
+    // The room is shown first. Otherwise the pupil would see the bare desktop for a moment.
     room?.show();
     room?.setSkipTaskbar(false);
     this.end();

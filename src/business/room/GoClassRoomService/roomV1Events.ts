@@ -1,4 +1,4 @@
-// What happens in the window of a first-generation room.
+// What happens in the window of a first-generation room, and what the client adds to its page after each load.
 import { recordCrash } from '@/common/application/windows/crashRecord';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { localData } from '@/data/localData';
@@ -9,15 +9,14 @@ import type { HostPage, HostWindow } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { GoClassRoomLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
-import { dragStyle, flatStyle, fullScreenButtons } from './roomV1Page';
 
-/** So many crashes of plug-ins in one run of the client are answered by a reload. */
+/** How many crashes of plug-ins the client answers with a reload of the page in one run. */
 const MOST_RELOADS = 2;
-/** The window is still on its way back from the full screen when the page tells of it. */
+/** When the page reports the end of its full screen, the window still needs this time to change back. */
 const SETTLE_MS = 50;
 const SMALL_SIZE = { width: 1070, height: 680 };
 
-/** The last incident goes with the reports of the client's performance. */
+/** Performance reports contain the latest incident. */
 const noteIncident = (text: string): void => memoryData.set(MemoryKey.apmEe, text);
 
 export function fillScreen(window: HostWindow): void {
@@ -36,7 +35,7 @@ export function fillScreen(window: HostWindow): void {
 export function listenToRoomV1(window: HostWindow, address: string): void {
   const { page } = window;
   const setTitle = (): void => window.setTitle(runtimeConfig.appTitle);
-  // Asking for nothing gives the smallest size; a maximised window takes it when it is made small.
+  // A size of nothing gives the smallest size allowed. A maximised window takes it as soon as it is made small.
   const resetSize = (): void => window.setBounds({ width: 0, height: 0 });
 
   window.on('focus', resetSize);
@@ -92,3 +91,35 @@ function pluginCrashed(page: HostPage, name: string, version: string): void {
   if (earlier < MOST_RELOADS) page.reload();
   else log.error('教室-webContents插件崩溃了，已经超过了2次不在走兜底方案');
 }
+
+const flatStyle = '* { z-index: 0; }';
+
+/** The window can be dragged by the lesson's name, but not by the header around it. */
+const dragStyle = `
+.lesson-name { app-region: drag; }
+.win-header, .header-bg, .header .left, header .left, .win-header .operate-item, .win-header .left,
+#playerToolTopbar .lesson-name { app-region: no-drag; }`;
+
+/**
+ * Makes the page's own full-screen buttons work. The window follows its page into full screen by itself. Any change of its
+ * place or state on the way would end the full screen. Pages of other hosts cannot reach their window.
+ */
+const fullScreenButtons = `(() => {
+  const own = window.KCefClient?.currentWindow;
+  if (!own) return;
+  const toggle = async () => {
+    if (!document.fullscreenElement) {
+      await document.documentElement.requestFullscreen();
+      own.setResizable(true);
+      return;
+    }
+    await document.exitFullscreen();
+    own.setFullScreen(false);
+    own.setResizable(false);
+    own.center();
+    own.focus();
+  };
+  for (const selector of ['.tovrel-enlarge', '.full-screen', '#playerFullScreenBtn']) {
+    document.querySelector(selector)?.addEventListener('click', () => toggle().catch(console.error), true);
+  }
+})()`;

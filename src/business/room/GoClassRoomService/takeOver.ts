@@ -6,7 +6,7 @@ import { loadingPage, roomLaunchV1 } from './roomLaunchV1';
 
 interface Class {
   bizLine: unknown;
-  /** Leaves the class, as its page would. */
+  /** Leaves the class in the same way as its page does. */
   leave(): void;
 }
 
@@ -17,8 +17,8 @@ export function warnOfRefusal(open: string, refused: string): void {
 let latest: HostWindow | undefined;
 
 /**
- * Makes way for the next room: two would share the home window, the blocker and the requests of their pages. Ends when
- * the window is gone, since what its page asks as it closes is still meant for itself.
+ * Closes the present room before the next one opens, since two rooms would share the home window, the sleep blocker and
+ * the requests of their pages. Waits until the window is gone: its page may still send requests while it closes.
  */
 export async function closeTakenOver(): Promise<void> {
   latest?.close();
@@ -26,8 +26,8 @@ export async function closeTakenOver(): Promise<void> {
 }
 
 /**
- * What the first-generation room and the offline room share: their window takes the place of the home window, under the
- * loading overlay at first, and gives it back however it is closed.
+ * Puts the window of a first-generation room or an offline room in the place of the home window. The loading overlay
+ * covers it at first. However the window is closed, the home window comes back.
  */
 export function takeOverFromHome(window: HostWindow, lesson: Class): void {
   latest = window;
@@ -37,7 +37,7 @@ export function takeOverFromHome(window: HostWindow, lesson: Class): void {
     letSleep();
   });
   window.page.on('load-stopped', () => roomLaunchV1.mianReady());
-  // The window has no frame: without its page nothing leads out of it.
+  // The window has no frame. Without its page the pupil could not leave it.
   const giveUp = once(() => {
     if (window.isDestroyed()) return;
     lesson.leave();

@@ -5,7 +5,7 @@ import type MainWindow from '@/common/application/windows/room/MainWindowManager
 import { GoClassRoomLog as log } from '@/logger';
 import { LectureUpdateBus } from '../lecture/LectureUpdateBus';
 import type { LectureConfig, LectureOptions, RoomLecture } from '../lecture/types';
-import { roomContainerManager } from '../roomContainerSetup';
+import { roomContainerManager } from '../roomContainerSetup/RoomContainerSetup';
 import { AISignalPlayer } from './AISignalPlayer';
 
 const CONTAINERS_AFTER_MS = 500;
@@ -24,7 +24,7 @@ const defaults = {
 export class AIRoomLecture implements RoomLecture {
   private static instance: AIRoomLecture | undefined;
 
-  /** From the bootstrap to the close. */
+  /** Set from the bootstrap to the close. */
   _config: LectureConfig | null = null;
   private containersDue: NodeJS.Timeout | undefined;
 
@@ -41,7 +41,7 @@ export class AIRoomLecture implements RoomLecture {
     this.containersDue = setTimeout(() => roomContainerManager._bootstrap({ config, mainWindow }), CONTAINERS_AFTER_MS);
   }
 
-  /** No signal of the connection is for the containers, so it does not wait for them. */
+  /** The connection does not wait for the containers, since none of its signals are for them. */
   async _start(): Promise<void> {
     socketManager._start();
   }

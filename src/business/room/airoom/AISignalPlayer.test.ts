@@ -5,7 +5,7 @@ import { sourceManager } from '@/business/download/source-manager';
 import { appState } from '@/data/appState';
 import { host } from '@/shell';
 import { ContainerRoom, packageFolder, settle } from '@test/support/containers';
-import { roomContainerManager, RoomContainerSetup } from '../roomContainerSetup';
+import { roomContainerManager, RoomContainerSetup } from '../roomContainerSetup/RoomContainerSetup';
 import { AIRoomLecture } from './AIRoomLecture';
 import { AISignalPlayer } from './AISignalPlayer';
 

@@ -19,16 +19,17 @@ import { AISignalPlayerIpcEvent as Event } from '@/enum/signal';
 import { LocalSignalLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import type { LectureConfig } from '../lecture/types';
-import { addressOf, roomContainerManager, type RoomContainerSetup } from '../roomContainerSetup';
+import { addressOf } from '../roomContainerSetup/containerArgs';
+import { roomContainerManager, type RoomContainerSetup } from '../roomContainerSetup/RoomContainerSetup';
 
 type PlayAnswer = { status: 0; data: object } | { status: 1; errmsg: string };
 type Answer = (answer: PlayAnswer) => void;
 
-/** An answer does not know its action, only the container and what was done to it. */
+/** A result does not name its action, only the container and the type of the signal. */
 const keyOf = ({ sourceType, signalType }: Pick<CloseSignalInfo, 'sourceType' | 'signalType'>): string =>
   `${sourceType}_${signalType}`;
 
-/** Holds the signals of an AI lesson, and sends them to their containers when the room page asks for it. */
+/** Holds the signals of an AI lesson and sends them to their containers when the room page asks for them. */
 export class AISignalPlayer {
   private static instance: AISignalPlayer | undefined;
 
@@ -36,11 +37,11 @@ export class AISignalPlayer {
   private stopListening: (() => void) | undefined;
   private signalStore = new SignalStore();
   private _videoThumbnailConf: { prefix: string; config: unknown } | undefined;
-  /** Of each kind the oldest first, as their container takes them. */
+  /** For each kind of action, the oldest request comes first, because containers work in this order. */
   private readonly playActionResolves = new Map<string, Answer[]>();
   /** The actions that have been carried out in this room. */
   private dispatchCache: ResolvedAction[] = [];
-  /** The view that hears of containers' failures: the one that was answered last, or all of them. */
+  /** The view that is told when a container fails: the view that got the latest reply, or all views if there is none. */
   private _cacheTargetId = 0;
 
   constructor(
@@ -63,7 +64,7 @@ export class AISignalPlayer {
     this._bindEvent(mainWindow);
   }
 
-  /** Nothing of this room's actions counts in the next one. */
+  /** Forgets the actions of this room, so that they do not count in the next one. */
   _stop(): void {
     this.stopListening?.();
     for (const answer of [...this.playActionResolves.values()].flat())
@@ -139,7 +140,7 @@ export class AISignalPlayer {
     }
   }
 
-  /** Which container takes a signal is known only once the containers are set up. */
+  /** Waits until the containers are set up. Only then is it known which container takes a signal. */
   private _playAction(actionData: AIAction, answer: Answer): void {
     this.setup.whenPermanentInitDone(() => {
       try {
@@ -168,7 +169,7 @@ export class AISignalPlayer {
     if (!signal) throw new Error(`the lesson has no interaction ${String(data?.interactId)}`);
     const info = this.facade._queryContainerInfo(signal);
     if (!info) throw new Error(`no container takes signal ${signal.sig_no}`);
-    // In the store itself: a repeated send carries these fields, too.
+    // The stored signal is changed, so that these fields are sent again when the signal is repeated.
     signal.data = { ...dataOf(signal), ...data?.extData };
     return { ...info, signal, closeSignal: {} };
   }

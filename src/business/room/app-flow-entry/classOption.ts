@@ -1,21 +1,21 @@
 import { isObject } from '@/utils/kinds';
 import { getUrlparams } from '@/utils/url';
 
-/** With what a page enters a class of the second generation. The rooms may read more of it than stands here. */
+/** The options with which a page enters a class of the second generation. Rooms may read further fields. */
 export interface ClassOption extends Record<string, unknown> {
-  /** Address of the room; its query tells the lesson. */
+  /** Address of the room. Its query names the lesson. */
   enter: string;
-  /** A lesson that lies on disk. */
+  /** The lesson is stored on disk. */
   offline?: boolean;
-  /** The room of the asking page gives way to this one. */
+  /** This room replaces the room of the asking page. */
   switchRoom?: boolean;
-  /** Pages of a room into which the client itself leads. */
+  /** The pages of a room in which the client itself changes the pages. */
   initUrl?: string;
   downUrl?: string;
   roomUrl?: string;
 }
 
-/** What the address of a class tells of it. */
+/** Facts about a class that its address contains. */
 export interface ClassFacts {
   lessonId?: string;
   courseId?: string;
@@ -24,11 +24,11 @@ export interface ClassFacts {
 }
 
 export interface ClassRequest {
-  /** Who asks: the id of a window. */
+  /** The id of the window that asks. */
   requester: unknown;
-  /** A record for the second generation of rooms, the plain address for the first. */
+  /** A record for rooms of the second generation, a plain address for those of the first. */
   option: ClassOption | string;
-  /** The lesson lies on disk. */
+  /** The lesson is stored on disk. */
   isLocal: boolean;
   facts: ClassFacts;
 }
@@ -48,14 +48,14 @@ function optionOf(given: unknown): ClassOption | string {
   return { ...value, enter: typeof address === 'string' ? address : '' };
 }
 
-/** Such a room begins with the first of its pages. */
+/** Returns whether the client itself changes the pages of the room. Such a room begins with `initUrl`. */
 export const isLedByClient = ({ initUrl, downUrl, roomUrl }: Partial<ClassOption>): boolean =>
   Boolean(initUrl && downUrl && roomUrl);
 
-/** The address of a player names the playlist of a lesson that lies on disk. */
+/** Returns whether the address is that of a player for a stored lesson, whose playlist it names. */
 export const isLocalAddress = (address: string): boolean => address.includes('.m3u8');
 
-/** Arguments of an entry: [who asks, option], or the option alone. */
+/** Takes the arguments of an entry: the id of the asking window and the option, or the option alone. */
 export function parseArgs(args: readonly unknown[]): ClassRequest {
   const option = optionOf(args.length === 1 ? args[0] : args[1]);
   const isFirst = typeof option === 'string';

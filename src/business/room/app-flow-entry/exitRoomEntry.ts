@@ -12,12 +12,12 @@ import { loggerHelper } from '@/service/logUpload';
 import { EV2AppInit } from '../baseRoomController/EV2AppInit';
 import { type Entry, type EntryOwner, type ExitRequest, IAPPStageEnum, IEntryEnum } from './types';
 
-/** The windows of whose exit the home page knows, by their ids. */
+/** Ids of the windows whose exit was reported to the home page. */
 const told = new Set<unknown>();
 
 /**
- * Tells the home page that a room or player has closed; its lists may have changed. A window that is still closing is waited
- * for, since its page notes at its very end how far the lesson has been watched.
+ * Tells the home page that a room or player has closed, since its lists may have changed. Waits for a window that is still
+ * closing, because its page saves at the very end how far the lesson was watched.
  */
 export async function tellHomeOfExit(arg: unknown, window?: HostWindow): Promise<void> {
   if (Array.isArray(arg)) told.add(arg[0]);
@@ -26,14 +26,14 @@ export async function tellHomeOfExit(arg: unknown, window?: HostWindow): Promise
   home?.page.send('OnExitVideoShow', { name: 'OnExitVideoShow', arg, fromid: home.id });
 }
 
-/** For a window that is gone. One that was closed by its cross has said nothing before. */
+/** Tells the home page that a window is gone, unless its exit was reported before. */
 export function tellHomeOfClose(window: number): void {
   if (!told.has(window)) void tellHomeOfExit([window]);
 }
 
 /** Leaves a class. */
 export class ExitRoomEntry implements Entry<ExitRequest> {
-  /** A page may ask more than once. */
+  /** The rooms that were left, since a page may ask more than once. */
   private readonly left = new WeakSet<MainWindow>();
 
   constructor(readonly appManager: EntryOwner) {}
@@ -59,14 +59,14 @@ export class ExitRoomEntry implements Entry<ExitRequest> {
         this.appManager.emit(IAppGlobalEventEnum.APP_REENTER_ROOM, { doClose: true });
         return;
       case ExitRoomType.fromActionDispatch:
-        // Its window tells the rest when it closes.
+        // The rest follows when the window reports that it closes.
         return EV2AppInit.doClose(EV2AppInit.mainWindow, true);
     }
   }
 
   private async leaveFirstGeneration(options: readonly [window: number, ...args: unknown[]]): Promise<void> {
     try {
-      // First: a page may ask as it closes.
+      // The window is looked up first, because a page may ask while it closes.
       const window = host.windows.byId(options[0]);
       await doubleCloud.removeCourseRules();
       if (!window) throw new Error('no such window');

@@ -25,7 +25,7 @@ import { type Entry, type EntryOwner, IAPPStageEnum } from './types';
 /** Generation of the room, in records of the client's performance. */
 const CRCL = { first: 10, second: 11 } as const;
 
-/** Kind of a room that did not open. */
+/** Room type in the records if no room has opened. */
 const REFUSED = 'normal';
 
 /** Enters a class: [id of the asking window, address or options], or the options alone. */
@@ -69,7 +69,7 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     if (!isOpen && !isWanted()) return;
     const present = EV2AppInit.enter || addressOfRoomV1();
     if (!isOpen && (present || EV2AppInit.isClassSwitching || EV2OfflineClassroomLaunch.isOpen)) {
-      // The open room goes on as it is. By now the rules may be those of the refused class.
+      // The open room goes on. The refused class may have replaced the rules, so they are fetched again.
       if (present && !isFree && !isLocalAddress(present)) await courseRules.fetch(present);
       return;
     }
@@ -79,12 +79,12 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
     this.appManager.stage(IAPPStageEnum.APP_ENTER_ROOM, { roomType, goClassRoomOpt: args, lessonId, courseId });
   }
 
-  /** Why the class cannot be entered now; "" when it can. */
+  /** Returns why the class cannot be entered now, or "" if it can. */
   private async beforeCheck({ option }: ClassRequest): Promise<string> {
     log.info('进教室前检测 - [课中双云规则、版本更新]', option);
     const address = typeof option === 'string' ? option : option.initUrl || option.enter;
     if (address) host.windows.expect(address);
-    // A class without any address is told to the pupil by the room.
+    // If there is no address, the room itself tells the pupil.
     if (address && !(await courseRules.fetch(address))) return '双云检测失败';
     return (await AppUpgrade.init()).IS_UPDATE === 0 ? '更新检测： 需要更新' : '';
   }
@@ -102,7 +102,7 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
 
   private async go2RoomV2Online(option: ClassOption): Promise<boolean> {
     log.info('go2RoomV2Online', option);
-    // After a crash the room from which the class was switched is gone.
+    // After a crash there is no room to switch from, and the class is entered in the usual way.
     if (option.switchRoom && EV2AppInit.mainWindow) {
       log.info('go2RoomV2Online switchRoom=true', option.enter);
       appState._setRoomState({ isSwitch: true });
@@ -137,7 +137,7 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
   }
 }
 
-/** A framed page can name the address of a play-back. A stranger's page must not become a room. */
+/** Pages in frames can ask for a room at any address. Only pages of the school and built-in ones may become a room. */
 function isForeign({ option, isLocal }: ClassRequest): boolean {
   const address = typeof option === 'string' ? option : option.enter;
   if (isLocal || !isWebAddress(address) || !URL.canParse(address)) return false;

@@ -15,14 +15,14 @@ import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 export interface LoginRequest {
   /** The page in which the pupil has signed in. */
   page: HostPage;
-  /** Sends it what is known of the machine. */
+  /** Sends facts about the machine to this page. */
   reply: (record: Record<string, unknown>) => void;
 }
 
-/** The pupil's phone number, id, and the login cookie when the page knows it. */
+/** The pupil's phone number and id, and the login cookie if the page knows it. */
 export type LoginArguments = readonly [tel: string, uid: string | number, cookie?: string];
 
-/** A pupil has signed in: the client knows them from now on, at its next starts too. */
+/** Notes who has signed in. The client still knows the pupil after its next start. */
 export async function handleLogin(
   { page, reply }: LoginRequest,
   [tel, uid, cookie = '']: LoginArguments,
@@ -45,7 +45,7 @@ export async function handleLogin(
   await ApmSwitchMatch.init();
 }
 
-/** The login is forgotten wherever it lies; who the last pupil was stays known. */
+/** Deletes the login everywhere, but keeps the id of the last pupil. */
 export async function handleLogout(): Promise<void> {
   await homeStorage.forget(await sessionHandle.logOut());
 }

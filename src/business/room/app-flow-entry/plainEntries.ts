@@ -1,7 +1,8 @@
+// Offered to other modules. The client itself never calls these entries.
 import { print } from '@/utils/print';
 import type { Entry, EntryOwner } from './types';
 
-/** An entry that only says that it was made. */
+/** An entry that only logs its arguments. */
 class PlainEntry implements Entry<unknown> {
   constructor(readonly appManager: EntryOwner) {
     this.init();

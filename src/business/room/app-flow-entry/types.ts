@@ -12,7 +12,7 @@ export const IEntryEnum = {
 } as const;
 export type IEntryEnum = (typeof IEntryEnum)[keyof typeof IEntryEnum];
 
-/** How far the application has come. Only two of them are ever reached: a room, and the home page after it. */
+/** How far the application has come. Only two stages are ever reached: `APP_ENTER_ROOM`, and `APP_INDEX_PAGE` after it. */
 export const IAPPStageEnum = {
   NORMAL: 'NORMAL',
   START_UP: 'START_UP',
@@ -24,18 +24,18 @@ export const IAPPStageEnum = {
 } as const;
 export type IAPPStageEnum = (typeof IAPPStageEnum)[keyof typeof IAPPStageEnum];
 
-/** What a change of the stage tells besides the stage itself. */
+/** Further facts about a change of the stage. */
 export interface StageContext {
   roomType?: string | number;
-  /** Arguments of the entry, with which it can be made once more. */
+  /** The arguments of the entry, by which the class can be entered again. */
   goClassRoomOpt?: readonly unknown[];
   lessonId?: string | number;
   courseId?: string | number;
-  /** The entry that has left a room. */
+  /** The name of the entry that has left a room. */
   from?: string;
 }
 
-/** Who makes the pupil leave, and what the way out needs. */
+/** Why the pupil leaves the room, with the data that this kind of exit needs. */
 export type ExitRequest =
   /** A page of the first generation: its window's id, and the page's arguments. */
   | { from: typeof ExitRoomType.fromActionV1; options: readonly [window: number, ...args: unknown[]] }
@@ -43,18 +43,18 @@ export type ExitRequest =
   | { from: typeof ExitRoomType.fromActionV2; options: { config: unknown; v2MainWindow?: MainWindow } }
   /** The room's window is about to close. */
   | { from: typeof ExitRoomType.fromWindowClose; options: { liveRoomWindow: HostWindow } }
-  /** A page without which there is no class has crashed: the class is to be entered again. */
+  /** A page that the class needs has crashed. The class is to be entered again. */
   | { from: typeof ExitRoomType.fromWindowCrash; options: Record<string, never> }
   /** The crashed room is to close now. */
   | { from: typeof ExitRoomType.fromActionDispatch };
 
-/** What entries see of the application manager. */
+/** The part of the application manager that entries use. */
 export interface EntryOwner {
   emit(event: string, ...args: unknown[]): unknown;
   stage(stage: IAPPStageEnum, context?: StageContext): void;
 }
 
 export interface Entry<Args> {
-  /** True once the work has begun; what becomes of it is told by the log and the events. */
+  /** Returns true as soon as the work has begun. The log and the events tell how it ends. */
   execute(args: Args, context?: unknown): Promise<boolean>;
 }

@@ -23,7 +23,7 @@ export interface RoomConfig {
 }
 
 export interface OpenOptions {
-  /** The room follows another one: it opens whatever other windows there are, and gets its rules anew. */
+  /** The room follows another one. It opens even if there are many windows, and fetches its rules again. */
   reload?: boolean;
   /** The three-split-screen pages. */
   sanLive?: boolean;
@@ -34,32 +34,32 @@ interface Request {
   kind: RoomPageKind;
   reload: boolean;
   needsRules: boolean;
-  /** Told whether the room has opened. */
+  /** Called with whether the room has opened. */
   done(isOpen: boolean): void;
 }
 
-/** Crashes of a room that has run for so long are no longer crashes in a row. */
+/** After this time without a crash, the next one no longer counts as one in a row. */
 const SOUND_AFTER_MS = 60_000;
 
 /**
- * The owner of the room window. There is one room at a time: a request for another one waits until the present room has
- * closed, a later request takes its place, and leaving takes it back. Whatever happens in between, in the end either the
- * room is there or the home window.
+ * The owner of the room window. There is one room at a time. A request for another room waits until the present room has
+ * closed. A later request replaces the waiting one, and leaving the class cancels it. Whatever happens in between, in the
+ * end the pupil sees either the room or the home window.
  */
 export class RoomController {
   private static instance: RoomController | undefined;
 
-  /** "setup", "GoClassRoom", "reloadRoom", "reset", "closeDone". */
+  /** Its events are "setup", "GoClassRoom", "reloadRoom", "reset" and "closeDone". */
   readonly eventHub = new EventHub();
   readonly reloadMaxTime = 3;
-  /** How often in a row the room has been entered again after a crash. */
+  /** How many times in a row the room was entered again after a crash. */
   reloadTime = 0;
   /** The page of the present room has begun its lecture. */
   firstLoaded = false;
 
   private room: OpenRoom | undefined;
   private next: Request | undefined;
-  /** Its window is still to come. */
+  /** The request whose window is about to open. */
   private opening: Request | undefined;
   private last: Pick<Request, 'enter' | 'kind'> | undefined;
   private isAtWork = false;
@@ -79,7 +79,7 @@ export class RoomController {
     return this.room?.window;
   }
 
-  /** Address of the room that is open; "" when there is none, or when it closes. */
+  /** The address of the open room, or "" if there is none or if it is closing. */
   get enter(): string {
     const { room } = this;
     return room && !room.over && !room.end ? room.enter : '';
@@ -95,7 +95,7 @@ export class RoomController {
     return this.room?.over === 'broken' && !this.room.end;
   }
 
-  /** Once, when the home page is there. */
+  /** Called once, when the home page has loaded. */
   setup(): void {
     setupNodePlayerCrashLog();
     this.eventHub.emit('setup');
@@ -104,7 +104,7 @@ export class RoomController {
 
   // --- what the pupil wants ----------------------------------------------------------------------------------------------
 
-  /** The pupil wants something else from now on. Answers whether they still do, whenever it is asked. */
+  /** Notes a new wish of the pupil. The returned function tells whether this is still the latest wish. */
   wish(): () => boolean {
     this.wishes++;
     return this.presentWish();
@@ -115,14 +115,14 @@ export class RoomController {
     return () => wishes === this.wishes;
   }
 
-  /** True when this address is open, or about to; its window comes to the front. */
+  /** Returns true if this address is already open, and brings its window to the front. */
   showPresent(enter: string): boolean {
     if (!enter || enter !== this.enter || this.next) return false;
     this.mainWindow?.focus();
     return true;
   }
 
-  /** Answers whether the room has opened. A room that is there closes first. */
+  /** Closes the present room, opens the new one, and returns whether it has opened. */
   async GoClassRoom({ enter }: RoomConfig, { reload = false, sanLive = false }: OpenOptions = {}): Promise<boolean> {
     log.info('GoClassRoom', enter, { reload, sanLive });
     UpLoad.startDetection({ loop: -1, extendData: { hi: -2 } });
@@ -148,7 +148,7 @@ export class RoomController {
     return this.GoClassRoom(roomConfig, { reload: true });
   }
 
-  /** Opens the room that was last asked for anew, a few times in a row at most. A room that is there closes first. */
+  /** Opens the latest room again, but only a few times in a row. The present room closes first. */
   async reloadRoom(): Promise<void> {
     const { last } = this;
     if (last && ++this.reloadTime <= this.reloadMaxTime) {
@@ -159,7 +159,7 @@ export class RoomController {
     this.eventHub.emit('reloadRoom');
   }
 
-  /** The pupil leaves this room. What a room asks for that closes already, or is gone, does not count. */
+  /** The pupil leaves this room. Does nothing if the room is closing already or gone. */
   leave(manager: MainWindow): void {
     const { room } = this;
     if (room?.manager !== manager || room.end || room.over === 'replaced') return;
@@ -171,8 +171,8 @@ export class RoomController {
   }
 
   /**
-   * Closes a room; the home window comes back unless another room follows. Ends when the window is gone, or with
-   * `reload` when the room has been opened anew.
+   * Closes a room. The home window comes back unless another room follows. Waits until the window is gone, and with
+   * `reload` until the room has opened again.
    */
   async doClose(window = this.mainWindow, originClose = false, reload = false): Promise<void> {
     const { room } = this;
@@ -193,7 +193,7 @@ export class RoomController {
     while (this.next) {
       if (this.room) {
         await this.close(this.room);
-        // The rules went with the room.
+        // The closed room has removed the rules.
         if (this.next) this.next.needsRules = true;
       } else {
         const request = (this.opening = this.next);
@@ -209,17 +209,17 @@ export class RoomController {
   private async close(room: OpenRoom): Promise<void> {
     const { manager, window, end } = room;
     room.over = 'replaced';
-    // Its end is told by the window, as when the pupil closes it.
+    // Closing the window makes it report the end of the room, as it does when the pupil closes it.
     if (!end) await manager.close().catch((error: unknown) => log.error('switchRoom', errorJson(error)));
     await this.doClose(window, true);
-    // Whoever else has waited for the end goes first.
+    // Others who have waited for the end of the room get their turn before the next room opens.
     await new Promise(setImmediate);
   }
 
   private async open(request: Request): Promise<boolean> {
     const { enter, kind, reload, needsRules } = request;
     if (needsRules && !(await courseRules.fetch(enter))) return false;
-    // Something else is wanted by now.
+    // The pupil has asked for another room in the meantime.
     if (this.next) return false;
     try {
       const manager = getNewMainWindow(kind, reload);
@@ -237,7 +237,7 @@ export class RoomController {
     const room = new OpenRoom(manager, window, enter, {
       ready: () => this.show(room),
       closing: () => {
-        // Nobody here has closed it: the pupil has.
+        // If the client has not closed the room, the pupil has.
         if (!manager.isClosed) this.leave(manager);
         classFlow.get().exitRoom({ from: ExitRoomType.fromWindowClose, options: { liveRoomWindow: window } });
       },
@@ -245,7 +245,7 @@ export class RoomController {
       movesOn: (url, { kind, reload }) => void this.moveOn(room, url, { reload, sanLive: kind === 'sanLive' }),
     });
     this.room = room;
-    // A window that is destroyed does not tell that it closes.
+    // A window that is destroyed reports only that it has closed, not that it is closing.
     window.on('closed', () => void this.doClose(window, true));
     this.presence.beginClass();
     pageApi.get().setMainWindow(manager);
@@ -261,7 +261,7 @@ export class RoomController {
     void this.presence.showClass(room.window);
   }
 
-  /** The class goes on in another room window, whose pages have been told by a change of the stage. */
+  /** The class goes on in another room window. A change of the stage has asked for this. */
   private async moveOn(room: OpenRoom, enter: string, options: OpenOptions): Promise<void> {
     if (room !== this.room || room.over || room.end) return;
     this.wish();
@@ -287,13 +287,13 @@ export class RoomController {
       if (!this.next) this.presence.backHome();
       window.page.send('closeClassWindow');
       await manager.close(originClose);
-      // A crashed room has nobody else who closes its window.
+      // Nobody else closes the window of a crashed room.
       if (!window.isDestroyed()) window.close();
     } catch (error) {
       log.error('2.0 close error : ', errorJson(error));
     }
     if (!window.isDestroyed()) window.destroy();
-    // What its pages ask as they close is meant for this room, not for the next.
+    // The pages may still send requests while they close. Those are meant for this room, not for the next.
     await window.whenClosed();
     room.release();
     this.room = undefined;
@@ -305,7 +305,7 @@ export class RoomController {
 
   // --- the older live connection -----------------------------------------------------------------------------------------
 
-  /** Pages start and stop it by request; with `release` it is stopped for good by a newer one. */
+  /** Lets pages start and stop the older connection. With `release`, a newer connection ends it for good. */
   realTimeClientSetup(release = false): void {
     if (release) {
       log.info('realTimeClient  stop');

@@ -1,11 +1,11 @@
 import { Port } from '@/utils/port';
 import type { ExitRequest } from '../app-flow-entry/types';
 
-/** The application manager opens and closes rooms; this is what a room tells it in return. */
+/** The application manager opens and closes rooms. Rooms call it back through this port. */
 interface ClassFlow {
-  /** Hands a way out of the room to the entry that leaves classes. */
+  /** Asks for the exit from a room. */
   exitRoom(request: ExitRequest): void;
-  /** The class goes on in another window: it counts as entered again. */
+  /** The class goes on in another window, and counts as entered again. */
   classGoesOn(): void;
 }
 

@@ -10,17 +10,17 @@ type Source = Pick<typeof doubleCloud, 'getCourseRules' | 'getAllRules'>;
 
 /** Gets the cloud rules of the class that is being entered. */
 export class CourseRules {
-  /** One fetch after the other: what was asked for last stays in force. */
+  /** The fetches run one after the other, so that the rules asked for last stay in force. */
   private work: Promise<unknown> = Promise.resolve();
-  /** The last fetch in the line, as long as it has not begun. */
+  /** The last fetch in the queue, until it begins. */
   private waiting: { address: string; answer: Promise<boolean> } | undefined;
   private latest = { address: '', at: -INTERVAL_MS };
 
   constructor(private readonly source: Source = doubleCloud) {}
 
-  /** False when the service refuses the class. One that is down or breaks keeps nobody out. */
+  /** Returns false if the service refuses the class. A service that is down or broken keeps nobody out. */
   fetch(address: string): Promise<boolean> {
-    // While the service hangs the pupil asks again and again: each time must not add a wait of its own.
+    // If the service hangs, the pupil may ask again and again. Repeated requests share one fetch and its waiting time.
     if (this.waiting?.address === address) return this.waiting.answer;
     const answer: Promise<boolean> = this.work
       .then(() => {
@@ -43,12 +43,12 @@ export class CourseRules {
       const answer = await this.source.getCourseRules(['', address]);
       if (answer) this.latest = { address, at: performance.now() };
       if (answer !== undefined) return answer;
-      // Somebody has just asked, perhaps for another class: that says nothing about this one.
+      // There is no answer because somebody has just asked, perhaps for another class.
       await sleep(INTERVAL_MS);
     }
   }
 
-  /** A room that closes takes the rules of the class with it, whichever class they are for. */
+  /** A room that closes removes the rules of the class, even if they are already those of the next class. */
   private areInForce = (): boolean => (this.source.getAllRules()?.length ?? 0) > 2;
 }
 

@@ -13,21 +13,21 @@ import { time } from '@/service/time';
 import { eventHub } from '@/utils/events';
 import type { RoomPageKind } from './roomWindow';
 
-/** Without the page of one of these there is no class. */
+/** The class cannot go on if the page of one of these crashes. */
 const vital: readonly string[] = [
   MainWindowOptions.NAME,
   BrowserViewNameAlias.ROOM,
   BrowserViewNameAlias.COURSECONTAINER,
 ];
 
-/** Stages in which the class goes on in another window: its pages, and whether it follows whatever else is open. */
+/** Stages that move the class to another window, with the kind of pages that it shows and the option `reload`. */
 const reopenings: Readonly<Record<string, { kind: RoomPageKind; reload: boolean }>> = {
   [PC_STAGE_ENUM.BEFORE_CLASS_LIVE]: { kind: 'sanLive', reload: false },
   [PC_STAGE_ENUM.SAN_LIVE_GO2_LIVE]: { kind: 'mixRoom', reload: true },
   [PC_STAGE_ENUM.AFTER_CLASS]: { kind: 'sanLive', reload: true },
 };
 
-/** What happens to an open room; its owner decides what follows. */
+/** What happens to an open room. Its owner decides what follows. */
 export interface RoomEvents {
   /** There is something to see. */
   ready(): void;
@@ -42,9 +42,9 @@ export interface RoomEvents {
 /** The one room that is open. */
 export class OpenRoom {
   readonly openedAt = Date.now();
-  /** Why the room is going to end: nothing more that happens in it counts. */
+  /** Why the room is about to end. From then on its events no longer count. */
   over?: 'left' | 'broken' | 'replaced';
-  /** The room has closed when it is settled; absent while nobody closes it. */
+  /** Set as soon as the room begins to close, and settled when it has closed. */
   end?: Promise<void>;
   private readonly stopListening: (() => void)[];
 
@@ -54,7 +54,7 @@ export class OpenRoom {
     readonly enter: string,
     events: RoomEvents,
   ) {
-    // On the bus, because the end of a lecture drops all stage listeners, and a page ends its lecture before it moves on.
+    // Listeners to stages would not do here: the end of a lecture removes them, and pages end it before they move on.
     this.stopListening = Object.entries(reopenings).map(([stage, reopening]) =>
       eventHub.on(`PC_STAGE_${stage}`, (options?: { url?: string }) => events.movesOn(options?.url ?? '', reopening)),
     );
@@ -65,7 +65,7 @@ export class OpenRoom {
     });
     window.page.on('console', ({ message }) => feLogger('【ROOM BW】', message));
     window.once('ready-to-show', () => events.ready());
-    // The window has no frame: nothing on the browser's own error page leads out of it.
+    // The window has no frame, so the pupil could not leave the browser's own error page.
     window.page.on('load-failed', ({ isMainFrame }) => {
       if (isMainFrame) events.broken(false);
     });
@@ -78,7 +78,7 @@ export class OpenRoom {
     });
   }
 
-  /** Its window is gone. */
+  /** Called when the window is gone. */
   release(): void {
     for (const stop of this.stopListening) stop();
   }

@@ -6,13 +6,13 @@ import { sleep } from '@/utils/timer';
 import { PCStageSwitch } from '../stage';
 import { backToHome, hideHome, showHome } from './roomWindow';
 
-/** So long the pupil looks at nothing, or at a room without a picture, before the home window comes back. */
+/** How long a blank or loading room may stay before the home window returns. */
 const PATIENCE_MS = 8000;
 
-/** A desktop that has not shown the room by then is not worth waiting for. */
+/** How long the home window waits for the room's first picture before it is hidden anyway. */
 const LONGEST_CHANGE_MS = 1000;
 
-/** One blocker serves the whole class, however many windows it takes. */
+/** Keeps the display awake. There is one blocker for the whole class, even if it moves to another window. */
 export function keepAwake(): void {
   const held = memoryData.get(MemoryKey.preventSleepId);
   if (held !== undefined && host.power.held().includes(held)) return;
@@ -25,7 +25,7 @@ export function letSleep(): void {
   memoryData.set(MemoryKey.preventSleepId, undefined);
 }
 
-/** Where the pupil is: before the home window, or in a class, for which it is hidden and the display kept awake. */
+/** Knows whether the pupil is in a class. During a class the home window is hidden and the display kept awake. */
 export class Presence {
   private isInClass = false;
   private waiting: NodeJS.Timeout | undefined;
@@ -41,7 +41,7 @@ export class Presence {
     keepAwake();
   }
 
-  /** The room comes into sight. The home window stays until the room's page is drawn, or the bare desktop would show. */
+  /** Hides the home window as soon as the room's page is drawn. Any sooner, the bare desktop would show. */
   async showClass(room: HostWindow): Promise<void> {
     clearTimeout(this.waiting);
     const drawn = room.page.run('new Promise((done) => requestAnimationFrame(() => done()))').catch(() => undefined);

@@ -6,13 +6,13 @@ import { errorJson } from '@/utils/errors';
 
 type StartData = OlderConnection & { lessonID?: unknown };
 
-/** What an older room page asks for. */
+/** A request of an older room page. */
 export interface RealTimeRequest {
   type?: unknown;
   data?: unknown;
 }
 
-/** The live connection of older room pages, which bring its settings themselves, with the way of its signals. */
+/** The live connection of older room pages, and the delivery of its signals. These pages bring the settings themselves. */
 export class RealTimeClient {
   private readonly signalManager = new LegacySignalManager();
   private readonly lcsManager = new LCSManager();
@@ -21,7 +21,7 @@ export class RealTimeClient {
     this.lcsManager.on('message', (signals, options) => this.signalManager.onLCSMessage(signals, options));
   }
 
-  /** `room`: none when it has closed, or is closing. */
+  /** `room` is missing if the room has closed or is closing. */
   handle({ type, data }: RealTimeRequest, room: MainWindow | undefined): void {
     try {
       if (type === 'start' && room) this.start(data as StartData, room);

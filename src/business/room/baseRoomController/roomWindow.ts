@@ -14,20 +14,20 @@ import { PCStageSwitch } from '../stage';
 /** The pages that a room can show: those of the mixed room, or the three-split-screen ones before and after it. */
 export type RoomPageKind = 'mixRoom' | 'sanLive';
 
-/** The home window and one more besides the room. */
+/** The home window and one more may be open besides the room. */
 const MOST_WINDOWS = 2;
 
-/** Of the loading pages, too. */
+/** The loading pages have the same colour. */
 export const LOADING_COLOUR = '#eaf5f1';
 
-/** A taskbar that takes room of its own is covered. Whoever asks shows the window once there is something to see. */
+/** The window covers a taskbar that takes up space. It is hidden until its page has something to show. */
 export function mixRoomOptions(): HostWindowOptions {
   const { size, workArea } = host.displays.primary();
   const hasTaskbar = size.width !== workArea.width || size.height !== workArea.height;
   return { ...WindowOptions, fullscreen: !isMac && hasTaskbar, show: false, backgroundColor: LOADING_COLOUR };
 }
 
-/** The window of a new room; nothing when there are too many windows already, unless the room follows another one. */
+/** Opens the window of a new room. Returns nothing if too many windows are open, unless the room follows another one. */
 export function getNewMainWindow(kind: RoomPageKind, reload: boolean): MainWindow | undefined {
   const { length } = pupilsWindows();
   if (length > MOST_WINDOWS && !reload) {
@@ -41,7 +41,7 @@ export function getNewMainWindow(kind: RoomPageKind, reload: boolean): MainWindo
   const isSanLive = kind === 'sanLive';
   const window = isSanLive
     ? manager.createBrowserWindow({ ...SanLiveWindowOptions }, 'bwSanlive')
-    : // A class that follows another has no home window behind which it could load.
+    : // After another class the home window is hidden, so the room cannot load behind it and is shown at once.
       manager.createBrowserWindow({ ...mixRoomOptions(), show: !isMac && !isHomeInSight() }, 'bw');
   if (!window) return undefined;
   if (!isMac && !window.isMaximized()) window.maximize();
@@ -49,7 +49,7 @@ export function getNewMainWindow(kind: RoomPageKind, reload: boolean): MainWindo
   return manager;
 }
 
-/** Lays the room over the whole screen, now that there is something to see. */
+/** Shows the room on the whole screen. */
 export function layOut(window: HostWindow): void {
   if (!window.isMaximized()) {
     if (isMac) window.setBounds({ ...host.displays.primary().workArea, x: 0, y: 0 });
@@ -72,7 +72,7 @@ export function showHome(): void {
   if (!home.isVisible()) home.show();
 }
 
-/** The home page waits behind a mask until its window is hidden or shown: also for a room that nobody gets to see. */
+/** Removes the mask of the home page, which stays until the page hears that its window is shown. */
 export function unmaskHome(): void {
   const home = getMainWindow();
   if (home && !home.isDestroyed() && home.isVisible()) pageApi.get().tellShown(home);
@@ -90,7 +90,7 @@ export function hideHome(): void {
   home.setSkipTaskbar(true);
 }
 
-/** What the pupil is told of a room that does not open, or cannot go on. */
+/** What the pupil reads when a room does not open or cannot go on. */
 export const errorBox = {
   badAddress: (): void => void host.dialogs.error('进教室异常', '进教室参数异常(enter url)，请退出重新进入！'),
   broken: (): void => void host.dialogs.error('直播间异常', '直播间异常，请退出重新进入！'),

@@ -7,7 +7,7 @@ export interface LectureUpdate {
   data: unknown;
 }
 
-/** Of a page's message nothing is sure but that it is a record. */
+/** Messages come from pages: all that is certain is that they are records. */
 type RendererListener = (message: { event?: unknown; data?: unknown }) => void;
 
 /** Carries the events of a lecture between the main process and the view "room", in both directions. */
@@ -31,12 +31,12 @@ export class LectureActionBus {
     });
   }
 
-  /** Dropped while no lecture runs. */
+  /** While no lecture runs, the message is dropped. */
   dispatchToRenderer(message: LectureUpdate): void {
     this.mainWindow?.send2RoomRenderer(IpcLectureUpdateChannel.MAINTORENDER, message);
   }
 
-  /** Until the lecture ends; it need not have begun yet. */
+  /** The listener stays until the lecture ends. It may be added before the lecture begins. */
   listenRendererAction(listener: RendererListener): void {
     this.listenRenderer.push(listener);
   }

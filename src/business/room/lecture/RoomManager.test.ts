@@ -8,9 +8,9 @@ import globalEventHub from '@/lifecycle/AppEvent';
 import { eventHub } from '@/utils/events';
 import { type FakePage, FakeWindow, windowsWith } from '@test/support/fakeWindow';
 import { EV2AppInit } from '../baseRoomController/EV2AppInit';
-import { roomContainerManager } from '../roomContainerSetup';
+import { roomContainerManager } from '../roomContainerSetup/RoomContainerSetup';
 import { onPCStageChange, PCStageSwitch } from '../stage';
-import { translateConfig } from './mixRoomConfig';
+import { translateConfig } from './MixRoomLecture';
 import { RoomManager } from './RoomManager';
 
 // Bootstrap scripts are there once they are built, and no page runs them here.

@@ -6,38 +6,38 @@ import { ILectureUpdateEventName } from '@/enum/lecture';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
 import { GoClassRoomLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
-import { AIRoomLecture } from '../airoom';
+import { AIRoomLecture } from '../airoom/AIRoomLecture';
 import { EV2AppInit } from '../baseRoomController/EV2AppInit';
-import { type ReadyStatus, roomContainerManager } from '../roomContainerSetup';
+import { type ReadyStatus, roomContainerManager } from '../roomContainerSetup/RoomContainerSetup';
 import { clearListener, getNowStage, PCStageSwitch } from '../stage';
 import { LectureUpdateBus } from './LectureUpdateBus';
 import { MixRoomLecture } from './MixRoomLecture';
 import type { LectureOptions, RoomLecture } from './types';
 
-/** The first time, too, a page has as long as that between its bootstrap and the news of its containers. */
+/** A page that was loaded again gets this time before it hears of its containers, as it did the first time. */
 const LISTENS_AFTER_MS = 500;
 
 interface Kind {
-  /** In the log. */
+  /** Name in the log. */
   name: string;
   lecture: RoomLecture;
 }
 
-/** Other kinds of room run no lecture here. */
+/** Returns nothing for kinds of rooms that have no lecture here. */
 function kindOf(roomType: unknown): Kind | undefined {
   if (roomType === RoomType.MIX_ROOM_LIVE) return { name: 'mixRoom', lecture: MixRoomLecture.getInstance() };
   return roomType === RoomType.AI ? { name: 'aiRoom', lecture: AIRoomLecture.getInstance() } : undefined;
 }
 
-/** Runs the lecture of a room once, as its page asks, and ends it with the class at the latest. */
+/** Runs the lecture of a room when its page asks for it, and ends it with the class at the latest. */
 export class RoomManager {
   private static instance: RoomManager | undefined;
 
-  /** What has been begun is ended, whatever the room's state says by then. */
+  /** The lecture that has begun. It is the one to end, whatever kind the room's state names by then. */
   private running: Kind | undefined;
   /** The end of a lecture empties the room's state, but the class may go on with another one. */
   private latest: Pick<RoomInfo, 'roomType' | 'lessonId' | 'courseId'> = {};
-  /** What the page has been told of the present lecture's containers. */
+  /** The latest news of the lecture's containers that the page has got. */
   private containers: ReadyStatus | undefined;
   private telling: NodeJS.Timeout | undefined;
   private stopListening: (() => void)[] = [];
@@ -48,16 +48,16 @@ export class RoomManager {
 
   _lectureBootstrap(options: LectureOptions, mainWindow: MainWindow): void {
     if (EV2AppInit.firstLoaded) return this.restart();
-    // Nothing would end what the page of a closing room begins.
+    // A closing room may not begin a lecture, since nothing would end it.
     if (mainWindow !== EV2AppInit.mainManager || !EV2AppInit.enter) throw new Error('the room is closed');
     const state = appState._getRoomState();
     log.info('LECTURE => BOOTSTRAP', state);
     const { roomType, lessonId, courseId } = state.roomType ? state : this.latest;
     this.latest = { roomType, lessonId, courseId };
     this.running = kindOf(roomType);
-    // The room becomes ready once more, which nobody would hear if it still counted as ready.
+    // The room will become ready once more. Listeners hear of that only if it does not count as ready now.
     if (getNowStage() === PC_STAGE_ENUM.ENTER_ROOM_READY) void PCStageSwitch(PC_STAGE_ENUM.ENTER_ROOM_ING);
-    // After a switch the state still holds what the last room has put there.
+    // After a switch the state still holds data of the last room.
     const told = roomType === RoomType.AI ? { isAI: true, ...options } : {};
     appState._setRoomState({ roomType, lessonId, courseId, ...told }, true);
     this.run('bootstrap', (lecture) => lecture._bootstrap(options, mainWindow));
@@ -85,7 +85,7 @@ export class RoomManager {
     EV2AppInit.firstLoaded = false;
   }
 
-  /** The page has been loaded anew, and knows nothing of the containers. */
+  /** Tells a page that was loaded again about the containers. */
   private restart(): void {
     log.info('LECTURE => RESTART');
     const { containers } = this;
@@ -97,13 +97,13 @@ export class RoomManager {
     const close = (): void => this._lectureClose();
     this.stopListening = [
       globalEventHub.once(Event.APP_BEFORE_CLASS_EXIT, close),
-      // A window that is destroyed goes without a class exit.
+      // The event above does not come if the window is destroyed.
       EV2AppInit.eventHub.once('reset', close),
     ];
     if (this.running) roomContainerManager.whenPermanentInitDone((results) => this.tellContainers(results));
   }
 
-  /** `results`: whether the permanent container of each source type has started. */
+  /** `results` tells for each source type whether its permanent container has started. */
   private tellContainers(results: ReadyStatus): void {
     this.containers = results;
     const failed = Object.keys(results).filter((sourceType) => !results[Number(sourceType)]);
@@ -113,7 +113,7 @@ export class RoomManager {
     LectureUpdateBus.dispatchToRenderer({ event: ILectureUpdateEventName.INIT_CONTAINER_SETUP, data });
   }
 
-  /** The page has its answer at once; how the step goes is for the log. */
+  /** Does not wait: the page gets its reply at once, and a failure goes to the log. */
   private run(step: string, work: (lecture: RoomLecture) => Promise<void>): void {
     if (!this.running) return;
     const { name, lecture } = this.running;

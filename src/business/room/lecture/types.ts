@@ -4,7 +4,7 @@ import type MainWindow from '@/common/application/windows/room/MainWindowManager
 /** What the room page hands to its lecture. */
 export type LectureOptions = Readonly<Record<string, unknown>>;
 
-/** What all services of a lecture are told: the page's options over what the kind of room says. */
+/** The settings for all services of a lecture. The page's options replace the defaults of the kind of room. */
 export interface LectureConfig extends RouterConfig {
   isLBP?: boolean | number;
   isLIVE?: boolean | number;

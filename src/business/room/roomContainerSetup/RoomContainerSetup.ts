@@ -31,10 +31,10 @@ import type { LectureConfig } from '../lecture/types';
 import { PCStageSwitch } from '../stage';
 import { containerArgs, permanentArgs, type RoomContainer } from './containerArgs';
 
-/** Time for the permanent containers to be bootstrapped, once they have loaded. */
+/** Time for the loaded permanent containers to set themselves up. */
 const SETTLE_MS = 500;
 
-/** By source type: whether the permanent container has loaded. */
+/** Tells for each source type whether its permanent container has loaded. */
 export type ReadyStatus = Readonly<Record<number, boolean>>;
 
 interface StartResult {
@@ -42,13 +42,13 @@ interface StartResult {
   sourceType: number;
 }
 
-/** Heard until the room ends. */
+/** Listeners are removed when the room ends. */
 interface SetupEvents {
   signalHandled: [Consumed];
   containerError: [ContainerFailure];
 }
 
-/** From the bootstrap of a room to its end. */
+/** The present room, from its bootstrap to its end. */
 interface Room {
   config: LectureConfig;
   mainWindow: MainWindow;
@@ -58,7 +58,7 @@ interface Room {
 
 export type Sources = Pick<SourceManager, 'getNowRuntimeContainerConf' | 'isPremanent'>;
 
-/** Builds the containers of a room from its course-ware, and says when the room is ready for signals. */
+/** Builds the containers of a room from its course-ware, and announces when the room is ready for signals. */
 export class RoomContainerSetup extends EventEmitter<SetupEvents> {
   private static instance: RoomContainerSetup | undefined;
 
@@ -88,7 +88,7 @@ export class RoomContainerSetup extends EventEmitter<SetupEvents> {
     this.bindEvent(room);
   }
 
-  /** The views go with the room window. Callbacks that still wait are dropped. */
+  /** Forgets the containers. Their views end with the room window. Callbacks that still wait are dropped. */
   async _stop(): Promise<void> {
     log.info('roomContainerManager _stop');
     clearTimeout(this.room?.settling);
@@ -102,7 +102,7 @@ export class RoomContainerSetup extends EventEmitter<SetupEvents> {
     await this.facade._containerManageStop();
   }
 
-  /** Between rooms the callback waits for the next one. */
+  /** While no room is open, the callback waits for the next one. */
   whenPermanentInitDone(callback: (status: ReadyStatus) => void): void {
     if (this._permanentDone) callback(this._permanentSourceType);
     else this._permanentDoneCB.push(callback);
@@ -112,7 +112,7 @@ export class RoomContainerSetup extends EventEmitter<SetupEvents> {
     return containerArgs(this.room?.config);
   }
 
-  /** Whatever has come of the signal's resources, it goes on. */
+  /** Waits for the resources of a signal. The signal goes on even if they have failed to come. */
   async handleSignalDownloadSource(nowSignalData: NowSignalData): Promise<true> {
     await this.room?.tidResourceDownloader.handleTid(nowSignalData);
     return true;
@@ -123,13 +123,13 @@ export class RoomContainerSetup extends EventEmitter<SetupEvents> {
     const id = String(isAI ? appState._getRoomState().liveRoomId : commonData.getLiveRoomId());
     const list = this.sources.getNowRuntimeContainerConf(id).map((conf) => this.makeContainerData(conf, room));
     log.info('setupNowRoomContainer', { isAI, id, names: list.map(({ name }) => name) });
-    // Such a class still has its teacher and its chat, so it becomes ready like any other.
+    // A class without containers still has its teacher and its chat, so it becomes ready like any other.
     if (list.length === 0) log.error('setupNowRoomContainer containerConfig 为空!!!');
     const permanent = list.filter(({ sourceType }) => this.sources.isPremanent(sourceType));
     for (const container of list) {
       if (permanent.includes(container)) continue;
       const { name } = container;
-      // An interaction of the room's last lecture, which nobody would close any more.
+      // A view that is left from the room's last lecture would never be closed.
       if (room.mainWindow.checkAlive(name)) room.mainWindow.destroyBrowserView({ name });
       this.facade._addContainer(container);
     }
@@ -148,7 +148,7 @@ export class RoomContainerSetup extends EventEmitter<SetupEvents> {
       rootPath: conf.path,
       type: ContainerType.WEBVIEW,
       zIndex: this.containerZIndex++,
-      // Pages give a container its size when it has something to show.
+      // The room page gives a container its real size when there is something to show.
       location: { x: Math.round(x), y: Math.round(y), width: 1, height: 1 },
       urlSearch: { hash: query, search: query },
       parentBVName: BrowserViewNameAlias.ROOM,
@@ -193,14 +193,14 @@ export class RoomContainerSetup extends EventEmitter<SetupEvents> {
   }
 
   private permanentInitDone(results: readonly StartResult[]): void {
-    // The class would go on at the stage of a ready room, and the next room could not announce that it is ready.
+    // A closing room may not become ready. Its stage would stay, and the next room could not announce that it is ready.
     if (this.room?.mainWindow.isEnding) return;
     const failed = (error: unknown): void => log.error('permanentInitDone', errorJson(error));
     for (const { status, sourceType } of results) this._permanentSourceType[sourceType] = status;
     PCStageSwitch(PC_STAGE_ENUM.ENTER_ROOM_READY, {}).catch(failed);
     this._permanentDone = true;
     for (const callback of this._permanentDoneCB.splice(0)) {
-      // One of them opens the live connection, whatever has become of the others.
+      // One callback opens the live connection. It must run even if another one fails.
       try {
         callback(this._permanentSourceType);
       } catch (error) {

@@ -1,4 +1,4 @@
-// What a container's page is told of the class and of its own files when it starts.
+// The arguments with which a container's page starts: facts about the class, and the places of the container's files.
 import { sep } from 'node:path';
 import type { Params } from '@/business/container';
 import { isCocos, type RuntimeContainerConf } from '@/business/download/source-manager';
@@ -13,7 +13,7 @@ export type RoomContainer = RuntimeContainerConf & ContainerDescription;
 
 const asText = (value: unknown): unknown => (typeof value === 'object' && value ? JSON.stringify(value) : value);
 
-/** Where a page finds a folder of the course-ware. Pages append to it, so a separator at the end stays. */
+/** Returns the address of a course-ware folder for pages. They append to it, so a separator at the end stays. */
 export function addressOf(path = ''): string {
   const address = path && host.session.fileUrl(path);
   return /[\\/]$/.test(path) && !address.endsWith('/') ? `${address}/` : address;
@@ -68,7 +68,7 @@ export function containerArgs(config: LectureConfig | undefined): Params {
   };
 }
 
-/** What a container gets besides when it starts with the lecture, without a signal. */
+/** Further arguments for a container that starts with the lecture and not with a signal. */
 export function permanentArgs(container: RoomContainer): Params {
   const { sourceType, rootPath, resourcePath, resourceSplit, hdSourceCopy, HDSourcePath } = container;
   const cocos = isCocos(sourceType);

@@ -8,11 +8,14 @@ import { FlowHookId, v2MonitorManage } from '@/common/monitor';
 import { listenToWindow } from './listeners';
 import { isWebAddress, open } from './open';
 
-/** Plain top-level windows by their ids, with one operation for each thing that may be done to one of them. */
+/**
+ * Plain top-level windows by their ids. The client itself uses `_create`, `_listener`, `_loadURL`, `_max` and `_closeBw`.
+ * The other operations are offered to other modules.
+ */
 export class BrowserWindowController {
   private static instance: BrowserWindowController | undefined;
 
-  /** Windows that were closed otherwise than by `_closeBw` stay in it. */
+  /** Only `_closeBw` and `_destroyAll` remove windows from this map. */
   readonly __BW__ = new Map<string, HostWindow>();
 
   constructor(private readonly windows: HostWindows = host.windows) {}
@@ -76,7 +79,7 @@ export class BrowserWindowController {
     window.page.setZoom(factor || 1);
   }
 
-  /** Returns at once; a load that fails is reported, and the window stays on what it shows. */
+  /** Returns at once. If the load fails, this is reported and the window keeps its page. */
   _loadURL(id: number, url: string): void {
     const window = this.windowOf(id);
     const isWeb = isWebAddress(url);
@@ -151,7 +154,7 @@ export class BrowserWindowController {
     window.hide();
   }
 
-  /** Gives the key by which the style can be removed, or nothing when it could not be inserted. */
+  /** Returns the key by which the style can be removed, or nothing if the style could not be inserted. */
   async _injectCss(id: number, css: string): Promise<string | undefined> {
     const { page } = this.windowOf(id);
     try {
@@ -199,7 +202,7 @@ export class BrowserWindowController {
     v2MonitorManage.perfomaceForBWBV({ hookid, name: 'BW', type: '' });
   }
 
-  /** Logs and reports what happens to the window; `name` stands for it in the log. */
+  /** Logs and reports what happens to the window. The log shows it as `name`. */
   _listener(id: number, name: string): void {
     listenToWindow(this, this.windowOf(id), name);
   }

@@ -13,7 +13,7 @@ import { windowDefaults } from './windowDefaults';
 export class SuperWindow {
   static readonly eleWindowList = new Map<number, HostWindow>();
 
-  /** The caller loads and shows the window. Page settings of the caller take the place of the defaults as a whole. */
+  /** The caller loads and shows the window. If the caller gives page settings, they replace all of the default ones. */
   static createBrowserWindow(options: WindowOptions = {}): HostWindow {
     const window = host.windows.create({
       ...windowDefaults(options.width, options.height),
@@ -32,7 +32,7 @@ export class SuperWindow {
     this.eleWindowList.set(id, window);
     if (isOn(studentAppConfig._get('opendev'))) page.openTools();
 
-    // Pages sign their calls with the id of their window. Run during a load, the script waits for its end.
+    // Pages send the id of their window with their calls. During a load the script waits until the page has loaded.
     const tellId = (): void => {
       page.run(`window.ele_winId=${id}`).catch((error: unknown) => BwLog.debug(`ele_winId ${id}: ${errorJson(error)}`));
     };
@@ -43,7 +43,7 @@ export class SuperWindow {
       if (firstLoaded) tellId();
     });
 
-    // A double click on the page's header does what its button does.
+    // A double click on the page's header changes the size too, not only the page's button.
     for (const event of ['maximize', 'unmaximize'] as const) window.on(event, () => this.tellMaximum(window));
     window.on('closed', () => this.eleWindowList.delete(id));
     window.on('unresponsive', () => {
@@ -53,7 +53,7 @@ export class SuperWindow {
 
   private static tellMaximum(window: HostWindow): void {
     const isFullScreen = window.isMaximized();
-    // The button's own call has answered for itself.
+    // The page's button has sent its own request, and the page already has the reply.
     if ((memoryData.get('isMax') === 'true') === isFullScreen) return;
     memoryData.set('isMax', String(isFullScreen));
     window.page.send('RetMax', { errNo: 0, errMsg: '', isFullScreen, fromid: window.id });

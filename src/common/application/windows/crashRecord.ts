@@ -8,7 +8,7 @@ interface Crash {
   elereason?: string;
 }
 
-/** Tells the school at once what has crashed in a class. */
+/** Reports a crash in a class to the school at once. */
 export const recordCrash = (crash: Crash, eleversion: VERSION = VERSION.new): void =>
   UpLoad.startDetection({
     loop: -1,

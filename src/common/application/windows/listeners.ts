@@ -7,7 +7,7 @@ import type { BrowserWindowController } from './BrowserWindowController';
 
 type Reporter = Pick<BrowserWindowController, 'monitorLog' | 'performanceTrack'>;
 
-/** What happens to a window of the registry goes to the log, and what concerns the school to its monitoring. */
+/** Logs what happens to a plain window, and reports loads and failures to the school's monitoring. */
 export function listenToWindow(reporter: Reporter, window: HostWindow, name: string): void {
   const { id, page } = window;
   const reportFailure = (text: string): void => {

@@ -21,5 +21,5 @@ const menus: readonly Menu[] = [
   },
 ];
 
-/** The menu bar that an application on macOS needs to be quit and to edit texts. */
+/** Sets the menu bar. On macOS, pupils can quit the client and edit texts only with such a menu. */
 export const setMenu = (): void => host.menu.set(menus);

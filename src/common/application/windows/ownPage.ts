@@ -5,10 +5,10 @@ import { open } from './open';
 
 const tools = new WeakSet<HostWindow>();
 
-/** All windows but the tools for developers and testers, which count for nothing in what a pupil does. */
+/** Returns all windows except the tools for developers and testers. */
 export const pupilsWindows = (): HostWindow[] => host.windows.all().filter((window) => !tools.has(window));
 
-/** Opens a tool. The page draws the window's only cross: when it does not load, or crashes, the window goes. */
+/** Opens a tool. Its page draws the only close button, so the window closes if the page crashes or does not load. */
 export function showOwnPage(window: HostWindow, path: string): void {
   tools.add(window);
   window.page.once('gone', () => window.close());
@@ -18,7 +18,7 @@ export function showOwnPage(window: HostWindow, path: string): void {
   });
 }
 
-/** Hears these messages while the window is open, and from its own page alone. */
+/** Listens to these messages of the window's own page until the window closes. */
 export function hearOwnPage(window: HostWindow, heard: Record<string, (content: unknown) => void>): void {
   for (const [channel, act] of Object.entries(heard)) {
     const end = host.messages.on(channel, ({ page }, content) => page === window.page && act(content));

@@ -9,10 +9,10 @@ import { schoolHosts } from '@/config/schoolHosts';
 import type { PageOptions, PageScript } from '@/shell';
 import { isMac } from '@/utils/platform';
 
-/** Constants that rooms and their views find on their page API. */
+/** Constants on the page API of rooms and their views. */
 const roomValues = { API_VERSION, PC_STAGE_ENUM, MONITORING_MARK: MARK_POINT_TYPE_ENUM.APM, isMac };
 
-/** Bootstrap scripts by their names, each for the kind of window or view that has it, and what they find as values. */
+/** The bootstrap scripts by name, with the values that they get. Each belongs to a kind of window or view. */
 const scripts = {
   /** The home window and rooms of the first generation. */
   index: { folder: V1_PRELOAD_PATH, subFrames: true, values: { isCoreLayout } },
@@ -36,14 +36,14 @@ const scripts = {
 
 export type ScriptName = keyof typeof scripts;
 
-/** Built-in pages, whatever school the client belongs to. */
+/** The host of the built-in pages. */
 const LOCAL_HOST = 'client.invalid';
 
 const forOwnPages: readonly ScriptName[] = ['builtIn', 'clientui', 'debugPreload'];
 
 /**
- * What the pages of a window or view get of the client: the bootstrap script of that name, in built-in pages and pages
- * of the school alone. Pages without any script cannot speak to the client.
+ * Returns the page settings with the bootstrap script of that name. Only built-in pages and pages of the school run the
+ * script. Without it a page cannot speak to the client.
  */
 export function pageScripts(name: ScriptName): PageOptions {
   const kind = scripts[name];

@@ -1,8 +1,8 @@
 import type { HostPage, Sender } from '@/shell';
 
 /**
- * Frames inside pages that want to hear what is for their whole page, by their documents. Frames of other sites live in
- * processes of their own, where the page's top frame cannot pass anything on.
+ * Frames that get all messages to their page, by their documents. Frames of other sites run in processes of their own, and
+ * the top frame cannot pass messages on to them.
  */
 const listening = new WeakMap<HostPage, Map<string, Sender>>();
 
@@ -13,7 +13,7 @@ export function addFrame(sender: Sender): void {
   sender.onGone(() => frames.delete(frame.document));
 }
 
-/** To the top frame and to every frame that listens. */
+/** Sends to the top frame and to every frame that listens. */
 export function tellWholePage(page: HostPage, channel: string, ...args: unknown[]): void {
   page.send(channel, ...args);
   for (const frame of listening.get(page)?.values() ?? []) frame.reply(channel, ...args);

@@ -1,5 +1,5 @@
 import { type CloseRequest, signalContainerManager, WindowContainerManager } from '@/business/container';
-import { AISignalPlayer } from '@/business/room/airoom';
+import { AISignalPlayer } from '@/business/room/airoom/AISignalPlayer';
 import { signalPlayerManager } from '@/business/signal';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import type { PageOfRoom } from '@/common/application/windows/room/RoomMessages';

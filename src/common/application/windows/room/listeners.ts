@@ -12,7 +12,7 @@ type Reporter = Pick<MainWindow, 'monitorLog' | 'performanceTrack'>;
 
 const cpuUsage = (): string => JSON.stringify(process.cpuUsage());
 
-/** The life of a room window goes to the log, and what concerns the school to its monitoring. */
+/** Logs what happens to a room window, and reports loads, failures and crashes to the school's monitoring. */
 export function listenToRoomWindow(room: Reporter, window: HostWindow): void {
   const { id, page } = window;
   const head = `bwId:${id}`;
@@ -21,7 +21,7 @@ export function listenToRoomWindow(room: Reporter, window: HostWindow): void {
   page.on('dom-ready', () => BwLog.info(`BW页面DomReady_${head} url:${page.url()}`));
   page.on('script-error', (_script, { message }) => BwLog.info(`BW_ON_PRELOAD_ERROR  url:${page.url()}`, message));
   page.on('load-started', () => {
-    // Run during a load, the script waits for its end: every page of the room finds the number of its window.
+    // The script runs as soon as the page has loaded, so that every page of the room knows the id of its window.
     page.run(`window.bwId=${id}`).catch((error: unknown) => BwLog.debug(`bwId ${id}: ${errorJson(error)}`));
     BwLog.info(`BW页面开始加载_${head}  url:${page.url()}`);
   });

@@ -183,7 +183,7 @@ export class BrowserViewManager extends EventEmitter<ManagerEvents> {
     });
   }
 
-  /** A nested view's address tells its page who it is and to whom it belongs. */
+  /** Adds the names of a nested view and of its parent to the address, where the page reads them. */
   appendUrlArguments({ name, parentBVName, url = '', urlSearch }: ViewOptions): { url: string; search?: LoadOptions } {
     if (!parentBVName) return { url, search: urlSearch };
     const names = { __parentBVName__: parentBVName, __browserViewName__: name };
@@ -200,7 +200,7 @@ export class BrowserViewManager extends EventEmitter<ManagerEvents> {
     const { zIndex, type, url } = options;
     if (this.window.isDestroyed()) throw new Error('the window has closed');
     BvmLog.info(`创建BV:${JSON.stringify(options)},当前BVList:${this.stack.listText()}`);
-    // The class waits for an overlay.
+    // The class waits for an overlay, so its page must open fast.
     const beginsLocal = type === BrowserViewType.UIBV && !!url && !isWebAddress(url);
     const page = { ...pageScripts(scriptOf(options)), beginsLocal };
     const view = new KRVBrowserView({ window: this.window, page, zIndex, type });

@@ -29,7 +29,7 @@ export class ZIndexManager {
     return [...this.ids];
   }
 
-  /** From the bottom; -1 for an id that is not there. */
+  /** Returns the position from the bottom, or -1 if the id is not in the list. */
   queryIndexOf(id: number): number {
     return this.ids.indexOf(id);
   }
@@ -54,12 +54,12 @@ export class ZIndexManager {
     return this.getBottom() === id;
   }
 
-  /** Whom to raise, one after the other, so that this one ends below all. */
+  /** Returns the ids to raise, one after the other, so that this view ends at the bottom. */
   queryAdd2BottomAction(id: number): number[] {
     return this.ids.includes(id) ? this.without(id) : [id, ...this.ids];
   }
 
-  /** Every view that is in sight, those of other services included. */
+  /** Returns the ids of all visible views, those of other services included. */
   getBWBVID(): number[] {
     return this.window.views().map(({ page }) => page.id);
   }

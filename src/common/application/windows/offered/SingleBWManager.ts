@@ -1,9 +1,10 @@
+// Offered to other modules. The client itself never uses it.
 import { EventEmitter } from 'node:events';
 import { _isTips_ } from '@/config/testEnvironment';
 import type { HostPage, HostWindow, PageEvents, WindowEvents, WindowOptions } from '@/shell';
 import { BwmLog } from '@/logger';
-import { BrowserWindowController } from './BrowserWindowController';
-import { isWebAddress, type LoadOptions, open } from './open';
+import { BrowserWindowController } from '../BrowserWindowController';
+import { isWebAddress, type LoadOptions, open } from '../open';
 
 const windowEvents = [
   'closed',
@@ -21,7 +22,7 @@ const pageEvents = [
   'plugin-crashed',
 ] as const satisfies (keyof PageEvents)[];
 
-/** One plain window that tells by itself what happens to it and to its page, under the host's names. */
+/** One plain window, which emits the events of its window and page. */
 export class KRVBrowserWindow extends EventEmitter {
   private readonly window: HostWindow;
 
@@ -52,7 +53,7 @@ export class KRVBrowserWindow extends EventEmitter {
     return this.window.isDestroyed();
   }
 
-  /** Whether the page has loaded. */
+  /** Returns whether the page has loaded. */
   async loadURL(url: string, options?: LoadOptions): Promise<boolean> {
     try {
       await open(this.page, isWebAddress(url) ? _isTips_(url) : url, options);
@@ -89,6 +90,6 @@ export class KRVBrowserWindow extends EventEmitter {
     else this.window.maximize();
   }
 
-  /** This kind of window has none. */
+  /** Does nothing: this kind of window has no eye protection. */
   eyeMode(): void {}
 }

@@ -1,2 +1,0 @@
-export { AIRoomLecture } from './AIRoomLecture';
-export { AISignalPlayer } from './AISignalPlayer';

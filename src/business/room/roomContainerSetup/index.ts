@@ -1,2 +1,0 @@
-export { addressOf } from './containerArgs';
-export { type ReadyStatus, roomContainerManager, RoomContainerSetup } from './RoomContainerSetup';
