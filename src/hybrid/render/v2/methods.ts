@@ -49,7 +49,7 @@ export const commonMethods = {
   },
   EV2RegisterContainerConfig: { told: 'registerContainerConfig' },
   hookFinished: { told: 'hookFinished' },
-  recoverFinished: { told: 'recoverFinished' },
+  recoverFinished: { told: 'recoverFinished', send: nothing },
   EV2RealTimeClient: {
     plain: 'realTimeClient',
     send: (type, data) => ({ type, data }),

@@ -49,7 +49,7 @@ interface Shape {
 
 type Kind = 'bare' | 'signed' | 'plain' | 'empty';
 type ShapedRow = { [Name in Kind]: Readonly<Record<Name, string>> & Shape }[Kind];
-type MethodRow = ShapedRow | { readonly told: string } | { readonly own: string };
+type MethodRow = ShapedRow | ({ readonly told: string } & Pick<Shape, 'send'>) | { readonly own: string };
 
 /** Has a row for each request that pages have a method for. */
 export type MethodTable<Requests extends RequestTable> = {
@@ -104,12 +104,9 @@ export function methodsOf<Table extends Readonly<Record<string, MethodRow>>>(
   for (const [name, row] of Object.entries<MethodRow>(table)) {
     const channel = name as RequestNameV2;
     if ('own' in row) continue;
-    if ('told' in row) {
-      methods[row.told] = (argument) => void ask(channel, argument).catch(() => undefined);
-      continue;
-    }
     const { send = (first: unknown) => first } = row;
-    if ('bare' in row) methods[row.bare] = shaped(row.bare, row, () => ask(channel, ids()));
+    if ('told' in row) methods[row.told] = (...given) => void ask(channel, send(...given)).catch(() => undefined);
+    else if ('bare' in row) methods[row.bare] = shaped(row.bare, row, () => ask(channel, ids()));
     else if ('empty' in row) methods[row.empty] = shaped(row.empty, row, () => ask(channel));
     else if ('plain' in row) methods[row.plain] = shaped(row.plain, row, (...given) => ask(channel, send(...given)));
     else {
