@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-// The waits that are too long for a road. This document's video element loads nothing and raises what it is told to.
+// Covers waits that are too long for a road. The video element here loads nothing, and raises events on demand.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { StreamPlayer } from './StreamPlayer';
 
@@ -41,7 +41,7 @@ test('standing still for long is an interruption, whatever the element says of i
   raise('loadedmetadata', 'canplay', 'playing');
   vi.advanceTimersByTime(10_000);
   expect([heard, player.getStatus()]).toEqual([['onPrepared', 'onInterrupted'], 3]);
-  // What pages do about it.
+  // Pages react to it in this way.
   player.seekTo(1, 0);
   vi.advanceTimersByTime(10_000);
   expect(heard.slice(2)).toEqual(['onInterrupted']);

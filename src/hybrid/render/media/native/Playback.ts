@@ -4,22 +4,22 @@ import { type PlayerEvents, PlayerFault, PlayerStatus } from './define';
 import { Pieces } from './Pieces';
 import type { PlayerRender } from './render';
 
-/** An address that has not answered by then has failed, the last one at least. */
+/** How long the last address may take to answer. */
 const OPEN_MS = 20_000;
-/** A stream that should play and stands still for so long is interrupted. */
+/** How long a stream may stand still before it counts as interrupted, and how long any other address may take. */
 const STALL_MS = 10_000;
-/** So often a page that is out of sight looks for its first picture. */
+/** How often a hidden page looks for its first picture. */
 const LOOK_MS = 20;
-/** Seconds. The element tells its time so often; what is damaged is left by then. */
+/** Seconds between two reports of the element's time. Damage is passed over that much earlier. */
 const TICK = 0.25;
-/** Seconds. A browser gives up so long before the damage that it has come upon. */
+/** Seconds. How long before a damaged place the browser may already give up. */
 const AHEAD = 1;
 
 export interface Stream {
   /** Addresses or paths of the same stream, in the order in which they are tried. */
   addresses: readonly string[];
   start: number;
-  /** Milliseconds between reports of the position; none without it. */
+  /** Milliseconds between reports of the position. Without it there are none. */
   reportEvery?: number;
 }
 
@@ -32,20 +32,22 @@ export interface Sound {
 
 type Tell = <Name extends keyof PlayerEvents>(name: Name, ...args: PlayerEvents[Name]) => void;
 
-/** One stream from its opening to its release, in a video element that is on no page unless somebody puts it there. */
+/** One stream, from opening to release. Its video element is not part of a page unless somebody adds it. */
 export class Playback {
   status: PlayerStatus = PlayerStatus.PREPARING;
-  /** As first told: pages compare the position with it, and the browser corrects its own on the way. 0 when live. */
+  /**
+   * The duration as first reported, since pages compare positions with it and the browser corrects its own. 0 if live.
+   */
   duration = 0;
 
   readonly video = document.createElement('video');
   private readonly listening = new AbortController();
   private tried = 0;
-  /** Where to go once the address in use is open; nothing while it is. */
+  /** The position to go to when the address has been opened. Nothing while it is open. */
   private start?: number;
-  /** Of a kept lesson. */
+  /** The segments of a kept lesson. */
   private pieces?: Pieces;
-  /** Where and when a kept lesson has broken off, until it plays again. */
+  /** Where and when a kept lesson has stopped, until it plays again. */
   private lost?: { position: number; since: number };
   private isPrepared = false;
   private hasDrawn = false;
@@ -57,7 +59,7 @@ export class Playback {
 
   constructor(
     private readonly stream: Stream,
-    /** Without it nothing is done for each picture, and none is the first. */
+    /** Draws each picture. Without it the first picture is not reported either. */
     private readonly render: PlayerRender | undefined,
     private readonly tell: Tell,
   ) {}
@@ -85,14 +87,14 @@ export class Playback {
     for (const [name, handler] of Object.entries(handlers)) {
       video.addEventListener(name, handler, { signal: this.listening.signal });
     }
-    // Otherwise a picture of another origin makes the canvases unreadable to their page.
+    // Without this, pages could not read canvases that show pictures of another origin.
     video.crossOrigin = 'anonymous';
     if (stream.reportEvery) this.reporter = window.setInterval(() => this.report(), stream.reportEvery);
     this.load(stream.start);
   }
 
   setSound(sound: Sound): void {
-    // Each new address begins at the default rate.
+    // The element resets its rate to the default for each new address.
     Object.assign(this.video, sound, { defaultPlaybackRate: sound.playbackRate });
   }
 
@@ -106,7 +108,7 @@ export class Playback {
     if (this.status !== PlayerStatus.PAUSED) return;
     this.status = this.isPrepared ? PlayerStatus.PLAYING : PlayerStatus.PREPARING;
     if (this.start !== undefined) return;
-    // Played at its end, the element would begin again.
+    // At its end, `play` would start the element from the beginning.
     if (this.video.ended) this.ended();
     else this.play();
   }
@@ -120,7 +122,7 @@ export class Playback {
     else this.start = target;
   }
 
-  /** Gives the decoder back. The canvases keep their last picture. */
+  /** Frees the decoder. The canvases keep their last picture. */
   release(): void {
     this.listening.abort();
     clearTimeout(this.watchdog);
@@ -138,7 +140,7 @@ export class Playback {
   private load(start: number): void {
     this.start = start;
     const address = localAddress(this.stream.addresses[this.tried++] || '');
-    // Where another one is left, nobody waits for long.
+    // An address gets less time if another one is left.
     const isLast = this.tried >= this.stream.addresses.length && !this.lost;
     this.watch(isLast ? OPEN_MS : STALL_MS, () => this.failed(PlayerFault.TIMEOUT, 'no answer'));
     this.pieces = undefined;
@@ -154,7 +156,7 @@ export class Playback {
     this.use(address);
   }
 
-  /** The element raises the error of an empty address like any other: later. */
+  /** An empty address fails later, like any other that cannot be played. */
   private use(address: string): void {
     this.video.src = address;
     loadEvenUnseen(this.video);
@@ -175,7 +177,7 @@ export class Playback {
   }
 
   private play(): void {
-    // It is refused when a pause overtakes it, and with an error that has its own event.
+    // This rejects if a pause comes first, or with an error that also has its own event.
     this.video.play().catch(() => undefined);
     this.watchProgress();
   }
@@ -186,7 +188,7 @@ export class Playback {
     if (isPassed) this.tell('onDamaged');
     this.video.currentTime = isPassed ? damage.to : seconds;
     this.watchProgress();
-    // A live stream cannot be moved, and the element says nothing of it.
+    // A live stream cannot seek, and the element does not report that.
     queueMicrotask(() => this.arrived());
   }
 
@@ -204,14 +206,14 @@ export class Playback {
     this.ended();
   }
 
-  /** By the position: the element calls itself playing while it waits for the first segments of a playlist. */
+  /** Uses the position, since the element says that it plays while it waits for a playlist's first segments. */
   private watchProgress(): void {
     if (this.start !== undefined) return;
     const { currentTime } = this.video;
     this.watch(STALL_MS, () => {
       const standsStill = this.status === PlayerStatus.PLAYING && this.video.currentTime === currentTime;
       if (!standsStill) return;
-      // There is no network that could bring the rest of a kept lesson later.
+      // The rest of a kept lesson cannot come later: no network is involved.
       if (this.pieces) this.failed(PlayerFault.TIMEOUT, 'no data');
       else this.tell('onInterrupted', PlayerFault.TIMEOUT, 'no data');
     });
@@ -234,7 +236,7 @@ export class Playback {
     this.tell('onFirstVideo');
   }
 
-  /** A page that is out of sight is told of no frames, yet waits for its first. Before any has played there is none. */
+  /** The browser reports no frames to hidden pages, but they wait for the first one. There is none before it plays. */
   private drawUnseen(): void {
     const { played, videoWidth } = this.video;
     if (!this.render || this.hasDrawn || this.isReleased || videoWidth === 0) return;
@@ -260,14 +262,14 @@ export class Playback {
     this.tell('onCompleted');
   }
 
-  /** Goes on with the next address, from the present position. False when there is none. */
+  /** Continues with the next address from the current position. Returns false if there is none. */
   tryNext(): boolean {
     const isLeft = this.tried < this.stream.addresses.length;
     if (isLeft) this.load(this.position);
     return isLeft;
   }
 
-  /** A kept lesson breaks off at damage that the client has not seen. It plays behind that, or nowhere nearby. */
+  /** Continues a kept lesson behind damage that the client had not found, if it plays anywhere nearby. */
   private tryBehind(): boolean {
     const next = this.isPrepared ? this.pieces?.after(this.position + AHEAD) : undefined;
     if (next === undefined) return false;
