@@ -1,7 +1,7 @@
 // What a module with hooks gets of the client.
 import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { apmTool } from '@/common/monitor';
-import { ApmSwitchMatch } from '@/common/network';
+import { ApmSwitchMatch } from '@/common/network/switches/apmSwitchMatch';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { localData, LocalDataKey, memoryData, MemoryKey } from '@/data';
 import { commonData } from '@/data/commonData';

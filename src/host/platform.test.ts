@@ -1,7 +1,7 @@
 import { readFile, rm } from 'node:fs/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { DEV_PPAPI_PATH, PPAPI_FILE, pluginList } from '@/common/application/app-commandline';
-import { requestFactory } from '@/common/network';
+import { requestFactory } from '@/common/network/simple/requestFactory';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { appState } from '@/data/appState';
 import { localData } from '@/data/localData';

@@ -2,7 +2,7 @@ import { AppManager } from '@/business/app-manager';
 import { getThemeFileById, getThemePath } from '@/business/download/themeLookup';
 import { classFlow } from '@/business/room/baseRoomController/classFlow';
 import { pageApi } from '@/common/application/pageApi';
-import { doubleCloud } from '@/common/network';
+import { doubleCloud } from '@/common/network/cloudRules/store';
 import { lessonLookups } from '@/data/commonData';
 import { serveHomePage } from '@/hybrid/main/v1/homePageServices';
 import { appLoadFail, ipcInit } from '@/hybrid/main/v1/ipcindex';

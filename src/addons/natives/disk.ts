@@ -1,9 +1,10 @@
+// Free disk space. Every figure that the client shows or checks comes from here.
 import { statfsSync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
 
 const MB = 1024 ** 2;
 
-/** Free megabytes where a path lies or would lie. The only look-up of free space. */
+/** Returns the free megabytes of the disk on which a path lies, or would lie. */
 export function freeMegabytes(path: string): number {
   for (let place = resolve(path); ; place = dirname(place)) {
     try {
@@ -21,8 +22,8 @@ export type DiskList = Record<string, { available: number }>;
 const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`);
 
 /**
- * The disks by their roots: "C:\" and so on, "mac", or "/". One without a medium is not in the list. Name those of Windows
- * that matter: a network drive that is out of reach holds the client up.
+ * Lists the disks by their roots: "C:\" and so on, "mac", or "/". Drives without a medium are left out. On Windows, name the
+ * drives that you need: a network drive that cannot be reached makes the client wait.
  */
 export function getDiskList(wanted: readonly string[] = letters): DiskList {
   if (process.platform !== 'win32') {
@@ -38,4 +39,14 @@ export function getDiskList(wanted: readonly string[] = letters): DiskList {
       }
     }),
   );
+}
+
+/**
+ * Returns the free megabytes at a path that a page names. On Windows, the path must begin like "C:\\"; any other has 0.
+ */
+export function freeSpaceAt(path: string, system = process.platform, disks = getDiskList): number {
+  if (system === 'darwin') return disks().mac?.available ?? 0;
+  if (system !== 'win32') return freeMegabytes(path);
+  const drive = `${path.split(':\\', 1)[0].toUpperCase()}:\\`;
+  return disks([drive])[drive]?.available ?? 0;
 }

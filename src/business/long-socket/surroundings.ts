@@ -1,5 +1,5 @@
 // Everything by which the client reaches the world. Tests hand in their own.
-import { request } from '@/common/network/request';
+import { request } from '@/common/network/request/request';
 import { type BaseRegedit, baseRegedit } from '@/common/system/os/regedit';
 import { localData } from '@/data';
 import type { LocalData } from '@/data/localData';

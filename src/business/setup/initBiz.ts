@@ -1,7 +1,7 @@
 import { childProcess } from '@/common/application/child-process';
 import { LocalLoadManager } from '@/common/localLoadManager';
 import { apmTool } from '@/common/monitor';
-import { ApmSwitchMatch } from '@/common/network';
+import { ApmSwitchMatch } from '@/common/network/switches/apmSwitchMatch';
 import { systemInfoV2 } from '@/common/system/os/sysInfo';
 import { host } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';

@@ -1,8 +1,8 @@
 import crashReport from '@/common/application/crash-report';
 import { mark, pointName, timePhase } from '@/common/application/marks';
 import { apmTool, ProcessInfo, UpLoad } from '@/common/monitor';
-import { doubleCloud } from '@/common/network';
-import sessionBase from '@/common/network/intercept';
+import { doubleCloud } from '@/common/network/cloudRules/store';
+import { sessionBase } from '@/common/network/intercept/sessionBase';
 import { CrashQueryService } from '@/common/system/crash';
 import { switchTest } from '@/common/system/help/switchTest';
 import { systemHelper } from '@/common/system/os/systemHelper';

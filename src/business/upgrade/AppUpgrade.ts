@@ -2,7 +2,7 @@
 import { basename, dirname } from 'node:path';
 import { download } from '@/business/download/common-down/sessionDownload';
 import { Tracing } from '@/common/monitor';
-import { httpBase } from '@/common/network/simple';
+import { httpBase } from '@/common/network/simple/httpBase';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { requestFactory } from '@/common/network/simple';
+import { requestFactory } from '@/common/network/simple/requestFactory';
 import { checkForUpdateMac } from './macFeed';
 
 test.for([

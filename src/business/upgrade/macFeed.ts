@@ -1,6 +1,6 @@
 // On macOS an upgrade names a feed, and the feed names the file.
 import { parse } from 'yaml';
-import { requestFactory } from '@/common/network/simple';
+import { requestFactory } from '@/common/network/simple/requestFactory';
 import { modifyUpdateConfig } from './updateFeed';
 import { AppUpdateLog } from '@/logger';
 

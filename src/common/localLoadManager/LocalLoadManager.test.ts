@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, it, vi } from 'vitest';
 import { GRAY_SWITCH_KEYS } from '@/config';
-import { ApmSwitchMatch } from '@/common/network';
+import { ApmSwitchMatch } from '@/common/network/switches/apmSwitchMatch';
 import { LocalLoadManager } from './LocalLoadManager';
 import { PreloadHelper } from './PreloadHelper';
 

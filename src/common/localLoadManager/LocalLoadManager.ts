@@ -6,7 +6,7 @@ import { findFile } from '@/service/localServer';
 import { isObject, print } from '@/utils';
 import type { ModuleRoutes, PrefixRecord } from '@/utils/preload';
 import { apmTool } from '../monitor';
-import { ApmSwitchMatch } from '../network/switches';
+import { ApmSwitchMatch } from '../network/switches/apmSwitchMatch';
 import { parseModuleAddress } from './moduleAddress';
 import { TALVIK_APPID } from './moduleService';
 import { type LocalModule, PreloadHelper } from './PreloadHelper';

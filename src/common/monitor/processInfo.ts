@@ -2,7 +2,7 @@
 import { GRAY_SWITCH_KEYS } from '@/config';
 import { SystemInfoLog } from '@/logger';
 import { timerMs } from '@/utils/timer';
-import { ApmSwitchMatch } from '../network';
+import { ApmSwitchMatch } from '../network/switches/apmSwitchMatch';
 import { type ProcessSample, systemHelper } from '../system/os/systemHelper';
 import { logMemory, repeatMemoryLine, megabytes } from '../system/os/usage';
 import { apmTool } from './apmTool';

@@ -15,19 +15,16 @@ import type { Answer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { secrets, secretsBelow, secretsIn, secretsInRequest } from '@test/support/secrets';
 import { cookieStore, enrol } from '@test/support/units';
-import {
-  ApmSwitchMatch,
-  doubleCloud,
-  getCookies,
-  httpBase,
-  netRequest,
-  request,
-  requestFactory,
-  sessionCookies,
-  statlog,
-  uploadFileToServer,
-  urlLibRequest,
-} from './index';
+import { ApmSwitchMatch } from './switches/apmSwitchMatch';
+import { doubleCloud } from './cloudRules/store';
+import { getCookies, sessionCookies } from './session/sessionCookies';
+import { httpBase } from './simple/httpBase';
+import { netRequest } from './simple/netRequest';
+import { request } from './request/request';
+import { requestFactory } from './simple/requestFactory';
+import { statlog } from './statlog';
+import { uploadFileToServer } from './session/uploadFileToServer';
+import { urlLibRequest } from './simple/urlLibRequest';
 
 const school = await enrol(await startSchool());
 const browser = cookieStore();

@@ -1,6 +1,7 @@
 import os from 'node:os';
 import { join } from 'node:path';
-import { fileUtils, soundDeviceIds } from '@/addons';
+import { fileUtils } from '@/addons';
+import { soundDeviceIds } from '@/addons/natives/defaultDevices';
 import { STREAM_MEDIA } from '@/apis';
 import { isOn } from '@/common/application/flags';
 import { mediaLogPath, watchPlayerPage } from '@/common/application/playerCrashLog';

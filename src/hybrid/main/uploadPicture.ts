@@ -1,6 +1,6 @@
 import FormData from 'form-data';
-import { urlLibRequest } from '@/common/network';
-import { loginCookieFor } from '@/common/network/loginCookie';
+import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
+import { loginCookieFor } from '@/common/network/toSchool';
 import { apiInfo } from '@/common/network/simple/apiInfo';
 import { appendFile, multipart } from '@/common/network/transport/multipart';
 import { studentAppConfig } from '@/config/studentAppConfig';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { writeRules } from '@/common/network/cloudRules/ruleList';
-import { request } from '@/common/network/request';
+import { request } from '@/common/network/request/request';
 import { memoryData, MemoryKey } from '@/data';
 import { dateFormat } from '@/utils';
 import type { Answer } from '@school/answers';

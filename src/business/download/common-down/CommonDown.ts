@@ -1,14 +1,17 @@
+// Downloads that pages ask for by their folders.
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { decompress } from '@/common/system/file';
 import { inOwnFolders } from '@/common/system/file/pagePaths';
 import { CommonDownloadLog } from '@/logger';
+import { download } from './singleFile';
 
 interface GeneralFile {
-  /** Its text. */
+  /** The text of the file. */
   file: string;
-  /** Its folder. */
+  /** The folder of the file. */
   url: string;
-  /** Its name. */
+  /** The name of the file. */
   fileKey: string;
 }
 
@@ -26,7 +29,7 @@ export const CommonDown = {
     return entries.filter((entry) => entry.isFile() && entry.name.indexOf('.json') > 0).map(({ name }) => name);
   },
 
-  /** Calls back once. A missing folder has no files; one that is refused or unreadable is an error besides. */
+  /** Calls back once. A missing folder counts as empty; a folder that is refused or cannot be read is an error. */
   async generalGetFile({ path }: { path: string }, callback: (answer: GeneralAnswer) => void): Promise<void> {
     const answer: GeneralAnswer = { errNo: 0, errMsg: '', event: 'finish', file: [] };
     try {
@@ -42,3 +45,29 @@ export const CommonDown = {
     callback(answer);
   },
 };
+
+export interface DownloadFileConfig {
+  url: string;
+  /** The folder for the archive. */
+  tempDirectory: string;
+  /** The archive's name without ".zip". */
+  filename: string;
+  /** The folder for the archive's content, which loses its top folder. */
+  directory: string;
+}
+
+type Outcome = { status: 0; data: string } | { status: 1; errmsg: string; data: '' };
+
+/** Fetches a zip archive for a page and unpacks it. Never fails: the outcome has the error. */
+export async function downloadFile(config: DownloadFileConfig): Promise<Outcome> {
+  try {
+    const [directory, target] = [inOwnFolders(config.tempDirectory), inOwnFolders(config.directory)];
+    const { path } = await download(config.url, { directory, filename: `${config.filename}.zip`, override: true });
+    await decompress(path, target, { ignoreBase: true });
+    return { status: 0, data: config.directory };
+  } catch (error) {
+    const errmsg = (error as Error).message;
+    CommonDownloadLog.error('downloadFile', errmsg);
+    return { status: 1, errmsg, data: '' };
+  }
+}

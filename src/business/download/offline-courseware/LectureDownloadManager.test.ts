@@ -16,7 +16,7 @@ import { noteInstaller } from '@/business/upgrade/installer';
 import { apmTool } from '@/common/monitor';
 import { pack } from '@/common/system/archive';
 import type { PageBus } from '@/common/system/file-manager';
-import { getOfflineNormalPath, getOfflineVideoPath, offlineRoot } from '@/common/system/file-manager/lessonFolders';
+import { getOfflineNormalPath, getOfflineVideoPath, offlineRoot } from '@/common/system/file-manager/folders';
 import { removeOffLineLectureFiles, storedLesson } from '@/common/system/file-manager/lessons';
 import { APP_USER_LOCAL_TEMP_PATH as temp } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';

@@ -1,7 +1,7 @@
 import { once } from 'lodash-es';
 import { isPagesInstaller } from '@/business/upgrade/installer';
 import type { PageBus } from '@/common/system/file-manager';
-import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
+import { getOfflineVideoPath } from '@/common/system/file-manager/folders';
 import { isInReach, isOnOwnDisk } from '@/common/system/file-manager/reach';
 import { APP_GLOBAL_EVENTS, OFFLINE_EVENT } from '@/config/businessConfig';
 import {
@@ -21,8 +21,7 @@ import { LessonStates } from './LessonStates';
 import { reportMetric } from './metric';
 import { justDownloadNormal, justDownloadNotes } from './plainFiles';
 import { prepareOfflineRoot } from './prepare';
-import { dropReplacedRecording } from './replacedRecording';
-import { RoomsDownloader, roomsOfTask } from './RoomsDownloader';
+import { dropReplacedRecording, RoomsDownloader, roomsOfTask } from './RoomsDownloader';
 import type { JobCallback, JobEvent, LectureDownloadTask, NotesRequest } from './types';
 
 const CHANNEL = IpcMainHandleChannel.IpcLectureDownloadChannel;

@@ -1,7 +1,7 @@
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isEmpty, random, throttle } from 'lodash-es';
-import { makeVideoPathByData } from '@/common/system/file-manager/lessonFolders';
+import { makeVideoPathByData } from '@/common/system/file-manager/folders';
 import { inspectTree } from '@/common/system/file/fs2';
 import { flushFolder, writeWhole } from '@/utils/writeWhole';
 import { ILectureDownloadCodeNo as Code, LectureDownloadType } from '@/config/records/offlineLecture';

@@ -1,5 +1,5 @@
 import { omit, throttle } from 'lodash-es';
-import { namesLesson } from '@/common/system/file-manager/lessonFolders';
+import { namesLesson } from '@/common/system/file-manager/folders';
 import { cacheOfflineData2LocalData, type OfflineLesson, storedLesson } from '@/common/system/file-manager/lessons';
 import { ILectureDownloadListStatus as Status } from '@/config/records/offlineLecture';
 import type { Extent, LectureDownloadTask } from './types';

@@ -1,3 +1,7 @@
+import { remove } from '@/common/system/file/entries';
+import { makeVideoPathByData } from '@/common/system/file-manager/folders';
+import { storedLesson } from '@/common/system/file-manager/lessons';
+import { OfflineLog } from '@/logger';
 import { LectureDownloader } from './LectureDownloader';
 import type { Extent, JobCallback, JobEvent, LectureDownloadTask } from './types';
 
@@ -76,4 +80,25 @@ export class RoomsDownloader {
     const current = this.present + progress.current;
     return { ...progress, current, total: this.rooms.reduce((sum, room) => sum + sizeOf(room), 0) };
   }
+}
+
+/** The school's answers name different hosts and queries for the same file. */
+const pathOf = (url = ''): string => (URL.canParse(url) ? new URL(url).pathname : url);
+
+/** Returns the paths of all playlists of a lesson. */
+function recordingOf(task: Pick<LectureDownloadTask, 'url' | 'extInfo'>): string {
+  const rooms = roomsOfTask(task).map(({ url }) => url);
+  return (rooms.length > 0 ? rooms : [task.url]).map(pathOf).join();
+}
+
+/**
+ * Removes what has been loaded of a recording that the school has replaced since, because the segments of both may have the
+ * same names. At this point the stored record still has the old address, so a client that ends in between notices it again.
+ */
+export async function dropReplacedRecording(task: LectureDownloadTask): Promise<void> {
+  const { id, extInfo } = task;
+  const stored = storedLesson(extInfo?.uid, id);
+  if (!stored || recordingOf(stored) === recordingOf(task)) return;
+  OfflineLog.info('the recording was replaced, the lesson begins anew', id, recordingOf(stored), recordingOf(task));
+  await remove(makeVideoPathByData(extInfo?.uid, id));
 }

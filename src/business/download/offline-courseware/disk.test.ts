@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, w
 import { dirname, join } from 'node:path';
 import { mapValues } from 'lodash-es';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
-import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
+import { getOfflineVideoPath } from '@/common/system/file-manager/folders';
 import { getOfflineDataFromLocalData, removeOffLineLectureFiles } from '@/common/system/file-manager/lessons';
 import { listedLessons } from '@/common/system/file-manager/reach';
 import { baseRegedit, DivoDadevivSetting } from '@/common/system/os/regedit';

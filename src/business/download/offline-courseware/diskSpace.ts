@@ -1,5 +1,5 @@
-import { freeMegabytes } from '@/addons';
-import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
+import { freeMegabytes } from '@/addons/natives/disk';
+import { getOfflineVideoPath } from '@/common/system/file-manager/folders';
 import { ILectureDownloadCodeNo as Code } from '@/config/records/offlineLecture';
 import { OfflineLog } from '@/logger';
 import type { LectureDownloadTask } from './types';

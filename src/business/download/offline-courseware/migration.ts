@@ -1,7 +1,7 @@
 // Takes over the lessons of the older client: one folder each, described by its file "prop".
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { makeVideoPathByData, namesLesson } from '@/common/system/file-manager/lessonFolders';
+import { makeVideoPathByData, namesLesson } from '@/common/system/file-manager/folders';
 import { cacheOfflineData2LocalData, type OfflineLesson } from '@/common/system/file-manager/lessons';
 import { exists } from '@/common/system/file/fs2';
 import { copyEntry, remove } from '@/common/system/file/entries';

@@ -3,7 +3,7 @@
 import { basename, dirname } from 'node:path';
 import { checkSignature, isPagesInstaller } from '@/business/upgrade/installer';
 import { ILectureDownloadCodeNo as Code } from '@/config/records/offlineLecture';
-import { getOfflineNormalPath } from '@/common/system/file-manager/lessonFolders';
+import { getOfflineNormalPath } from '@/common/system/file-manager/folders';
 import { exists } from '@/common/system/file/fs2';
 import { OfflineLog } from '@/logger';
 import { host } from '@/shell';

@@ -2,7 +2,7 @@
 import { lstatSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
+import { getOfflineVideoPath } from '@/common/system/file-manager/folders';
 import { allLessons, recordedFolder } from '@/common/system/file-manager/lessons';
 import { runtimeConfig } from '@/config';
 import { APP_TEMP_PATH, APP_USER_LOCAL_TEMP_PATH } from '@/config/paths';

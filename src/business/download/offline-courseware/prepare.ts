@@ -1,10 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { transferOldPath } from '@/common/system/file-manager/helper';
-import {
-  getOfflineNormalPath,
-  getOfflineNotesPath,
-  getOfflineVideoPath,
-} from '@/common/system/file-manager/lessonFolders';
+import { getOfflineNormalPath, getOfflineNotesPath, getOfflineVideoPath } from '@/common/system/file-manager/folders';
 import { isAway } from '@/common/system/file-manager/reach';
 import { memoryData, MemoryKey } from '@/data';
 import { OfflineLog } from '@/logger';

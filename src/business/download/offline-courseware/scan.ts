@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { mapValues, memoize, omitBy } from 'lodash-es';
-import { getOfflineVideoPath, parseVideoPath } from '@/common/system/file-manager/lessonFolders';
+import { getOfflineVideoPath, parseVideoPath } from '@/common/system/file-manager/folders';
 import {
   changeLessons,
   getOfflineDataFromLocalData,

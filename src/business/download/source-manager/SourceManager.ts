@@ -1,5 +1,5 @@
 import { dirname, join } from 'node:path';
-import { freeMegabytes } from '@/addons';
+import { freeMegabytes } from '@/addons/natives/disk';
 import { discard } from '@/common/system/archive';
 import { APP_USER_LOCAL_TEMP_PATH } from '@/config/paths';
 import {

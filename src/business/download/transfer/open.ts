@@ -1,6 +1,6 @@
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
 import { securely } from '@/config';
-import { loginCookieFor } from '@/common/network/loginCookie';
+import { loginCookieFor } from '@/common/network/toSchool';
 import { isRedirect } from '@/common/network/request/request';
 import { exchange } from '@/common/network/transport/exchange';
 

@@ -1,13 +1,15 @@
 // Every file that the client downloads comes this way.
+import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename, join, parse } from 'node:path';
+import { unescape } from 'node:querystring';
 import { decodedBody } from '@/common/network/transport/decode';
 import { isBlank } from '@/common/system/file/guard';
 import { DownloadLog } from '@/logger';
+import { diskName } from '@/shell/system/disk';
 import { isPlainName } from '@/utils/preload';
 import { asTransferError, TransferError } from './errors';
 import { freeMemoryOf } from './freeMemory';
-import { freePath, nameFromAnswer } from './names';
 import { open } from './open';
 import { PartialFile } from './PartialFile';
 import { Meter, type TransferProgress } from './progress';
@@ -46,6 +48,29 @@ export interface Transferred {
   totalSize: number;
   onDiskSize: number;
   downloadedSize: number;
+}
+
+/** Returns the path, or "name (1).ext" and so on when there is a file already. */
+function freePath(path: string): string {
+  const { dir, name, ext } = parse(path);
+  let free = path;
+  for (let number = 1; existsSync(free); number++) free = join(dir, `${name} (${number})${ext}`);
+  return free;
+}
+
+function nameInHeader(disposition: string): string {
+  const encoded = /filename\*\s*=\s*utf-8'[^']*'([^;]+)/i.exec(disposition);
+  if (encoded) return unescape(encoded[1].trim());
+  const [, quoted, bare = ''] = /filename\s*=\s*(?:"([^"]*)"|([^;]+))/i.exec(disposition) ?? [];
+  // Node reads the bytes of a header as Latin-1.
+  return Buffer.from(quoted ?? bare.trim(), 'latin1').toString();
+}
+
+/** Returns the server's name for the file, or else the name in the address. Neither can name a folder. */
+function nameFromAnswer(url: URL, disposition = ''): string {
+  const names = [nameInHeader(disposition), unescape(url.pathname)].map((name) => name.split(/[/\\]/).at(-1)!);
+  const given = names.filter((name) => !/^[. ]*$/.test(name));
+  return given.map(diskName).find(isPlainName) ?? 'download';
 }
 
 async function fetchInto(

@@ -1,6 +1,6 @@
 import FormData from 'form-data';
 import { LCS_MARK_UPLOAD_SERVER } from '@/apis';
-import { request } from '@/common/network/request';
+import { request } from '@/common/network/request/request';
 import { SocketMarkPointLog as log } from '@/logger';
 import type { Fields } from '../declare';
 import { reasonOf } from '../log';

@@ -1,7 +1,7 @@
 import { getMainWindow } from '@/business/BaseLaunchService/window';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { UpLoad } from '@/common/monitor';
-import { doubleCloud } from '@/common/network';
+import { doubleCloud } from '@/common/network/cloudRules/store';
 import { memoryData } from '@/data/memoryData';
 import { ExitRoomCloseType, ExitRoomType } from '@/enum/common';
 import { MemoryKey } from '@/enum/storeKeys';

@@ -1,7 +1,8 @@
 import { homeStorage } from '@/business/BaseLaunchService/homeStorage';
 import { AppUpgrade } from '@/business/upgrade/AppUpgrade';
 import { apmTool } from '@/common/monitor';
-import { ApmSwitchMatch, doubleCloud } from '@/common/network';
+import { ApmSwitchMatch } from '@/common/network/switches/apmSwitchMatch';
+import { doubleCloud } from '@/common/network/cloudRules/store';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { appState } from '@/data/appState';
 import { localData } from '@/data/localData';

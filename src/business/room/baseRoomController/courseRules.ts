@@ -1,4 +1,4 @@
-import { doubleCloud } from '@/common/network';
+import { doubleCloud } from '@/common/network/cloudRules/store';
 import { EV2AppInitLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { sleep } from '@/utils/timer';

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest';
-import { checkHost, replaceDomain } from './address';
-import { DoubleCloudCore, doubleCloudCore } from './core';
+import { checkHost, replaceDomain, DoubleCloudCore, doubleCloudCore } from './core';
 import { type RuleEntry, type RuleGroup, writeRules } from './ruleList';
 
 const coreOf = (rules: unknown) => new DoubleCloudCore(() => JSON.stringify(rules));

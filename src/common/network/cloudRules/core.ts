@@ -1,10 +1,33 @@
 import { DoubleCloudLog } from '@/logger';
 import { getDomain } from '@/utils';
-import { checkHost, replaceDomain } from './address';
 import { RuleIndex } from './ruleIndex';
 import { readRuleText, type RuleEntry, type RuleGroup } from './ruleList';
 
-/** Path and query as far as rules look at them: an address inside the query takes no part. */
+/**
+ * Returns the parsed address, with one slash at the beginning of its path where there were two. Returns nothing for an empty
+ * address, and throws for one that cannot be parsed.
+ */
+export function checkHost(url: string): string | undefined {
+  if (!url) {
+    DoubleCloudLog.info('checkHost 地址为空');
+    return undefined;
+  }
+  const { href, origin, pathname, search, hash } = new URL(url);
+  if (!/^https?:/.test(url)) return href;
+  return origin + pathname.replace(/^\/\//, '/') + search + hash;
+}
+
+/** Returns whether an address has a second "//" behind that of its scheme. */
+export const hasDoubledSlash = (url: string): boolean => url.includes('http') && url.split('//').length > 2;
+
+/** Returns the address on another host. */
+export function replaceDomain(url: string, domain: string): string {
+  const host = getDomain(url);
+  const at = host ? url.indexOf(host, url.indexOf('//') + 2) : -1;
+  return (at < 0 ? url : url.slice(0, at) + domain.trim() + url.slice(at + host.length)).trim();
+}
+
+/** Returns the path and query that rules look at. They end where the query contains another address. */
 function pathOf(url: string): string {
   const part = url.split('//', 2)[1];
   if (part === undefined) throw new Error(`no host in ${url}`);

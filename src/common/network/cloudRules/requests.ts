@@ -3,7 +3,7 @@ import { localData, LocalDataKey } from '@/data';
 import { CourseStatus } from '@/enum';
 import { getSearchParams } from '@/utils';
 import { print } from '@/utils/print';
-import { TEST_DOMAIN } from '../hosts';
+import { TEST_DOMAIN } from '../simple/apiInfo';
 
 /** The test environment has its rule service beside the app host: "www-7.school" and "tevconf-7.school". */
 function serviceHost(appHost: string): string {

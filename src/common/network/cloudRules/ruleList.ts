@@ -1,22 +1,23 @@
+import { serviceHosts } from '@/config';
 import { localData, memoryData } from '@/data';
 import { CloudRulesKey } from '@/enum';
 
 /** Which host serves the paths that begin with one of the patterns. */
 export interface RuleEntry {
-  /** Host, with its port if it has one of its own. */
+  /** The host, with a port if it is not the usual one. */
   domain: string;
   patterns: string[];
   /** The entry "stream" names the host of the live signals. */
   name?: string;
 }
 
-/** Rules as one answer of the rule service brought them; its other members are kept. */
+/** The rules of one answer of the rule service, with whatever else the answer held. */
 export interface RuleGroup {
   cfg?: RuleEntry[];
   [other: string]: unknown;
 }
 
-/** The stored groups as text. Pages and the live channel read the same text. */
+/** Returns the stored groups as text. Pages and the live channel read the same text. */
 export function readRuleText(): string | undefined {
   const text = memoryData.get(CloudRulesKey.CloudRules) || localData.get(CloudRulesKey.CloudRules);
   return typeof text === 'string' ? text : undefined;
@@ -32,3 +33,11 @@ export function writeRules(groups: RuleGroup[]): void {
   memoryData.set(CloudRulesKey.CloudRules, text);
   localData.set(CloudRulesKey.CloudRules, text);
 }
+
+/** The built-in rules. They come after those that the school has sent. */
+export const getLocalRules = (): RuleGroup => ({
+  cfg: [
+    { domain: serviceHosts.teaching, patterns: ['/frontcourse/', '/liveme/', '/pellamui/', '/liveui/'] },
+    { domain: serviceHosts.teaching, patterns: ['/stucenter/', '/discovery/', '/goods/', '/homepage/'] },
+  ],
+});

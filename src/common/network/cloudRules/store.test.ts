@@ -7,9 +7,8 @@ import type { CloudRulesTmpKey } from '@/enum';
 import type { Answer, Answerer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { enrol } from '@test/support/units';
-import { getLocalRules } from './builtIn';
+import { getLocalRules, type RuleEntry, type RuleGroup } from './ruleList';
 import { getRequestURL } from './requests';
-import type { RuleEntry, RuleGroup } from './ruleList';
 import { RulesFile } from './rulesFile';
 import { DoubleCloudRules } from './store';
 

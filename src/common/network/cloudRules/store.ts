@@ -4,9 +4,8 @@ import { APPInitLog, DoubleCloudLog } from '@/logger';
 import { isArray, isObject } from '@/utils';
 import { messageOf } from '@/utils/errors';
 import { get } from '../simple/requestFactory';
-import { getLocalRules } from './builtIn';
+import { getLocalRules, readRules, type RuleEntry, type RuleGroup, writeRules } from './ruleList';
 import { appInfo, courseIds, type CourseOptions, getRequestURL } from './requests';
-import { readRules, type RuleEntry, type RuleGroup, writeRules } from './ruleList';
 import { rulesFile } from './rulesFile';
 
 /** Milliseconds that lie at least between two updates, and between two fetches of one kind. */

@@ -1,5 +1,5 @@
 import { getDomain } from '@/utils';
-import { SOURCE_KEY, sourceValue } from '../sourceKey';
+import { SOURCE_KEY, sourceValue } from '../toSchool';
 
 /** A page writes this into an address to say that the school's main host has what it asks for. */
 const TO_APP_HOST = '*needredirect*';

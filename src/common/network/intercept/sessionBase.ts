@@ -4,8 +4,9 @@ import { HttpLog } from '@/logger';
 import { coursewareFolders, HttpServer, LOOPBACK } from '@/service/localServer';
 import { print, removeURLIgnoreArg } from '@/utils';
 import { LocalLoadManager } from '../../localLoadManager';
-import { checkHost, doubleCloudCore, hasDoubledSlash, readRuleText } from '../cloudRules';
-import { SOURCE_KEY, sourceValue } from '../sourceKey';
+import { checkHost, doubleCloudCore, hasDoubledSlash } from '../cloudRules/core';
+import { readRuleText } from '../cloudRules/ruleList';
+import { SOURCE_KEY, sourceValue } from '../toSchool';
 import { appHostAddress, asRequested, isFile, sourceOf, withSource } from './addresses';
 import { builtInPlayer } from './builtInPlayer';
 import { CacheRecovery } from './cacheRecovery';
@@ -185,3 +186,5 @@ export class SessionBase {
     return checked;
   }
 }
+
+export const sessionBase = SessionBase.getInstance();

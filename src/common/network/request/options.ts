@@ -1,5 +1,5 @@
 import type { Body } from '../transport/exchange';
-import { SOURCE_KEY, sourceValue } from '../sourceKey';
+import { SOURCE_KEY, sourceValue } from '../toSchool';
 import { Headers } from './headers';
 
 export interface RequestOptions {

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
-import { BlobImpl, DigestTransform, Headers } from './index';
+import { BlobImpl } from './blob';
+import { DigestTransform } from './transforms';
+import { Headers } from './headers';
 
 it('finds headers by any spelling and joins what came several times', () => {
   const headers = new Headers({ 'Content-Type': 'text/plain', empty: '', 'set-cookie': ['a=1', 'b=2'] });

@@ -13,7 +13,7 @@ import type { Answer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { enrol } from '@test/support/units';
 import { writeRules } from '../cloudRules/ruleList';
-import { request } from './index';
+import { request } from './request';
 
 const school = await enrol(await startSchool());
 const url = school.url('www', '/thing');

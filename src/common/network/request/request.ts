@@ -1,8 +1,7 @@
 import { isSchool, securely } from '@/config';
 import { isSecretName } from '@/logger/secretNames';
 import { time } from '@/service/time';
-import { addressFor } from '../addressFor';
-import { loginCookieFor } from '../loginCookie';
+import { addressFor, loginCookieFor } from '../toSchool';
 import { decodedBody } from '../transport/decode';
 import { exchange } from '../transport/exchange';
 import { Headers } from './headers';

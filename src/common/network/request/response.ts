@@ -6,9 +6,8 @@ import { removal } from '@/shell/system/disk';
 import { messageOf } from '@/utils/errors';
 import { collect, TooLarge } from '../transport/collect';
 import { BlobImpl } from './blob';
-import { type DigestOptions, DigestTransform } from './digestTransform';
+import { type DigestOptions, DigestTransform, type Progress, ProgressCallbackTransform } from './transforms';
 import type { Headers, HeaderValue } from './headers';
-import { type Progress, ProgressCallbackTransform } from './progressTransform';
 
 export type ResponseBody = Readable | string | Uint8Array | BlobImpl | null | undefined;
 

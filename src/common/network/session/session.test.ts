@@ -7,7 +7,8 @@ import { startSchool } from '@school/server';
 import { formParts } from '@school/services/form';
 import { cookieStore, enrol } from '@test/support/units';
 import { statlog } from '../statlog';
-import { getCookies, sessionCookies, uploadFileToServer } from './index';
+import { getCookies, sessionCookies } from './sessionCookies';
+import { uploadFileToServer } from './uploadFileToServer';
 
 const school = await enrol(await startSchool());
 const browser = cookieStore();

@@ -1,5 +1,8 @@
 import { DELIVERY, MANAGEMENT, STATIC_STORE, UPLOAD } from '@/apis';
 
+/** A host with this name in it belongs to the school's test environment. */
+export const TEST_DOMAIN = 'tallyhelm';
+
 export type Method = 'get' | 'post' | 'put' | 'delete';
 
 export interface Endpoint {

@@ -6,9 +6,11 @@ import type { Answer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { formParts } from '@school/services/form';
 import { cookieStore, enrol } from '@test/support/units';
-import { readRules, writeRules } from '../cloudRules/ruleList';
-import { getLocalRules } from '../cloudRules/builtIn';
-import { getcookies, httpBase, netRequest, requestFactory, urlLibRequest } from './index';
+import { readRules, writeRules, getLocalRules } from '../cloudRules/ruleList';
+import { getcookies, requestFactory } from './requestFactory';
+import { httpBase } from './httpBase';
+import { netRequest } from './netRequest';
+import { urlLibRequest } from './urlLibRequest';
 
 const school = await enrol(await startSchool());
 const browser = cookieStore();

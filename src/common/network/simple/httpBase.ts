@@ -1,15 +1,14 @@
 import { KRV, runtimeConfig } from '@/config';
-import { TEST_DOMAIN } from '../hosts';
-import { type ApiName, apiInfo, type Endpoint } from './apiInfo';
-import requestFactory, { type Params, type Settings } from './requestFactory';
+import { TEST_DOMAIN, type ApiName, apiInfo, type Endpoint } from './apiInfo';
+import { type Params, requestFactory, type Settings } from './requestFactory';
 
-/** Where a path of the school's main site lies: on the app host in the test environment. */
+/** Returns the address of a path on the school's main site. In the test environment, the app host serves it. */
 function siteAddress(path: string): string {
   const { appHost } = runtimeConfig;
   return (appHost.indexOf(TEST_DOMAIN) > 0 ? appHost : KRV) + path;
 }
 
-/** Asks services by their names. */
+/** Asks the school's services by their names in `apiInfo`. */
 export class HttpBase {
   getHttpData<Data = unknown>(api: ApiName | Endpoint, params?: Params, settings?: Settings): Promise<Data> {
     const { method, url } = typeof api === 'string' ? apiInfo[api] : api;
@@ -18,3 +17,8 @@ export class HttpBase {
 }
 
 export const httpBase = new HttpBase();
+
+/** Offered to other modules; it has no operations. */
+export class HttpRequest {}
+
+export const httpRequest = new HttpRequest();

@@ -3,8 +3,7 @@ import { isSchool, runtimeConfig } from '@/config';
 import { memoryData, MemoryKey } from '@/data';
 import { host } from '@/shell';
 import { HttpLog } from '@/logger';
-import { addressFor } from '../addressFor';
-import { SOURCE_KEY, sourceValue } from '../sourceKey';
+import { addressFor, SOURCE_KEY, sourceValue } from '../toSchool';
 import { keepCookies } from './answerCookies';
 import type { Method } from './apiInfo';
 import { type Answer, ask } from './ask';
@@ -112,4 +111,4 @@ export const post = methodOf('post');
 export const put = methodOf('put');
 const remove = methodOf('delete');
 
-export default { get, post, put, delete: remove };
+export const requestFactory = { get, post, put, delete: remove };

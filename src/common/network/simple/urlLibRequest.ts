@@ -2,7 +2,7 @@ import type { Readable } from 'node:stream';
 import { HttpLog } from '@/logger';
 import { messageText } from '@/logger/message';
 import { errorJson } from '@/utils';
-import { SOURCE_KEY, sourceValue } from '../sourceKey';
+import { SOURCE_KEY, sourceValue } from '../toSchool';
 import { type Answer, ask } from './ask';
 
 export interface UrlLibOptions {

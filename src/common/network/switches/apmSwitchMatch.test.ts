@@ -7,7 +7,7 @@ import { startSchool } from '@school/server';
 import { formFields } from '@school/services/form';
 import { enrol } from '@test/support/units';
 import { writeRules } from '../cloudRules/ruleList';
-import { ApmSwitchMatch } from './index';
+import { ApmSwitchMatch } from './apmSwitchMatch';
 import { basePellamRequest, baseSarrowRequest } from './services';
 
 const school = await enrol(await startSchool());

@@ -1,5 +1,6 @@
 import { isOn } from '@/common/application/flags';
-import { apiInfo, requestFactory } from '@/common/network';
+import { apiInfo } from '@/common/network/simple/apiInfo';
+import { requestFactory } from '@/common/network/simple/requestFactory';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { CrashNodeLog as log } from '@/logger';
 import { host, type HostWindow } from '@/shell';

@@ -8,7 +8,7 @@ import { host } from '@/shell';
 import { FileManagerLog } from '@/logger';
 import { baseRegedit, DivoDadevivSetting } from '../os/regedit';
 import { FileManager, type PageBus } from '.';
-import { freeSpaceAt } from './freeSpace';
+import { freeSpaceAt } from '@/addons/natives/disk';
 import { transferOldPath } from './helper';
 
 const folder = mkdtempSync(join(tmpdir(), 'file-manager-'));

@@ -1,15 +1,18 @@
+// The folders that the pupil can choose: for screenshots, and for lessons that are kept on this machine.
 import { existsSync, mkdirSync } from 'node:fs';
 import { isAbsolute, join, sep } from 'node:path';
 import { APP_DESKTOP_PATH, APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
 import { localData } from '@/data/localData';
 import { FILE_DIR } from '@/enum/file';
+import { OfflineFile_SUB_PATH_ENUM } from '@/enum/paths';
 import { host } from '@/shell';
+import { isPlainName } from '@/utils/preload';
 import { givenPath } from '../file/guard';
 
-/** Callers append file names to it. */
+/** Ends with a separator, because callers append file names to it. */
 const notesFolderIn = (folder: string): string => join(folder, '笔记截屏') + sep;
 
-/** Where the pupil's screenshots go; only tells it. */
+/** Returns the folder of the pupil's screenshots, which need not exist yet. */
 export const notesFolder = (): string => localData.get<string>(FILE_DIR.screenShot) || notesFolderIn(APP_DESKTOP_PATH);
 
 function made(folder: string): string {
@@ -22,7 +25,7 @@ function kept(kind: string, folder: string): string {
   return folder;
 }
 
-/** The folder of a kind: the chosen one, or its default. */
+/** Returns the folder of a kind: the chosen one, or its default. */
 export function folderOf(kind: string): unknown {
   if (kind === FILE_DIR.desktop) return made(notesFolderIn(APP_DESKTOP_PATH));
   if (kind === FILE_DIR.documents) return made(notesFolderIn(host.app.path('documents')));
@@ -33,7 +36,7 @@ export function folderOf(kind: string): unknown {
   return undefined;
 }
 
-/** Remembers a folder under its kind; the empty path brings the default back. */
+/** Remembers the chosen folder of a kind. With an empty path, the default holds again. */
 export function chooseFolder(kind: string, path: string, create: boolean): void {
   // The kind is a key of the store.
   if (!Object.values<string>(FILE_DIR).includes(kind)) throw new Error(`"${kind}" is no kind of folder`);
@@ -42,4 +45,27 @@ export function chooseFolder(kind: string, path: string, create: boolean): void 
   const isOpen = kind === FILE_DIR.screenShot && path !== '' && !path.endsWith('/');
   localData.set(kind, isOpen ? `${path}/` : path);
   if (create && !existsSync(path)) mkdirSync(path);
+}
+
+/** The folder of everything that is kept for use without a network. The pupil can change it at any time. */
+export const offlineRoot = (): string => localData.get<string>(FILE_DIR.cacheVideo) || APP_USER_LOCAL_OFFLINE_PATH;
+
+export const getOfflineVideoPath = (): string => join(offlineRoot(), OfflineFile_SUB_PATH_ENUM.VIDEO);
+export const getOfflineNotesPath = (): string => join(offlineRoot(), OfflineFile_SUB_PATH_ENUM.NOTES);
+export const getOfflineNormalPath = (): string => join(offlineRoot(), OfflineFile_SUB_PATH_ENUM.NORMAL);
+
+/** Returns whether both can be part of a folder's name. They come from a page. */
+export const namesLesson = (uid: unknown, id: unknown): boolean =>
+  [uid, id].every((part) => typeof part === 'number' || isPlainName(part));
+
+/** Returns a lesson's folder. Throws for ids that would lead elsewhere. */
+export function makeVideoPathByData(uid: unknown, id: unknown): string {
+  const name = `${String(uid)}_${String(id)}`;
+  if (!namesLesson(uid, id)) throw new Error(`not a lesson's folder: ${name}`);
+  return join(getOfflineVideoPath(), name);
+}
+
+export function parseVideoPath(name: string): { uid?: string; id?: string } {
+  const pieces = name.split('_');
+  return pieces.length === 2 ? { uid: pieces[0], id: pieces[1] } : {};
 }

@@ -3,13 +3,24 @@ import { IpcFileManagerChannel } from '@/enum/ipc';
 import { FileManagerLog } from '@/logger';
 import { isObject } from '@/utils/kinds';
 import { type FileOptions, type FileReply, operations } from './operations';
-import type { PageBus } from './pageBus';
 
-export type { ExtraInformation, PageBus } from './pageBus';
+/** What a page's message says of its sender. */
+export interface ExtraInformation {
+  sourceContainer?: string;
+  sourceID?: unknown;
+}
+
+/** The main process's end of the bus between it and the home page. */
+export interface PageBus {
+  /** Hears every message of a page to the main process, in order. */
+  onMainMessage(callback: (eventName: string, data: unknown, extInfo: ExtraInformation) => unknown): void;
+  /** Sends to the page of the home window. Without that window, the message is dropped. */
+  send2RenderProcess(eventName: string, data: unknown, extInfo: object): void;
+}
 
 const LONGEST_LIST = 20;
 
-/** JSON for the log: of a file's content and of a long list only the length. Masking a megabyte holds the client up. */
+/** The JSON for the log has only the length of contents and long lists: masking a megabyte takes the client too long. */
 const textOf = (value: unknown): string =>
   JSON.stringify(value, (name, member: unknown) => {
     if (member instanceof Error) return member.message;
@@ -18,7 +29,7 @@ const textOf = (value: unknown): string =>
     return isContent ? `<${typeof member === 'string' ? member.length : member.byteLength}>` : member;
   });
 
-/** The files of the home page: each of its requests gets one answer. */
+/** Works on files for the home page. Each request gets one reply. */
 export class FileManager {
   constructor(private readonly bus: PageBus) {
     bus.onMainMessage((eventName, data) => {

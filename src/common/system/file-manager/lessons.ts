@@ -7,7 +7,7 @@ import { LocalDataKey } from '@/enum/storeKeys';
 import { OfflineLog } from '@/logger';
 import { isObject } from '@/utils/kinds';
 import { remove } from '../file/entries';
-import { getOfflineVideoPath, makeVideoPathByData } from './lessonFolders';
+import { getOfflineVideoPath, makeVideoPathByData } from './folders';
 
 /** What the store keeps of a lesson that was loaded for use without the network. */
 export interface OfflineLesson {

@@ -6,7 +6,7 @@ import { FileManagerLog } from '@/logger';
 import { givenPath } from '../file/guard';
 import { dir, exists, fileDelete, fileReader, fileWriter, listDir } from '../file/jsapi';
 import { chooseFolder, folderOf } from './folders';
-import { freeSpaceAt } from './freeSpace';
+import { freeSpaceAt } from '@/addons/natives/disk';
 import { removeOffLineLectureFiles } from './lessons';
 import { listedLessons } from './reach';
 

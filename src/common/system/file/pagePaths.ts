@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { APP_LOCAL_TEMP_PATH, APP_USER_LOCAL_DATA_PATH, STATIC_PATH } from '@/config/paths';
 import { isInside } from '@/utils/isInside';
 import { isWindows } from '@/utils/platform';
-import { offlineRoot } from '../file-manager/lessonFolders';
+import { offlineRoot } from '../file-manager/folders';
 import { givenPath } from './guard';
 
 /** Turns a path or a file's address into a path of this system. Returns the text itself when that is impossible. */

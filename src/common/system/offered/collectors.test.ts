@@ -1,7 +1,7 @@
 import os from 'node:os';
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { Tracing } from '@/common/monitor';
-import { urlLibRequest } from '@/common/network';
+import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
 import { localData, memoryData } from '@/data';
 import { host } from '@/shell';
 import { BaseCheckWork } from './baseCheckWork';
@@ -11,11 +11,9 @@ import { SystemInfo } from '../os';
 import { type Facility, facility } from '../os/facility';
 import { SPI } from './spi';
 
-vi.mock('@/common/network', async (original) => {
-  const answer = '当前 IP:1\r\n归属地:北京';
-  const lookUps = { request: async () => new Response(answer), netRequest: { _request: async () => answer } };
-  return { ...(await original<object>()), ...lookUps };
-});
+const { answer } = vi.hoisted(() => ({ answer: '当前 IP:1\r\n归属地:北京' }));
+vi.mock('@/common/network/request/request', () => ({ request: async () => new Response(answer) }));
+vi.mock('@/common/network/simple/netRequest', () => ({ netRequest: { _request: async () => answer } }));
 
 const traced = vi.spyOn(Tracing, 'setTackingData').mockReturnValue();
 const browser = { pid: 1, type: 'page', cpu: 50, workingSet: 800 * 1024, peakWorkingSet: 0, privateBytes: 0 } as const;

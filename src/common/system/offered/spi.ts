@@ -2,7 +2,7 @@
 import os from 'node:os';
 import { round } from 'lodash-es';
 import { IPTOOL } from '@/config';
-import { netRequest } from '@/common/network';
+import { netRequest } from '@/common/network/simple/netRequest';
 import { memoryData, MemoryKey } from '@/data';
 import { SystemPerformanceLog as log } from '@/logger';
 import { consoleDecoder } from '@/shell/system/windows';

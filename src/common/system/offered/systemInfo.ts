@@ -1,7 +1,7 @@
 // Offered to other modules; the client itself calls nothing of this file.
 import os from 'node:os';
 import { IPTOOL, runtimeConfig } from '@/config';
-import { request } from '@/common/network';
+import { request } from '@/common/network/request/request';
 import { SystemInfoLog as log } from '@/logger';
 import { host, type HostWindow } from '@/shell';
 import { adapterNames, facility } from '../os/facility';

@@ -3,7 +3,7 @@ import { sumBy } from 'lodash-es';
 import { appInfoDefault, IP_LOCATION, MAC_RETRY_COUNTER, PROCESS_NAME, runtimeConfig, systemDefault } from '@/config';
 import { apmTool } from '@/common/monitor/apmTool';
 import { Tracing } from '@/common/monitor/tracing';
-import { urlLibRequest } from '@/common/network';
+import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
 import { localData, LocalDataKey, memoryData, MemoryKey } from '@/data';
 import { IAPMToolPointName } from '@/enum/common';
 import { SystemInfoLog as log } from '@/logger';

@@ -1,7 +1,7 @@
 import os from 'node:os';
 import { IPTOOL, runtimeConfig } from '@/config';
 import { Tracing } from '@/common/monitor/tracing';
-import { netRequest } from '@/common/network';
+import { netRequest } from '@/common/network/simple/netRequest';
 import { localData, LocalDataKey, memoryData, MemoryKey } from '@/data';
 import { SystemInfoLog as log } from '@/logger';
 import { isWindows } from '@/utils/platform';

@@ -1,5 +1,5 @@
 import { MAX_RETRY_COUNTER } from '@/config';
-import { ApmSwitchMatch } from '@/common/network';
+import { ApmSwitchMatch } from '@/common/network/switches/apmSwitchMatch';
 import { GRAY_SWITCH_KEYS } from '@/config/businessConfig';
 import { type Host, host, type HostView, type HostWindow, type ProcessFigures } from '@/shell';
 import { SystemInfoLog, SystemPerformanceLog } from '@/logger';

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { afterAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { LectureDownloadManager } from '@/business/download/offline-courseware';
 import { noteInstaller } from '@/business/upgrade/installer';
-import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
+import { getOfflineVideoPath } from '@/common/system/file-manager/folders';
 import { storedLesson } from '@/common/system/file-manager/lessons';
 import { APP_USER_LOCAL_TEMP_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';

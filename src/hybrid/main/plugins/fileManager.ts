@@ -1,7 +1,6 @@
 import { sep } from 'node:path';
-import { freeMegabytes } from '@/addons';
-import { folderOf } from '@/common/system/file-manager/folders';
-import { getOfflineVideoPath } from '@/common/system/file-manager/lessonFolders';
+import { freeMegabytes } from '@/addons/natives/disk';
+import { folderOf, getOfflineVideoPath } from '@/common/system/file-manager/folders';
 import { removeOffLineLectureFiles, storedLesson } from '@/common/system/file-manager/lessons';
 import { listedLessons } from '@/common/system/file-manager/reach';
 import { FILE_DIR } from '@/enum/file';

@@ -5,7 +5,7 @@ import { sourceManager } from '@/business/download/source-manager';
 import { getOfflineThemeFile } from '@/business/download/themeLookup';
 import { doubleCloudCore } from '@/common/network/cloudRules/core';
 import { savePlayProgress } from '@/common/system/file-manager/lessons';
-import { freeSpaceAt } from '@/common/system/file-manager/freeSpace';
+import { freeSpaceAt } from '@/addons/natives/disk';
 import { inOwnFolders } from '@/common/system/file/pagePaths';
 import { STATIC_COMMON_RESOURCE_PATH } from '@/config/paths';
 import { commonData } from '@/data/commonData';

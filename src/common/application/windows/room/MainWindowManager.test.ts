@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { v2MonitorManage } from '@/common/monitor';
-import { doubleCloud } from '@/common/network';
+import { doubleCloud } from '@/common/network/cloudRules/store';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { eventHub } from '@/utils/events';
 import { FakeWindow, windowsWith } from '@test/support/fakeWindow';

@@ -1,6 +1,6 @@
 // How a room ends. Its window closes afterwards, whatever has failed here.
 import { FlowHookId, v2MonitorManage } from '@/common/monitor';
-import { doubleCloud } from '@/common/network';
+import { doubleCloud } from '@/common/network/cloudRules/store';
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import type { HostWindow } from '@/shell';
 import { BwmLog } from '@/logger';

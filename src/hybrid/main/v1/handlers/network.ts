@@ -1,5 +1,6 @@
 import { UpLoad } from '@/common/monitor';
-import { ApmSwitchMatch, requestFactory } from '@/common/network';
+import { ApmSwitchMatch } from '@/common/network/switches/apmSwitchMatch';
+import { requestFactory } from '@/common/network/simple/requestFactory';
 import { GRAY_SWITCH_KEYS } from '@/config/businessConfig';
 import { IpcLog } from '@/logger';
 import { errorJson } from '@/utils/errors';

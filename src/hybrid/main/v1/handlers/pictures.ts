@@ -1,6 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { httpBase, uploadFileToServer } from '@/common/network';
+import { httpBase } from '@/common/network/simple/httpBase';
+import { uploadFileToServer } from '@/common/network/session/uploadFileToServer';
 import { folderFor, pagePath } from '@/common/system/file/pagePaths';
 import { givenPath } from '@/common/system/file/guard';
 import { decodePicture, pictureOf } from '@/common/application/pageTools/screenshot';

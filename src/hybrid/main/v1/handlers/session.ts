@@ -2,7 +2,7 @@ import { AppManager, IEntryEnum } from '@/business/app-manager';
 import { handleLogin, handleLogout } from '@/business/room/app-flow-entry/login';
 import { canInstall, installFetchedByPage, noteInstaller } from '@/business/upgrade/installer';
 import { UpLoad } from '@/common/monitor';
-import { doubleCloud } from '@/common/network';
+import { doubleCloud } from '@/common/network/cloudRules/store';
 import { memoryData } from '@/data/memoryData';
 import { ExitRoomType } from '@/enum/common';
 import { MemoryKey } from '@/enum/storeKeys';

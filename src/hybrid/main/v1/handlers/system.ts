@@ -1,6 +1,6 @@
 import type { AppInfoRecord, SysInfoRecord } from '@/common/system/os/record';
 import { tryExec, tryExecFile } from '@/common/system/os/childProcess';
-import { SOURCE_KEY } from '@/common/network';
+import { SOURCE_KEY } from '@/common/network/toSchool';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';

@@ -1,5 +1,5 @@
 import { handleMarkPoint } from '@/common/application/marks';
-import { SOURCE_KEY } from '@/common/network';
+import { SOURCE_KEY } from '@/common/network/toSchool';
 import { fileReader } from '@/common/system/file/jsapi';
 import { MARK_POINT_TYPE_ENUM } from '@/config/businessConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';

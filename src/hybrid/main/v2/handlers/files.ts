@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { getThemeFileById } from '@/business/download/themeLookup';
-import { uploadFileToServer } from '@/common/network';
+import { uploadFileToServer } from '@/common/network/session/uploadFileToServer';
 import { subFolders } from '@/common/system/file/fs2';
 import { pagePath } from '@/common/system/file/pagePaths';
 import { removable } from '@/common/system/file/entries';

@@ -1,6 +1,6 @@
-import { requestFactory, urlLibRequest } from '@/common/network';
-import { addressFor } from '@/common/network/addressFor';
-import { loginCookieFor } from '@/common/network/loginCookie';
+import { requestFactory } from '@/common/network/simple/requestFactory';
+import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
+import { addressFor, loginCookieFor } from '@/common/network/toSchool';
 import { PAGE_SILENCE } from '@/common/network/simple/ask';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { IpcLog } from '@/logger';

@@ -1,4 +1,4 @@
-import { ApmSwitchMatch } from '@/common/network';
+import { ApmSwitchMatch } from '@/common/network/switches/apmSwitchMatch';
 import { systemHelper } from '@/common/system/os/systemHelper';
 import { audibleVolume } from '@/common/system/os/volume';
 import type { AppInfoRecord, SysInfoRecord } from '@/common/system/os/record';

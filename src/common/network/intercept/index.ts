@@ -1,5 +1,0 @@
-import { SessionBase } from './sessionBase';
-
-export { SessionBase };
-
-export default SessionBase.getInstance();

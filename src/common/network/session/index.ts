@@ -1,2 +1,0 @@
-export { getCookies, SessionCookies, sessionCookies } from './sessionCookies';
-export { uploadFileToServer } from './uploadFileToServer';

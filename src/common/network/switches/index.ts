@@ -1,2 +1,0 @@
-export { ApmSwitchMatch, type Query } from './apmSwitchMatch';
-export type { PellamReply, SarrowReply, Switch } from './services';

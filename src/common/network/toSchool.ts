@@ -1,0 +1,19 @@
+// What the client's own requests to the school have in common: where they go, and how they say who asks.
+import { isSchool, runtimeConfig, securely } from '@/config';
+import { memoryData, MemoryKey } from '@/data';
+import { checkHost, doubleCloudCore, hasDoubledSlash } from './cloudRules/core';
+
+/** The school's servers read from this name which client a request comes from: a header, or a query in an address. */
+export const SOURCE_KEY = 'na__krv_source__';
+
+export const sourceValue: string = runtimeConfig.appId;
+
+/** Returns the login's cookie text for an address of the school, and nothing for any other. */
+export const loginCookieFor = (url: URL): string | undefined =>
+  (isSchool(url) && memoryData.get(MemoryKey.cookie)) || undefined;
+
+/** Returns the address on the host that the cloud rules name. Without a rule, the address stays as it is. */
+export function addressFor(url: string): string {
+  const address = (hasDoubledSlash(url) && checkHost(url)) || url;
+  return securely(doubleCloudCore._replaceRules(address) ?? address);
+}
