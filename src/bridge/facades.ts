@@ -3,7 +3,9 @@ import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { apmTool } from '@/common/monitor';
 import { ApmSwitchMatch } from '@/common/network/switches/apmSwitchMatch';
 import { runtimeConfig } from '@/config/runtimeConfig';
-import { localData, LocalDataKey, memoryData, MemoryKey } from '@/data';
+import { localData } from '@/data/localData';
+import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
+import { memoryData } from '@/data/memoryData';
 import { commonData } from '@/data/commonData';
 import { category, FeLog } from '@/logger';
 

@@ -1,9 +1,10 @@
-// One import for modules that hook into the application's life. The client itself loads none of it; `src/app` does.
-export * as CONSTANTS from '@/config';
+// Offered to modules that hook into the application's life, who import everything from here. The client itself does not load
+// this folder; `src/app` does.
+export * as CONSTANTS from './constants';
 export { studentAppConfig as appConfig } from '@/config/studentAppConfig';
-export * from '@/enum';
+export * from './enumerations';
 export { default as AppEvent } from '@/lifecycle/AppEvent';
-export * as utils from '@/utils';
+export * as utils from './utilities';
 export { App } from './App';
 export * from './facades';
 

@@ -1,4 +1,4 @@
-/** Ids made of a prefix and a number that counts from 1. */
+/** Makes ids from a prefix and a number that counts from 1. */
 export class IdGenerator {
   private counter = 0;
 
@@ -8,6 +8,7 @@ export class IdGenerator {
     return `${this.prefix}${++this.counter}`;
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   setId(counter: number): void {
     this.counter = counter;
   }

@@ -6,32 +6,13 @@ import { print } from './print';
 
 type Method<This, Args extends unknown[], Result> = (this: This, ...args: Args) => Result;
 
-/** Each call first calls `fn` with the same receiver and arguments. */
-export function beforeExecute<Receiver, First extends unknown[]>(fn: Method<Receiver, First, unknown>) {
-  return <This extends Receiver, Args extends [...First, ...unknown[]], Result>(method: Method<This, Args, Result>) =>
-    function (this: This, ...args: Args): Result {
-      fn.apply(this, args as unknown as First);
-      return method.apply(this, args);
-    };
-}
-
-/** Each call ends with a call of `fn` with the same receiver and arguments; a promise is not waited for. */
-export function afterExecute<Receiver, First extends unknown[]>(fn: Method<Receiver, First, unknown>) {
-  return <This extends Receiver, Args extends [...First, ...unknown[]], Result>(method: Method<This, Args, Result>) =>
-    function (this: This, ...args: Args): Result {
-      const result = method.apply(this, args);
-      fn.apply(this, args as unknown as First);
-      return result;
-    };
-}
-
-/** A method that may give up has to say so in its type; what a promise brings is not touched. */
+/** A method that may give up can return nothing, so its type says that. The value of a promise stays as it is. */
 type Tried<Result, Default> = Result extends PromiseLike<unknown> ? Result : Result | Default | undefined;
 
 /**
- * A method that throws gives the default at once; without a default it is called again, three times in all, and then
- * gives nothing. Defaults that count as false (0, "", false, null) are none. Only what is thrown before the method
- * returns is seen: an async method never throws, and the failure of a promise goes to the caller as it is.
+ * When the method throws, the caller gets the default. Without a default, the method is called again, at most three times in
+ * all, and then returns nothing. A default of 0, "", false or null counts as none. The failure of a promise goes to the
+ * caller, so this does nothing for async methods.
  */
 export function tryCatchDecorator<Default = undefined>(defaultValue?: Default) {
   return <This, Args extends unknown[], Result>(
@@ -49,5 +30,26 @@ export function tryCatchDecorator<Default = undefined>(defaultValue?: Default) {
       }
       print('TryCatch', 'ERROR', `method:${String(name)} Exceeded maximum number of retries, giving up!!!`);
       return undefined as Tried<Result, Default>;
+    };
+}
+
+// Offered to other modules; the client itself calls nothing of what follows.
+
+/** Calls `fn` before each call of the method, with the same receiver and arguments. */
+export function beforeExecute<Receiver, First extends unknown[]>(fn: Method<Receiver, First, unknown>) {
+  return <This extends Receiver, Args extends [...First, ...unknown[]], Result>(method: Method<This, Args, Result>) =>
+    function (this: This, ...args: Args): Result {
+      fn.apply(this, args as unknown as First);
+      return method.apply(this, args);
+    };
+}
+
+/** Calls `fn` after each call of the method, with the same receiver and arguments. It does not wait for a promise. */
+export function afterExecute<Receiver, First extends unknown[]>(fn: Method<Receiver, First, unknown>) {
+  return <This extends Receiver, Args extends [...First, ...unknown[]], Result>(method: Method<This, Args, Result>) =>
+    function (this: This, ...args: Args): Result {
+      const result = method.apply(this, args);
+      fn.apply(this, args as unknown as First);
+      return result;
     };
 }

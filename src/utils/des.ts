@@ -1,6 +1,6 @@
 import { createDecipheriv, type Decipher } from 'node:crypto';
 
-/** DES in ECB mode. Longer keys count with their first 8 bytes, shorter ones are filled with zeros. */
+/** DES in ECB mode. Of a longer key, the first 8 bytes count; a shorter one is filled with zeros. */
 export function desDecipher(key: string): Decipher {
   const des = Buffer.alloc(8);
   Buffer.from(key, 'utf8').copy(des);
@@ -8,7 +8,7 @@ export function desDecipher(key: string): Decipher {
   return createDecipheriv('des-ede3-ecb', Buffer.concat([des, des, des]), null);
 }
 
-/** Ciphertext and plaintext are Base64. */
+/** Offered to other modules; the client itself does not call it. Both texts are in Base64. */
 export function deCryptoDEC(content: string, key: string): string {
   const decipher = desDecipher(key);
   return Buffer.concat([decipher.update(content, 'base64'), decipher.final()]).toString('base64');

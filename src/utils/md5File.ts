@@ -19,7 +19,7 @@ async function digestOf(path: string): Promise<string> {
 }
 
 export const Md5File = {
-  /** Calls back once: (null, digest) or (error, null). */
+  /** Offered to other modules; the client itself does not call it. Calls back once: (null, digest) or (error, null). */
   fileMd5(path: string, callback: (error: unknown, md5: string | null) => void): void {
     void digestOf(path).then(
       (md5) => callback(null, md5),
@@ -27,7 +27,7 @@ export const Md5File = {
     );
   },
 
-  /** Never fails: the record says so instead. */
+  /** Never fails: the record tells of the error. */
   async createMd5(path: string): Promise<Md5Result> {
     try {
       return { result: 1, md5: await digestOf(path), desc: '', origPath: path };

@@ -4,25 +4,13 @@ import { print } from './print';
 
 type Order = 'sorted' | 'kept';
 
-/** Changes the query of an address; everything before it and the fragment stay as they are. */
+/** Changes the query of an address, and nothing else of it. */
 function rewriteQuery(url: string, order: Order, change: (query: ParsedQuery) => void): string {
   const [, address = '', text = '', fragment = ''] = /^([^?#]*)(?:\?([^#]*))?(.*)$/s.exec(url) ?? [];
   const query = queryString.parse(text, { sort: false });
   change(query);
   const written = queryString.stringify(query, order === 'kept' ? { sort: false } : {});
   return `${address}${written && `?${written}`}${fragment}`;
-}
-
-/** Marks an address so that the cloud rules leave it alone. */
-export function addURLIgnoreArg(url: string): string {
-  try {
-    return rewriteQuery(url, 'sorted', (query) => {
-      query[IGNORE_CLOUD_MATCH] = '1';
-    });
-  } catch (error) {
-    print('add url ignore arg error', url, (error as Error).message);
-    return url;
-  }
 }
 
 export function removeURLIgnoreArg(url: string): string {
@@ -51,6 +39,20 @@ export function markTestEnvironment(url: string, tips: unknown): string {
     print(`tips 环境处理，tips = ${String(tips)} ${tips ? '设置' : '移除'} tips 标识, newUrl: ${newUrl}`);
     return newUrl;
   } catch {
+    return url;
+  }
+}
+
+/**
+ * Offered to other modules; the client itself does not call it. It marks an address so that the cloud rules leave it alone.
+ */
+export function addURLIgnoreArg(url: string): string {
+  try {
+    return rewriteQuery(url, 'sorted', (query) => {
+      query[IGNORE_CLOUD_MATCH] = '1';
+    });
+  } catch (error) {
+    print('add url ignore arg error', url, (error as Error).message);
     return url;
   }
 }

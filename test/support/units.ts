@@ -3,7 +3,7 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll } from 'vitest';
-import { runtimeConfig } from '@/config';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { type Cookie, type CookieToSet, host } from '@/shell';
 
 interface School {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { clearListener, PCStageSwitch } from '@/business/room/stage';
 import { apmTool, Tracing } from '@/common/monitor';
-import { runtimeConfig } from '@/config';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import type { DownloadReport, PackageOutcome } from '@/enum/courseware';

@@ -4,7 +4,7 @@ import { sourceNameNoMap } from '@/config/sourceType';
 import { localData } from '@/data/localData';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { ThemeDownloadLog } from '@/logger';
-import { isObject } from '@/utils';
+import { isObject } from '@/utils/kinds';
 import type { RoomId, ZipDoneRecord } from './source-manager';
 
 /** Unpacked folders by source type. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { appState } from '@/data';
+import { appState } from '@/data/appState';
 import { commonData } from '@/data/commonData';
 import { eventHub } from '@/utils/events';
 import { LiveWorld } from '@test/support/liveWorld';

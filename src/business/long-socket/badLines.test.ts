@@ -4,7 +4,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { PCStageSwitch } from '@/business/room/stage';
 import { SignalFilter, SignalPlayerManager, type SignalRecord } from '@/business/signal';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
-import { appState } from '@/data';
+import { appState } from '@/data/appState';
 import { commonData } from '@/data/commonData';
 import { CategoryConsole } from '@/logger';
 import type { Fault, LiveRoom } from '@school/live';

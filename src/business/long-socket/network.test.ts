@@ -3,7 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
-import { runtimeConfig } from '@/config';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { writeRules } from '@/common/network/cloudRules/ruleList';
 import { commonData } from '@/data/commonData';
 import type { LiveRoom } from '@school/live';

@@ -1,4 +1,5 @@
-import { appState, LocalDataKey } from '@/data';
+import { appState } from '@/data/appState';
+import { LocalDataKey } from '@/enum/storeKeys';
 import { commonData } from '@/data/commonData';
 import { isArray, isObject } from '@/utils/kinds';
 import type { SocketParameters } from './declare';

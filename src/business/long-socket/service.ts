@@ -1,4 +1,4 @@
-import { runtimeConfig } from '@/config';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { isObject } from '@/utils/kinds';
 import type { DataCentre, Fields, LongConnSign, SocketParameters } from './declare';
 import { getWsUrl } from './lcs-util';

@@ -1,8 +1,7 @@
 // Everything by which the client reaches the world. Tests hand in their own.
 import { request } from '@/common/network/request/request';
 import { type BaseRegedit, baseRegedit } from '@/common/system/os/regedit';
-import { localData } from '@/data';
-import type { LocalData } from '@/data/localData';
+import { localData, type LocalData } from '@/data/localData';
 import { isMac } from '@/utils/platform';
 import { NsockConnect } from './base-connnect/NsockConnect';
 import type { Transport, TransportListeners } from './base-connnect/transport';

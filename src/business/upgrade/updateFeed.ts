@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { parse, stringify } from 'yaml';
-import { APP_EXE_ROOT_PATH } from '@/config';
+import { APP_EXE_ROOT_PATH } from '@/config/paths';
 import { isObject } from '@/utils/kinds';
 import { writeWhole } from '@/utils/writeWhole';
 

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, it, vi } from 'vitest';
-import { GRAY_SWITCH_KEYS } from '@/config';
+import { GRAY_SWITCH_KEYS } from '@/config/businessConfig';
 import { ApmSwitchMatch } from '@/common/network/switches/apmSwitchMatch';
 import { LocalLoadManager } from './LocalLoadManager';
 import { PreloadHelper } from './PreloadHelper';

@@ -1,9 +1,10 @@
 import { readFile } from 'node:fs/promises';
-import { GRAY_SWITCH_KEYS } from '@/config';
+import { GRAY_SWITCH_KEYS } from '@/config/businessConfig';
 import { IAPMToolPointName } from '@/enum/common';
 import { host, type PageRequest, type PageResponse } from '@/shell';
 import { findFile } from '@/service/localServer';
-import { isObject, print } from '@/utils';
+import { isObject } from '@/utils/kinds';
+import { print } from '@/utils/print';
 import type { ModuleRoutes, PrefixRecord } from '@/utils/preload';
 import { apmTool } from '../monitor';
 import { ApmSwitchMatch } from '../network/switches/apmSwitchMatch';

@@ -1,5 +1,5 @@
 // The download process: fetches and unpacks front-end modules beside the client, as long as the client lives.
-import { print } from '@/utils';
+import { print } from '@/utils/print';
 import type { DownloadMessage } from '@/utils/preload';
 import { PackageDownload } from './packageDownload';
 import { USER_AGENT } from './useDownload';

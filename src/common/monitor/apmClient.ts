@@ -1,4 +1,4 @@
-import { APM_ORIGIN } from '@/config';
+import { APM_ORIGIN } from '@/apis';
 import { APM } from '@/logger';
 import { courier, type Values } from './courier';
 

@@ -1,5 +1,7 @@
 import { isEmpty, mapKeys } from 'lodash-es';
-import { isDev, MARK_POINT_TYPE_ENUM, runtimeConfig } from '@/config';
+import { isDev } from '@/config/devMode';
+import { MARK_POINT_TYPE_ENUM } from '@/config/businessConfig';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { APM } from '@/logger';

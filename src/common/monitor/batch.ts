@@ -1,4 +1,5 @@
-import { BATCH, secretSetting, trackingUrl } from '@/config';
+import { BATCH, trackingUrl } from '@/apis';
+import { secretSetting } from '@/config/runtimeConfig';
 import { courier, type Values } from './courier';
 
 const recordKey = secretSetting('logAuthKey', 'mavotre');

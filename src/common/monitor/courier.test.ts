@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { startSchool } from '@school/server';
 import { BATCH_PATH } from '@school/services/records';
-import { BATCH } from '@/config';
+import { BATCH } from '@/apis';
 import { secrets, secretsInRequest } from '@test/support/secrets';
 import { enrol } from '@test/support/units';
 import { Courier, MOST_UNDER_WAY, MOST_WAITING } from './courier';

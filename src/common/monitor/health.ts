@@ -1,7 +1,8 @@
 // The health record: what a page has measured, over what the client knows of machine and network.
 import os from 'node:os';
 import { sumBy } from 'lodash-es';
-import { isDev, KRV } from '@/config';
+import { isDev } from '@/config/devMode';
+import { KRV } from '@/apis';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { isObject } from '@/utils/kinds';

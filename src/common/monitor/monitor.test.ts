@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import { runtimeConfig } from '@/config';
-import { localData, memoryData } from '@/data';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { localData } from '@/data/localData';
+import { memoryData } from '@/data/memoryData';
 import { commonData } from '@/data/commonData';
 import { ContainerLog, UbsLog } from '@/logger';
 import { host } from '@/shell';

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { runtimeConfig } from '@/config';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { ContainerLog, flushLogs, UbsLog } from '@/logger';

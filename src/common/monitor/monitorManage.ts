@@ -1,4 +1,4 @@
-import { SOCKET_CHANNEL } from '@/config';
+import { SOCKET_CHANNEL } from '@/config/businessConfig';
 import {
   containerErrorCode,
   containerUbsCodeUbs,

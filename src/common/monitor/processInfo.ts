@@ -1,5 +1,5 @@
 // What a view's page took to load and, a while later, what its process uses; for the kinds that the school asks for.
-import { GRAY_SWITCH_KEYS } from '@/config';
+import { GRAY_SWITCH_KEYS } from '@/config/businessConfig';
 import { SystemInfoLog } from '@/logger';
 import { timerMs } from '@/utils/timer';
 import { ApmSwitchMatch } from '../network/switches/apmSwitchMatch';

@@ -1,5 +1,5 @@
 import { round } from 'lodash-es';
-import { PERFROMANCE_UPLOAD_CONFIG } from '@/config';
+import { PERFROMANCE_UPLOAD_CONFIG } from '@/config/coreConfig';
 import { memoryData } from '@/data/memoryData';
 import { MonitorLog as log } from '@/logger';
 import type { HostPage } from '@/shell';

@@ -1,4 +1,4 @@
-import { runtimeConfig } from '@/config';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { TracingLog as log } from '@/logger';

@@ -1,4 +1,4 @@
-import { PERFROMANCE_UPLOAD_CONFIG } from '@/config';
+import { PERFROMANCE_UPLOAD_CONFIG } from '@/config/coreConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { memoryData } from '@/data/memoryData';
 import { SignFrom, type SignLogCode } from '@/enum/log';

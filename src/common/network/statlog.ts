@@ -1,6 +1,7 @@
-import { runtimeConfig, STATLOG } from '@/config';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { STATLOG } from '@/apis';
 import { HttpLog, redact } from '@/logger';
-import { errorJson } from '@/utils';
+import { errorJson } from '@/utils/errors';
 import { urlLibRequest } from './simple/urlLibRequest';
 
 const QUERY = [

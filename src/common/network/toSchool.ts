@@ -1,6 +1,8 @@
 // What the client's own requests to the school have in common: where they go, and how they say who asks.
-import { isSchool, runtimeConfig, securely } from '@/config';
-import { memoryData, MemoryKey } from '@/data';
+import { isSchool, securely } from '@/config/schoolHosts';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
 import { checkHost, doubleCloudCore, hasDoubledSlash } from './cloudRules/core';
 
 /** The school's servers read from this name which client a request comes from: a header, or a query in an address. */

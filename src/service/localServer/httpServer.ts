@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { createServer, type Server } from 'node:http';
-import { print } from '@/utils';
+import { print } from '@/utils/print';
 import { answerPage } from './sendFile';
 
 export const LOOPBACK = '127.0.0.1';

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { host, type PageRequest, type PageResponse } from '@/shell';
-import { print } from '@/utils';
+import { print } from '@/utils/print';
 import { coursewareHeaders, coursewarePlace, coursewareRoot } from './courseware';
 import { findFile } from './findFile';
 import { HttpServer } from './httpServer';

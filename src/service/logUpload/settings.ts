@@ -2,7 +2,7 @@ import { commandLine } from '@/config/commandLine';
 import { isDev } from '@/config/devMode';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';
-import { localData } from '@/data';
+import { localData } from '@/data/localData';
 import {
   cacheBasePath,
   configBasePath,

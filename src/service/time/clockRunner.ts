@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { powerShell } from '@/shell/system/windows';
-import { isMac, isWindows } from '@/utils';
+import { isMac, isWindows } from '@/utils/platform';
 
 /** Runs one of the commands that set the system clock, and answers what it printed. */
 export interface ClockRunner {

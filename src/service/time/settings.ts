@@ -1,4 +1,5 @@
-import { CORE_DOMAIN, DIRECTORY_PORTAL, SEARCH_PORTAL } from '@/config';
+import { CORE_DOMAIN } from '@/config/coreConfig';
+import { DIRECTORY_PORTAL, SEARCH_PORTAL } from '@/apis';
 
 /** Sites whose answers tell the time, in the order in which they are asked. */
 export const testUrl: readonly string[] = [SEARCH_PORTAL, DIRECTORY_PORTAL, CORE_DOMAIN[0]];

@@ -1,8 +1,9 @@
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { writeRules } from '@/common/network/cloudRules/ruleList';
 import { request } from '@/common/network/request/request';
-import { memoryData, MemoryKey } from '@/data';
-import { dateFormat } from '@/utils';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import { dateFormat } from '@/utils/date';
 import type { Answer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { startNtpServer } from '@test/support/ntpServer';

@@ -1,4 +1,5 @@
-import { memoryData, MemoryKey } from '@/data';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
 import { updateNtpDate } from './updateNtpDate';
 
 const syncLimit = 60_000;

@@ -1,8 +1,11 @@
 import { NTP_SERVERS } from '@/apis';
 import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
-import { memoryData, MemoryKey } from '@/data';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
 import { UpdateSystemTimeLog } from '@/logger';
-import { dateFormat, errorJson, isMac } from '@/utils';
+import { dateFormat } from '@/utils/date';
+import { errorJson } from '@/utils/errors';
+import { isMac } from '@/utils/platform';
 import { clockRunner } from './clockRunner';
 import { askNtp } from './ntp';
 import { DIFF_TIME, MAX_COUNTER, testUrl } from './settings';

@@ -1,6 +1,6 @@
 import { throttle } from 'lodash-es';
 import { DownloadLog } from '@/logger';
-import { asyncPool } from '@/utils';
+import { asyncPool } from '@/utils/pending';
 import type { TransferError, TransferProgress, Transferred } from '../transfer';
 import { Downloader } from './Downloader';
 

@@ -22,7 +22,7 @@ import { APP_USER_LOCAL_TEMP_PATH as temp } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { localData } from '@/data/localData';
 import { host } from '@/shell';
-import { eventHub } from '@/utils';
+import { eventHub } from '@/utils/events/eventHub';
 import type { Answer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { installer, publisher } from '@school/services/upgrade';

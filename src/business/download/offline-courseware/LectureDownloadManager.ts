@@ -12,7 +12,8 @@ import {
 } from '@/config/records/offlineLecture';
 import { IpcMainHandleChannel } from '@/enum/ipc';
 import { OfflineLog } from '@/logger';
-import { eventHub, isObject } from '@/utils';
+import { eventHub } from '@/utils/events/eventHub';
+import { isObject } from '@/utils/kinds';
 import { messageOf } from '@/utils/errors';
 import type { SimpleNodeDownload } from '../common-down';
 import { checkDiskSpace, DISK_MIN_SIZE, diskFailure } from './diskSpace';

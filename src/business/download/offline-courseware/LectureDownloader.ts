@@ -7,7 +7,7 @@ import { flushFolder, writeWhole } from '@/utils/writeWhole';
 import { ILectureDownloadCodeNo as Code, LectureDownloadType } from '@/config/records/offlineLecture';
 import { OfflineLog } from '@/logger';
 import { diskName } from '@/shell/system/disk';
-import { isObject } from '@/utils';
+import { isObject } from '@/utils/kinds';
 import { isPlainName } from '@/utils/preload';
 import { BatchDownload, type BatchItem, Downloader } from '../common-down';
 import { asTransferError, TransferError, type Transferred } from '../transfer';

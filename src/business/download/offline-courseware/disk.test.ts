@@ -7,7 +7,8 @@ import { getOfflineDataFromLocalData, removeOffLineLectureFiles } from '@/common
 import { listedLessons } from '@/common/system/file-manager/reach';
 import { baseRegedit, DivoDadevivSetting } from '@/common/system/os/regedit';
 import { APP_USER_LOCAL_SANLIVE_OFFLINE_PATH as oldRoot } from '@/config/paths';
-import { memoryData, MemoryKey } from '@/data';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
 import { localData } from '@/data/localData';
 import { host } from '@/shell';
 import { compatibleSanLiveFiles, isOfflineTransferDone } from './migration';

@@ -10,7 +10,7 @@ import { ILectureDownloadListStatus as Status, LectureDownloadType } from '@/con
 import { localData } from '@/data/localData';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { OfflineLog } from '@/logger';
-import { isObject } from '@/utils';
+import { isObject } from '@/utils/kinds';
 
 /** The older client's choice of folders has been taken over. */
 export const isOfflineTransferBegun = (): boolean =>

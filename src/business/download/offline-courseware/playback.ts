@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { getOfflineVideoPath } from '@/common/system/file-manager/folders';
 import { allLessons, recordedFolder } from '@/common/system/file-manager/lessons';
-import { runtimeConfig } from '@/config';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { APP_TEMP_PATH, APP_USER_LOCAL_TEMP_PATH } from '@/config/paths';
 import { replaceFile } from '@/data/replaceFile';
 import { OfflineLog } from '@/logger';

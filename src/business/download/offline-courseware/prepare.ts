@@ -2,7 +2,8 @@ import { mkdir } from 'node:fs/promises';
 import { transferOldPath } from '@/common/system/file-manager/helper';
 import { getOfflineNormalPath, getOfflineNotesPath, getOfflineVideoPath } from '@/common/system/file-manager/folders';
 import { isAway } from '@/common/system/file-manager/reach';
-import { memoryData, MemoryKey } from '@/data';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
 import { OfflineLog } from '@/logger';
 import {
   compatibleSanLiveFiles,

@@ -1,5 +1,5 @@
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
-import { securely } from '@/config';
+import { securely } from '@/config/schoolHosts';
 import { loginCookieFor } from '@/common/network/toSchool';
 import { isRedirect } from '@/common/network/request/request';
 import { exchange } from '@/common/network/transport/exchange';

@@ -1,6 +1,6 @@
 // The long connection's quality log: who was connected when, and which signals came.
 import { registerMarkPoint } from '@/common/application/marks';
-import { runtimeConfig } from '@/config';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { MARK_POINT_TYPE_ENUM } from '@/config/businessConfig';
 import { isDev } from '@/config/devMode';
 import { APP_LCS_LOG_PATH } from '@/config/paths';

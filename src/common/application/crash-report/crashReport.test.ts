@@ -4,8 +4,10 @@ import { startSchool } from '@school/server';
 import { CRASH_PATH } from '@school/services/crashes';
 import { enrol } from '@test/support/units';
 import { CrashReporter } from '@/addons/natives/crashReporter';
-import { APP_USER_LOCAL_Crash_LOG_PATH as folder, runtimeConfig } from '@/config';
-import { localData, memoryData } from '@/data';
+import { APP_USER_LOCAL_Crash_LOG_PATH as folder } from '@/config/paths';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { localData } from '@/data/localData';
+import { memoryData } from '@/data/memoryData';
 import { CrashReport } from '.';
 import { sendCrashes } from './sendCrashes';
 

@@ -5,7 +5,9 @@ import { CRASH_EXITS, CRASH_START_SUCCESS, type CrashParams, CrashReporter } fro
 import { CRASH, CRASH_COLLECTION } from '@/apis';
 import { APP_USER_LOCAL_Crash_LOG_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
-import { localData, LocalDataKey, memoryData, MemoryKey } from '@/data';
+import { localData } from '@/data/localData';
+import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
+import { memoryData } from '@/data/memoryData';
 import { CrashType } from '@/enum/crash';
 import { CrashNodeLog as log } from '@/logger';
 import type { HostPage, Sender } from '@/shell';

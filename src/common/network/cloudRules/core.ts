@@ -1,5 +1,5 @@
 import { DoubleCloudLog } from '@/logger';
-import { getDomain } from '@/utils';
+import { getDomain } from '@/utils/url';
 import { RuleIndex } from './ruleIndex';
 import { readRuleText, type RuleEntry, type RuleGroup } from './ruleList';
 

@@ -1,7 +1,9 @@
-import { NET, runtimeConfig } from '@/config';
-import { localData, LocalDataKey } from '@/data';
-import { CourseStatus } from '@/enum';
-import { getSearchParams } from '@/utils';
+import { NET } from '@/apis';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { localData } from '@/data/localData';
+import { LocalDataKey } from '@/enum/storeKeys';
+import { CourseStatus } from '@/enum/net';
+import { getSearchParams } from '@/utils/url';
 import { print } from '@/utils/print';
 import { TEST_DOMAIN } from '../simple/apiInfo';
 

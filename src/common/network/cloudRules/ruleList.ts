@@ -1,6 +1,7 @@
-import { serviceHosts } from '@/config';
-import { localData, memoryData } from '@/data';
-import { CloudRulesKey } from '@/enum';
+import { serviceHosts } from '@/apis';
+import { localData } from '@/data/localData';
+import { memoryData } from '@/data/memoryData';
+import { CloudRulesKey } from '@/enum/net';
 
 /** Which host serves the paths that begin with one of the patterns. */
 export interface RuleEntry {

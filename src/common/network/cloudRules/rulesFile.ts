@@ -1,12 +1,11 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { APP_LOCAL_TEMP_PATH } from '@/config';
-import { CloudRulesTmpKey } from '@/enum';
+import { APP_LOCAL_TEMP_PATH } from '@/config/paths';
+import { CloudRulesTmpKey } from '@/enum/net';
 import { DoubleCloudLog } from '@/logger';
 import { removal } from '@/shell/system/disk';
-import { errorJson } from '@/utils';
-import { messageOf } from '@/utils/errors';
+import { errorJson, messageOf } from '@/utils/errors';
 import { writeWhole } from '@/utils/writeWhole';
 import type { RuleEntry } from './ruleList';
 

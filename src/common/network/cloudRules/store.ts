@@ -1,7 +1,8 @@
-import { memoryData, MemoryKey } from '@/data';
-import { CloudRulesTmpKey, CourseStatus } from '@/enum';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
+import { CloudRulesTmpKey, CourseStatus } from '@/enum/net';
 import { APPInitLog, DoubleCloudLog } from '@/logger';
-import { isArray, isObject } from '@/utils';
+import { isArray, isObject } from '@/utils/kinds';
 import { messageOf } from '@/utils/errors';
 import { get } from '../simple/requestFactory';
 import { getLocalRules, readRules, type RuleEntry, type RuleGroup, writeRules } from './ruleList';

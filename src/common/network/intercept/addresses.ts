@@ -1,4 +1,4 @@
-import { getDomain } from '@/utils';
+import { getDomain } from '@/utils/url';
 import { SOURCE_KEY, sourceValue } from '../toSchool';
 
 /** A page writes this into an address to say that the school's main host has what it asks for. */

@@ -1,6 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isSchool, runtimeConfig, STATIC_PATH } from '@/config';
+import { isSchool } from '@/config/schoolHosts';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { STATIC_PATH } from '@/config/paths';
 import { host, type PageRequest, type PageResponse } from '@/shell';
 
 const PLAYER = /^\/elearning\/course\/local_(videoplayer(?:_tss)?)$/;

@@ -1,8 +1,11 @@
-import { IGNORE_CLOUD_MATCH, runtimeConfig, securely } from '@/config';
+import { IGNORE_CLOUD_MATCH } from '@/utils/constants';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { securely } from '@/config/schoolHosts';
 import { host, type PageRequest, type RequestDecision, type ResourceType } from '@/shell';
 import { HttpLog } from '@/logger';
 import { coursewareFolders, HttpServer, LOOPBACK } from '@/service/localServer';
-import { print, removeURLIgnoreArg } from '@/utils';
+import { print } from '@/utils/print';
+import { removeURLIgnoreArg } from '@/utils/urlMarks';
 import { LocalLoadManager } from '../../localLoadManager';
 import { checkHost, doubleCloudCore, hasDoubledSlash } from '../cloudRules/core';
 import { readRuleText } from '../cloudRules/ruleList';

@@ -1,4 +1,4 @@
-import { isSchool, securely } from '@/config';
+import { isSchool, securely } from '@/config/schoolHosts';
 import { isSecretName } from '@/logger/secretNames';
 import { time } from '@/service/time';
 import { addressFor, loginCookieFor } from '../toSchool';

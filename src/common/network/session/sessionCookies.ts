@@ -1,8 +1,9 @@
-import { runtimeConfig } from '@/config';
-import { memoryData, MemoryKey } from '@/data';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
 import { type Cookie, type CookieToSet, host } from '@/shell';
 import { CookieLog, redact } from '@/logger';
-import { errorJson } from '@/utils';
+import { errorJson } from '@/utils/errors';
 
 const json = (value: unknown): string => JSON.stringify(redact(value));
 

@@ -1,8 +1,9 @@
 import type { Readable } from 'node:stream';
 import FormData from 'form-data';
-import { runtimeConfig, UPLOAD_FILE_TOKEN } from '@/config';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { UPLOAD_FILE_TOKEN } from '@/config/coreConfig';
 import { HttpLog } from '@/logger';
-import { errorJson } from '@/utils';
+import { errorJson } from '@/utils/errors';
 import { ask, PAGE_SILENCE } from '../simple/ask';
 import { apiInfo } from '../simple/apiInfo';
 import { appendFile, multipart } from '../transport/multipart';

@@ -1,8 +1,8 @@
-import { isSchool } from '@/config';
+import { isSchool } from '@/config/schoolHosts';
 import { host, type SameSite } from '@/shell';
 import { attributesOf, sameSiteOf } from '@/shell/session/setCookie';
 import { HttpLog } from '@/logger';
-import { errorJson } from '@/utils';
+import { errorJson } from '@/utils/errors';
 
 /** In seconds: 3,600 days. */
 const LIFETIME = 311_040_000;

@@ -1,7 +1,8 @@
 import { Readable } from 'node:stream';
 import { gzipSync } from 'node:zlib';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
-import { memoryData, MemoryKey } from '@/data';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
 import type { Answer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { formParts } from '@school/services/form';

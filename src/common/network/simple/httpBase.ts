@@ -1,4 +1,5 @@
-import { KRV, runtimeConfig } from '@/config';
+import { KRV } from '@/apis';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { TEST_DOMAIN, type ApiName, apiInfo, type Endpoint } from './apiInfo';
 import { type Params, requestFactory, type Settings } from './requestFactory';
 

@@ -1,6 +1,8 @@
 import type { Readable } from 'node:stream';
-import { isSchool, runtimeConfig } from '@/config';
-import { memoryData, MemoryKey } from '@/data';
+import { isSchool } from '@/config/schoolHosts';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
 import { host } from '@/shell';
 import { HttpLog } from '@/logger';
 import { addressFor, SOURCE_KEY, sourceValue } from '../toSchool';

@@ -1,7 +1,7 @@
 import type { Readable } from 'node:stream';
 import { HttpLog } from '@/logger';
 import { messageText } from '@/logger/message';
-import { errorJson } from '@/utils';
+import { errorJson } from '@/utils/errors';
 import { SOURCE_KEY, sourceValue } from '../toSchool';
 import { type Answer, ask } from './ask';
 

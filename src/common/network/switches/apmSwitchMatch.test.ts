@@ -1,7 +1,10 @@
 import FormData from 'form-data';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
-import { runtimeConfig } from '@/config';
-import { initLocalDataKey, localData, memoryData, MemoryKey } from '@/data';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { initLocalDataKey } from '@/data/startRecord';
+import { localData } from '@/data/localData';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
 import type { Answer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { formFields } from '@school/services/form';

@@ -1,11 +1,11 @@
 import FormData from 'form-data';
-import {
-  GRAY_SWITCH_KEYS,
-  runtimeConfig,
-  ZUZEVOZ_OPTIMIZE_BWBVCONFIG,
-  ZUZEVOZ_OPTIMIZE_DEFAULT_CONFIG,
-} from '@/config';
-import { initLocalDataKey, localData, LocalDataKey, memoryData, MemoryKey } from '@/data';
+import { GRAY_SWITCH_KEYS } from '@/config/businessConfig';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { ZUZEVOZ_OPTIMIZE_BWBVCONFIG, ZUZEVOZ_OPTIMIZE_DEFAULT_CONFIG } from '@/config/coreConfig';
+import { initLocalDataKey } from '@/data/startRecord';
+import { localData } from '@/data/localData';
+import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
+import { memoryData } from '@/data/memoryData';
 import { APM } from '@/logger';
 import { basePellamRequest, baseSarrowRequest, type PellamReply, type SarrowReply, type Switch } from './services';
 

@@ -1,5 +1,7 @@
 import type FormData from 'form-data';
-import { isDev, runtimeConfig, SARROW, SARROW_TEST } from '@/config';
+import { isDev } from '@/config/devMode';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { SARROW, SARROW_TEST } from '@/apis';
 import { APM } from '@/logger';
 import { request } from '../request/request';
 

@@ -3,7 +3,7 @@ import { Agent as PlainAgent, type AgentOptions } from 'node:http';
 import { Agent as SecureAgent } from 'node:https';
 import { createSecureContext, rootCertificates } from 'node:tls';
 import { once } from 'lodash-es';
-import { runtimeConfig } from '@/config';
+import { runtimeConfig } from '@/config/runtimeConfig';
 
 export type Protocol = 'http:' | 'https:';
 

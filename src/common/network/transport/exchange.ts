@@ -2,7 +2,8 @@ import { type ClientRequest, type IncomingMessage, type OutgoingHttpHeaders, req
 import { request as secureRequest } from 'node:https';
 import { isIP } from 'node:net';
 import { type Readable, pipeline } from 'node:stream';
-import { makeUserAgent, runtimeConfig } from '@/config';
+import { makeUserAgent } from '@/config/helper';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { agentFor, type Protocol } from './agents';
 import { asReadable } from './multipart';
 import { routeTo } from './route';

@@ -1,7 +1,7 @@
 import { readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { commandLine } from '@/config';
+import { commandLine } from '@/config/commandLine';
 import { SwitchTest } from './switchTest';
 
 const file = join(commandLine.data!, 'runtime.json');

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
-import { APP_HOME_PATH } from '@/config';
+import { APP_HOME_PATH } from '@/config/paths';
 import { FileBase } from './FileBase';
 
 const root = mkdtempSync(join(tmpdir(), 'text-file-'));

@@ -3,7 +3,7 @@
 import { readFileSync, realpathSync, statfsSync } from 'node:fs';
 import os from 'node:os';
 import { basename, parse } from 'node:path';
-import { GPU_TYPE } from '@/config';
+import { GPU_TYPE } from '@/config/system';
 import { host } from '@/shell';
 import { getOSVersion, isMac, isWindows, macSystemVersion, macVersion } from '@/utils/platform';
 import { facility } from '../os/facility';

@@ -1,9 +1,10 @@
 // Offered to other modules; the client itself calls nothing of this file.
 import os from 'node:os';
 import { round } from 'lodash-es';
-import { IPTOOL } from '@/config';
+import { IPTOOL } from '@/apis';
 import { netRequest } from '@/common/network/simple/netRequest';
-import { memoryData, MemoryKey } from '@/data';
+import { memoryData } from '@/data/memoryData';
+import { MemoryKey } from '@/enum/storeKeys';
 import { SystemPerformanceLog as log } from '@/logger';
 import { consoleDecoder } from '@/shell/system/windows';
 import { errorJson } from '@/utils/errors';

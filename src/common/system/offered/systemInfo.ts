@@ -1,6 +1,7 @@
 // Offered to other modules; the client itself calls nothing of this file.
 import os from 'node:os';
-import { IPTOOL, runtimeConfig } from '@/config';
+import { IPTOOL } from '@/apis';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { request } from '@/common/network/request/request';
 import { SystemInfoLog as log } from '@/logger';
 import { host, type HostWindow } from '@/shell';

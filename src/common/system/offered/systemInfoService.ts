@@ -1,10 +1,14 @@
 // Offered to other modules; the client itself calls nothing of this file.
 import { sumBy } from 'lodash-es';
-import { appInfoDefault, IP_LOCATION, MAC_RETRY_COUNTER, PROCESS_NAME, runtimeConfig, systemDefault } from '@/config';
+import { appInfoDefault, MAC_RETRY_COUNTER, PROCESS_NAME, systemDefault } from '@/config/system';
+import { IP_LOCATION } from '@/apis';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { apmTool } from '@/common/monitor/apmTool';
 import { Tracing } from '@/common/monitor/tracing';
 import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
-import { localData, LocalDataKey, memoryData, MemoryKey } from '@/data';
+import { localData } from '@/data/localData';
+import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
+import { memoryData } from '@/data/memoryData';
 import { IAPMToolPointName } from '@/enum/common';
 import { SystemInfoLog as log } from '@/logger';
 import { tryCatchDecorator } from '@/utils/decorators';

@@ -1,6 +1,6 @@
 // Facts that the system tells without delay. The collectors of the machine's record take them from here.
 import os from 'node:os';
-import { runtimeConfig } from '@/config';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { host } from '@/shell';
 import { getOSVersion, isMac, macSystemVersion, macVersion } from '@/utils/platform';
 import type { CpuRecord, SysInfoRecord } from './record';

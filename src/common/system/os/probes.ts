@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process';
 import { buffer } from 'node:stream/consumers';
 import { exchange } from '@/common/network/transport/exchange';
-import { serviceHosts } from '@/config';
+import { serviceHosts } from '@/apis';
 import { SystemPerformanceLog } from '@/logger';
 import { host as browser } from '@/shell';
 import { consoleDecoder, systemProgram } from '@/shell/system/windows';

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { runtimeConfig } from '@/config';
-import { localData, LocalDataKey, memoryData, MemoryKey } from '@/data';
+import { runtimeConfig } from '@/config/runtimeConfig';
+import { localData } from '@/data/localData';
+import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
+import { memoryData } from '@/data/memoryData';
 import { macAddress, missingSystemFolders } from './machine';
 import type { SysInfoRecord } from './record';
 import { SYSInfo } from './sysInfo';

@@ -1,8 +1,11 @@
 import os from 'node:os';
-import { IPTOOL, runtimeConfig } from '@/config';
+import { IPTOOL } from '@/apis';
+import { runtimeConfig } from '@/config/runtimeConfig';
 import { Tracing } from '@/common/monitor/tracing';
 import { netRequest } from '@/common/network/simple/netRequest';
-import { localData, LocalDataKey, memoryData, MemoryKey } from '@/data';
+import { localData } from '@/data/localData';
+import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
+import { memoryData } from '@/data/memoryData';
 import { SystemInfoLog as log } from '@/logger';
 import { isWindows } from '@/utils/platform';
 import { messageOf } from '@/utils/errors';

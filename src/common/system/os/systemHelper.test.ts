@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { localData } from '@/data';
+import { localData } from '@/data/localData';
 import type { Host, HostView, HostWindow } from '@/shell';
 import { SystemHelper } from './systemHelper';
 

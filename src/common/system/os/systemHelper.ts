@@ -1,4 +1,4 @@
-import { MAX_RETRY_COUNTER } from '@/config';
+import { MAX_RETRY_COUNTER } from '@/utils/constants';
 import { ApmSwitchMatch } from '@/common/network/switches/apmSwitchMatch';
 import { GRAY_SWITCH_KEYS } from '@/config/businessConfig';
 import { type Host, host, type HostView, type HostWindow, type ProcessFigures } from '@/shell';

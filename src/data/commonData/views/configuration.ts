@@ -1,4 +1,4 @@
-import { LocalDataKey } from '@/enum';
+import { LocalDataKey } from '@/enum/storeKeys';
 import { isArray, isObject } from '@/utils/kinds';
 import { print } from '@/utils/print';
 import type { ViewContext } from './context';

@@ -1,4 +1,4 @@
-import { LocalDataKey } from '@/enum';
+import { LocalDataKey } from '@/enum/storeKeys';
 import { formatterStringifyData, LCS_WEBSOCKET, type ScsData } from '@/enum/commonData';
 import { print } from '@/utils/print';
 import type { ViewContext } from './context';

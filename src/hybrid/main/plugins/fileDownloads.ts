@@ -4,7 +4,7 @@ import { checkSignature, isPagesInstaller } from '@/business/upgrade/installer';
 import { inOwnFolders } from '@/common/system/file/pagePaths';
 import { DownloadLog } from '@/logger';
 import { removeFile } from '@/shell/system/disk';
-import { Md5File } from '@/utils';
+import { Md5File } from '@/utils/md5File';
 import { errorJson } from '@/utils/errors';
 import { type Answer, DownloadResult, type DownloadStart } from './requests';
 

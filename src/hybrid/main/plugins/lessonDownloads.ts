@@ -2,7 +2,7 @@ import type { JobResponse } from '@/business/download/offline-courseware/Lecture
 import type { JobEvent, LectureDownloadTask } from '@/business/download/offline-courseware/types';
 import { OFFLINE_EVENT } from '@/config/businessConfig';
 import { ILectureDownloadCodeNo as Code } from '@/config/records/offlineLecture';
-import { eventHub } from '@/utils';
+import { eventHub } from '@/utils/events/eventHub';
 import { lessonDownloads } from '../v1/homePageServices';
 import { type Answer, DownloadResult, type DownloadStart } from './requests';
 

@@ -1,3 +1,5 @@
+// Offered to other modules; the client itself calls nothing of this file.
+
 export interface SeriesTask {
   name: string;
   work: () => unknown;
@@ -21,12 +23,12 @@ export class AsyncSeriesTask {
     this.taskQueue.push({ name, work });
   }
 
-  /** Ahead of all that wait. */
+  /** Adds a task before all that wait. */
   addFirst(name: string, work: () => unknown): void {
     this.taskQueue.unshift({ name, work });
   }
 
-  /** True once the queue is empty, tasks that came meanwhile included; false at once when a run is under way. */
+  /** Returns true when the queue is empty, and false at once when it is running already. */
   async run(): Promise<boolean> {
     if (this.running) return false;
     this.running = true;
