@@ -2,7 +2,7 @@ import { getMainWindow, homeStorage } from '@/business/BaseLaunchService';
 import { getThemeFileById, getThemePath } from '@/business/download/themeLookup';
 import { reportPage } from '@/common/application/crash-report';
 import { addFrame, tellWholePage } from '@/common/application/windows/wholePage';
-import { doubleCloud } from '@/common/network';
+import { doubleCloud } from '@/common/network/cloudRules/store';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import type { HostPage, HostWindow, Sender } from '@/shell';
 import {
