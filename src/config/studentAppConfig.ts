@@ -2,7 +2,7 @@ import { handleTipsValue, makeUserAgent } from './helper';
 import { readRuntimeFile } from './runtimeFile';
 import type { RuntimeConfig } from './runtimeTypes';
 
-/** The started client's configuration and who is logged in. Changes stay here; the file counts at the next start. */
+/** The configuration of the running client, and who is logged in. Changes are not written to the runtime file. */
 export class AppConfig {
   private static instance: AppConfig | undefined;
 
@@ -28,11 +28,12 @@ export class AppConfig {
     return this.loaded()[key];
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   _set<Key extends keyof RuntimeConfig>(key: Key, value: RuntimeConfig[Key]): void {
     this.loaded()[key] = value;
   }
 
-  /** "" while nobody is logged in. */
+  /** Returns "" while nobody is logged in. */
   _getUid(): string | number {
     return this.uid || '';
   }
@@ -41,16 +42,17 @@ export class AppConfig {
     this.uid = uid;
   }
 
-  /** Value of the session cookie. */
+  /** Returns the value of the session cookie. Offered to other modules; the client itself does not call it. */
   _getRAVOZO(): string {
     return this.RAVOZO;
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   _setRAVOZO(cookie: string): void {
     this.RAVOZO = cookie;
   }
 
-  /** Made once: all requests of a run carry the same. */
+  /** Returns the same text for all requests of a run. */
   _getUserAgent(): string {
     return (this.userAgent ||= makeUserAgent(this.loaded()));
   }

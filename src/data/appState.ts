@@ -51,19 +51,21 @@ export class AppState {
 
   _getUserState = () => this._getState('userInfo');
   _getRoomState = () => this._getState('roomInfo');
+  _setUserState = (state: Change<'userInfo'>) => this.change('userInfo', state);
+  _setRoomState = (state: Change<'roomInfo'>, clear = false) => this.change('roomInfo', state, clear);
+
+  // Offered to other modules; the client itself calls nothing of what follows.
+
   _getClientState = () => this._getState('clientState');
   _getHomeState = () => this._getState('homeInfo');
   _getMetricState = () => this._getState('metricInfo');
   _getUpgradeState = () => this._getState('upgradeState');
-
-  _setUserState = (state: Change<'userInfo'>) => this.change('userInfo', state);
-  _setRoomState = (state: Change<'roomInfo'>, clear = false) => this.change('roomInfo', state, clear);
   _setClientState = (state: Change<'clientState'>) => this.change('clientState', state);
   _setHomeState = (state: Change<'homeInfo'>) => this.change('homeInfo', state);
   _setMetricState = (state: Change<'metricInfo'>) => this.change('metricInfo', state);
   _setUpgradeState = (state: Change<'upgradeState'>) => this._setState('upgradeState', state);
 
-  // The state begins anew with every run; callers may still ask for these.
+  // These do nothing, because the state begins anew with every run.
   _reset(): void {}
   _state2Local(): void {}
   _local2State(): void {}

@@ -106,7 +106,10 @@ export class LocalLoadManager {
     return this.preloadHelper.query(module, page);
   }
 
-  /** Address of a module's page; "" for a module or page that there is not. */
+  /**
+   * Returns the address of a module's page, or "" when there is none. Offered to other modules; the client itself does not call
+   * it.
+   */
   _entry(module: string, page: string): string {
     const { appConfig } = this;
     const own = appConfig?.[module] as ModuleRoutes | undefined;

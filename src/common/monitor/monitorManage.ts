@@ -113,10 +113,12 @@ export class MonitorManage {
     monitor.log(interRoomCodeUbs().get(target), msg);
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   interRoomError({ catch: code, extcode }: { catch: number; extcode?: string }): void {
     monitor.log(interRoomCodeError().get(code), extcode);
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   signLog(options: { target: number; [more: string]: unknown }): void {
     monitor.log(signLogCodeUbs().get(options.target), JSON.stringify(options));
   }

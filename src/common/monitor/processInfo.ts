@@ -30,7 +30,9 @@ export const ProcessInfo = {
   /** The memory has its line in the log from now on. */
   init: (): void => ProcessInfo.LogTimmer(),
   LogTimmer: (): void => repeatMemoryLine(logMemory),
+  /** Offered to other modules; the client itself does not call it. */
   showMem: (): void => logMemory(),
+  /** Offered to other modules; the client itself does not call it. */
   WriteSystemLog: (): void => {},
 
   /** Whether views of this kind are reported at all. */
@@ -67,7 +69,10 @@ export const ProcessInfo = {
 
 const USUAL_DELAY_MS = 20_000;
 
-/** The same report in its second form: kinds match to the letter, memory is in kilobytes, and a name is spelt out. */
+/**
+ * Offered to other modules; the client itself does not call it. It sends the same report in a second form: the kind must match
+ * exactly, memory is in kilobytes, and one name is spelt differently.
+ */
 export const SystemPerformanceService = {
   _getProcessByPidInfo(pid: number, sourceType: SourceType | undefined, loadTime: number): void {
     if (!pid || !sourceType || wanted().open === false) return;

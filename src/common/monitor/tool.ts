@@ -52,4 +52,5 @@ export async function getHostDevice() {
   };
 }
 
+/** Offered to other modules; the client itself does not call it. */
 export const getmemoryData = (): Record<string, never> => ({});

@@ -199,6 +199,7 @@ export class LoggerHelper {
     }
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   async _removeUnReport(): Promise<void> {
     const { logFolder } = this.settings;
     const names = (await namesIn(logFolder)).filter((name) => /fe|simple|http/.test(name));

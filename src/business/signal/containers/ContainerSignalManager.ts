@@ -13,6 +13,7 @@ export class ContainerSignalManager extends BaseContainerSignalManager {
   protected readonly isAIClass = 0;
   protected readonly consumeIds = consumeIds;
 
+  /** Offered to other modules; the client itself does not call it. */
   getContainerBySigno(signalNo: unknown): Container | undefined {
     return this.registry.getContainerByName(this.getContainerNameBySigno(signalNo)?.name);
   }

@@ -50,6 +50,7 @@ export class SignalStore {
     return this.valuesOf(this.timeList.filter((time) => st <= time && time < et));
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   getRecoverSignalsByTime(et: number): SignalRecord[] {
     return this.valuesOf(this.timeList.filter((time) => time <= et));
   }

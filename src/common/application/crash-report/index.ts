@@ -71,6 +71,7 @@ export class CrashReport {
     }
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   _uninit(): void {
     this.reporter.UnInitCrashRpt();
   }

@@ -13,6 +13,7 @@ export class MarkPointManager {
     this.markType.delete(key);
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   removeAllRegister(): void {
     this.markType.clear();
   }

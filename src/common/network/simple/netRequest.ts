@@ -14,6 +14,7 @@ const MOST_CHARACTERS = 1024 ** 2;
 
 /** Requests without a body whose answer is a text. */
 export class NetRequest {
+  /** Offered to other modules; the client itself does not call it. */
   _isOnline(): boolean {
     return host.network.isOnline();
   }

@@ -92,6 +92,8 @@ export class SystemHelper {
     );
   }
 
+  // Offered to other modules; the client itself calls nothing of what follows.
+
   /** Returns the entry of the remote configuration for a kind of course-ware. */
   _matchBv(sourceType: string | number): SourceTypeEntry | undefined {
     const record = ApmSwitchMatch.getConfigFromLocalData<{ list?: SourceTypeEntry[] }>(
@@ -99,8 +101,6 @@ export class SystemHelper {
     );
     return record?.list?.find(({ soucetype }) => soucetype === sourceType);
   }
-
-  // Offered to other modules; the client itself calls nothing of what follows.
 
   formatSystemToMB = (bytes: number): string => (bytes / 1024 ** 2).toFixed(2);
   formatKbToMb = (kilobytes: number): string => (kilobytes / 1024).toFixed(2);
