@@ -6,7 +6,7 @@ import { errorJson } from '@/utils/errors';
 import { isMac } from '@/utils/platform';
 import { baseRegedit, DivoDadevivSetting } from '../os/regedit';
 
-/** Takes over the folders that the pupil chose in the older client, until its lessons have been moved. */
+/** Takes over the folders that the pupil chose in the older client. It stops when the lessons have been moved. */
 export async function transferOldPath(): Promise<boolean> {
   try {
     if (localData.get(LocalDataKey.OFFLINE_TRANSFER_DONE) || isMac) return true;

@@ -1,4 +1,4 @@
-// The one index of the lessons that are kept for use without the network: by user, then by lesson.
+// The only index of the lessons that are kept for use without the network. It lists them by user, then by lesson.
 import { basename, dirname, isAbsolute } from 'node:path';
 import { omitBy } from 'lodash-es';
 import { LectureDownloadType } from '@/config/records/offlineLecture';
@@ -14,21 +14,21 @@ export interface OfflineLesson {
   id: string | number;
   type: number;
   url: string;
-  /** Bytes. Pages count a lesson as finished when the two are equal. */
+  /** `total` and `current` are bytes. Pages count a lesson as finished when the two are equal. */
   total?: number;
   current?: number;
   status: number;
-  /** Its encoded playlist. */
+  /** The path of the encoded playlist. */
   path?: string;
-  /** It was loaded to another disk than that of the client's own data. */
+  /** Whether the lesson lies on another disk than the client's own data. */
   isOnDrive?: boolean;
-  /** How its last download ended. */
+  /** How the last download ended. */
   code?: number;
   errmsg?: string;
-  /** Taken over from the older client. */
+  /** Whether the lesson comes from the older client. */
   _convert?: boolean;
   playProgress?: number;
-  /** The page's own details. */
+  /** Details that only pages read. */
   extInfo?: Record<string, unknown>;
 }
 
@@ -50,10 +50,10 @@ export function storedLesson(uid: unknown, id: unknown): OfflineLesson | undefin
 
 export const allLessons = (): OfflineLesson[] => Object.values(index()).flatMap((lessons) => Object.values(lessons));
 
-/** Where a lesson was loaded to. It stays there when the pupil chooses another root. */
+/** Returns the folder to which a lesson was loaded. The lesson stays there when the pupil chooses another root. */
 export function recordedFolder({ path, id, extInfo }: OfflineLesson): string | undefined {
   if (typeof path !== 'string' || !isAbsolute(path)) return undefined;
-  // One of several rooms lies a folder deeper.
+  // When a lesson has several rooms, their playlists lie one folder deeper.
   const folders = [dirname(path), dirname(dirname(path))];
   return folders.find(
     (folder) =>
@@ -62,13 +62,13 @@ export function recordedFolder({ path, id, extInfo }: OfflineLesson): string | u
   );
 }
 
-/** Reads, changes and writes in one step, so that nobody's change gets lost. True once it is in the file. */
+/** Reads, changes and writes in one step, so that no change gets lost. Returns whether the file has been written. */
 export function changeLessons(uid: unknown, change: (lessons: Lessons) => Lessons): boolean {
   const lessons = change(getOfflineDataFromLocalData(uid));
   return localData.set(LocalDataKey.OFFLINE_CACHE_DATA, { ...index(), [String(uid)]: lessons });
 }
 
-/** Lays the record over the stored one of its user and id. */
+/** Writes the record's members over those of the stored lesson with the same user and id. */
 export function cacheOfflineData2LocalData(record: OfflineLesson): boolean {
   if (record.type === LectureDownloadType.NORMAL) return false;
   const { id, extInfo } = record;
@@ -84,13 +84,13 @@ export function savePlayProgress(uid: unknown, id: unknown, playProgress: number
   changeLessons(uid, (lessons) => ({ ...lessons, [String(id)]: { ...lesson, playProgress } }));
 }
 
-/** Of a lesson with several rooms only the one at `url` is downloaded, and players look for its path in its own entry. */
+/** When a lesson has several rooms, players look for a path in the entry of the room at `url`, the only downloaded one. */
 function roomsOf(files: unknown, url: string, path: string | undefined): { files?: unknown[] } {
   if (!Array.isArray(files) || !path) return {};
   return { files: files.map((file: unknown) => (isObject(file) && file.url === url ? { ...file, path } : file)) };
 }
 
-/** The lessons of a user as pages list them. A damaged record hides no other. */
+/** Returns the lessons of a user as pages list them. Damaged records are left out. */
 export function lectureList(uid: string): Record<string, unknown>[] {
   return Object.entries(lessonsOf(uid) ?? {}).flatMap(([key, lesson]) => {
     if (!isObject(lesson) || !isObject(lesson.extInfo)) {
@@ -113,7 +113,7 @@ export function lectureList(uid: string): Record<string, unknown>[] {
   });
 }
 
-/** Removes lessons that the store knows, their folders first. Answers the ids of those that are gone. */
+/** Removes the folders of stored lessons, then their records. Returns the ids of the removed lessons. */
 export async function removeOffLineLectureFiles(
   uid: string,
   idList: readonly (string | number)[],
@@ -132,7 +132,7 @@ export async function removeOffLineLectureFiles(
       OfflineLog.error('delete offline files failed', `${uid}_${id}`, error);
     }
   }
-  // Read again: downloads have gone on writing meanwhile.
+  // This reads the index again, because downloads have gone on writing to it.
   changeLessons(uid, (lessons) => omitBy(lessons, (_, key) => removed.some((id) => String(id) === key)));
   return removed;
 }

@@ -10,7 +10,7 @@ import { freeSpaceAt } from '@/addons/natives/disk';
 import { removeOffLineLectureFiles } from './lessons';
 import { listedLessons } from './reach';
 
-/** What a page sends along; which members are there depends on the operation. */
+/** What a page sends with its request. Each operation needs other members. */
 export interface FileOptions {
   type?: string;
   path: string;
@@ -22,7 +22,7 @@ export interface FileOptions {
 }
 
 export interface FileReply {
-  /** 200 or 500; the results of some operations tell themselves how it went. */
+  /** 200 or 500. Some operations have no code, because their data tells how it went. */
   code?: number;
   name: string;
   data: unknown;
@@ -30,7 +30,7 @@ export interface FileReply {
 
 type Operation = (options: FileOptions) => Promise<FileReply>;
 
-/** An operation whose reply has a code, and whose failure has a line in the log. */
+/** Makes an operation whose reply has a code, and whose failure is logged. */
 function coded(
   name: FILE_METHOD,
   work: (options: FileOptions) => unknown,
@@ -77,7 +77,7 @@ export const operations: Record<FILE_METHOD, Operation> = {
   createDir: plain(FILE_METHOD.createDir, ({ path, config }) => dir(path, config)),
   readFile: plain(FILE_METHOD.readFile, ({ path, config }) => fileReader(path, config)),
   writeFile: plain(FILE_METHOD.writeFile, ({ path, content, config }) => fileWriter(path, content, config)),
-  // Its failure is a record for the page, like its success.
+  // `fileDelete` throws a record for the page.
   deleteFile: plain(FILE_METHOD.deleteFile, ({ path }) => fileDelete(path).catch((failure: unknown) => failure)),
   exists: plain(FILE_METHOD.exists, ({ path, config }) => exists(path, config)),
   listDir: plain(FILE_METHOD.listDir, ({ path, config }) => listDir(path, config)),

@@ -1,5 +1,5 @@
-// Whether kept lessons can be reached. A drive that is not plugged in looks different on each system: its letter or folder
-// is missing, an empty folder stands in its place, or another drive has its name.
+// Finds out whether kept lessons can be reached. A drive that is not plugged in looks different on each system: its letter or
+// folder is missing, an empty folder stands in its place, or another drive has its name.
 import { stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { APP_DATA_PATH, APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
@@ -9,10 +9,10 @@ import { allLessons, getOfflineDataFromLocalData, lectureList, type OfflineLesso
 
 /** A drive of the network may not answer for minutes. */
 const LONGEST_LOOK_MS = 1000;
-/** Those without an answer so far. Each keeps one of the few threads that work on files busy. */
+/** The looks that have no result yet. Each of them occupies one of the few threads that work on files. */
 const looks = new Map<string, Promise<number | undefined>>();
 
-/** The number of the disk with this file or folder; nothing when that cannot be reached. */
+/** Returns the number of the disk with this file or folder, or nothing when it cannot be reached. */
 function diskOf(path: string): Promise<number | undefined> {
   const look =
     looks.get(path) ??
@@ -31,7 +31,7 @@ function diskOf(path: string): Promise<number | undefined> {
 
 const isThere = async (path: string): Promise<boolean> => (await diskOf(path)) !== undefined;
 
-/** Whether the folder lies on the same disk as the client's own data, or would lie there if it had not been deleted. */
+/** Returns whether a folder lies on the disk of the client's own data. A deleted folder counts as if it were still there. */
 export async function isOnOwnDisk(folder: string): Promise<boolean> {
   const disk = await diskOf(folder);
   if (disk !== undefined) return disk === (await diskOf(APP_DATA_PATH));
@@ -41,13 +41,13 @@ export async function isOnOwnDisk(folder: string): Promise<boolean> {
 const lessonsIn = (video: string): OfflineLesson[] =>
   allLessons().filter((lesson) => dirname(recordedFolder(lesson) ?? '') === video);
 
-/** A drive's folder may stay behind on the client's own disk, even with lessons that were loaded there since. */
+/** The folder of a lost drive may stay behind on the client's own disk, and new lessons may have been loaded into it. */
 const hasLostDrive = async (video: string): Promise<boolean> =>
   lessonsIn(video).some(({ isOnDrive }) => isOnDrive) && (await isOnOwnDisk(video));
 
 /**
- * Whether lessons are known in this video folder, but the drive with it is away. A root that the pupil has chosen counts as
- * there when it holds anything of ours; the client's own always does.
+ * Returns whether the index has lessons in this video folder, but its drive is away. A root that the pupil has chosen counts
+ * as present when it holds anything of the client. The client's own root is always present.
  */
 export async function isAway(video: string): Promise<boolean> {
   const root = dirname(video);
@@ -60,16 +60,16 @@ export async function isAway(video: string): Promise<boolean> {
   return true;
 }
 
-/** Whether lessons can be loaded there. Without a drive, the pupil has deleted the folder, which is made anew. */
+/** Returns whether lessons can be loaded into this video folder. If the pupil has deleted it, it is made again. */
 export const isInReach = async (video: string): Promise<boolean> =>
   !(await isAway(video)) || ((await isOnOwnDisk(video)) && !(await hasLostDrive(video)));
 
-/** The lessons of a user as pages list them. Finished ones that cannot be played now are `isAway`. */
+/** Returns the lessons of a user as pages list them. Finished lessons that cannot be played now have `isAway`. */
 export function listedLessons(uid: string): Promise<Record<string, unknown>[]> {
   const records = getOfflineDataFromLocalData(uid);
   const look = async (row: Record<string, unknown>) => {
     const folder = row.status === Status.FINISH && recordedFolder(records[String(row.id)]);
-    // One look at the drive spares those at hundreds of its lessons.
+    // When the drive is away, this one look saves a look at each of its lessons.
     const isPlayable = !folder || ((await isThere(dirname(folder))) && (await isThere(folder)));
     return isPlayable ? row : { ...row, isAway: true };
   };
