@@ -27,7 +27,7 @@ export default tseslint.config(
     extends: [vue.configs['flat/recommended']],
     languageOptions: { parser: vueParser, parserOptions: { parser: tseslint.parser } },
     rules: {
-      // The layout is the formatter's matter, and unknown names are the type checker's.
+      // Prettier takes care of the layout, and the type checker finds unknown names.
       ...vue.configs['no-layout-rules'].rules,
       'no-undef': 'off',
       'vue/block-lang': ['error', { script: { lang: 'ts' } }],

@@ -4,7 +4,7 @@ import { viteSettings } from './tools/applications.mjs';
 const roads = {
   include: ['test/roads/**/*.test.ts'],
   maxWorkers: 4,
-  // A browser on a busy machine can stall beyond any patience. The second time counts, and `npm test` names it.
+  // A browser on a busy machine can stall for very long, so a road that fails runs once more. `npm test` names these.
   retry: 1,
   globalSetup: ['./test/support/built.mjs', './test/support/profile.ts'],
 };
@@ -14,7 +14,7 @@ export default defineConfig({
   test: {
     // What a test prints is shown only when it fails.
     silent: 'passed-only',
-    // Only what fails waits so long: a busy machine is slow.
+    // Long, because a busy machine is slow. Only tests that fail wait for the whole time.
     testTimeout: 60_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 30_000 } },
@@ -33,12 +33,12 @@ export default defineConfig({
         test: {
           ...roads,
           name: 'roads',
-          // After the units: a busy machine slows browsers most.
+          // The roads run after the units, since browsers suffer most when the machine is busy.
           sequence: { groupOrder: 1 },
         },
       },
       {
-        // The same with the Windows client.
+        // The same roads with the Windows client.
         extends: true,
         test: {
           ...roads,

@@ -1,4 +1,4 @@
-// The page applications: Vue, built by Vite. A folder below app or school/pages is one when it holds a `main.ts`.
+// The page applications, built by Vite. A folder below app or school/pages is an application if it holds a `main.ts`.
 import { basename, dirname, extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -18,8 +18,8 @@ export const aliases = { '@kit': sharedFolders.kit, '@school': 'school', '@test'
 export async function viteSettings() {
   const { default: vue } = await import('@vitejs/plugin-vue');
   const alias = Object.fromEntries(Object.entries(aliases).map(([name, folder]) => [name, join(root, folder)]));
-  // Applications are built side by side, and the plug-in keeps one record per file for all of them. By default it names
-  // a component's styles after the way from the application's folder, which for the kit's is another in each.
+  // Applications are built at the same time, and the plug-in keeps one record per file for all of them. By default it
+  // names a component's styles after the path from the application's folder, and that differs for the kit's components.
   const componentIdGenerator = (path, source, _isProduction, hash) => hash(basename(path) + source);
   return { plugins: [vue({ features: { componentIdGenerator } })], resolve: { alias } };
 }
@@ -32,12 +32,12 @@ export function applicationsAmong(files) {
   return folders.filter((folder) => !folders.some((other) => isBelow(folder, other)));
 }
 
-/** Below an application's pages lie its scripts, styles and pictures, each named after its content. */
+/** The folder beside an application's pages for its scripts, styles and pictures, each named after its content. */
 export const BUILT = 'built';
 
 /**
- * The home application is a module package: the school serves it below this path, and the client is shipped with it,
- * in a folder named after its content. Its scripts, styles and pictures have a folder each.
+ * The home application is a module package: the school serves it below `base`, and the client comes with a copy, in a
+ * folder named after its content. Its scripts, styles and pictures have a folder each.
  */
 export const home = { folder: 'app/preload/velk-win-page', base: '/static/hy/velk-win-page/' };
 
@@ -52,13 +52,13 @@ const packageLayout = {
   assetFileNames: ({ names }) => `${assetFolders[extname(names[0] ?? '')] ?? 'img'}/[name]-[hash][extname]`,
 };
 
-/** A script of this length holds a player or the like, which few pupils need. */
+/** The length from which a script is not fetched ahead: it holds a player or the like, which few pupils need. */
 const HEAVY = 500_000;
 
-/** Code for camera and microphone comes when a pupil tries them. */
+/** Code for camera and microphone is fetched only when a pupil tries them. */
 const DEVICES = /getUserMedia/;
 
-/** Hints by which the browser fetches the lazy pages when it has nothing else to do. */
+/** Adds hints with which the browser fetches the lazy pages when it has nothing else to do. */
 const prefetchHints = {
   name: 'prefetch-hints',
   transformIndexHtml(html, { bundle, chunk: entry }) {
@@ -74,10 +74,10 @@ const prefetchHints = {
   },
 };
 
-/** Vite goes by it. In any other mode than "production" Vue warns of what is amiss, at a cost in size and time. */
+/** The mode in which Vite builds. In all but "production" Vue warns of mistakes, and pages are larger and slower. */
 export const pageMode = () => process.env.NODE_ENV || 'production';
 
-/** Builds one, with each HTML file at its top as a page, and answers the files by their names in its output folder. */
+/** Builds an application; each HTML file at its top is a page. Returns the files, named as in their output folder. */
 export async function buildApplication(folder, files) {
   const { build } = await import('vite');
   const pages = files.filter((file) => dirname(file) === folder && file.endsWith('.html'));
@@ -100,7 +100,7 @@ export async function buildApplication(folder, files) {
       rolldownOptions: {
         input: Object.fromEntries(pages.map((page) => [basename(page, '.html'), join(root, page)])),
         output: [home.folder, offlinePage].includes(folder) ? packageLayout : undefined,
-        // No faults: a busy machine is slow, and an SDK loads lazily what an application may have at its start.
+        // Both warn of what is no fault: a busy machine is slow, and an SDK may load lazily what is already there.
         checks: { bundlerTimings: false, ineffectiveDynamicImport: false },
       },
     },

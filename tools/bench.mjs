@@ -1,6 +1,6 @@
-// `npm run bench`: medians of several runs, each beside a bare browser or a plain tool that does the same in the same
-// run. Words after it choose: `npm run bench -- start requests`. The end tells which figures miss their aim: a row's `aim`
-// is how many times the figure beside it ours may be.
+// `npm run bench` measures the client, mostly beside a bare browser or a plain tool that does the same work.
+// `npm run bench -- start requests` runs only the measurements with these names. A row's `aim` says how many times as
+// large as the figure beside it the client's own may be; the rows that miss their aim are listed at the end.
 import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';

@@ -44,7 +44,7 @@ export const node = {
   format: 'esm',
   target: 'node20',
   sourcemap: 'linked',
-  // Bundled CommonJS packages ask for what ES modules lack.
+  // Bundled CommonJS packages use `require` and the like, which ES modules do not have.
   banner: {
     js: `import { createRequire as __createRequire } from 'node:module';
 const require = __createRequire(import.meta.url), __bundleFile = import.meta.filename, __bundleFolder = import.meta.dirname;`,
@@ -54,7 +54,7 @@ const require = __createRequire(import.meta.url), __bundleFile = import.meta.fil
 
 const page = { ...shared, platform: 'browser', format: 'iife', target: 'chrome120' };
 
-/** The kinds of bundles; each is one run of the bundler. */
+/** The kinds of bundles. The bundler runs once for each. */
 function kinds(src, app, school) {
   const scripts = /^src\/hybrid\/preloadEntry\/v[12]\/[^/]+$/;
   const hostPages = /^src\/shell\/inBrowser\/(messenger|shell)\.ts$/;
@@ -64,13 +64,13 @@ function kinds(src, app, school) {
       outbase: 'src',
       outdir: 'dist/client/src',
       splitting: true,
-      // Beside the entry: so `import.meta.url` of every module lies in dist/client/src/index, whatever chunk it is in.
+      // Chunks lie beside the entry, so that `import.meta.url` is in dist/client/src/index for every module.
       chunkNames: 'index/chunk-[hash]',
       ...node,
     },
     {
-      // Worker threads, child processes, the entry with hooks, and the search for a browser, which the set-up uses too:
-      // each a bundle of its own, at its source's place below dist/client/src.
+      // Worker threads, child processes, the entry with hooks, and the search for a browser, which the set-up uses too.
+      // Each is a bundle of its own, at the same path below dist/client/src as its source below src.
       entryPoints: src.filter(
         (file) => /\.(worker|child)\.ts$/.test(file) || /^src\/(app\/index|shell\/browser\/find)\.ts$/.test(file),
       ),
@@ -80,7 +80,7 @@ function kinds(src, app, school) {
     },
     { entryPoints: src.filter((file) => scripts.test(file)), outbase: 'src', outdir: 'dist/client/src', ...page },
     {
-      // The host pastes the messenger into a function, where its exports are found under this name.
+      // The host pastes the messenger into a function, and finds its exports there under this name.
       entryPoints: src.filter((file) => hostPages.test(file)),
       outbase: 'src',
       outdir: 'dist/client/src',
@@ -110,7 +110,7 @@ function kinds(src, app, school) {
   ].filter((kind) => kind.entryPoints.length > 0);
 }
 
-/** Other starts may read the file at this moment: it is replaced as a whole, and only when it differs. */
+/** Replaces a file as a whole, and only if it differs, since another start may be reading it at this moment. */
 async function put(path, contents) {
   const present = await readFile(path).catch(() => null);
   if (present?.equals(contents)) return;
@@ -128,18 +128,18 @@ async function copy(from, to) {
   await utimes(to, source.atime, source.mtime);
 }
 
-/** Named after its content: other files name it, and a running client may still load it after the next build. */
+/** Whether a file is named after its content. A running client may still load such a file after the next build. */
 const isChunk = (path) => basename(path).startsWith('chunk-') || basename(dirname(path)) === BUILT;
 
 async function putAll(files) {
-  // Entries last: by then the chunks that they name are there.
+  // Chunks come first, so that they exist when a file that loads them appears.
   for (const some of [files.filter(({ path }) => isChunk(path)), files.filter(({ path }) => !isChunk(path))]) {
     await Promise.all(some.map(({ path, contents }) => put(path, Buffer.from(contents))));
   }
   return files.map(({ path }) => path);
 }
 
-/** The place of a page's source file or folder in the build. */
+/** Where a page's source file or folder lies in the build. */
 const builtPlace = (source) => (isBelow(source, 'app') ? join(client, relative('app', source)) : join(dist, source));
 
 /** The main processes of client and school, bootstrap scripts, and the small pages that need no framework. */
@@ -159,7 +159,7 @@ function programs(files) {
   };
 }
 
-/** One version in a folder named after its content, and beside the module a list that tells the demo school of it. */
+/** Writes one version into a folder named after its content. The list beside the module tells the demo school of it. */
 async function putPackage(place, built) {
   const digest = built.reduce((all, { name, contents }) => all.update(name).update(contents), createHash('md5'));
   const hash = digest.digest('hex').slice(0, 12);
@@ -185,7 +185,7 @@ function application(folder, files) {
   };
 }
 
-/** Tells one state of a piece's sources from another, by names, sizes and times. */
+/** Returns a hash that changes with the names, sizes and times of a piece's sources. */
 async function stateOf({ sources, mode }) {
   const notes = await Promise.all(
     [...sources, 'package-lock.json', 'tsconfig.json', 'tools/build.mjs', 'tools/applications.mjs'].map(
@@ -202,7 +202,7 @@ async function stateOf({ sources, mode }) {
 
 const madeBy = (pieces) => Object.values(pieces).flatMap(({ made }) => made);
 
-/** Removes what earlier builds left; chunks stay for one build more. */
+/** Removes files that earlier builds have made and this one has not. Chunks stay for one more build. */
 async function sweep(before, pieces) {
   const present = new Set(madeBy(pieces));
   const left = madeBy(before.pieces).filter((name) => !present.has(name));
@@ -212,7 +212,7 @@ async function sweep(before, pieces) {
   await put(listFile, Buffer.from(JSON.stringify({ pieces, old })));
 }
 
-/** Builds the pieces whose sources have changed, and answers their names. `begins` hears of each that has. */
+/** Builds the pieces whose sources have changed, and returns their names. `begins` gets each name beforehand. */
 export async function build(begins = () => undefined) {
   const all = await Promise.all(['src', 'app', 'school'].map(filesBelow));
   const files = all.flat().filter((file) => !file.endsWith('.test.ts'));
@@ -235,7 +235,7 @@ export async function build(begins = () => undefined) {
   return built.sort();
 }
 
-/** Whether the bundler has printed the reason of this failure itself. */
+/** Whether the bundler has already printed this error. */
 const isTold = (error) => Array.isArray(error.warnings);
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {

@@ -1,5 +1,5 @@
-// Who may import whom. A file may import from its own line and from the lines above it.
-// Pages and their bootstrap scripts are browser code: of the client they see the contract and the enumerations only.
+// Who may import whom. A file may import from its own line and from the lines above it. Pages and their bootstrap
+// scripts are browser code: from `src` they may import only the page API's contract and the enumerations.
 import { existsSync } from 'node:fs';
 import { isBuiltin } from 'node:module';
 import path from 'node:path';
@@ -25,16 +25,16 @@ const exceptions = [
   ['src/hybrid/preloadEntry', 'src/hybrid/testPreolad'],
   // Probes write to the console as the page objects do.
   ['src/hybrid/dev', 'src/hybrid/render/pageConsole'],
-  // One masking stands in front of every log line, those of pages too.
+  // The same code masks secrets in every log line, in pages too.
   ['app/kit/classroom', 'src/logger/redact'],
   ['app/kit/widgets/base', 'src/logger/redactText'],
-  // The views of a lesson's common data are the same in pages; a test bundles them for browsers.
+  // Pages read the common data of a lesson through this code, too. A test checks that it can be bundled for browsers.
   ['src/hybrid/render', 'src/data/commonData/localCommonData'],
 ];
 
 const isIn = (file, folder) => file === folder || file.startsWith(`${folder}/`) || file.startsWith(`${folder}.`);
 
-/** The line of a file: the most exact folder that names it. */
+/** The line that a file belongs to. If several folders match, the longest decides. */
 function lineOf(file) {
   let best = { line: -1, length: 0 };
   lines.forEach((folders, line) => {
@@ -51,7 +51,7 @@ function applicationOf(file) {
   return folders.find((folder) => existsSync(new URL(`../${folder}/main.ts`, import.meta.url)));
 }
 
-/** The folders from which browser code may import, its own first; nothing for code that runs on Node.js. */
+/** The folders that a file of browser code may import from, its own first. Undefined for code that runs on Node.js. */
 function seenByPage(file) {
   const alone = ['src/hybrid/preloadEntry', 'src/hybrid/render', 'src/hybrid/dev', sdks].find((folder) =>
     isIn(file, folder),
@@ -84,7 +84,7 @@ export const layers = {
     const check = (node) => {
       const name = node.source?.value;
       if (typeof name !== 'string') return;
-      // The bundler only warns of it, and the page fails when it runs.
+      // The bundler would only warn of this import, and the page would fail when it runs.
       if (isBuiltin(name) && seenByPage(from)) {
         return context.report({ node, messageId: 'wrong', data: { why: 'browser code has no Node.js' } });
       }

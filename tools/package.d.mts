@@ -1,7 +1,7 @@
 export interface PackageOptions {
   /** The runtime file of the school whose client it is. */
   runtime: string;
-  /** "linux" or "win32"; this system when absent. */
+  /** "linux" or "win32". By default, this system. */
   platform?: string;
   /** Where the package is written to, under its own name. */
   folder: string;

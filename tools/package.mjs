@@ -1,4 +1,4 @@
-// `npm run package -- --runtime FILE`: the client as pupils get it, in one folder and in an archive of that.
+// `npm run package -- --runtime FILE` makes the client as pupils get it: a folder, and an archive of that folder.
 import { createWriteStream, existsSync } from 'node:fs';
 import { chmod, copyFile, cp, mkdir, readFile, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
@@ -10,10 +10,10 @@ import { SetupError, command, root, setUpBuild, windowsNode } from './setup.mjs'
 const built = join(root, 'dist/client');
 const ENTRY = 'core/client/src/index/main.js';
 
-/** Names folders, a program and a line of a shell script. */
+/** Names that are safe for folders and programs, and inside a shell script. */
 const PLAIN_NAME = /^[\p{L}\p{N}_][\p{L}\p{N}_. -]*$/u;
 
-/** What the runtime file says, with the client's name for its files. */
+/** Reads and checks the runtime file. `name` is what the client's folder and program are called. */
 async function readRuntime(file) {
   const text = await readFile(file, 'utf8').catch(({ message }) => {
     throw new SetupError(`The runtime file cannot be read: ${message}`);
@@ -36,7 +36,7 @@ async function readRuntime(file) {
   return { record, name };
 }
 
-/** The runtime file, and beside it the certificates that it names. */
+/** Writes the runtime file, and beside it the certificates that it names. */
 async function putRuntimeFile(file, record, folder) {
   await mkdir(folder, { recursive: true });
   const certificates = (record.trust ?? []).map((path) => resolve(dirname(file), path));
@@ -47,8 +47,8 @@ async function putRuntimeFile(file, record, folder) {
 }
 
 /**
- * Windows opens a console with every program that asks for one, and it would stay as long as the client. The program's
- * header says so, and its publisher's signature covers that: it goes, since a broken one looks like a damaged file.
+ * Changes the header of Node.js, which asks Windows for a console window: that would stay open as long as the client.
+ * The change breaks the publisher's signature, so this removes it. Otherwise the file would look damaged.
  */
 function withoutConsole(program) {
   const [WITH_WINDOWS, header] = [2, program.readUInt32LE(60) + 24];
@@ -59,7 +59,7 @@ function withoutConsole(program) {
   return program.subarray(0, end);
 }
 
-/** Distributions split the program; such a one runs on no other machine. */
+/** Bytes. A smaller Node.js comes from a distribution and needs its libraries, so it does not run on other machines. */
 const WHOLE_PROGRAM = 20_000_000;
 
 async function linuxNode() {
@@ -93,8 +93,9 @@ exec "$folder/bin/${name}" "$folder/resources/app/${ENTRY}" "$@"
     program: (name) => `${name}.exe`,
     putProgram: async (path) => writeFile(path, withoutConsole(await readFile(await windowsNode()))),
     starter: (name) => `${name}.cmd`,
-    // It hands no arguments on: what comes from outside would be read as commands. Addresses reach the program itself.
-    // It names the program by its own name (%~n0): Windows reads scripts in the code page of its language.
+    // The script passes no arguments on, since Windows could read parts of them as commands. Addresses that open the
+    // client go to the program directly. `%~n0` is the script's own name: written out, it could be misread, because
+    // Windows reads scripts in the code page of its language.
     script: () => `@start "" "%~dp0bin\\%~n0.exe" "%~dp0resources\\app\\${ENTRY.replaceAll('/', '\\')}"\r\n`,
     archive: async (folder) => {
       const { ZipFile } = await import('yazl');
@@ -118,8 +119,8 @@ function systemOf(platform) {
 }
 
 /**
- * Lays the built client out below `folder` as it is installed. Answers its own folder there, the program that runs it,
- * and the file with which that is started.
+ * Puts the built client below `folder`, laid out as it is installed. Returns the client's own folder there, the program
+ * that runs the client, and the code that the program runs.
  */
 export async function layOutClient({ runtime, platform = process.platform, folder }) {
   const system = systemOf(platform);
@@ -142,7 +143,7 @@ export async function layOutClient({ runtime, platform = process.platform, folde
   return { folder: own, exe, main: join(app, ENTRY) };
 }
 
-/** The same, with an archive of the folder beside it. */
+/** Does the same, and makes an archive of the folder beside it. */
 export async function packageClient(options) {
   const client = await layOutClient(options);
   const archive = await systemOf(options.platform ?? process.platform).archive(client.folder, basename(client.folder));

@@ -1,5 +1,5 @@
-// The files by which the school's front-end platform knows the offline page, when it is published there as a module.
-// The client reads none of them.
+// The offline page can be published as a module on the school's front-end platform. These files describe it there; the
+// client reads none of them.
 import { createHash } from 'node:crypto';
 import { lookup } from 'mime-types';
 
@@ -19,7 +19,7 @@ async function recalcMd5() {
   await writeFile(file, JSON.stringify(description));
 }
 
-/** For a built application with one page. */
+/** Makes the files for a built application with one page. */
 export function platformFiles(module, built) {
   const { contents } = built.find(({ name }) => name === 'index.html');
   const html = `index-${createHash('md5').update(contents).digest('hex').slice(0, 8)}-hycache.html`;

@@ -1,4 +1,4 @@
-// The end of a test run: names the tests that passed only when they were tried again, and tells `npm test` the counts.
+// At the end of a test run, names the tests that passed only at the second try, and sends the counts to `npm test`.
 import { relative } from 'node:path';
 
 export default class Reporter {
@@ -7,7 +7,7 @@ export default class Reporter {
   }
 
   onTestRunEnd(files) {
-    // Those that were not asked for count as skipped otherwise.
+    // Tests that the name pattern leaves out would otherwise count as skipped.
     const isWanted = ({ fullName }) => this.pattern?.test(fullName.replaceAll(' > ', ' ')) ?? true;
     const tests = (state) => files.flatMap((file) => [...file.children.allTests(state)].filter(isWanted));
     const again = tests('passed').filter((test) => test.diagnostic()?.retryCount > 0);

@@ -1,5 +1,5 @@
-// `npm start`: sets up, then runs the client, together with a demo school unless --runtime names another one.
-// It says little; --verbose shows the client's log.
+// `npm start` sets everything up and runs the client, together with a demo school unless `--runtime` names another one.
+// It prints little; `--verbose` shows the client's log.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { constants } from 'node:os';
@@ -16,7 +16,7 @@ const options = {
   headless: { type: 'boolean' },
 };
 
-/** A mistyped one would start a client on the person's own data. */
+/** Refuses unknown options: after a typing mistake in `--data`, the client would run on the person's own data. */
 function readOptions() {
   try {
     return parseArgs({ options, allowPositionals: true });
@@ -48,7 +48,7 @@ function lacksDisplay() {
   return true;
 }
 
-/** Of all that the client prints, a person needs these lines; the rest is its log. */
+/** Whether a line that the client prints is meant for people. All others are its log. */
 const isForPerson = (line) => /^(Log|setup - error): /.test(line);
 
 function greeting(runtimeFile) {
@@ -83,9 +83,9 @@ await command(async () => {
     if (values.verbose || isForPerson(line)) console.log(line);
   });
   const allRead = once(output, 'close');
-  // Whoever read the output may have gone; the client lives on.
+  // The client keeps running when nobody reads this output any more.
   process.stdout.on('error', () => undefined);
-  // Ctrl-C reaches the client by itself; this process stays for its exit code.
+  // Ctrl-C reaches the client without help. This process waits for the client's exit code.
   process.on('SIGINT', () => undefined);
   school?.once('exit', () => {
     console.error('The demo school has ended, and the client with it.');
@@ -93,7 +93,7 @@ await command(async () => {
   });
   for (const signal of ['SIGTERM', 'SIGHUP']) {
     process.on(signal, () => {
-      // The signal may have come to the school as well.
+      // The school may have received the same signal, so its end is not reported.
       school?.removeAllListeners('exit');
       client.kill(signal);
     });
@@ -101,7 +101,7 @@ await command(async () => {
   const [code, signal] = await once(client, 'exit');
   school?.removeAllListeners('exit');
   if (school?.connected) school.disconnect();
-  // A program that the client has started may hold its output for longer.
+  // A program that the client has started may keep this output open for longer.
   await Promise.race([allRead, pause(500, undefined, { ref: false })]);
   client.stdout.destroy();
   if (code === 0 && !hasRun) console.log('The client runs already, and has heard of this start.');

@@ -1,4 +1,5 @@
-// `npm test`: sets up, then formatting, lint, types and tests. Arguments go to the test runner, which then runs alone.
+// `npm test` sets everything up, then checks formatting, lint and types, and runs all tests. With arguments, only the
+// test runner runs, and gets them.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
@@ -14,7 +15,7 @@ const checks = {
   types: [tool('vue-tsc/bin/vue-tsc.js')],
 };
 
-/** Names of the checks that failed, their output shown. */
+/** Shows the output of the checks that fail, and returns their names. */
 async function runChecks(env) {
   const failed = await Promise.all(
     Object.entries(checks).map(async ([name, args]) => {
@@ -27,9 +28,9 @@ async function runChecks(env) {
   return failed.flat();
 }
 
-/** Runs the tests and counts them; what broke outside of any test counts as one that failed. */
+/** Runs tests and returns how many passed, failed and were skipped. An error outside of all tests counts as failed. */
 async function runTests(args, env) {
-  // Killed browsers leave files behind: they get a folder that goes with them.
+  // Killed browsers leave files behind, so each run has its own temporary folder, which is deleted at the end.
   const folder = await mkdtemp(join(tmpdir(), 'tests-'));
   const reporters = ['--reporter=dot', '--reporter=./tools/reporter.mjs'];
   const runner = spawn(process.execPath, [tool('vitest/vitest.mjs'), 'run', ...reporters, ...args], {
@@ -47,7 +48,7 @@ async function runTests(args, env) {
 const here = ['--project', 'units', '--project', 'roads'];
 const onWindows = ['--project', 'windows'];
 
-/** The roads that are chosen for it, with the client as pupils get it. A title that belongs to no road counts as failed. */
+/** Runs the chosen roads with the Windows client, as pupils get it. A title that no road has counts as failed. */
 async function runOnWindows(env) {
   const files = Object.keys(chosen).map((name) => `test/roads/${name}.test.ts`);
   const titles = Object.values(chosen).flat();
@@ -78,7 +79,7 @@ async function runSome(args, env) {
 }
 
 await command(async () => {
-  // As the test runner has it: the pages are built with their framework's warnings.
+  // The test runner sets the same. Pages are then built so that Vue warns of mistakes.
   process.env.NODE_ENV = 'test';
   const env = await setUp();
   await virtualDisplay();

@@ -1,4 +1,4 @@
-// Archives unpacked by the client's own threads, beside `unzip` and `tar` with the same files.
+// Unpacks archives with the client's own threads, beside `unzip` and `tar` with the same files.
 import { execFile, fork } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
@@ -8,6 +8,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { build } from 'esbuild';
 import { root } from '../setup.mjs';
+import { median } from './support.mjs';
 
 const FILES = 2000;
 const SIZE = 500;
@@ -15,9 +16,8 @@ const ROUNDS = 5;
 const MB = 1024 ** 2;
 
 const execute = promisify(execFile);
-const median = (values) => values.toSorted((one, other) => one - other)[Math.floor(values.length / 2)];
 
-/** Texts of some kilobytes in forty folders. */
+/** Writes texts of some kilobytes into forty folders. */
 async function writeSmall(folder) {
   const words = () => Array.from({ length: 200 + Math.random() * 1000 }, () => Math.random().toString(36).slice(2, 8));
   for (let number = 0; number < FILES; number++) {
@@ -27,7 +27,7 @@ async function writeSmall(folder) {
   }
 }
 
-/** Half of it can be packed, as in real course-ware. */
+/** Writes one large file. Half of it can be compressed, as in real course-ware. */
 async function writeLarge(folder) {
   await mkdir(folder);
   const file = await open(join(folder, 'large.bin'), 'w');
@@ -39,7 +39,7 @@ async function writeLarge(folder) {
   await file.close();
 }
 
-/** A process that packs and unpacks as the client does, and tells times in ms and the most memory so far in MB. */
+/** Starts a process that packs and unpacks as the client does. It reports times in ms, and its highest memory in MB. */
 async function startWorker(folder) {
   const bundle = { bundle: true, platform: 'node', format: 'esm', logLevel: 'error', absWorkingDir: root };
   const banner = {
@@ -82,7 +82,7 @@ async function timeTool(kind, archive, folder) {
   return performance.now() - start;
 }
 
-/** In turns, so that a busy moment of the machine meets both. The first round only warms up. */
+/** Both take turns, so that a busy moment of the machine affects both. The first round only warms up. */
 async function compare(worker, folder, kind, archive) {
   const times = { ours: [], beside: [] };
   const out = join(folder, 'out');

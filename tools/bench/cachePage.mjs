@@ -6,11 +6,11 @@ const FEW = 5;
 const ROUNDS = 5;
 const PER_COURSE = 10;
 
-/** In the page: until it has come to rest, and the client has answered all that it was asked before. */
+/** Runs in the page. Waits until the page is idle, and the client has answered everything that it was asked before. */
 const restOf = (uid) => `new Promise((done) => requestIdleCallback(() =>
   new KCefClient.FileManager().getLectureTotalCache({ uid: '${uid}', type: 'last' }, () => requestIdleCallback(done))))`;
 
-/** Runs in the page. Answers how long the tab takes to show its list. */
+/** Runs in the page. Returns how long the tab takes to show its list. */
 async function open(tab) {
   const { $router } = document.getElementById('app').__vue_app__.config.globalProperties;
   const frame = () => new Promise(window.requestAnimationFrame);
@@ -46,7 +46,7 @@ export const run = () =>
     );
     await until(() => run(pageId, 'localStorage.win_student_userInfo'));
 
-    /** Each has all that the player of the mixed room needs. */
+    /** A lesson with everything that the player of the mixed room needs. */
     const lesson = (number, isFinished) => {
       const { extInfo, ...task } = downloadTask(recordings.mixedRoom, pupil.uid, String(number));
       const courseId = Math.floor(number / PER_COURSE) + 1;

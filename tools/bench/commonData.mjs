@@ -1,7 +1,7 @@
 // A value of the lesson's data read by a page, beside one plain synchronous call to the main process.
 import { Bench } from './support.mjs';
 
-/** The times in ms: all values for the first time, then one value again and again, and one call. */
+/** Returns the number of values, and times in ms: for the first read of all, for one value again, and for one call. */
 const measure = `(() => {
   const { CommonData, localData } = KCefClient;
   const time = (count, work) => {
@@ -9,13 +9,13 @@ const measure = `(() => {
     for (let turn = 0; turn < count; turn++) work(turn);
     return (performance.now() - start) / count;
   };
-  // Without reading them: the first read fetches all.
+  // This takes the names without reading a value, since the first read fetches all values.
   const members = Object.entries(Object.getOwnPropertyDescriptors(CommonData));
   const names = members.filter(([, { get }]) => get).map(([name]) => name);
   const first = time(1, () => names.map((name) => CommonData[name]));
   CommonData.setLiveRoomId(1001);
   time(1000, () => CommonData.getLiveRoomId());
-  // A member of a record is not kept in the page: it is asked for each time.
+  // The page does not keep members of records, so each read is a call.
   return [names.length, first, time(20000, () => CommonData.getLiveRoomId()), time(200, () => localData.get('a.b'))];
 })()`;
 

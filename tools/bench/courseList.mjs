@@ -3,7 +3,7 @@ import { Bench, until } from './support.mjs';
 
 const COURSES = 500;
 
-/** Runs in the page: moves the list every frame until it is at that end, and answers the long tasks and the frames' lengths. */
+/** Runs in the page. Scrolls to the list's end, a step per frame. Returns the lengths of long tasks and of frames. */
 async function scrollThrough(step, count) {
   const list = document.querySelector('.course-list');
   const [tasks, frames] = [[], []];

@@ -1,5 +1,5 @@
-// One large package of course-ware, fetched and checked beside `aria2c` and `curl`; the client's memory with a package
-// three times the size; and a page's calls meanwhile, beside those at rest.
+// Fetches and checks a large package of course-ware, beside `aria2c` and `curl`. Also compares the client's memory with
+// that for a package three times the size, and the calls of a page during the download with those at rest.
 import { execFile } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
@@ -20,7 +20,7 @@ const LINE_MBIT = 400;
 
 const execute = promisify(execFile);
 
-/** Pictures and sounds, which packing does not make smaller. */
+/** The contents stand for pictures and sounds, which compression does not make smaller. */
 function zipOfSize(megabytes) {
   const zip = new ZipFile();
   for (let number = 0; number < megabytes; number++)
@@ -34,7 +34,7 @@ async function curl(folder, { url }) {
   await pipeline(createReadStream(join(folder, 'package.zip'), { highWaterMark: MB }), createHash('md5'));
 }
 
-/** With its defaults it does much that the client does not, and takes twice as long. */
+/** With its defaults, `aria2c` does much that the client does not do, and takes twice as long. */
 const lean = ['-q', '--no-conf', '--file-allocation=none', '--disk-cache=0', '--auto-save-interval=0'];
 
 const aria2c = (folder, record) =>
@@ -52,7 +52,7 @@ async function timeOf(tool, folder, record) {
   return time;
 }
 
-/** The address of a body that comes no faster than over a very good line. */
+/** Serves a body no faster than a very good line would bring it, and returns its address. */
 async function overLine(bench, body) {
   const piece = (LINE_MBIT * 1000) / 8;
   const server = createServer(async (_request, response) => {
@@ -68,7 +68,7 @@ async function overLine(bench, body) {
   return `http://127.0.0.1:${server.address().port}/`;
 }
 
-/** In a page: `fetched` only downloads and checks, `unpacked` does all; `callsDuring` times calls one after another. */
+/** For the page: `fetched` downloads and checks, `unpacked` also unpacks, `callsDuring` times calls during `work`. */
 const pageTools = `
   const api = ZI2Dodeve.invokeMethod;
   window.fetched = async (record) => {
@@ -110,7 +110,7 @@ async function openRoom(bench, school) {
   await run(home, `KCefClient.invokeMethod('GoClassRoom', ${enter})`);
   const page = await pageWith('/room', 'ZI2Dodeve');
   await run(page, `{ ${pageTools} } 0`);
-  /** The most so far, in MB, where the system tells it. */
+  /** The most memory that the client has used so far, in MB, if the system reports it. */
   const memory = async () => {
     const status = await readFile(`/proc/${child.pid}/status`, 'utf8').catch(() => '');
     return Math.round(Number(/VmHWM:\s*(\d+)/.exec(status)?.[1]) / 1024);
@@ -126,18 +126,18 @@ export const run = () =>
     const packageOf = (body) => {
       const digest = createHash('md5').update(body).digest('hex');
       school.answer(`/${digest}.zip`, { body });
-      // A plain address for both: the tools cannot be told where the school's names lead.
+      // The client gets the same plain address as the tools, which cannot resolve the school's names.
       return { sourceType: 81, digest, url: `http://127.0.0.1:${school.port}/${digest}.zip` };
     };
     const zip = await zipOfSize(SIZE);
     const [tiny, usual, large] = [await zipOfSize(0), zip, await zipOfSize(3 * SIZE)].map(packageOf);
     const paced = { ...usual, url: await overLine(bench, zip) };
-    // The client is running already, so a tool's own start does not count.
+    // The client is already running, so the time that a tool needs to start is taken off.
     const folder = join(bench.folder, 'tool');
     const workOf = async (tool) => (await timeOf(tool, folder, usual)) - (await timeOf(tool, folder, tiny));
     const { inPage, memory } = await openRoom(bench, school);
 
-    // In turns, so that a busy moment of the machine meets both. The first round only warms up.
+    // They take turns, so that a busy moment of the machine affects all. The first round only warms up.
     const rounds = [];
     for (let round = 0; round <= ROUNDS; round++) {
       rounds.push({
@@ -153,7 +153,7 @@ export const run = () =>
     const usualMemory = await memory();
     await inPage(`unpacked(${JSON.stringify(large)})`);
     return [
-      // The second is the harder one: aria2c checks in small pieces, and waits until the disk has the file.
+      // `curl` is harder to keep up with: `aria2c` checks in small pieces, and waits until the disk has the file.
       ...['aria2c', 'curl'].map((tool) => ({
         name: `a package of ${SIZE} MB fetched and checked, beside ${tool}`,
         ours: Math.round(median(all('ours'))),

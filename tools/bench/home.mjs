@@ -1,4 +1,5 @@
-// The home application: from the start to the signed-in first page, what that page loads, and memory over many routes.
+// The home application: the time from the start to the signed-in first page, the size of the scripts that this page
+// loads, and the memory after many changes of route.
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { Bench, copyFolder, median, pause, until } from './support.mjs';
@@ -35,11 +36,11 @@ const visit = (count) => `(async () => {
   }
 })()`;
 
-/** In a bare browser, which can be told to collect its rubbish. */
+/** Runs in a bare browser, since that can be told to collect garbage. */
 async function memoryAfter(browser, changes) {
   const { ask, run, sessionId } = browser;
   await run(visit(changes));
-  // Masks fade, and toasts end.
+  // By then, masks have faded and toasts have gone.
   await pause(1000);
   await ask({ method: 'HeapProfiler.collectGarbage', sessionId });
   const { usedSize } = await ask({ method: 'Runtime.getHeapUsage', sessionId });

@@ -1,5 +1,5 @@
-// The web-view host by itself: a page of many small files that pass its request hook or are answered by it, and calls
-// of a page, each beside a bare browser.
+// The web-view host by itself, beside a bare browser: how fast it loads a page of many small files, which its request
+// hook passes on or answers, and how many calls of a page it answers.
 import { createServer } from 'node:http';
 import { once } from 'node:events';
 import { join } from 'node:path';
@@ -16,7 +16,7 @@ const answer = (path) =>
     ? { headers: { 'content-type': 'text/javascript' }, body: script }
     : { headers: { 'content-type': 'text/html' }, body: page };
 
-/** Loads an address in a page and answers how long it took by the page's own measure. */
+/** Loads an address in a page and returns how long that took, as measured by the page. */
 async function load(run, url) {
   await run(`void (location.href = ${JSON.stringify(url)})`);
   const measure = `location.href === ${JSON.stringify(url)} && performance.getEntriesByType('navigation')[0]?.loadEventEnd`;

@@ -1,10 +1,10 @@
-// What fifty connected classes leave behind in the client's memory. The memory as found holds garbage too, which
-// comes and goes by some 40 MB; a leak shows in the figures after a collection.
+// Compares the client's memory after ten connected classes and after fifty. The first figure includes garbage, which
+// varies by some 40 MB. A leak shows in the figures after a garbage collection.
 import { Bench, memoryOf, pause } from './support.mjs';
 import { burst, startPupil } from './support/lecture.mjs';
 
 const CLASSES = 50;
-/** Before that the client and the browser still warm up. */
+/** The number of classes after which the client and the browser have warmed up. */
 const WARM = 10;
 
 export const run = () =>
@@ -19,7 +19,7 @@ export const run = () =>
       await pause(2000);
       const found = Math.round(await memoryOf(pupil.pid));
       const heap = Number(((await pupil.heap()) / 2 ** 20).toFixed(1));
-      // Freed pages go back to the system a moment later.
+      // Freed memory goes back to the system a moment later.
       await pause(500);
       memory.push({ found, heap, collected: Math.round(await memoryOf(pupil.pid)) });
     }

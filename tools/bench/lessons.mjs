@@ -1,4 +1,4 @@
-// A lesson for offline use through the built client, beside a plain download tool with as many connections.
+// Downloads a lesson for offline use with the built client, beside a plain download tool with as many connections.
 import { execFile } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { watch } from 'node:fs';
@@ -13,7 +13,7 @@ const FIRST_BYTE_MS = 80;
 
 const execute = promisify(execFile);
 
-/** A host that both find without a name service or a certificate. */
+/** The client and the tool both reach this address without a name service or a certificate. */
 const addressOf = (school, name) => `http://127.0.0.1:${school.port}/lesson/${name}`;
 
 const tools = {
@@ -27,7 +27,7 @@ const tools = {
   ],
 };
 
-/** In the home page: a lesson's time, and the 99th percentile of calls made in turn while `isOver` says no. */
+/** For the home page: `download` times a lesson, `callDuring` gives the 99th percentile of calls while `work` runs. */
 const inPage = `
   downloads = new KCefClient.LectureDownloadManager();
   KCefClient.addEventListener('ReisPC', () => answered());

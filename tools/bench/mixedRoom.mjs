@@ -1,14 +1,14 @@
-// From the click on a downloaded mixed-room lesson to its first picture, beside a bare new window with a video
-// element on the same segments. And what twenty lessons leave behind in the client's memory.
+// The time from the click on a downloaded mixed-room lesson to its first picture, beside a bare new window with a video
+// element on the same segments. Also the client's memory before and after twenty lessons.
 import { bareWindows, keepLesson } from './support/keptLesson.mjs';
 import { Bench, median, memoryOf, pause, until } from './support.mjs';
 
 const TIMED = 7;
 const LESSONS = 20;
-/** Before these the client and the browser still warm up. */
+/** The number of lessons after which the client and the browser have warmed up. */
 const WARM = 5;
 
-/** The player gives a canvas the size of its picture as it draws the first. */
+/** When the player draws its first picture, it gives the canvas the picture's size. */
 const FIRST_PICTURE = `new Promise((done) => {
   const look = () => document.querySelector('#lbp-player[width]') && done(Date.now());
   new MutationObserver(look).observe(document, { subtree: true, attributeFilter: ['width'] });

@@ -1,5 +1,5 @@
-// Processor time of an idle minute in a room with two views, with the regular records and looks beside without them; and
-// the time to quit with the collecting services hanging beside answering. The minute is played in a sixth of the time.
+// Compares the processor time of an idle minute in a room with two views, with and without regular monitoring, and the
+// time to quit while the collecting services hang and while they answer. The minute is shortened to ten seconds.
 import { once } from 'node:events';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -11,7 +11,7 @@ const PACE = SPAN_MS / 60_000;
 
 const read = (path) => readFile(path, 'utf8').catch(() => '');
 
-/** Milliseconds that a process and its descendants have run, thread by thread: the system counts these exactly. */
+/** Milliseconds that a process and its descendants have run. Adds up their threads, which the system counts exactly. */
 async function busyMs(pid) {
   let sum = 0;
   for (const thread of await readdir(`/proc/${pid}/task`).catch(() => [])) {
@@ -55,7 +55,7 @@ export const run = () =>
       inRoom(bench, school, 'watched', { detetime: 30_000 * PACE, bwbvtime: 60_000 * PACE }),
       inRoom(bench, school, 'alone', { detetime: 0, bwbvtime: 0 }),
     ]);
-    // The first look asks the browser for the pages' processes; later ones know them.
+    // When the client first looks at the room, it asks the browser for the pages' processes. Later it knows them.
     await pause(SPAN_MS + SETTLE_MS);
     const look = () => Promise.all(clients.map(({ child }) => busyMs(child.pid)));
     const before = await look();
@@ -69,7 +69,7 @@ export const run = () =>
     return [
       {
         name: 'processor time of an idle minute in a room',
-        // The span has had a whole minute's records and looks, but only its own share of the idling.
+        // The ten seconds contain the monitoring of a whole minute, but only a sixth of the minute's idling.
         ours: Math.round(alone / PACE + watched - alone),
         beside: Math.round(alone / PACE),
         unit: 'ms',

@@ -1,4 +1,5 @@
-// An overlay from the facade's call to its picture, beside a bare new frame with the same page; and what many leave behind.
+// The time from the facade's call for an overlay to the overlay's picture, beside a bare new frame with the same page.
+// Also the memory and the views that are left after many overlays.
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { lookup } from 'mime-types';
@@ -14,7 +15,7 @@ const WARM = 40;
 const AT_ONCE = 10;
 const PAGE_FOLDER = join(root, 'dist/client/static/common_resource/common_ui');
 
-/** A frame that is none of the client's views gets no local page, so the same files come under another name. */
+/** Only the client's views can load local pages, so the bare frame gets the same files under another host's name. */
 const pageFile = ({ host, pathname }) =>
   host === 'bare.test' && {
     headers: { 'content-type': lookup(pathname) },
@@ -27,7 +28,7 @@ async function measure(bench) {
   const room = await enterRoom(bench, school, '<script src="/kit.js"></script>');
   await until(() => room.run('Boolean(window.kit)'));
 
-  /** Opens so many at once, waits for their pictures and closes them; answers the time of the first. */
+  /** Opens so many overlays at once, waits for their pictures and closes them. Returns the time of the first. */
   const show = async (count, call) => {
     const start = await room.run(`{ const start = Date.now(); for (let n = 0; n < ${count}; n++) ${call}; start }`);
     const views = await until(() => room.views().then((all) => all.length === count && all));

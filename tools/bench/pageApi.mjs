@@ -1,11 +1,11 @@
-// Calls of a page and their replies, beside a bare binding of the browser whose calls are only echoed.
+// Calls of a page and their replies, beside a bare binding of the browser that only echoes.
 import { Bench, median, until } from './support.mjs';
 
 const AT_ONCE = 5000;
 const IN_TURN = 1000;
 const ROUNDS = 5;
 
-/** Measures in a page where `call(done)` calls and hears the reply. */
+/** Runs in a page in which `call(done)` makes a call, and runs `done` when the reply comes. */
 const measure = `(async () => {
   const start = performance.now();
   await Promise.all(Array.from({ length: ${AT_ONCE} }, () => new Promise(call)));
@@ -19,11 +19,11 @@ const measure = `(async () => {
   return [rate, times.sort((one, other) => one - other)[${IN_TURN} * 0.99]];
 })()`;
 
-/** A page of the school in the client; replies come in the order of the calls. */
+/** Opens a page of the school in the client. Replies come in the order of the calls. */
 async function openClient(bench) {
   const school = await bench.school();
   const { ask, run } = await bench.client(await school.runtimeFile(bench.folder));
-  // The client hears pages from the moment it makes its home window.
+  // The client answers pages as soon as it has made its home window.
   await until(async () => (await ask({ do: 'windows' })).some(({ url }) => url.includes('/home')));
   const { pageId } = await ask({ do: 'open', url: school.url('course') });
   await run(
@@ -57,7 +57,7 @@ export const run = () =>
   Bench.run(async (bench) => {
     const ours = await openClient(bench);
     const bare = await openBrowser(bench);
-    // In turns, so that a busy moment of the machine meets both. The first round only warms up.
+    // Both take turns, so that a busy moment of the machine affects both. The first round only warms up.
     const figures = { ours: [], beside: [] };
     for (let round = 0; round <= ROUNDS; round++) {
       figures.ours.push(await ours());

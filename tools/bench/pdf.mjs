@@ -1,5 +1,5 @@
-// A PDF of 320 pages among the materials of a course, beside the viewer of a bare browser: its first page, and the memory
-// that it has taken once all pages have passed by.
+// Opens a PDF of 320 pages from the materials of a course, beside the viewer of a bare browser. Measures the time to
+// its first page, and the memory that it takes after scrolling through all pages.
 import { readFile } from 'node:fs/promises';
 import { PNG } from 'pngjs';
 import { Bench, median, pause, until } from './support.mjs';
@@ -7,7 +7,7 @@ import { processTree } from './support/processorTime.mjs';
 
 const ROUNDS = 3;
 const PAGES = 320;
-/** Where the first page has its text in both. */
+/** A part of the window in which both viewers show text of the first page. */
 const CLIP = { x: 350, y: 200, width: 150, height: 200 };
 const LONGEST_PICTURE_MS = 2000;
 const STEP = 2500;
@@ -17,7 +17,7 @@ const MATERIALS = '/course-detail/course-materials?courseId=710&subjectId=2';
 const openPdf = `document.querySelector('.material .open').click()`;
 const scroller = `document.querySelector('.preview-pdf .scroller')`;
 
-/** Whether there is black on white. The whole window is taken: a browser's picture of a part of it can be empty. */
+/** Whether `CLIP` shows black on white. The picture is of the whole window, since one of a part can be empty. */
 function isText(picture) {
   if (!picture) return false;
   const { data } = new PNG(CLIP);
@@ -69,7 +69,7 @@ async function browser(bench, school) {
     pid: child.pid,
     prepare: () => send('Page.navigate', { url: 'about:blank' }),
     open: () => send('Page.navigate', { url: school.url('static', '/media/handout.pdf') }),
-    // One that is asked for while the browser changes to its viewer never comes.
+    // A picture that is asked for while the browser changes to its viewer never comes.
     async picture() {
       const asked = send('Page.captureScreenshot', {});
       return (await Promise.race([asked, pause(LONGEST_PICTURE_MS)]))?.data;

@@ -1,5 +1,5 @@
-// A downloaded lesson in the playback player, beside a bare new window with a video element on the same segments: from
-// the click to the first picture, and the processor time while it plays.
+// Plays a downloaded lesson in the playback player, beside a bare new window with a video element on the same segments.
+// Measures the time from the click to the first picture, and the processor time while the lesson plays.
 import { bareWindows, keepLesson } from './support/keptLesson.mjs';
 import { processorTime } from './support/processorTime.mjs';
 import { Bench, median, pause, until } from './support.mjs';
@@ -8,7 +8,7 @@ const ROUNDS = 7;
 const SECONDS = 5;
 const PLAYER = '/win-client-player/';
 
-/** The time of a video's first picture, told by a later one where that has been missed. */
+/** The time of a video's first picture. If that was missed, it is calculated from a later one. */
 const firstPicture = (selector) => `new Promise((done) => {
   const look = () => {
     const video = document.querySelector('${selector}');
@@ -34,14 +34,14 @@ export const run = () =>
       await client.run(pageId, `void setTimeout(() => KCefClient.invokeMethod('VideoShowExit'))`);
       await kept.windowsAre(1);
     };
-    // The list leaves the lesson in the storage of the built-in pages.
+    // The list of kept lessons writes the lesson into the storage of the built-in pages, where the player reads it.
     const { room } = await kept.open(PLAYER);
     const lesson = JSON.stringify(JSON.stringify(kept.lesson));
     await until(() => client.run(room.pageId, `document.readyState === 'complete'`));
     await client.run(room.pageId, `localStorage.setItem('current_playback_cache', ${lesson})`);
     await leave(room);
 
-    // As large as the player shows it.
+    // The video is as large as in the player.
     const look = 'width: calc(100vw - 280px); height: calc(100vh - 108px)';
     const video = `<video src="${streamUrl('fractions')}" style="${look}" autoplay muted></video>`;
     const page = `<!doctype html><body style="margin: 0">${video}`;

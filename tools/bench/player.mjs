@@ -1,5 +1,5 @@
-// A lesson's video played into two canvases, beside the same in a bare video element of the same page: the processor
-// time of the client with all of its browser's processes, and the pictures that were not shown.
+// Plays a lesson's video into two canvases, beside a bare video element in the same page. Compares the processor time
+// of the client with all of its browser's processes, and how many pictures were not shown.
 import { processorTime } from './support/processorTime.mjs';
 import { Bench, median, pause, until } from './support.mjs';
 

@@ -1,5 +1,5 @@
-// A lesson in the record player, whole and with the teacher apart, beside a bare video element of the same page: the
-// processor time of the client with all of its browser's processes.
+// Plays a lesson in the record player, whole and with the teacher apart, beside a bare video element in the same page.
+// Compares the processor time of the client with all of its browser's processes.
 import { processorTime } from './support/processorTime.mjs';
 import { Bench, median, pause, until } from './support.mjs';
 

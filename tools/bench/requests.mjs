@@ -7,7 +7,7 @@ import { Bench, bundle, median, until } from './support.mjs';
 const FILES = 300;
 const ROUNDS = 7;
 const RULES = 5000;
-/** Milliseconds to a server out in the net. */
+/** Milliseconds that a server on the internet takes to answer. */
 const DISTANCE = 20;
 
 const script = `/*${'x'.repeat(2000)}*/ window.count = (window.count ?? 0) + 1;`;
@@ -20,7 +20,7 @@ const measure = `(() => {
   return load?.loadEventEnd ? [location.href, load.loadEventEnd] : null;
 })()`;
 
-/** Loads an address with `run`, which runs code in a page, and answers how long it took. */
+/** Loads an address with `run`, which runs code in a page, and returns how long that took. */
 async function timeLoad(run, url) {
   await run(`location.href = ${JSON.stringify(url)}`);
   const [, time] = await until(async () => {
@@ -30,7 +30,7 @@ async function timeLoad(run, url) {
   return time;
 }
 
-/** Both load the page in turns, so that a busy moment of the machine meets both. */
+/** Both load the page in turns, so that a busy moment of the machine affects both. */
 async function compare(runs, url) {
   const times = runs.map(() => []);
   for (let round = 0; round <= ROUNDS; round++) {
@@ -40,7 +40,7 @@ async function compare(runs, url) {
   return times.map((all) => Math.round(median(all.slice(1))));
 }
 
-/** A page of many files near by, and one in a module package whose files are far away online. The rules are many. */
+/** Serves many cloud rules, a page whose files come at once, and a module package whose files come slowly online. */
 async function prepare(bench) {
   const school = await bench.school();
   const { modulePackage, packageRoutes, announcement, archivePath, MODULE_PREFIX } = await bench.parts(
@@ -62,7 +62,7 @@ async function prepare(bench) {
   return { school, near: school.url('www', '/near/'), far: school.url('static', `${MODULE_PREFIX}/bench/index.html`) };
 }
 
-/** Microseconds for one address, with many rules and with few. */
+/** Microseconds for one address among many rules, and among few. */
 async function timeRules(bench, runtimeFile) {
   const file = await bundle(
     `import { parentPort } from 'node:worker_threads';
@@ -98,7 +98,7 @@ export const run = () =>
     const ours = (code) => client.run(pageId, code);
 
     const passedOn = await compare([ours, bare.run], near);
-    // The package is in use when the school is asked for the page alone.
+    // As soon as the client uses the package, it asks the school only for the page itself.
     await until(async () => {
       school.requests.length = 0;
       await timeLoad(ours, `${far}?${Math.random()}`);

@@ -1,6 +1,6 @@
-// Twenty views of a room window, made, loaded and ended, beside the same frames without anything of the client's. The way
-// into a class, from the home page's call to the room's first picture, beside the same page in a new bare window. And
-// what fifty classes leave behind in the client's memory.
+// Makes, loads and ends twenty views of a room window, beside the same frames without the client. Measures the way into
+// a class, from the home page's call to the room's first picture, beside the same page in a new bare window. And
+// compares the client's memory after ten classes and after fifty.
 import { Bench, median, memoryOf, pause, until } from './support.mjs';
 import { openWindow } from './support/window.mjs';
 
@@ -8,12 +8,12 @@ const VIEWS = 20;
 const ROUNDS = 3;
 const ENTRIES = 7;
 const CLASSES = 50;
-/** Before that the client and the browser still warm up. */
+/** The number of classes after which the client and the browser have warmed up. */
 const WARM = 10;
-/** A start is a matter of seconds, unless the machine has a lot to do. */
+/** The longest that a start may take. Usually it takes seconds, but the machine may be busy. */
 const START_MS = 120_000;
 
-/** Of as many sites: so the bare frames too have a process each. */
+/** Each address is a site of its own, so that the bare frames have a process each, like the views. */
 const addresses = Array.from({ length: VIEWS }, (_, index) => `https://view-${index}.test/`);
 
 const makeFrames = `(async () => {
@@ -46,7 +46,7 @@ async function measure(bench) {
     });
     await time('destroy', async () => {
       manager.destroyAllBrowserView();
-      // Answered after everything that the window was told before.
+      // The window answers this after it has done everything that it was told before.
       await inWindow('0');
     });
     await time('createBare', () => inWindow(makeFrames));
@@ -60,7 +60,7 @@ async function measure(bench) {
   ];
 }
 
-/** When the page had its first picture, by the clock. */
+/** The time of the page's first picture, or 0 if it has none yet. */
 const FIRST_PICTURE = `(() => {
   const [paint] = performance.getEntriesByName('first-paint');
   return paint ? performance.timeOrigin + paint.startTime : 0;

@@ -1,5 +1,5 @@
-// Signals from the school's live service to the callback of a room page, beside a bare page with a WebSocket of its own:
-// a burst, and single ones. And what a signal costs late in a long class.
+// Times signals from the school's live service to the callback of a room page, beside a bare page with its own
+// WebSocket: in a burst, and one by one. Also compares signals at the end of a long class with those at its beginning.
 import { Bench, median, pause, until } from './support.mjs';
 import { burst, COUNTER, isListening, now, signal, startPupil } from './support/lecture.mjs';
 
@@ -7,7 +7,7 @@ const BURST = 10_000;
 const LONG_CLASS = 100_000;
 const SINGLES = 1000;
 
-/** Its socket is not encrypted, as the client's first one is not; for that the page must not be either. */
+/** Like the client's first socket, this one is not encrypted. Browsers allow that only in a page that came over http. */
 async function openBarePage(bench, school) {
   const live = school.live.room(1_000_000);
   const { connSign, idc } = live.config(1).longConnSign;
@@ -22,7 +22,7 @@ async function openBarePage(bench, school) {
   return { live, run };
 }
 
-/** The sides take turns, so that whatever else the machine does meets both alike. */
+/** Both sides take turns, so that a busy moment of the machine affects both. */
 async function percentiles99(sides) {
   for (const { run } of sides) await run(`expect(${SINGLES})`);
   const sent = sides.map(() => []);
@@ -51,7 +51,7 @@ export const run = () =>
     const school = await bench.school();
     const pupil = await startPupil(bench, school);
     const bare = await openBarePage(bench, school);
-    // In a class of its own: a cold first burst would hide that later ones grow dearer.
+    // The warm-up has its own class: a slow first burst in the measured one would hide that later bursts get slower.
     const warming = await pupil.enter();
     for (const side of [warming, bare]) await burst(side, BURST);
     await warming.leave();

@@ -1,11 +1,11 @@
-// From the start of the process to the launch window's picture and to the usable home page.
+// The time from the start of the process until the launch window is painted, and until the home page can be used.
 import { join } from 'node:path';
 import { once } from 'node:events';
 import { Bench, copyFolder, median, until } from './support.mjs';
 
 const ROUNDS = 5;
 
-/** When a page was first painted and when it had loaded, since 1970. */
+/** When a page was first painted and when it had loaded, in milliseconds since 1970. */
 const times = `(() => {
   const [load] = performance.getEntriesByType('navigation');
   const [paint] = performance.getEntriesByType('paint');

@@ -1,4 +1,4 @@
-// What the measurements share: the built client, a bare browser and a demo school, driven alike.
+// What the measurements share: the built client, a bare browser, and a demo school for both.
 import { spawn } from 'node:child_process';
 import { X509Certificate, createHash } from 'node:crypto';
 import { once } from 'node:events';
@@ -17,7 +17,7 @@ export { pause };
 
 export const median = (values) => values.toSorted((one, other) => one - other)[Math.floor(values.length / 2)];
 
-/** Bundles sources, given as the text of a module, to a file and answers its address. */
+/** Bundles a module, given as text, into a file and returns the file's address. */
 export async function bundle(contents, outfile) {
   await build({ ...node, stdin: { contents, resolveDir: root, loader: 'ts' }, outfile, write: true, sourcemap: false });
   return pathToFileURL(outfile);
@@ -40,10 +40,10 @@ export function asker(send) {
   };
 }
 
-/** A module is loaded once for each name, whichever measurement asks. */
+/** Numbers the bundles, since Node.js loads a module only once for each name. */
 let lastPart = 0;
 
-/** One measurement's folder, processes and school; all of them end with it. */
+/** One measurement with its folder, processes and school, which end together with it. */
 export class Bench {
   children = [];
   closers = [];
@@ -64,7 +64,7 @@ export class Bench {
     }
   }
 
-  /** For work with the client's modules in this process: their log has no place here. */
+  /** Runs work that uses the client's modules in this process, without showing their log. */
   static async quietly(work) {
     const { log } = console;
     console.log = () => {};
@@ -75,15 +75,15 @@ export class Bench {
     }
   }
 
-  /** What the sources export, `exports` being the text of the export statements. */
+  /** Imports parts of the client's sources. `exports` is the text of the export statements that name them. */
   async parts(exports) {
-    // Beside the built client, where the host looks for its pages' scripts.
+    // The bundle lies beside the built client, where the host looks for its pages' scripts.
     const file = join(root, 'dist', `bench-${process.pid}`, `src/parts-${++lastPart}.mjs`);
     this.closers.push(() => rm(join(root, 'dist', `bench-${process.pid}`), { recursive: true, force: true }));
     return import(await bundle(exports, file));
   }
 
-  /** With the trial page as its home page, unless the measurement is about the home application. */
+  /** Starts a demo school. Its home page is a plain trial page, unless the home application is asked for. */
   async school({ homeApplication = false } = {}) {
     const { startSchool, startTrialSchool } = await this.parts(
       `export { startSchool } from './school/server'; export { startTrialSchool } from './test/support/trial/school';`,
@@ -95,7 +95,7 @@ export class Bench {
     return school;
   }
 
-  /** The client with its control channel, as pupils have it: a run from the source tree also prints a detailed log. */
+  /** Starts the client as pupils have it, since a run from the source tree would also print a detailed log. */
   async client(runtimeFile, { data = join(this.folder, 'client'), args = [] } = {}) {
     const all = ['--control', '--headless', '--data', data, '--runtime', runtimeFile, ...args];
     this.installed ??= await layOutClient({ runtime: runtimeFile, folder: join(this.folder, 'installed') });
@@ -110,7 +110,7 @@ export class Bench {
     return { child, ask, startedAt, run: (page, code) => ask({ do: 'run', page, code }) };
   }
 
-  /** A bare browser with one page. `school` makes it trust and find the demo school. */
+  /** Starts a bare browser with one page. If `school` is given, the browser finds and trusts the demo school. */
   async browser(school, { profile = join(this.folder, 'browser'), url = 'about:blank' } = {}) {
     const { findBrowser } = await this.parts(`export { findBrowser } from './src/shell/browser/find';`);
     const startedAt = Date.now();
@@ -158,7 +158,7 @@ function trusting({ port, certificate }) {
   ];
 }
 
-/** Asks again until there is an answer. */
+/** Calls `question` until it returns something, and returns that. */
 export async function until(question, limitMs = 30_000) {
   for (const end = Date.now() + limitMs; Date.now() < end; await pause(20)) {
     const answer = await question();
@@ -167,10 +167,10 @@ export async function until(question, limitMs = 30_000) {
   throw new Error(`not within ${limitMs} ms: ${question}`);
 }
 
-/** A profile that has been used once, copied for each start. */
+/** For profiles: each start gets a copy of one that has been used before. */
 export const copyFolder = (from, to) => cp(from, to, { recursive: true });
 
-/** Memory of the client's own process and of the browser's, pages aside, in MB. */
+/** Memory of the client's main process and the browser's in MB, without that of the pages. */
 export async function memoryOf(client) {
   const stats = await Promise.all(
     (await readdir('/proc'))

@@ -1,9 +1,9 @@
-// A toast from a room page's call to its picture, beside a bare new frame with a few words.
+// The time from a room page's call for a toast to the toast's picture, beside a bare new frame with a few words.
 import { Bench, until } from './support.mjs';
 import { bareFrame, enterRoom, inTurns, PICTURE } from './support/overRoom.mjs';
 import { openWindow } from './support/window.mjs';
 
-/** Whatever has just ended takes a moment to be gone, and the client one to load its next toast. */
+/** In this time the last toast or frame disappears, and the client loads its next toast ahead. */
 const REST_MS = 1500;
 
 async function measure(bench) {

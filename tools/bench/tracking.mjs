@@ -1,4 +1,4 @@
-// What tracking costs a page with a thousand watched elements: its main thread's busy time, at rest and in a slow scroll.
+// What tracking costs a page with a thousand watched elements: how long its main thread is busy, at rest and scrolling.
 import { build } from 'esbuild';
 import { root } from '../setup.mjs';
 import { Bench, median, pause, until } from './support.mjs';
@@ -28,7 +28,7 @@ export const run = () =>
       body: `<!doctype html>${cards}${path === '/cards/' ? '' : start}`,
     }));
     const { ask, run, sessionId } = await bench.browser(school);
-    // By the thread's own clock: the wall's would also count the time in which other programs have the processor.
+    // Uses the thread's own clock. Real time would include the time in which other programs have the processor.
     await ask({ method: 'Performance.enable', params: { timeDomain: 'threadTicks' }, sessionId });
 
     async function busyTime() {
@@ -46,7 +46,7 @@ export const run = () =>
       return Number(median(figures).toFixed(1));
     }
 
-    /** Waits until the first views have been reported. */
+    /** Opens the page, and waits until so many views have been reported. */
     async function open(act, views) {
       await ask({ method: 'Page.navigate', params: { url: school.url('www', `/cards/${act}`) }, sessionId });
       await until(() => run(`document.readyState === "complete" && location.pathname === "/cards/${act}"`));

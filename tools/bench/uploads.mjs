@@ -1,4 +1,4 @@
-// A page's upload through the web-view host, beside a bare browser, and how long another page waits for a call meanwhile.
+// Times a page's upload through the web-view host, beside a bare browser, and the calls of another page meanwhile.
 import { once } from 'node:events';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -8,14 +8,14 @@ import { Bench, median } from './support.mjs';
 const MB = 40;
 const ROUNDS = 5;
 
-/** In a thread of its own: what it takes in must not keep the client waiting. */
+/** Runs in its own thread, so that the data that it receives does not slow the client down. */
 const server = `
   const { createServer } = require('node:http');
   const server = createServer((request, response) => {
     request.resume().on('end', () => response.writeHead(200, { 'content-type': 'text/html' }).end('<input type="file">'));
   }).listen(0, '127.0.0.1', () => require('node:worker_threads').parentPort.postMessage(server.address().port));`;
 
-/** Runs in the page. Answers how long the upload took. */
+/** Runs in the page. Returns how long the upload took. */
 async function upload(isForm) {
   const [file] = document.querySelector('input').files;
   const form = new FormData();
@@ -26,7 +26,7 @@ async function upload(isForm) {
   return performance.now() - start;
 }
 
-/** Runs in another page. Calls the client again and again until `isOver`, and answers how long the slowest call took. */
+/** Runs in another page. Calls the client again and again until `isOver`, and returns the time of the slowest call. */
 async function slowestCall() {
   let slowest = 0;
   for (window.isOver = false; !window.isOver; await new Promise((done) => setTimeout(done, 1))) {
@@ -37,7 +37,7 @@ async function slowestCall() {
   return slowest;
 }
 
-/** As a person picks a file. */
+/** Picks a file, as a person would. */
 async function pick(send, file) {
   const { result } = await send('Runtime.evaluate', { expression: `document.querySelector('input')` });
   await send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });

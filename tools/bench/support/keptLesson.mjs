@@ -1,10 +1,10 @@
-// A downloaded lesson, opened as from the list of kept lessons: by the client, and bare, in a browser's new window.
+// Opens a downloaded lesson as from the list of kept lessons, and bare windows of a browser to compare it with.
 import { until } from '../support.mjs';
 
 const UID = 7;
 const START_MS = 120_000;
 
-/** `roomOf` makes, of the lesson's task and its path on disk, what the list hands to the class entry. */
+/** `roomOf` gets the lesson's task and its path on disk, and returns what the list passes to the class entry. */
 export async function keepLesson(bench, pick, roomOf) {
   const school = await bench.school();
   const { downloadTask, recordings, streamUrl } = await bench.parts(`export * from './school/recordings';`);
@@ -20,7 +20,7 @@ export async function keepLesson(bench, pick, roomOf) {
     `new Promise((done) => new KCefClient.LectureDownloadManager()
       .startDownload(${JSON.stringify(task)}, (report) => report.type === 'done' && done(report)))`,
   );
-  // A click in the list asks about the network, and opens the lesson on the answer.
+  // A click in the list first asks whether there is a network. The lesson opens when the answer comes.
   await client.run(
     home.pageId,
     `KCefClient.addEventListener('RetIsNetWorkAlive', () =>
@@ -36,7 +36,7 @@ export async function keepLesson(bench, pick, roomOf) {
       const start = await client.run(home.pageId, click);
       return { start, room: await find(({ url }) => url.includes(page)) };
     },
-    /** With the loading page there are three. */
+    /** Waits until there are so many windows. As long as the loading page is open, there are three. */
     windowsAre: (count) => until(async () => (await windows()).length === count),
   };
 }

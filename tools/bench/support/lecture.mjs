@@ -1,19 +1,19 @@
-// The built client in connected classes, whose page counts its signals.
+// Takes the built client into connected classes. The room's page counts its signals.
 import { until } from '../support.mjs';
 
-/** A start is a matter of seconds, unless the machine has a lot to do. */
+/** The longest that a start may take. Usually it takes seconds, but the machine may be busy. */
 const START_MS = 120_000;
 
 export const signal = { sig_no: 5, data: { page: 3, text: '同学们好，请看下一页。' } };
 
-/** After `expect(n)`, `arrived` gives the times at which `count` was called the next n times. */
+/** After `expect(n)`, the promise `arrived` gives the times of the next n calls of `count`. */
 export const COUNTER = `{
   let [times, wanted, done] = [[], 0];
   window.count = () => times.push(performance.timeOrigin + performance.now()) === wanted && done(times.splice(0));
   window.expect = (count) => void (window.arrived = new Promise((resolve) => ([wanted, done] = [count, resolve])));
 }`;
 
-/** The service pushes to a pupil who has pulled once. */
+/** Waits until the pupil has pulled once: before that, the service pushes nothing. */
 export const isListening = (live) => until(() => live.heard.some(({ message }) => message.sig_no === 50002));
 
 export async function startPupil(bench, school) {
@@ -49,7 +49,7 @@ export async function startPupil(bench, school) {
   return { enter, pid: client.child.pid, heap: () => client.ask({ do: 'heap' }) };
 }
 
-/** Milliseconds from the first of so many signals at the service to the last of them in the page. */
+/** Sends so many signals. Returns the milliseconds from the first at the service to the last in the page. */
 export async function burst({ live, run }, count) {
   await run(`expect(${count})`);
   const start = now();

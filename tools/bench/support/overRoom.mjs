@@ -1,16 +1,16 @@
-// For what is laid over a room: the built client in one, and bare frames to set beside its views.
+// For measuring what is laid over a room: takes the built client into a room, and makes bare frames to compare with.
 import { median, pause, until } from '../support.mjs';
 
 const ROUNDS = 9;
 const START_MS = 120_000;
 
-/** When the page had its words in a picture, by the clock. */
+/** The time at which the page first showed its text. */
 export const PICTURE = `new Promise((done) => new PerformanceObserver(() => {
   const [paint] = performance.getEntriesByName('first-contentful-paint');
   if (paint) done(performance.timeOrigin + paint.startTime);
 }).observe({ type: 'paint', buffered: true }))`;
 
-/** A room with nothing in it but `body`. */
+/** Enters a room with nothing in it but `body`. */
 export async function enterRoom(bench, school, body = '') {
   school.answer('/room', { body: `<!doctype html><title>Room</title>A room.${body}` });
   const client = await bench.client(await school.runtimeFile(bench.folder));
@@ -27,7 +27,7 @@ export async function enterRoom(bench, school, body = '') {
   };
 }
 
-/** The time from a new frame's making to its picture. `script` runs in its page when that has loaded. */
+/** Returns the time from the making of a frame to its first text. `script` runs as soon as its page has loaded. */
 export async function bareFrame({ host, inWindow }, src, { width, height, script = '' }) {
   const start = Date.now();
   await inWindow(`new Promise((done) => {
@@ -46,7 +46,7 @@ export async function bareFrame({ host, inWindow }, src, { width, height, script
   return result.value - start;
 }
 
-/** Takes turns between ours and the bare one, and answers the medians and our first time. */
+/** Shows ours and the bare one in turns. Returns the median of each, and our first time. */
 export async function inTurns(ours, bare, restMs) {
   const times = [[], []];
   for (let round = 0; round < ROUNDS; round++) {

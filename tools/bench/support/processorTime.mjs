@@ -1,6 +1,6 @@
 import { readFile, readdir } from 'node:fs/promises';
 
-/** A process and all below it, each with the milliseconds that it has used. */
+/** A process and all below it, each with the milliseconds of processor time that it has used. */
 export async function processTree(root) {
   const pids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name));
   const all = await Promise.all(
@@ -13,5 +13,5 @@ export async function processTree(root) {
   return withChildren(all.find(({ pid }) => pid === root));
 }
 
-/** Milliseconds that a process and all below it have used. */
+/** Milliseconds of processor time that a process and all below it have used. */
 export const processorTime = async (root) => (await processTree(root)).reduce((total, { ms }) => total + ms, 0);

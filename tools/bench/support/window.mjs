@@ -9,7 +9,7 @@ async function load(bench, exports) {
   // The client's modules read their runtime file when they are loaded.
   const runtimeFile = await school.runtimeFile(bench.folder, { schoolHosts: ['*.test'] });
   process.argv = [...argv.slice(0, 2), '--runtime', runtimeFile, '--data', bench.folder];
-  // So their folders lie beside them, and go with the measurement.
+  // In this mode the modules' folders lie beside the modules, and are deleted with the measurement.
   process.env = { ...env, KRV_CONFIG_MODE: 'core' };
   try {
     const parts = await bench.parts(`
@@ -18,7 +18,7 @@ async function load(bench, exports) {
       export { CODE_SRC_PATH } from './src/config/layout';
       export { studentAppConfig } from './src/config/studentAppConfig';
     `);
-    // The views get their bootstrap scripts from where the modules lie.
+    // The views look for their bootstrap scripts beside the modules.
     await symlink(join(root, 'dist/client/src/hybrid'), join(parts.CODE_SRC_PATH, 'hybrid'), 'junction');
     return parts;
   } finally {
@@ -26,7 +26,7 @@ async function load(bench, exports) {
   }
 }
 
-/** Answers the parts that `exports` names too. An address of the web that `answer` leaves is a page with a few words. */
+/** Also returns what `exports` names. Web addresses for which `answer` returns nothing show a page with a few words. */
 export async function openWindow(bench, exports, answer = () => undefined) {
   const parts = await load(bench, exports);
   const { BrowserHost, studentAppConfig } = parts;
