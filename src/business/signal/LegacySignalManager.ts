@@ -6,14 +6,14 @@ import { admit, dropSignalListeners } from './common/admit';
 import { PureSignalManager } from './common/PureSignalManager';
 import { type Addressee, type SignalFilter, signalFilter, signalsOf } from './common/SignalFilter';
 
-/** The signals of older room pages, which open their connection themselves. They reach pages only, and at once. */
+/** Delivers signals for older room pages, which open the connection themselves. Containers get no signals here. */
 export class LegacySignalManager {
   private readonly pureSignalManager = new PureSignalManager();
   private addressee: Addressee = {};
 
   constructor(private readonly filter: SignalFilter = signalFilter) {}
 
-  /** `lessonID` counts only as a number. Registrations count from the first start to the stop: a page makes each only once. */
+  /** `lessonID` must be a number: a text matches no lesson. A second start keeps what pages have registered for. */
   start(config: { lessonID?: unknown }, mainWindow: MainWindow): void {
     const liveRoomId = commonData.getLiveRoomId();
     log.info('setupNoLive', config, liveRoomId);

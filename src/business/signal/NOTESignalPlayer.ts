@@ -6,27 +6,30 @@ import { SignalPlayer } from './common/SignalPlayer';
 import type { SignalRecord } from './types';
 
 const STEP_MS = 200;
-/** A signal goes out this long before the media reaches it, at the most. */
+/** The longest time by which a signal may go out before the media reaches it. */
 const LOOK_AHEAD_MS = 500;
 const JUMP_MS = 5000;
 
 export interface ClockReport {
-  /** Where the media stands. */
+  /** The position of the media. */
   timeStamp?: number;
-  /** When the report was made: they may overtake each other. */
+  /** When the report was made. Reports may arrive in the wrong order, and older ones are ignored. */
   createTime?: number;
 }
 
-/** Holds the signals of channel 6 until the room's media has come to the time at which they were made. */
+/** Holds each signal of channel 6 until the room's media reaches the time at which the signal was made. */
 export class NOTESignalPlayer extends SignalPlayer {
   private mediaNowTime = 0;
   private cacheSyncCreateTime = 0;
-  /** What has not gone out yet, by its time, in the order of arrival. Of two with one time the later one holds. */
+  /**
+   * The signals that have not gone out yet, by their time and in the order of arrival. If two signals have the same
+   * time, the later one replaces the earlier.
+   */
   private readonly held = new Map<number, SignalRecord>();
   private readonly sendCache = new Set<string>();
   private timer: NodeJS.Timeout | undefined;
 
-  /** What has come before waits for the first step. */
+  /** Begins to hand signals on. Signals that have arrived earlier go out in the first steps. */
   init(): void {
     if (this.timer) return;
     this.listenToPages();
@@ -44,7 +47,7 @@ export class NOTESignalPlayer extends SignalPlayer {
     }
     if (due.length === 0) return;
     log.debug('handleOldSignals matchData ', due.length);
-    // The clock may have passed held signals since the last step: they are not overtaken.
+    // The clock may have passed held signals since the last step. They must go out before these late ones.
     this.release([...this.take(-Infinity, this.mediaNowTime), ...due]);
   }
 
@@ -97,7 +100,10 @@ export class NOTESignalPlayer extends SignalPlayer {
     if (fresh.length > 0) this.handOn(fresh);
   }
 
-  /** Signals of one batch are no copies of each other, even when they were made in the same millisecond. */
+  /**
+   * Leaves out signals that have gone out before. Two signals in one batch are never copies of each other, even if they
+   * were made in the same millisecond.
+   */
   private handleDuplicate(signals: SignalRecord[]): SignalRecord[] {
     const fresh = signals.filter((signal) => signal.data !== '' && !this.sendCache.has(noteKeyOf(signal)));
     for (const signal of fresh) this.sendCache.add(noteKeyOf(signal));

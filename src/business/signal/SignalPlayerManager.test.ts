@@ -10,7 +10,7 @@ import { type FakePage, FakeWindow, windowsWith } from '@test/support/fakeWindow
 import { LegacySignalManager, type RouterConfig, SIGNAL_FILE, SignalFilter, SignalPlayerManager } from '.';
 import type { SignalRecord } from './types';
 
-// Bootstrap scripts are there once they are built, and no page runs them here.
+// The scripts for pages exist only after a build, and no page runs them here.
 vi.mock('@/common/application/windows/pageScripts', () => ({ pageScripts: () => ({}) }));
 
 beforeAll(() => {
@@ -33,7 +33,7 @@ function openRoom() {
       say,
       heard,
       register: (cbKey: unknown, event = 'registerEvent') => say(event, { cbKey, containerID: page.id, containerType }),
-      /** The ids of the signals that it has got. */
+      /** The ids of the signals that the page has got. */
       got: () => (heard('signalCallEvent') as { data: SignalRecord }[]).map(({ data }) => data.sig_id ?? data.msg_id),
     };
   };
@@ -82,7 +82,7 @@ describe('pages', () => {
     expect(own.heard('signalCallEvent')[0]).toEqual({ cbKey: 5, data: normal('a') });
   });
 
-  test('get nothing that was meant for a view that is gone, or for their own earlier document', () => {
+  test('get no signals through registrations of a closed view or of their own earlier document', () => {
     const { room, one, other } = openClass();
     one.register(5);
     other.register(5);
@@ -133,7 +133,7 @@ describe('channel 6', () => {
     expect(one.heard('signalCallEvent')[0]).toMatchObject({ data: { smt: 3, packId: 1 } });
   });
 
-  test('does not overtake what the clock has passed since the last step', async () => {
+  test('a late signal does not overtake held ones that the clock has passed since the last step', async () => {
     const { one, clock } = await openNotes();
     push('NOTE', [note(1, 10_000)]);
     clock(12_000);
@@ -141,7 +141,7 @@ describe('channel 6', () => {
     expect(one.got()).toEqual([1, 2]);
   });
 
-  test('keeps the later of two held signals with one time, and follows only the newest clock', async () => {
+  test('keeps the later of two held signals with the same time, and ignores older clock reports', async () => {
     const { clock, step } = await openNotes();
     push('NOTE', [note(1, 10_000), note(2, 10_000)]);
     clock(5000, 100);
@@ -204,7 +204,7 @@ test.each(['INIT', 'ENTER_ROOM_READY'])('leaving at the stage %s leaves no timer
   await PCStageSwitch('EXIT_ROOM');
   await PCStageSwitch('ENTER_ROOM_READY');
   expect([vi.getTimerCount(), push('NORMAL', []), eventHub.emit('SP_ON_MESSAGE', [])]).toEqual([0, false, false]);
-  // The room passes events on to the bus only while it has a listener.
+  // The room passes events on to the bus only while it has a listener, so this shows that none is left.
   const passedOn = vi.fn();
   onTestFinished(eventHub.on('probe', passedOn));
   room.send2MainProcess('probe', {});
@@ -226,7 +226,7 @@ test.each([
   manager.stop();
   manager.onLCSMessage([normal('late')], { channel: 'NORMAL' });
   expect(own.got()).toEqual(expected);
-  // The next class may count its messages anew.
+  // The next class may use the same message ids again.
   manager.start({ lessonID }, room);
   own.register(5);
   manager.onLCSMessage(signals, { channel: 'NORMAL' });

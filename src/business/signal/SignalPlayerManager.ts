@@ -18,7 +18,7 @@ function publish(signals: SignalRecord[], channel: SOCKET_CHANNEL | undefined, i
   eventHub.emit(SP_EVENT.SP_ON_MESSAGE, signals, channel, immediate);
 }
 
-/** The signal router of a room: from the long connection and the signal file to the pages and the containers. */
+/** Routes the signals of a room from the long connection and the signal file to the pages and containers. */
 export class SignalPlayerManager {
   private static instance: SignalPlayerManager | undefined;
 
@@ -34,7 +34,7 @@ export class SignalPlayerManager {
     return (this.instance ??= new SignalPlayerManager());
   }
 
-  /** Whoever wants the room's signals listens to `SP_ON_MESSAGE` afterwards. */
+  /** Removes all listeners for `SP_ON_MESSAGE`. Whoever wants the room's signals must start to listen after this call. */
   _bootstrap(config: RouterConfig, mainWindow: MainWindow): void {
     this._stop();
     this.isRunning = true;
@@ -64,7 +64,7 @@ export class SignalPlayerManager {
     this.noteSignalPlayer = this.localSignalPlayer = this.stopStageListener = undefined;
   }
 
-  /** Whether the signal file of a recorded lesson is played. */
+  /** Returns whether the room plays the signal file of a recorded lesson. */
   hasLocalPlayer = (): boolean => this.localSignalPlayer !== undefined;
 
   private setUpLocalPlayer({ sourceConfig, courseConfig }: RouterConfig, mainWindow: MainWindow): void {

@@ -1,30 +1,30 @@
 import type { SOCKET_CHANNEL } from '@/config/businessConfig';
 
-/** A signal as the long connection and the signal files bring it. Filters and players set fields on it in place. */
+/** A signal as it comes from the long connection or a signal file. Filters and players set fields on this record. */
 export interface SignalRecord {
-  /** What kind of signal it is; a number once it has been delivered. */
+  /** The kind of the signal. Consumers always get a number. */
   sig_no?: number | string;
-  /** Id on the normal channel. */
+  /** The signal's id on the normal channel. */
   msg_id?: number | string;
-  /** Id on channel 6. */
+  /** The signal's id on channel 6. */
   sig_id?: number;
   packId?: number;
-  /** Who has sent it. */
+  /** The user who has sent the signal. */
   sig_uid?: number | string;
-  /** When it was made, in the milliseconds of the media clock. */
+  /** When the signal was made, in milliseconds of the media clock. */
   time_produce?: number;
   trace_id?: string;
-  /** Version of the format. */
+  /** The version of the signal's format. */
   sig_v?: number;
-  /** Read it with `dataOf`: it may be JSON text. */
+  /** May be JSON text. `dataOf` reads both forms. */
   data?: SignalData | string;
   to_lessonid?: number | string;
   lessonId?: number | string;
   lesson_id?: number | string;
-  /** It is addressed to the live rooms of `to_roomids`, not to a lesson. */
+  /** Set if the signal is addressed to the live rooms in `to_roomids` and not to a lesson. */
   isnm?: boolean | number;
   to_roomids?: number[];
-  /** Where it came from: a `TrackSignalSourceType`. */
+  /** Where the signal came from: a `TrackSignalSourceType`. */
   smt?: number;
   [field: string]: unknown;
 }
@@ -34,18 +34,18 @@ export interface SignalData {
   [field: string]: unknown;
 }
 
-/** What the long connection says of a batch. */
+/** What the long connection says about a batch. */
 export interface BatchOptions {
   channel?: SOCKET_CHANNEL;
-  /** "recovery": the state of the class so far, for a pupil who comes late. */
+  /** "recovery" if the batch is the state of the class so far, for a pupil who comes late. */
   from?: string;
   fromAjax?: boolean;
 }
 
-/** What the router reads of a lecture's configuration. */
+/** The part of a lecture's configuration that the router reads. */
 export interface RouterConfig {
   courseConfig?: Readonly<Record<string, unknown>>;
-  /** Folders of the course-ware, by source type. */
+  /** The folders of the course-ware, by source type. */
   sourceConfig?: Readonly<Record<number, { path?: string } | undefined>>;
   enableSocketChannel6?: boolean;
   enableLocalSignalPlayer?: boolean;

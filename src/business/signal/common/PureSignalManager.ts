@@ -5,7 +5,7 @@ import { SignalManagerIpcEvent } from '@/enum/signal';
 import { PureSignalLog as log } from '@/logger';
 import { type NumberedSignal, SignalManager } from './SignalManager';
 
-/** A page wants the signals of the number `cbKey`. It also says who it is; that is known better from the bus. */
+/** A page wants the signals with the number `cbKey`. Who the page is comes from the message bus, not from the page. */
 interface Registration {
   cbKey: unknown;
 }
@@ -13,9 +13,9 @@ interface Registration {
 /** Delivers signals to the pages of a room window that have registered for their numbers. */
 export class PureSignalManager extends SignalManager {
   private readonly registeredBvIdsMap = new Map<unknown, PageOfRoom[]>();
-  /** Registrations from before the last reset. */
+  /** Registrations that were made before the last reset. */
   private readonly earlier = new WeakSet<PageOfRoom>();
-  /** By the id of each page that has registered: what ends the watch over it. */
+  /** For each page that has registered, by its id: the function that stops watching it. */
   private readonly watched = new Map<number, () => void>();
   private mainWindow: MainWindow | undefined;
   private stopListening: (() => void) | undefined;
@@ -40,7 +40,7 @@ export class PureSignalManager extends SignalManager {
   }
 
   registerSignal({ cbKey }: Registration, page: PageOfRoom): void {
-    // As a text it matches no signal, and would stand in the number's place for all other pages.
+    // A text would match no signal. It would also keep the number itself off the list, so that no page gets its signals.
     if (typeof cbKey !== 'number') return log.warn('registerSignal without a number', cbKey, page);
     const isReplaced = (other: PageOfRoom): boolean => other.sourceID === page.sourceID && this.earlier.has(other);
     const others = this.pagesOf(cbKey).filter((other) => !isReplaced(other));
@@ -64,8 +64,8 @@ export class PureSignalManager extends SignalManager {
   }
 
   /**
-   * The lecture is over. The room's page may begin another one, and does not say again what it has registered for; all
-   * that goes with the pages.
+   * Ends the lecture. Registrations stay as long as their page: the room's page may start another lecture, for which it
+   * does not register again.
    */
   reset(): void {
     this.stopListening?.();
@@ -77,8 +77,8 @@ export class PureSignalManager extends SignalManager {
   }
 
   /**
-   * A page keeps its id when it is loaded anew: with its earlier registrations it would get every signal twice. And a
-   * long class makes and ends many views, which must not add to the cost of its signals.
+   * Forgets a page's registrations when it is reloaded or closed. A reloaded page keeps its id, so it would get every
+   * signal twice. A long class opens and closes many views, and signals must not cost more with each of them.
    */
   private watch({ sourceID: id, sourceContainer }: PageOfRoom): void {
     if (this.watched.has(id)) return;

@@ -32,7 +32,7 @@ test.each<[SignalRecord, boolean]>([
   expect(kept).toEqual(passes ? [signal] : []);
 });
 
-test('what the connection brings twice passes once in a room, unless it is recovered or has no whole key', () => {
+test('a repeated signal passes once in a lecture, unless it is recovered or lacks a part of its key', () => {
   const filter = filterWith();
   const [whole, partial] = [
     { sig_uid: 1, time_produce: 5, trace_id: 't' },

@@ -21,13 +21,13 @@ export interface Addressee {
   configLiveRoomId?: unknown;
 }
 
-/** Keys, numbers and log lines are made of these. A record or list in their place could fail the whole batch. */
+/** Keys, numbers and log lines are made from these fields. A record or list in one of them could fail the whole batch. */
 const PLAIN_FIELDS = 'sig_no msg_id sig_id sig_uid time_produce trace_id to_lessonid lessonId lesson_id'.split(' ');
 
 const isSignal = (entry: unknown): entry is SignalRecord =>
   isObject(entry) && PLAIN_FIELDS.every((name) => typeof entry[name] !== 'object' || entry[name] === null);
 
-/** A single record counts as a batch of one; what is no record is no signal. */
+/** Returns the signals of a batch, which may also be a single record. Leaves out everything that is not a signal. */
 export function signalsOf(batch: unknown): SignalRecord[] {
   const all: unknown[] = Array.isArray(batch) ? batch : [batch];
   const signals = all.filter(isSignal);
@@ -35,18 +35,19 @@ export function signalsOf(batch: unknown): SignalRecord[] {
   return signals;
 }
 
-/** The same in every copy of a signal of channel 6. */
+/** Returns a key that is the same for all copies of a signal of channel 6. */
 export const noteKeyOf = (signal: SignalRecord): string => `${signal.time_produce}_${signal.sig_uid}`;
 
-/** Remembers the key, and answers whether it was known before. */
+/** Remembers the key and returns whether it was known before. */
 const isRepeat = <Key>(seen: Set<Key>, key: Key): boolean => seen.size === seen.add(key).size;
 
-/** What keeps a signal from the pupil. Every filter answers its signals in their order. */
+/** The filters that decide which signals reach the pupil. Each one keeps the order of the signals. */
 export class SignalFilter {
   private static instance: SignalFilter | undefined;
 
   private isAI = false;
-  // They end with their lecture: the school may count anew in the next class, and who comes back is told all again.
+  // These sets are emptied when the lecture ends. The school may start its ids again in the next class, and a pupil who
+  // comes back needs all signals again.
   private readonly messageIds = new Set<unknown>();
   private readonly noteKeys = new Set<string>();
   private readonly connectionKeys = new Set<string>();
@@ -70,7 +71,7 @@ export class SignalFilter {
     return ignoreRulesOf(blackList);
   }
 
-  /** Drops what the long connection has brought before. */
+  /** Drops signals that the long connection has brought before. */
   _LCSDataFilter(batch: readonly unknown[], options: BatchOptions = {}): SignalRecord[] {
     const signals = signalsOf(batch);
     if (options.from === 'recovery') return signals;
@@ -81,7 +82,7 @@ export class SignalFilter {
     });
   }
 
-  /** Drops what is meant for other lessons and rooms. */
+  /** Drops signals for other lessons and live rooms. */
   _filterLessonId({ configLessonId, configLiveRoomId }: Addressee, signals: Signals): SignalRecord[] {
     return signals.filter((signal) => {
       const { isnm, to_roomids } = signal;
@@ -91,7 +92,7 @@ export class SignalFilter {
     });
   }
 
-  /** Drops what the pages say they have dealt with already. */
+  /** Drops signals that pages have reported as dealt with. */
   _filterOperatedSignal(signals: Signals = []): SignalRecord[] {
     if (this.isAI || !signals.some(({ sig_id }) => sig_id)) return [...signals];
     const text = this.operatedIds();
@@ -118,7 +119,7 @@ export class SignalFilter {
     });
   }
 
-  /** Drops the interactions that a playback does not have, and tells the pupil so. */
+  /** Drops interactions that are not available in a playback, and tells the pupil. */
   _filterMsgIdByInteractId<Signal extends SignalRecord>(signals: readonly Signal[]): Signal[] {
     if (this.isAI || signals.length === 0) return [...signals];
     const statuses = this.lesson.getInteractAnswerStatus();

@@ -5,21 +5,21 @@ import { SignalManagerLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import type { SignalRecord } from '../types';
 
-/** A signal that has passed a consumer's filter. */
+/** A signal for which a consumer has subscribed. Its `sig_no` is always a number. */
 export type NumberedSignal = SignalRecord & { sig_no: number };
 
 type NoticeListener = (text: string) => void;
 
-/** A consumer of signals: it takes those whose numbers it has subscribed to. */
+/** A consumer of signals. It gets the signals whose numbers it has subscribed to. */
 export abstract class SignalManager {
   private static listener: NoticeListener[] = [];
 
-  /** As they were given: one that was given as text matches no signal. */
+  /** The numbers as they were added. A number that was added as text matches no signal. */
   protected signalNoList: unknown[] = [];
 
   constructor(readonly label: string) {}
 
-  /** Hears the short texts that the live channel has for the pupil. Answers a function that ends it. */
+  /** Listens for short notices that the pupil should see. Returns a function that stops listening. */
   static onAction(listener: NoticeListener): () => void {
     SignalManager.listener = [...SignalManager.listener, listener];
     return () => void (SignalManager.listener = SignalManager.listener.filter((other) => other !== listener));
@@ -35,7 +35,7 @@ export abstract class SignalManager {
     }
   }
 
-  /** Nobody waits for it: a consumer that takes its time deals with its own failures. */
+  /** Nobody waits for the result, so a consumer that works asynchronously must handle its own failures. */
   abstract handleSignals(signals: NumberedSignal[], channel?: SOCKET_CHANNEL): unknown;
 
   handleSignalsWithFilter(signals: readonly SignalRecord[], channel?: SOCKET_CHANNEL): void {

@@ -4,9 +4,9 @@ import { SignalPlayerIpcEvent } from '@/enum/signal';
 import { SignalManagerLog as log } from '@/logger';
 import type { SignalRecord, SignalSubscriber } from '../types';
 
-/** Hands signals on as the media of a room page moves. */
+/** Hands on each signal when the media in the room page reaches the signal's time. */
 export abstract class SignalPlayer {
-  /** The position from which the next update goes on, in milliseconds. */
+  /** The position in milliseconds from which the next update continues. */
   protected ct = 0;
   private readonly subscribers = new Set<SignalSubscriber>();
   private stopListening: (() => void) | undefined;
@@ -26,7 +26,7 @@ export abstract class SignalPlayer {
     this.ct = time;
   }
 
-  /** Hands on what lies from the position on and before `time`, which is the position afterwards. */
+  /** Hands on the signals from the present position up to, but not including, `time`. Then `time` is the position. */
   update(time: number): void {
     const from = this.ct;
     this.ct = time;
@@ -41,7 +41,7 @@ export abstract class SignalPlayer {
 
   protected abstract between(from: number, to: number): SignalRecord[];
 
-  /** Every message of the room's pages but those that move the position. */
+  /** Gets all messages of the room's pages except those that move the position. */
   protected abstract hear(event: string, data: unknown, sender: PageOfRoom): void;
 
   protected handOn(signals: SignalRecord[]): void {
@@ -54,7 +54,7 @@ export abstract class SignalPlayer {
       const isSeek = event === SignalPlayerIpcEvent.SEEK;
       if (!isSeek && event !== SignalPlayerIpcEvent.UPDATE) return this.hear(event, data, sender as PageOfRoom);
       const time = Number(data);
-      // As a position it would swallow all signals up to the next update.
+      // With NaN as the position, the next update would find no signals.
       if (Number.isNaN(time)) log.warn(event, 'without a time', data);
       else if (isSeek) this.seek(time);
       else this.update(time);

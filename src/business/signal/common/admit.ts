@@ -4,7 +4,7 @@ import { eventHub } from '@/utils/events';
 import type { SignalRecord } from '../types';
 import type { Addressee, SignalFilter } from './SignalFilter';
 
-/** The first steps of every batch of a long connection, whichever kind of room page has opened it. */
+/** Logs and filters a batch from the long connection. Newer and older room pages both begin with these steps. */
 export function admit(
   filter: SignalFilter,
   addressee: Addressee,
@@ -19,7 +19,7 @@ export function admit(
   return filter._filterOperatedSignal(ours);
 }
 
-/** Whoever has listened to the signals of a room listens anew in the next one. */
+/** Removes all listeners for signals. They must listen again in the next room. */
 export function dropSignalListeners(): void {
   eventHub.removeAllListeners(LCS_EVENT.LCS_ON_MESSAGE);
   eventHub.removeAllListeners(SP_EVENT.SP_ON_MESSAGE);

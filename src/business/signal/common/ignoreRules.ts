@@ -1,11 +1,11 @@
-// The black list of a course: signals of a recorded lesson that are not played again.
+// The black list of a course names signals of recorded lessons that are not played.
 import { isObject } from '@/utils/kinds';
 import type { SignalRecord } from '../types';
 
 interface PathRule {
-  /** Names of fields, joined by "/". */
+  /** The path to a field of the signal: names joined by "/". */
   key?: unknown;
-  /** One value or a list of them. */
+  /** The value that the field must have, or a list of such values. */
   value?: unknown;
 }
 
@@ -13,9 +13,9 @@ export interface IgnoreRule {
   signalNo?: string;
   /** "100-110", both ends included. */
   range?: string;
-  /** Every signal of the number or range. */
+  /** Ignores every signal with this number or in this range. */
   full?: boolean;
-  /** Every signal with this value, whatever its number. */
+  /** Ignores every signal with this value, whatever its number is. */
   path?: PathRule;
 }
 

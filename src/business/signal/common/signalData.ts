@@ -1,7 +1,7 @@
 import { isObject } from '@/utils/kinds';
 import type { SignalData, SignalRecord } from '../types';
 
-/** What a signal is about. The service restores the state of a class with signals whose `data` is JSON text. */
+/** Returns a signal's `data` as a record. In signals that restore the state of a class, `data` is JSON text. */
 export function dataOf({ data }: SignalRecord): SignalData {
   const value: unknown = typeof data === 'string' ? parsed(data) : data;
   return isObject(value) ? value : {};

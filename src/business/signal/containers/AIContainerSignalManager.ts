@@ -5,7 +5,7 @@ import { type AIAction, IAISignalAction, type ResolvedAction } from './types';
 
 const consumeIds = new IdGenerator(CONTAINER_ID_PREFIX);
 
-/** For AI classes, whose containers get nothing but what the room page asks for, one signal at a time. */
+/** For AI classes. Their containers get only the signals that the room page asks for, one at a time. */
 export class AIContainerSignalManager extends BaseContainerSignalManager {
   protected readonly CONTAINER_RETRY_MAX = 1;
   protected readonly isAIClass = 1;

@@ -19,9 +19,9 @@ export const CONTAINER_ID_PREFIX = 'consumeSignal_';
 
 const { Normal, Update, Reset, Bootstrap, Close } = ContainerSignalType;
 
-/** Turns the signals of one room into operations of its containers, as their packages ask for it. */
+/** Turns the signals of one room into operations of its containers. Each package says which signals do what. */
 export abstract class BaseContainerSignalManager extends SignalManager {
-  /** How often failed updates are tried again, for each container in all. */
+  /** How many retries each container has for all its failed updates together. */
   protected abstract readonly CONTAINER_RETRY_MAX: number;
   protected abstract readonly isAIClass: 0 | 1;
   protected abstract readonly consumeIds: IdGenerator;
@@ -45,7 +45,7 @@ export abstract class BaseContainerSignalManager extends SignalManager {
     this.hooks.push(hook);
   }
 
-  /** A number that two containers claim belongs to the later one. */
+  /** If two containers claim the same number, the later one gets its signals. */
   registerContainer(descriptions: readonly ContainerDescription[]): void {
     log.info('registerContainer', descriptions.map(({ name }) => name).join());
     for (const description of descriptions) {
@@ -89,7 +89,7 @@ export abstract class BaseContainerSignalManager extends SignalManager {
     log.info(`singalTypeMap ${JSON.stringify(Object.fromEntries(this.singalTypeMap))}`);
   }
 
-  /** Each container has its own order, and waits for no other. */
+  /** Each container gets its signals in order and does not wait for other containers. */
   handleSignals(batch: NumberedSignal[]): void {
     if (batch.length === 0) return;
     const signals = this.withoutExcluded(batch);
@@ -114,7 +114,7 @@ export abstract class BaseContainerSignalManager extends SignalManager {
     return results.every(Boolean);
   }
 
-  /** Fails only when a reset or a close does. */
+  /** Rejects only if a reset or a close fails. Other failures go to `handleConsumeError`. */
   async handleSignalConsume(record: ConsumeRecord): Promise<true> {
     const { container, signalType, signal, consumeId } = record;
     const onError = (failure: ContainerFailure): Promise<void> => this.handleConsumeError(failure, consumeId);
@@ -139,7 +139,7 @@ export abstract class BaseContainerSignalManager extends SignalManager {
         });
         break;
       case Close:
-        // Else a page that hangs would lie over the class until its end.
+        // Without `inAnyCase` the view of a page that hangs would cover the class until it ends.
         await container.promisedDestroy({ inAnyCase: true });
         break;
       default:
@@ -157,7 +157,7 @@ export abstract class BaseContainerSignalManager extends SignalManager {
     return this.tellHooks((hook) => hook.errorSignalHandled?.(failure));
   }
 
-  /** An update is tried again, unless the teacher has gone on or no page is there to take it. */
+  /** Tries a failed update again, unless a newer signal has replaced it or the container has no page. */
   async handleConsumeError(failure: ContainerFailure, consumeId: string): Promise<void> {
     const { name, task, message, timeout } = failure;
     log.error(`handleConsumeError name=${name} task=${task} message=${message} timeout=${timeout}`);
@@ -196,7 +196,7 @@ export abstract class BaseContainerSignalManager extends SignalManager {
     });
   }
 
-  /** Ends as soon as the container knows what it has to do. */
+  /** Ends as soon as the container has been asked for its operation. It does not wait for the page's answer. */
   private async begin(record: ConsumeRecord): Promise<void> {
     if ((await this.handleBeforeSignalConsume(record)) && !this.isOver(record)) void this.carryOut(record);
   }
@@ -213,7 +213,7 @@ export abstract class BaseContainerSignalManager extends SignalManager {
     await this.handleAfterSignalConsume(consumed);
   }
 
-  /** The room has ended while the signal waited. */
+  /** Whether the room has ended while the signal waited. */
   private isOver({ container }: ConsumeRecord): boolean {
     return !this.containers.has(container.name) || !this.registry.getContainerById(container.id);
   }

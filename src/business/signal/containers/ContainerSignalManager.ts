@@ -7,7 +7,7 @@ import type { ContainerDescription } from './types';
 
 const consumeIds = new IdGenerator(CONTAINER_ID_PREFIX);
 
-/** For live and recorded classes, whose containers follow all that the signal router brings. */
+/** For live and recorded classes. Their containers get all signals of the router that they have registered for. */
 export class ContainerSignalManager extends BaseContainerSignalManager {
   protected readonly CONTAINER_RETRY_MAX = 3;
   protected readonly isAIClass = 0;

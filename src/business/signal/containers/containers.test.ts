@@ -108,7 +108,7 @@ test.each<[string, SignalHook, string[]]>([
 test.each([
   ['live', ContainerSignalManager, 4],
   ['AI', AIContainerSignalManager, 2],
-])('a container of a %s room has its retries once', async (_, Manager, tries) => {
+])('a container of a %s room that has used up its retries gets no new ones', async (_, Manager, tries) => {
   const { room, send, watch } = open(undefined, Manager);
   await send(BOOTSTRAP);
   const { afterSignalHandled, errorSignalHandled } = watch();
@@ -135,7 +135,7 @@ test('an update that a newer signal has replaced, and a load, are reported and n
   expect(errorSignalHandled.mock.calls).toMatchObject([[{ task: 'UPDATE' }], [{ task: 'LOAD' }]]);
 });
 
-test('a reset that is not answered holds its batch for its time and no longer', async () => {
+test('an unanswered reset delays the signals behind it until it times out, and no longer', async () => {
   const { room, send, watch } = open();
   const { afterSignalHandled, errorSignalHandled } = watch();
   room.silent.add('RESET');
@@ -146,7 +146,7 @@ test('a reset that is not answered holds its batch for its time and no longer', 
   expect(errorSignalHandled).not.toHaveBeenCalled();
 });
 
-test('a closed interaction that hangs is taken off the screen, and leaves that of the next one', async () => {
+test('the view of a closed interaction that hangs is removed, and the view of the next one stays', async () => {
   const { room, send } = open();
   room.silent.add('DESTROY');
   await send(BOOTSTRAP, CLOSE);
@@ -163,11 +163,11 @@ test('a closed interaction that hangs is taken off the screen, and leaves that o
 
 const numbered = (sig_no: number, n: number, more = {}) => ({ sig_no, n, ...more });
 
-/** The numbers of the updates and signals that the pages have got, in order. */
+/** Returns the numbers of the updates and signals that the pages have got, in order. */
 const numbersIn = ({ calls }: ContainerRoom) =>
   calls.flatMap(({ value }) => [value].flat().flatMap((one) => (one as { n?: number } | undefined)?.n ?? []));
 
-test('the signals of a container keep their order across batches, and wait for no other container', async () => {
+test('the signals of a container keep their order across batches and do not wait for other containers', async () => {
   const { room, send } = open({ slides: everyType, quiz: { 1: 3, 2: 1 } });
   await send(BOOTSTRAP, 1);
   void send(numbered(UPDATE, 1), numbered(UPDATE, 2));
@@ -184,13 +184,13 @@ test('the signals of a container keep their order across batches, and wait for n
   expect(numbersIn(room)).toEqual([6, 7]);
 });
 
-test('a signal keeps its place among the hooks, also of those that come while the page loads', async () => {
+test('signals and hooks keep their common order, also if they come while the page loads', async () => {
   const { room, send } = open();
   await send(BOOTSTRAP, numbered(NORMAL, 1), numbered(UPDATE, 2), numbered(NORMAL, 3), RESET, numbered(NORMAL, 4));
   expect(room.told()).toEqual(['BOOTSTRAP', 'signals', 'UPDATE', 'signals', 'RESET', 'signals']);
 });
 
-/** An interaction whose packages come when the test says so. */
+/** Opens an interaction whose packages arrive when the test calls `bring`. */
 async function openLesson() {
   const opened = open();
   const { room, manager, send } = opened;
@@ -252,7 +252,7 @@ test.each<[string, (one: Awaited<ReturnType<typeof openLesson>>) => SignalRecord
     await lesson.bring(tid);
     expect(numbersIn(lesson.room)).toEqual(expected);
   }
-  // Whoever waits for the end of a signal hears it, also of one that was left out.
+  // The end of a signal is also reported if the signal was left out.
   expect(afterSignalHandled).toHaveBeenCalledTimes(signals(lesson).length);
 });
 
@@ -266,7 +266,7 @@ test('strokes of a page that did not answer do not land on the next one', async 
   expect(numbersIn(room)).toEqual([1, 3, 4, 5]);
 });
 
-test('what comes before its interaction, by another channel perhaps, waits for it', async () => {
+test('signals that arrive before their interaction wait for it', async () => {
   const { room, send, turn } = await openLesson();
   await send(turn(BOOTSTRAP, THERE, 1), turn(CLOSE, THERE, 2), stroke(3), turn(BOOTSTRAP, THERE + 1, 4), stroke(5));
   expect(numbersIn(room)).toEqual([3, 5]);
@@ -291,7 +291,7 @@ test.each<[string, number, (room: ContainerRoom) => unknown]>([
   expect(room.told()).toEqual(['BOOTSTRAP', 'UPDATE']);
 });
 
-test('an interaction whose package is on its way is opened then, unless it has been closed', async () => {
+test('an interaction opens when its package arrives, unless it has been closed meanwhile', async () => {
   const { room, send, bring, turn } = await openLesson();
   await send(CLOSE, turn(BOOTSTRAP, LATE, 1), stroke(2));
   await send(CLOSE);

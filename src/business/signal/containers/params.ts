@@ -1,4 +1,4 @@
-// What a container's page is told of the signal that starts or updates it.
+// What a container's page learns about the signal that starts or updates it.
 import { sep } from 'node:path';
 import { pick } from 'lodash-es';
 import type { Params } from '@/business/container/types';

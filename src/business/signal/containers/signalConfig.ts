@@ -7,7 +7,7 @@ import type { SignalConfig } from './types';
 
 export const SIGNAL_CONFIG_FILE = 'container-signal.json';
 
-/** A package whose file is missing or broken consumes no signal. */
+/** Reads which signals a package consumes. If its file is missing or broken, it consumes none. */
 export function readSignalConfig(rootPath: string): SignalConfig {
   const path = join(rootPath, SIGNAL_CONFIG_FILE);
   try {

@@ -3,7 +3,7 @@ import type { ContainerConfig, ContainerFailure } from '@/business/container/typ
 import type { ContainerSignalType } from '@/enum/signal';
 import type { SignalRecord } from '../types';
 
-/** What a package says of the signals that it consumes. */
+/** The signals that a package consumes, as its `container-signal.json` lists them. */
 export interface SignalConfig {
   signalNo: { signo: number; type: ContainerSignalType }[];
   [field: string]: unknown;
@@ -13,7 +13,7 @@ export interface ContainerDescription extends ContainerConfig {
   /** Folder of the resources that the package's code works with. */
   resourcePath: string;
   resourceSplit: number;
-  /** There once the container has been registered. */
+  /** Set when the container is registered. */
   signalConfig?: SignalConfig;
 }
 
@@ -26,36 +26,36 @@ export interface ConsumeRecord {
 }
 
 export interface Consumed extends Pick<ConsumeRecord, 'container' | 'signalType' | 'signal'> {
-  /** Of a reset or a close, for which no error hook runs. */
+  /** Only for a reset or a close: when one of these fails, no error hook runs. */
   failure?: ContainerFailure;
 }
 
 export interface SignalHook {
-  /** Asked as soon as the signal comes. Its turn waits until this ends, whatever comes of it. */
+  /** Called as soon as the signal arrives. The signal waits until this has ended, even if it fails. */
   signalArrived?(record: ConsumeRecord): unknown;
-  /** The signal goes on only if `next` has been called when this ends, or if this fails. */
+  /** The signal is carried out only if this calls `next` before it ends, or if it fails. */
   beforeSignalHandled?(record: ConsumeRecord, next: () => void): unknown;
   afterSignalHandled?(consumed: Consumed): unknown;
   errorSignalHandled?(failure: ContainerFailure): unknown;
 }
 
-/** Which container takes a signal, and how what the signal opens is closed again. */
+/** The container that takes a signal, and the signal that closes what it opens. */
 export interface CloseSignalInfo {
   name: string;
   sourceType: number;
   signalType: ContainerSignalType;
-  /** 0 when the container names none. */
+  /** 0 if the package has no such signal. */
   closeSignalNo: number;
   closeSignalType: ContainerSignalType;
 }
 
 export const IAISignalAction = { SEND: 'send', CLOSE: 'close' } as const;
 
-/** As the page of an AI room sends it. */
+/** The request of an AI room's page to play or close an interaction. */
 export interface AIAction {
   action?: unknown;
   data?: { interactId?: unknown; extData?: object; retry?: unknown };
-  /** The page's number for it, which its answer bears. */
+  /** The page's own number for the request. The answer repeats it. */
   key?: unknown;
 }
 

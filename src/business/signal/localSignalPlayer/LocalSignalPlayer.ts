@@ -6,7 +6,7 @@ import { SignalPlayer } from '../common/SignalPlayer';
 import type { SignalRecord } from '../types';
 import { SignalStore } from './SignalStore';
 
-/** Plays the signal file of a recorded lesson. A pupil who goes back gets the same signals again. */
+/** Plays the signal file of a recorded lesson. When the pupil goes back, the same signals are played again. */
 export class LocalSignalPlayer extends SignalPlayer {
   private signalStore = new SignalStore();
   private readonly ignoreRules: IgnoreRule[] = [];
@@ -32,7 +32,7 @@ export class LocalSignalPlayer extends SignalPlayer {
 
   protected between(from: number, to: number): SignalRecord[] {
     const found = this.signalStore.getSignalsByTimeRange(from, to);
-    // Pages report their position many times a second.
+    // Pages report their position many times a second. Most reports find no signal and must not fill the log.
     if (found.length > 0) log.info('UPDATE: ', from, to, found);
     return handleIgnoreSignal(this.ignoreRules, found);
   }

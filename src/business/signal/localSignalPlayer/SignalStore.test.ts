@@ -29,7 +29,7 @@ test.each([
   expect([store.getAllOriginSignals()[0], store.getSignalByInteractID(10)]).toEqual([origin, null]);
 });
 
-test('version 3 is found by interaction, and by time as its lines', () => {
+test('version 3: signals are found by their interaction, whole lines by their time', () => {
   const list = [b, { sig_no: 4 }, { data: { interactId: '5' } }];
   const lines = [
     { ...single(10, a), signal_type: 0 },
@@ -51,6 +51,6 @@ test.each([
   expect([store.getAllSignals(), store.getSignalsByTimeRange(0, Infinity)]).toEqual([[], []]);
 });
 
-test('nor has a file that is missing', () => {
+test('a missing file has nothing to play', () => {
   expect(SignalStore.read(join(host.app.settings.dataDir!, 'missing')).getAllSignals()).toEqual([]);
 });

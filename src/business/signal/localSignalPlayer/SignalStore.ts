@@ -5,7 +5,7 @@ import { isObject } from '@/utils/kinds';
 import { dataOf } from '../common/signalData';
 import type { SignalRecord } from '../types';
 
-/** Name of the signal file in the package of a recorded or AI lesson. */
+/** The name of the signal file in the package of a recorded or AI lesson. */
 export const SIGNAL_FILE = 'merge_signal.txt';
 
 export const SignalStoreDataMode = { time: 'time', interactID: 'interactID' } as const;
@@ -13,7 +13,7 @@ export type SignalStoreDataMode = (typeof SignalStoreDataMode)[keyof typeof Sign
 
 export const SignalV3Type = { SINGLE: 0, ARRAY: 1 } as const;
 
-/** A line of the versions 2 and 3. */
+/** A line in a file of version 2 or 3. */
 interface Line extends SignalRecord {
   signal_type?: number;
   signal_data?: SignalRecord;
@@ -25,16 +25,19 @@ export interface TimedSignal {
   data: SignalRecord;
 }
 
-/** The recorded signals of a lesson, by their time or by their interaction. Of two with one key the later one holds. */
+/**
+ * The recorded signals of a lesson, found by their time or by their interaction. If two signals have the same key, the
+ * later one replaces the earlier.
+ */
 export class SignalStore {
   signalVersion = 1;
   private readonly signals = new Map<number, SignalRecord>();
-  /** Stays empty unless the whole file could be read. */
+  /** Stays empty if any part of the file cannot be read. */
   private timeList: number[] = [];
 
   constructor(private readonly dataMode: SignalStoreDataMode = SignalStoreDataMode.time) {}
 
-  /** A file that is missing or broken gives a store that has nothing to play. */
+  /** Returns a store that has nothing to play if the file is missing or broken. */
   static read(filePath: string, dataMode?: SignalStoreDataMode): SignalStore {
     const store = new SignalStore(dataMode);
     try {
@@ -45,7 +48,7 @@ export class SignalStore {
     return store;
   }
 
-  /** From `st` on and before `et`. */
+  /** Returns the signals from `st` up to, but not including, `et`. */
   getSignalsByTimeRange(st: number, et: number): SignalRecord[] {
     return this.valuesOf(this.timeList.filter((time) => st <= time && time < et));
   }
@@ -63,7 +66,7 @@ export class SignalStore {
     return this.timeList.map((startTime) => ({ startTime, data: this.signals.get(startTime)! }));
   }
 
-  /** In the form that the file's version has. */
+  /** Returns the signals in the form that they have in the file. */
   getAllOriginSignals(): object[] {
     const all = this.getAllSignals();
     if (this.signalVersion === 3) return all.map(({ data }) => data);
@@ -116,7 +119,7 @@ export class SignalStore {
   }
 }
 
-/** Files of version 1 begin with their first signal. */
+/** A file of version 1 has no line for its version: it begins with the first signal. */
 function versionOf(firstLine: string): number {
   try {
     return Number((JSON.parse(firstLine) as { version?: unknown }).version) || 1;
