@@ -41,10 +41,10 @@ const plugins = [
   'kppsys',
 ];
 
-/** Native parts of a run from the source tree; an installation has them beside its executable. */
+/** The native parts when the client runs from the source tree. An installed client has them beside its executable. */
 export const DEV_PPAPI_PATH = join(PROJECT_PATH, 'others/ppapi');
 
-/** The plug-ins as the engine takes them: file and MIME type of each. */
+/** Returns the plug-ins in the engine's format: the file and MIME type of each. */
 export function pluginList(fromSourceTree = isDev): string {
   return plugins
     .map((name) => {
@@ -54,10 +54,10 @@ export function pluginList(fromSourceTree = isDev): string {
     .join(',');
 }
 
-/** What the plug-ins read about the client. */
+/** The file from which the plug-ins learn about the client. */
 export const PPAPI_FILE = join(APP_LOG_CONFIG_PATH, 'ppapi.json');
 
-/** The pupil's phone number, "0" before a login; nothing before the first look at the machine. */
+/** Returns the pupil's phone number, "0" before a login, or nothing before the first look at the machine. */
 export function storedTel(): string | undefined {
   const appInfo = localData.get<{ tel?: string }>(LocalDataKey.APP_INFO);
   return appInfo ? String(appInfo.tel || '0') : undefined;
@@ -75,7 +75,7 @@ export function writePPAPIJson({ appName = '', appVersion, appVersionCode = '' }
   replaceFile(PPAPI_FILE, JSON.stringify(record), { isFlushed: false });
 }
 
-/** The whole set-up in one call, which writes the plug-ins' file anew each time. */
+/** Gives the engine all its settings, and writes the plug-ins' file anew. */
 export class AppCommandLine {
   static setup(config = studentAppConfig): void {
     for (const [name, value] of engineSettings(config._getUserAgent())) host.app.addSwitch(name, value);

@@ -2,17 +2,17 @@ import type { HostWindow } from '@/shell';
 import { Port } from '@/utils/port';
 import type MainWindow from './windows/room/MainWindowManager';
 
-/** The page API's handlers open windows and rooms; this is what those tell it in return. */
+/** What windows and rooms ask of the page API, whose handlers in turn open windows and rooms. */
 interface PageApi {
-  /** Opens the main side of the first generation; once for each process. */
+  /** Opens the main side of the first generation. Call it once for each process. */
   ipcInit(): void;
-  /** Bus, lesson downloads and files of the home page. */
+  /** Connects the home window to its message bus, and through it to lesson downloads and files. */
   serveHomePage(window: HostWindow): void;
-  /** A page that could not be loaded has no page API and cannot tell it itself. */
+  /** Reports that the window's page could not be loaded: without a page API the page cannot report this itself. */
   loadFailed(window: HostWindow): void;
-  /** Tells the window's page that it is shown, though it has not been hidden. */
+  /** Tells the window's page that it is shown, even if it has not been hidden. */
   tellShown(window: HostWindow): void;
-  /** Opens the requests of the second generation; once, before the first room window. */
+  /** Opens the requests of the second generation. Call it once, before the first room window. */
   registerActions(): void;
   /** From now on the requests and events of pages are served with this room. */
   setMainWindow(room: MainWindow): void;

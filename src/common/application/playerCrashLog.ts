@@ -13,10 +13,10 @@ import { errorJson } from '@/utils/errors';
 const playerPages = new WeakSet<HostPage>();
 let logFile: string | undefined;
 
-/** The store knows the folder only once a class has been entered. */
+/** The store has no folder for these logs until a class has been entered. */
 export const mediaLogPath = (): string => String(localData.get(LocalDataKey.LOG_PATH) ?? APP_LOG_PATH);
 
-/** From now on each crash of a player leaves a line in a file beside the logs. */
+/** After this call, each crash of a player adds a line to a file beside the logs. */
 export function setupNodePlayerCrashLog(): void {
   try {
     const folder = mediaLogPath();
@@ -27,7 +27,7 @@ export function setupNodePlayerCrashLog(): void {
   }
 }
 
-/** A player decodes in its page's process: when that is lost, the player has crashed. */
+/** A player decodes in the process of its page. If this process is lost, the player has crashed. */
 export function watchPlayerPage(page: HostPage): void {
   if (playerPages.has(page)) return;
   playerPages.add(page);

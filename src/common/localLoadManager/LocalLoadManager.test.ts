@@ -20,7 +20,7 @@ const prefix = {
   room: { host: '', prefix_path: '', routes: ['/room/list.html', '/room/index.html'] },
 };
 
-/** The module "room" lies on disk; the school's configuration is this one. */
+/** Makes a manager with the module "room" on disk and the given configuration of the school. */
 async function loader(talvik: object, switched: unknown = 1) {
   const { PC_GLOBAL_CONFIG, PC_OFFLINE_RESOURCES } = GRAY_SWITCH_KEYS;
   ApmSwitchMatch.saveConfig2LocalData(PC_GLOBAL_CONFIG, JSON.stringify({ pcskyform: { talvik } }));
@@ -48,7 +48,7 @@ it.each([
   expect(manager.prefixMatch(`${origin}/fe/other/room/js/main.js`)).toBe(false);
 });
 
-it('leaves everything to the net without a configuration that can be read', async () => {
+it('leaves everything to the net if the configuration cannot be read', async () => {
   ApmSwitchMatch.saveConfig2LocalData(GRAY_SWITCH_KEYS.PC_GLOBAL_CONFIG, '{"pcskyform');
   const helper = new PreloadHelper({}, () => {}, dest);
   const bootstrap = vi.spyOn(helper, '_bootstrap');

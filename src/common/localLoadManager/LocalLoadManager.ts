@@ -23,13 +23,13 @@ interface LocalFile {
   mimeType: string;
 }
 
-/** Its pupils need no switch of their own. */
+/** With this application id, pupils need no switch of their own. */
 const OPEN_TO_ALL = 'pcvelkinora';
 const POLL_MS = 1000;
 
 const pictureOrFont = /.(?:png|jpg|jpeg|gif|svg|woff|woff2|ttf|otf)/i;
 
-/** The configuration lies in the store as JSON text, or as an empty record when the school has none. */
+/** The store holds the configuration as JSON text, or an empty record if the school has none. */
 function talvikConfigOf(stored: unknown): TalvikConfig {
   try {
     const all: unknown = typeof stored === 'string' ? JSON.parse(stored) : stored;
@@ -45,7 +45,7 @@ export class LocalLoadManager {
   private static instance: LocalLoadManager | undefined;
 
   initProtocolDone = false;
-  /** Taken once: one run serves one state of the addresses. */
+  /** Set only once, so that the addresses stay the same until the client ends. */
   private appConfig: PrefixRecord | undefined;
   private talvikConfig: TalvikConfig = {};
   private readonly _onlineMapping = new Map<string, LocalFile>();
@@ -56,7 +56,7 @@ export class LocalLoadManager {
     return (this.instance ??= new LocalLoadManager());
   }
 
-  /** Once the home page has loaded and the school's configuration is there. */
+  /** Call this when the home page has loaded and the school's configuration is there. */
   async init(): Promise<void> {
     print('LocalLoadManager init');
     await this.preloadHelper._tidy();
@@ -68,7 +68,7 @@ export class LocalLoadManager {
     this._queryPrefix();
   }
 
-  /** Once the host is ready. */
+  /** Call this when the host is ready. */
   _initProtocol(): void {
     host.session.handleScheme('preloadcached', (request) => this.answer(request));
     this.initProtocolDone = true;
@@ -87,7 +87,7 @@ export class LocalLoadManager {
     return this.initProtocolDone && this.appConfig !== undefined && url.includes(this.appConfig.prefix_path);
   }
 
-  /** Where the file is served from disk; "" when it comes from the net. */
+  /** Returns the address at which the file is served from disk, or "" if it comes from the net. */
   async urlReplace(url = ''): Promise<string> {
     if (!url.startsWith('https')) return '';
     const address = url.split('#')[0];
@@ -107,8 +107,8 @@ export class LocalLoadManager {
   }
 
   /**
-   * Returns the address of a module's page, or "" when there is none. Offered to other modules; the client itself does not call
-   * it.
+   * Returns the address of a module's page, or "" if there is none. Offered to other modules; the client itself does not
+   * call it.
    */
   _entry(module: string, page: string): string {
     const { appConfig } = this;
@@ -119,7 +119,7 @@ export class LocalLoadManager {
     return origin + prefix_path + route;
   }
 
-  /** The file in the folder of a module's present version for an address below the prefix. */
+  /** Finds the file for an address below the prefix, in the folder of the module's current version. */
   private async findOnDisk(url: string): Promise<(LocalFile & { module: string }) | undefined> {
     const { module, page, pathStr, fileName, mimeType } = await this._parseUrl(url);
     if (pathStr.length === 0 || this.talvikConfig.modules?.includes(module)) return undefined;
@@ -128,7 +128,7 @@ export class LocalLoadManager {
     return found ? { module, local: found.path, mimeType } : undefined;
   }
 
-  /** Styles served from disk name pictures and fonts beside themselves. Their whole address counts as the name. */
+  /** Finds a picture or font that lies beside a style served from disk. A query counts as part of the file's name. */
   async _findImageInCss(url: string): Promise<string> {
     const [, rest = ''] = url.split(this.appConfig?.prefix_path ?? '\0');
     const [, module, ...asset] = rest.split('/');
@@ -156,8 +156,8 @@ export class LocalLoadManager {
   }
 
   /**
-   * Files that a served script or style names beside itself are asked for under the scheme at once. So the present
-   * version counts, and before what was found when a page was sent here: an earlier version may have gone.
+   * Scripts and styles served from disk load the files beside them directly under this scheme, without `urlReplace`.
+   * The current version is searched first, because the version that `urlReplace` has found may have been deleted.
    */
   private async fileFor(url: string): Promise<LocalFile | undefined> {
     const online = url.replace('preloadcached', 'https');

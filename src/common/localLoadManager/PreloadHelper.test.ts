@@ -22,7 +22,7 @@ afterAll(() => rm(root, { recursive: true }));
 const version = (name: string, text: string): ModulePackage =>
   modulePackage(name, { 'index.html': text, 'js/main.js': text });
 
-/** A client's modules in a folder of its own, with the download process's work done here. */
+/** Keeps modules in a new folder, and does the work of the download process in the test itself. */
 function modules(folder: string) {
   const dest = join(root, folder);
   const download = new PackageDownload({}, 100_000);
@@ -40,7 +40,7 @@ function modules(folder: string) {
     helper,
     dest,
     asked,
-    /** The school announces these modules, and the client does what follows from it. */
+    /** Lets the school announce these modules, and waits until the client has acted on it. */
     announce: async (packages: ModulePackage[], archive?: Answer): Promise<void> => {
       const undo = packages.map((one) => school.answer(archivePath(one), archive ?? { body: packageArchive(one) }));
       undo.push(school.answer('/talvik', announcement(packages)));
@@ -54,7 +54,7 @@ function modules(folder: string) {
 
 it('fetches each version once and keeps two, the announced one among them', async () => {
   const { helper, announce, onDisk, asked, dest } = modules('versions');
-  // By name the last would come first.
+  // Sorted by name, the last version would come first.
   const [one, two, three] = ['a', 'b', 'c']
     .map((text) => version('room', text))
     .sort((a, b) => (a.hash < b.hash ? 1 : -1));
@@ -71,7 +71,7 @@ it('fetches each version once and keeps two, the announced one among them', asyn
     cacheList: [expect.anything()],
   });
   await expect.poll(() => onDisk('room')).toEqual([two.hash, three.hash].sort());
-  // The school goes back to what is no longer there.
+  // The school goes back to a version that has been removed.
   await announce([one]);
   expect(asked).toEqual([one, two, three, one].map(({ hash }) => hash));
   expect(await helper.query('other')).toEqual({ root: `${dest}/other/`, cacheList: [] });
@@ -95,7 +95,7 @@ it.each<[what: string, archive: (module: ModulePackage) => Answer]>([
   expect(await onDisk('.')).toEqual([good.name, `${good.name}.tar`, 'prefix.json'].sort());
 });
 
-it('writes where modules lie, the most important first, and takes no path for a name', async () => {
+it('writes where modules lie, the most important first, and refuses a path as a name', async () => {
   const { announce, dest, asked } = modules('prefix');
   const [first, second] = ['first', 'second'].map((name) => version(name, 'x'));
   const climbing = { ...version('../../out', 'x'), hash: 'x' };
@@ -121,7 +121,7 @@ it('passes over what makes no sense in an answer', async () => {
   expect(prefix).toMatchObject({ bare: { routes: [] }, good: { routes: ['/good/a.html'] } });
 });
 
-it('removes what has long not changed, once everything has grown large', async () => {
+it('removes what has not changed for long, once all modules together have grown large', async () => {
   const { helper, dest, onDisk } = modules('old');
   const day = 86_400_000;
   const put = async (name: string, days: number, size: number): Promise<void> => {

@@ -27,22 +27,22 @@ const SORT_COUNT = 2;
 export interface LocalModule {
   /** Folder of the version in use. */
   root: string;
-  /** Paths of its pages; none while there is no such version. */
+  /** Paths of its pages. Empty while this version is not on disk. */
   cacheList: string[];
 }
 
-/** One entry that makes no sense is no matter of the others. */
+/** An entry that makes no sense is skipped, and the others still count. */
 const isModule = (entry: ModuleEntry | null): entry is ModuleEntry => isPlainName(entry?.name);
 
-/** Keeps the school's front-end modules on disk: knows which there should be, and has those fetched that are missing. */
+/** Keeps the school's front-end modules on disk: asks which modules there are, and has the missing ones downloaded. */
 export class PreloadHelper {
   private prefixPath: PrefixRecord | Record<string, never> = {};
   /** The version of each module that the school announces. */
   private readonly cacheHash = new Map<string, string>();
   private readonly fileList = getModuleLRUCache();
-  /** Versions that hold no page. */
+  /** Versions on disk that have no pages. */
   private readonly emptyCache = new Set<string>();
-  /** Packages are asked for once in a run, whatever becomes of them. */
+  /** Versions that have been requested in this run. Even if a download fails, it is not repeated. */
   private readonly asked = new Set<string>();
   private timer: { cancel(): void } | undefined;
   private scan: Promise<void> | undefined;
@@ -54,7 +54,7 @@ export class PreloadHelper {
     private readonly dest = DEST,
   ) {}
 
-  /** At every start of the client, whether modules are served or not. */
+  /** Call this at every start of the client, even if no modules are served. */
   async _tidy(): Promise<void> {
     await this._clear();
     await this._getLocalHash();
@@ -74,7 +74,7 @@ export class PreloadHelper {
     this.timer?.cancel();
   }
 
-  /** The latest answer of the service; empty before the first. */
+  /** Returns the latest answer of the service, or an empty record before the first answer. */
   _queryPrefix(): PrefixRecord | Record<string, never> {
     if (this.isFirstQuery) {
       this.isFirstQuery = false;
@@ -87,11 +87,11 @@ export class PreloadHelper {
 
   async query(moduleName: string, _pageName = ''): Promise<LocalModule> {
     const hash = this.cacheHash.get(moduleName);
-    // Its package may have come since the last look.
+    // The package of this version may have come since the last look at the disk.
     if (hash !== undefined && !this.holds(moduleName, hash)) await this._getLocalHash();
     const old = this.fileList.pop(moduleName);
     if (old !== undefined) {
-      // Should the school go back to it, it is fetched again.
+      // If the school goes back to this version, it must be downloaded again.
       this.asked.delete(`${moduleName}/${old}`);
       void this._remove(`${moduleName}/${old}`);
     }
@@ -99,7 +99,7 @@ export class PreloadHelper {
     return { root: `${this.dest}/${moduleName}/${hash}`, cacheList: this.fileList.get(moduleName, hash) };
   }
 
-  /** Removes what is old once all packages together have grown large; with `trigger` everything. */
+  /** Removes old packages if all packages together have grown large. With `trigger`, removes everything. */
   async _clear(trigger = false): Promise<void> {
     try {
       for (const path of trigger ? [this.dest] : await oldModules(this.dest)) await remove(path);
@@ -113,7 +113,7 @@ export class PreloadHelper {
     await remove(join(this.dest, name)).catch((error: unknown) => print(error));
   }
 
-  /** Looks at the versions on disk. Who asks during a look shares its result. */
+  /** Reads which versions are on disk. Calls during a running look share its result. */
   _getLocalHash(): Promise<void> {
     return (this.scan ??= this.readVersions().finally(() => (this.scan = undefined)));
   }
@@ -123,7 +123,7 @@ export class PreloadHelper {
       await _createTempDir(this.dest);
       for (const [name, versions] of await readModules(this.dest)) {
         const current = this.cacheHash.get(name);
-        // The last ones stay, so the version in use comes last of all.
+        // The cache keeps the versions that were added last, so the version in use is added at the end.
         versions.sort((one, other) => Number(one.hash === current) - Number(other.hash === current));
         for (const { hash, pages } of versions) {
           if (pages.length > 0) this.fileList.put(name, hash, pages);
@@ -137,7 +137,7 @@ export class PreloadHelper {
 
   private holds = (name: string, hash: string): boolean => this.fileList.getLocalKeys(name).includes(hash);
 
-  /** Asks which modules there are, and has the missing ones fetched. */
+  /** Asks which modules there are, and has the missing ones downloaded. */
   async _request(): Promise<void> {
     const answer = await askModuleService(this.options).catch((error: unknown) => {
       HttpLog.error(`PreloadHelper _request函数请求Talvik服务发生错误，错误详情 -----> ${errorJson(error)}`);

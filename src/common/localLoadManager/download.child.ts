@@ -1,4 +1,4 @@
-// The download process: fetches and unpacks front-end modules beside the client, as long as the client lives.
+// The download process. It downloads and unpacks front-end modules, and ends with the client.
 import { print } from '@/utils/print';
 import type { DownloadMessage } from '@/utils/preload';
 import { PackageDownload } from './packageDownload';

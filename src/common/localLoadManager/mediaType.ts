@@ -1,8 +1,8 @@
-// Apart from the other files, to be loaded with the first module that is served: its tables are large.
+// A file of its own, because its tables are large: it is loaded only when the first module is served.
 import { extname } from 'node:path';
 import { lookup } from 'mime-types';
 
-/** Standard media type of a file by its name; "" for a name that has none. */
+/** Returns the standard media type for a file's name, or "" if there is none. */
 export function typeOf(name: string): string {
   const extension = extname(name);
   return (extension && lookup(extension)) || '';

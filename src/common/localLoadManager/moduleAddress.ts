@@ -9,7 +9,7 @@ export interface ModuleAddressParts {
   mimeType: string;
 }
 
-/** What an address below the prefix of all modules names. Pages name no file: they always come from the net. */
+/** Splits an address below the prefix of all modules. Pages get no file name, because they always come from the net. */
 export async function parseModuleAddress(url: string, prefix: string): Promise<ModuleAddressParts> {
   const [host = '', rest = ''] = url.split('?')[0].split(prefix);
   const [, module = '', ...pieces] = rest.split('/');

@@ -28,13 +28,13 @@ export interface ModuleAnswer {
 export const TALVIK_REQUEST = runtimeConfig.talvikUrl ?? '';
 export const TALVIK_APPID = runtimeConfig.talvikAppId || 'pcskyform';
 
-/** The next question comes after five minutes; one without an answer by then has failed. */
+/** The next request follows after five minutes. A request without an answer by then has failed. */
 const LIMIT_MS = 300_000;
 
 /** Asks the school which front-end modules there are. */
 export async function askModuleService(options: Readonly<Record<string, string>>): Promise<ModuleAnswer | null> {
   TalvikLog.info(`------ 开始请求Talvik服务, 请求地址：${TALVIK_REQUEST} ------`);
-  // The packages are the same on every system.
+  // The packages are the same for every system, so this one type stands for all.
   const data = { appId: TALVIK_APPID, osType: 'android', ...options };
   const { data: answer } = await ask(TALVIK_REQUEST, { timeout: LIMIT_MS, data, dataType: 'json' });
   return answer as ModuleAnswer | null;

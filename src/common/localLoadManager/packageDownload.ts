@@ -10,10 +10,10 @@ import { exchange } from '../network/transport/exchange';
 import { unpack } from '../system/archive';
 import { copyEntry } from '../system/file/entries';
 
-/** Far more than any package holds; one without an end must not fill the disk. */
+/** No package is nearly as large as this. The limit keeps an endless download from filling the disk. */
 const MOST_BYTES = 1024 ** 3;
 
-/** Passes bytes on until they are too many. */
+/** Passes bytes on, and throws when there are more than `most`. */
 const upTo = (most: number) =>
   async function* (source: Readable): AsyncGenerator<Buffer> {
     let size = 0;
@@ -58,7 +58,7 @@ export async function _merge(from: string, to: string): Promise<true> {
 
 /** Fetches front-end module packages and unpacks them, in the download process. */
 export class PackageDownload {
-  /** Both count for the life of the process: a school that is out of reach is not asked over and over. */
+  /** Never set back, so that a school that is out of reach is not asked again and again. */
   private connectionRetries = 0;
   private unpackRetries = 0;
 
@@ -67,10 +67,10 @@ export class PackageDownload {
     private readonly mostBytes = MOST_BYTES,
   ) {}
 
-  /** A version takes its place when it is whole; until then, and when it fails, everything else stays as it is. */
+  /** Downloads a version, which gets its final place only when it is complete. A failure changes nothing else. */
   async run({ params: { tarURL, dest, filename, hash } }: DownloadMessage): Promise<void> {
     if (![filename, hash].every(isPlainName)) throw new Error(`no names of a module: ${filename}, ${hash}`);
-    // "temp" in a name keeps it out of the search for modules.
+    // The search for modules skips folders with "temp" in their names.
     const fresh = `${filename}.temp-${hash}`;
     const folder = `${dest}/${fresh}`;
     try {
@@ -89,7 +89,7 @@ export class PackageDownload {
   private async httpsRequest(url: string, dest: string, filename: string): Promise<void> {
     await _createTempDir(dest);
     const address = new URL(url);
-    // What is downloaded here runs in the school's pages: nobody on the way may change it.
+    // The downloaded code runs in the school's pages, so nobody may change it on the way.
     if (address.protocol !== 'https:') throw new Error(`no https address: ${url}`);
     const response = await this.connect(address);
     if (response.statusCode !== 200) {

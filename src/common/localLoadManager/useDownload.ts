@@ -7,14 +7,14 @@ import { studentAppConfig } from '@/config/studentAppConfig';
 import { TalvikLog } from '@/logger';
 import type { DownloadMessage } from '@/utils/preload';
 
-/** Environment variable with which the download process learns what its requests say of the client. */
+/** Environment variable that tells the download process the user agent for its requests. */
 export const USER_AGENT = 'CLIENT_USER_AGENT';
 
 function start(): ChildProcess {
   const child = fork(join(CODE_SRC_PATH, 'common/localLoadManager/download.child.js'), runtimeOption, {
     env: { ...process.env, [USER_AGENT]: studentAppConfig._getUserAgent() },
     execArgv: [],
-    // The client's standard input belongs to the client.
+    // Only the client itself may read from its standard input.
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   });
   child.on('error', (error) => TalvikLog.error('子进程错误', error));
@@ -24,7 +24,7 @@ function start(): ChildProcess {
   return child;
 }
 
-/** Hands packages to the download process, which starts with the first one and is started once. */
+/** Hands packages to the download process. The first package starts the process, and nothing starts it again. */
 export function useDownload(): (message: DownloadMessage) => void {
   let child: ChildProcess | undefined;
   return (message) => {

@@ -7,7 +7,7 @@ export interface ApmSetting extends Values {
   urlkey: string;
 }
 
-/** The start has a handful of records before the client may send. */
+/** The start makes a handful of records before the client may send any. */
 const MOST_EARLY = 100;
 
 /** Sends each record with who the client is and where the pupil is: {…setting, …common values, time, data}. */
@@ -19,7 +19,7 @@ export class ApmClient {
 
   constructor(private readonly carrier: Pick<typeof courier, 'post'> = courier) {}
 
-  /** No record waits for an interval here: one that did would be lost when the pupil quits after the class. */
+  /** The interval is ignored: a record that waited for it would be lost if the pupil quits after the class. */
   use(setting: ApmSetting, _interval: number, mode: 'debugger' | ''): void {
     this.setting = setting;
     this.isDebugging = mode === 'debugger';

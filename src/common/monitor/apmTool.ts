@@ -23,7 +23,7 @@ function guarded(failure: string, work: () => void): void {
   }
 }
 
-/** Measuring points of the client's performance, its pages' included. */
+/** Reports how the client and its pages perform, as measuring points. */
 export class APMTool {
   private static _instance: APMTool | undefined;
   private _pointCommonData: Values = {};
@@ -34,7 +34,7 @@ export class APMTool {
     return (this._instance ??= new APMTool());
   }
 
-  /** From here on points are sent, and the regular performance records too. */
+  /** Points and the regular performance records are sent only after this call. */
   async _bootstrap(info?: Values): Promise<true> {
     this._pointCommonData = {};
     guarded('APM start error', () => {
@@ -61,13 +61,13 @@ export class APMTool {
     registerMarkPoint(MARK_POINT_TYPE_ENUM.APM, (type, mark) => this._handleFELog(type, mark));
   }
 
-  /** What every record says besides its own values. */
+  /** Adds values that all records carry besides their own. */
   _updateCommonArgs(params: Values): void {
     APM.info('_updateCommonArgs', params);
     guarded('APM common values error', () => this.client.updateGoldConfig({ ...params }));
   }
 
-  /** What every point says besides its own fields. An empty record takes all of it back. */
+  /** Adds fields that all points carry besides their own. An empty record removes all of them. */
   _updatePointCommonData(params: Values): void {
     this._pointCommonData = isEmpty(params) ? {} : { ...this._pointCommonData, ...params };
   }
@@ -77,12 +77,12 @@ export class APMTool {
     if (pointCommonData) this._updatePointCommonData(pointCommonData);
   }
 
-  /** A record as it is. */
+  /** Sends a record as it is. */
   _log2APM(record: object): void {
     guarded('APM log error', () => this.client.log(JSON.stringify(record)));
   }
 
-  /** A point: each of its fields travels under the point's name and its own. */
+  /** Sends a point. The name of each field gets the point's name in front. */
   _log2APMV2(record: { point: string } & Values): void {
     const { point, ...fields } = { ...this._pointCommonData, ...record };
     this._log2APM({ point, ...mapKeys(fields, (_value, name) => `${point}_${name}`) });

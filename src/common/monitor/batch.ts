@@ -11,7 +11,7 @@ const kinds = {
   tracing: { address: trackingUrl, logType: 'plq_pctopic', authKey: recordKey },
 } as const;
 
-/** One record for the school's log collection. Fails when it is lost. */
+/** Sends one record to the school's log collection. Rejects if the record is lost. */
 export function postBatch(kind: keyof typeof kinds, record: Values): Promise<void> {
   const { address, ...query } = kinds[kind];
   return courier.post(`${address}?${new URLSearchParams(query)}`, record);

@@ -11,7 +11,7 @@ vi.unmock('./courier');
 const school = await enrol(await startSchool());
 afterEach(() => void vi.useRealTimers());
 
-test('a record is masked, but for times and ids that look like phone numbers', async () => {
+test('a record is masked, except for times and ids that look like phone numbers', async () => {
   const { token, cookie } = secrets;
   const plain = { t: '17983101234', uid: '13900001111' };
   await new Courier().post(BATCH, { ...plain, url: `/room?token=${token}`, more: { cookie }, note: '13800002222' });

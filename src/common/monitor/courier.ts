@@ -7,13 +7,13 @@ import { exchange } from '../network/transport/exchange';
 export type Values = Record<string, unknown>;
 
 const TIMEOUT_MS = 500_000;
-/** More connections would take from the class what a burst of signals leaves it. */
+/** Each signal makes records. During a burst of signals, more connections would slow the class down. */
 export const MOST_UNDER_WAY = 6;
 export const MOST_WAITING = 1000;
-/** A record without an answer for so long gives its connection up to those that wait. */
+/** If other records wait, a request without an answer for this long is given up. */
 const STALLED_MS = 10_000;
 
-/** Eleven digits in one of these are a time or an id, however much they look like a phone number. */
+/** A number in one of these fields is a time or an id, even if it looks like a phone number. */
 const isOwnNumber = (value: unknown, name: string): boolean =>
   /^(?:t|c?uid|trd|si|ld|cd|lessonid|courseid)$/.test(name) && /^\d+$/.test(String(value));
 
@@ -34,15 +34,15 @@ async function deliver({ url, headers, body }: Letter, signal: AbortSignal): Pro
   await finished(answer.resume());
 }
 
-/** Takes records to the collecting services: each in a request of its own, once, and never with a secret in it. */
+/** Sends records to the collecting services: each in a request of its own, only once, and without secrets. */
 export class Courier {
   private readonly waiting: Letter[] = [];
-  /** With the time at which each has left, the oldest first. */
+  /** The running requests with the times at which they began, the oldest first. */
   private readonly underWay = new Map<AbortController, number>();
 
   constructor(private readonly carry = deliver) {}
 
-  /** Ends with the service's answer, whatever it says. Fails when the record is lost. */
+  /** Resolves as soon as the service has answered, whatever its answer is. Rejects if the record is lost. */
   post(url: string, record: Values, headers: Record<string, string> = {}): Promise<void> {
     return new Promise((done, fail) => {
       this.waiting.push({ url, headers, body: withoutSecrets(record), done, fail });

@@ -1,4 +1,4 @@
-// The health record: what a page has measured, over what the client knows of machine and network.
+// The health record: what the client knows about the machine and the network. Values from a page replace the client's.
 import os from 'node:os';
 import { sumBy } from 'lodash-es';
 import { isDev } from '@/config/devMode';

@@ -27,14 +27,14 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-/** The records since the last question, as they go over the wire, after so many milliseconds. */
+/** Waits for `ms` and returns the records that have been sent since the last call, as they go over the wire. */
 async function sent(kind: string, ms = 0): Promise<Values[]> {
   await vi.advanceTimersByTimeAsync(ms);
   const calls = post.mock.calls.splice(0).filter(([url]) => url.includes(kind));
   return calls.map(([, record]) => JSON.parse(JSON.stringify(record)) as Values);
 }
 
-test('a tracked value is sent when it is set, a time is only kept', async () => {
+test('a tracked value is sent when it is set, but a time is only kept', async () => {
   Tracing.time('appupgradetime', 's');
   vi.advanceTimersByTime(2500);
   Tracing.time('appupgradetime', 'E');
@@ -48,7 +48,7 @@ test('a tracked value is sent when it is set, a time is only kept', async () => 
 describe('health records', () => {
   const route = vi.spyOn(systemHelper, '_tracert').mockResolvedValue('12ms');
 
-  test('the page’s values win, in whichever form it gives them, and one look serves records that come together', async () => {
+  test('the page’s values win in all their forms, and records that come together share one measurement', async () => {
     const record = { uid: 123, cpu: '12.5' };
     const text = JSON.stringify(record);
     for (const form of [record, text, [record], JSON.stringify([text])]) void UpLoad.healthLog(form);
@@ -67,7 +67,7 @@ describe('health records', () => {
 describe('signal records', () => {
   const signal = { sig_v: 1, trace_id: 77, sig_no: 3001, room_id: 9, lesson_id: 5, data: { answer: 'B' } };
 
-  test('tell the signal’s way and nothing of its content', async () => {
+  test('name the signal’s steps and nothing of its content', async () => {
     commonData.setCourseId(4);
     commonData.setLessonId('');
     v2MonitorManage.signLogUpload(signal, 8);
@@ -104,7 +104,7 @@ describe('performance records', () => {
     expect(await sent('plq_pf', 60_000)).toEqual([]);
   });
 
-  test('the figures of all processes go with them, where the school has a service for those', async () => {
+  test('are followed by the figures of all processes if the school has a service for those', async () => {
     Object.assign(runtimeConfig, { performanceUrl: 'https://figures.test/' });
     onTestFinished(() => void delete (runtimeConfig as { performanceUrl?: string }).performanceUrl);
     UpLoad.startDetection();
@@ -113,7 +113,7 @@ describe('performance records', () => {
     expect(records).toEqual([{ uid: 7, data: expect.stringContaining('"pid":11') as string }]);
   });
 
-  test('go by the pupil who is logged in, and by nobody when there is none', async () => {
+  test('name the pupil who is logged in, and are not sent without one', async () => {
     for (const uid of [7, '', 8]) {
       memoryData.set('uid', uid);
       UpLoad.startDetection({ loop: -1, extendData: { hi: 5 } });
@@ -183,7 +183,7 @@ describe('measuring points', () => {
     expect(() => [tool._updateCommonArgs({ uid: 1 }), tool._log2APM({})]).not.toThrow();
   });
 
-  test('views of the wanted kinds tell their load, and later their process if it still lives', async () => {
+  test('views of the wanted kinds report their load, and later their process if it still runs', async () => {
     const points = vi.spyOn(apmTool, '_log2APM');
     const list = [{ soucetype: '5', interval: 3000 }, { soucetype: 6 }];
     localData.set('GRAY_CONFIG.BWBV_PERFORMANCE', { list });

@@ -16,7 +16,7 @@ export interface ContainerUse {
   name: string;
 }
 
-/** The lines of the monitoring. Tools read them, odd spelling included. */
+/** Writes the log lines of the monitoring. Tools read these lines, so their odd spelling must stay. */
 export const monitor = {
   log: (tag: string | undefined, msg = '', extendCode = ''): void =>
     UbsLog.info(`<${tag}>,信息如下: ${msg}, ${extendCode}`),
@@ -26,14 +26,14 @@ export const monitor = {
 
   getAppPerformance: (): void => {},
 
-  /** What this run's log says of windows and views. */
+  /** Returns the lines about windows and views from this run's log. */
   async getSimpleLog(): Promise<string[]> {
     await flushLogs();
     const text = await readFile(LOG_PATHS.SIMPLE_LOG_PATH.location, 'utf8');
     return text.split('\n').filter((line) => /BWM|BVM/.test(line));
   },
 
-  /** The figures of all processes, for a school that has a service for them. Ends with its answer; never fails. */
+  /** Sends the figures of all processes if the school has a service for them. Waits for its answer, and never fails. */
   async uploadPerformance(): Promise<void> {
     const uid = memoryData.get(MemoryKey.UID);
     const { performanceUrl } = runtimeConfig;

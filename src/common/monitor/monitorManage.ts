@@ -17,7 +17,7 @@ import { RoomWatch, type Watched, type WatchedRoom } from './roomWatch';
 import type { LoggedSignal } from './signalRecord';
 import { UpLoad } from './upLoad';
 
-/** How far a window or view has come, in records of its performance. Steps below zero are failures. */
+/** The steps in the life of a window or view, as performance records number them. Negative numbers are failures. */
 export const FlowHookId = {
   CREATE: 1,
   INIT: 2,
@@ -70,19 +70,19 @@ type Code = number | string;
 
 const PLAYER_IS_READY = 2;
 
-/** What an immediate performance record was made for. */
+/** The events that cause a performance record at once, as the record numbers them. */
 const Step = { roomView: -6, roomViewFailed: -66, playerReady: 7, playerFailed: -7 } as const;
 
 const measureNow = (hi: number): void => UpLoad.startDetection({ loop: -1, extendData: { hi } });
 
-/** Makes log lines and records of what windows, views, players and signals report of themselves. */
+/** Turns the reports of windows, views, players and signals into log lines and records. */
 export class MonitorManage {
   private hasInit = false;
   /** When the latest view of each name was made. */
   private readonly nameTimeMap = new Map<string, string>();
   private readonly roomWatch = new RoomWatch();
 
-  /** Windows and views have their lines from the time when the home page is there. */
+  /** Windows and views have log lines only after this call, which follows when the home page is there. */
   init(): void {
     this.hasInit = true;
   }
@@ -123,7 +123,7 @@ export class MonitorManage {
     monitor.log(signLogCodeUbs().get(options.target), JSON.stringify(options));
   }
 
-  /** One step of a signal on its way to a page or container. At the router the way it came by is a step too. */
+  /** Reports a step of a signal on its way to a page or container. The router also reports how the signal came. */
   signLogUpload(signal: LoggedSignal, code: SignLogCode, channel = '', from: SignFrom = SignFrom.UnKnow): void {
     const number = (signal.sig_no ?? '') as Code;
     MonitorLog.debug(`[信令日志上报]_开始上报_signLogUpload:${number}_${code} ${channel} ${from}`);
@@ -133,7 +133,7 @@ export class MonitorManage {
     void UpLoad.siginLog(signal, source, from);
   }
 
-  /** One step in the life of a window or view; `time` is what its page took to load. */
+  /** Reports a step in the life of a window or view. `time` is how long its page took to load. */
   perfomaceForBWBV({ hookid, name, type, time }: { hookid: FlowHookId; name: string; type: string; time?: number }) {
     if (hookid === FlowHookId.CREATE) this.nameTimeMap.set(name, String(Date.now()));
     const extendData = {
@@ -158,7 +158,7 @@ export class MonitorManage {
 
   getSimpleLog = (): Promise<string[]> => monitor.getSimpleLog();
 
-  /** Writes down what all of the client's processes use at this moment, and answers the line. */
+  /** Logs what all processes of the client use at this moment, and returns the line. */
   async markPerfLog(extMsg: string): Promise<string> {
     const all = await clientProcesses();
     const use = useOf(all);

@@ -1,4 +1,5 @@
-// What a view's page took to load and, a while later, what its process uses; for the kinds that the school asks for.
+// Reports how long a view's page took to load and, a while later, what its process uses. The school's configuration
+// names the kinds of views that are reported.
 import { GRAY_SWITCH_KEYS } from '@/config/businessConfig';
 import { SystemInfoLog } from '@/logger';
 import { timerMs } from '@/utils/timer';
@@ -16,7 +17,7 @@ interface Wanted {
 
 const wanted = (): Wanted => ApmSwitchMatch.getConfigFromLocalData<Wanted>(GRAY_SWITCH_KEYS.BWBV_PERFORMANCE) ?? {};
 
-/** A process that has ended meanwhile has no sample. */
+/** If the process has ended by then, no sample is sent. */
 function sampleLater(ms: number, sample: () => Promise<ProcessSample | undefined>): void {
   const send = (): void =>
     void sample().then(
@@ -27,7 +28,7 @@ function sampleLater(ms: number, sample: () => Promise<ProcessSample | undefined
 }
 
 export const ProcessInfo = {
-  /** The memory has its line in the log from now on. */
+  /** After this call, the log regularly gets a line about the memory. */
   init: (): void => ProcessInfo.LogTimmer(),
   LogTimmer: (): void => repeatMemoryLine(logMemory),
   /** Offered to other modules; the client itself does not call it. */
@@ -35,7 +36,7 @@ export const ProcessInfo = {
   /** Offered to other modules; the client itself does not call it. */
   WriteSystemLog: (): void => {},
 
-  /** Whether views of this kind are reported at all. */
+  /** Returns whether views of this kind are reported at all. */
   isWatched: (sourceType: SourceType): boolean =>
     wanted().open === true && ProcessInfo.matchedCode(sourceType) !== undefined,
 
@@ -52,7 +53,7 @@ export const ProcessInfo = {
   matchedCode: (sourceType: SourceType) =>
     wanted().list?.find(({ soucetype }) => String(soucetype) === String(sourceType)),
 
-  /** With the memory in megabytes. */
+  /** Returns the memory in megabytes. */
   async getProcessInfoSelf(pid: number): Promise<ProcessSample | undefined> {
     const found = await systemHelper._getProcessPid(pid);
     return (
@@ -70,8 +71,8 @@ export const ProcessInfo = {
 const USUAL_DELAY_MS = 20_000;
 
 /**
- * Offered to other modules; the client itself does not call it. It sends the same report in a second form: the kind must match
- * exactly, memory is in kilobytes, and one name is spelt differently.
+ * Offered to other modules; the client itself does not call it. It sends the same report in a second form: the number 1
+ * and the text "1" are different kinds, memory is in kilobytes, and `pro_bv_sourcetype` is spelt correctly.
  */
 export const SystemPerformanceService = {
   _getProcessByPidInfo(pid: number, sourceType: SourceType | undefined, loadTime: number): void {

@@ -8,7 +8,7 @@ import { clientProcesses } from '../system/os/usage';
 import { createPoll } from '../system/os/schedule';
 import { type ContainerUse, monitor } from './monitor';
 
-/** A view, or without a name the window. */
+/** A view, or the room window if it has no name. */
 export interface Watched {
   name?: string;
   page: Pick<HostPage, 'pid' | 'isDestroyed'>;
@@ -19,7 +19,7 @@ export interface WatchedRoom {
   browserViews: ReadonlyMap<string, { bv: Watched }>;
 }
 
-/** Writes down, again and again, what the room window, its views and its players use of the machine. */
+/** Regularly logs how much processor time and memory the room window, its views and its players use. */
 export class RoomWatch {
   private endLooks: (() => void) | undefined;
 
@@ -37,7 +37,7 @@ export class RoomWatch {
     this.endLooks = undefined;
   }
 
-  /** The time counts from the end of one look to the beginning of the next. */
+  /** `time` is the pause between the end of one measurement and the beginning of the next. */
   listenTask(time: number, room: WatchedRoom): void {
     this.closeListenTask();
     const look = async (): Promise<void> => {

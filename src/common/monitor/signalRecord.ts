@@ -9,13 +9,13 @@ import { knownMachine } from './tool';
 
 export const UploadType = { WIN: 'windows', MAC: 'macOS' } as const;
 
-/** What the records read of a signal; its content stays out of them. */
+/** The fields of a signal from which records are made. The signal's content does not go into them. */
 export type LoggedSignal = Partial<Record<'sig_no' | 'sig_v' | 'trace_id' | 'room_id' | 'lesson_id' | 'data', unknown>>;
 
 const text = (value: unknown): string | undefined =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : undefined;
 
-/** One step of a signal's way. Nothing for a signal that cannot be followed. */
+/** Returns the record for one step of a signal, or nothing if the signal has no id by which it can be followed. */
 export function signalRecord(signal: LoggedSignal, node: SignLogCode, from: SignFrom): Values | undefined {
   const first = Number(signal.sig_v) === 1 ? signal : undefined;
   const traceId = first ? first.trace_id : isObject(signal.data) && signal.data.traceId;

@@ -1,4 +1,4 @@
-// The parts of which performance records are made. The short names are the collecting service's.
+// The parts of performance records. The collecting service defines the short names.
 import os from 'node:os';
 import { commonData } from '@/data/commonData';
 import { memoryData } from '@/data/memoryData';
@@ -7,7 +7,7 @@ import type { SysInfoRecord } from '../system/os/record';
 import { adapterNames } from '../system/os/facility';
 import { clientProcesses, megabytes, useOf } from '../system/os/usage';
 
-/** What has been collected of the machine so far. */
+/** Returns what the client has found out about the machine so far. */
 export const knownMachine = (): Partial<SysInfoRecord> | undefined => memoryData.get(MemoryKey.KRV_SYS_INFO);
 
 export const getUserInfo = () => ({
@@ -34,7 +34,7 @@ export async function getDeviceInfo() {
   };
 }
 
-/** What the client uses of the machine at this moment. */
+/** Returns how much processor time and memory the client uses now, and the times of its start. */
 export async function getHostDevice() {
   const { cpu, ram } = useOf(await clientProcesses());
   const now = String(Date.now());

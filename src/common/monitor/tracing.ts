@@ -20,11 +20,11 @@ const modules = [
   'coursewareresult',
 ];
 
-/** Values that follow a pupil's way through the client's start. What is set is sent; what is timed is only kept. */
+/** Outcomes and times of the client's start. `setTackingData` sends its value, `time` only keeps it. */
 export class Tracing {
   private static readonly TackingData: Record<string, unknown> = Object.fromEntries(modules.map((name) => [name, 0]));
 
-  /** "s" begins to time a module; "e" keeps the seconds since then under its name. */
+  /** "s" begins to time a module. "e" keeps the seconds since then under the module's name. */
   static time(moduleName: string, type: 's' | 'e' | 'S' | 'E'): void {
     const running = `${moduleName}_tmp`;
     const times = (this.TackingData[running] ??= {}) as { StartTime?: number };
@@ -51,7 +51,7 @@ export class Tracing {
     void this.SubmitData(moduleName);
   }
 
-  /** Never fails, and a record that is lost is not missed. */
+  /** Never fails. A lost record is not sent again. */
   static async SubmitData(moduleName: string): Promise<void> {
     await postBatch('tracing', {
       an: runtimeConfig.appName,

@@ -21,12 +21,12 @@ export interface Detection {
 const NOW = -1;
 const STEP = -2;
 
-/** Those who read the logs search for either line. */
+/** Writes two lines, because people who read the logs search for either of them. */
 function logLost(kind: string, error: unknown): void {
   for (const line of [1, 2]) log.error(`[${kind}]上报失败${line}`, errorJson(error));
 }
 
-/** Records for the school's log collection. Nothing here fails towards the caller, and nobody needs to wait for it. */
+/** Makes the records for the school's log collection. No failure reaches the caller, and nobody needs to wait. */
 export class LogBatch {
   private timer: NodeJS.Timeout | undefined;
   private user: ReturnType<typeof getUserInfo> | undefined;
@@ -34,7 +34,7 @@ export class LogBatch {
 
   constructor(private readonly post = postBatch) {}
 
-  /** What a page has measured. */
+  /** Sends what a page has measured. */
   async healthLog(feData: unknown): Promise<void> {
     try {
       const ofPage = pageRecord(feData);
@@ -95,7 +95,7 @@ export class LogBatch {
     }
   }
 
-  /** A step of a window or view. They are many: one that is lost is not logged. */
+  /** Sends a step of a window or view. There are many steps, so a lost record is not logged. */
   async perBrowerData(browpre?: Values): Promise<void> {
     const user = this.userPart();
     if (!user) return;
@@ -104,13 +104,13 @@ export class LogBatch {
       .catch(() => undefined);
   }
 
-  /** The lesson or the course is another one now. */
+  /** Call this when the lesson or the course has changed. */
   updateUser(): void {
     this.user = getUserInfo();
     log.info('updateUser', this.user);
   }
 
-  /** Nothing without a pupil. One who logs in after another does not go by the other's name. */
+  /** Returns nothing while no pupil is logged in. A second pupil must not be reported under the first one's name. */
   private userPart(): Values | undefined {
     const uid = memoryData.get(MemoryKey.UID);
     if (!uid) return undefined;
@@ -118,7 +118,7 @@ export class LogBatch {
     return this.user;
   }
 
-  /** Kept from the time when the slow facts of the machine have come in. */
+  /** Some facts about the machine come in slowly. The result is kept only when it has all of them. */
   private async devicePart(): Promise<Values> {
     const { device } = this;
     if (device?.sp && device.i !== 'default' && device.sysgpu !== 'default') return device;

@@ -7,7 +7,7 @@ import { print } from '@/utils/print';
 
 const CLEANER = join(CODE_SRC_PATH, 'common/application/child-process/clearCache.child.js');
 
-/** What becomes of the client's processes and caches when it quits. */
+/** Ends the client's processes and has the browser's caches deleted when the client quits. */
 export class ChildProcess {
   private static instance: ChildProcess | undefined;
 
@@ -18,19 +18,19 @@ export class ChildProcess {
     return (this.instance ??= new ChildProcess());
   }
 
-  /** For every process that runs the client's own code, the cleaner aside. */
+  /** Call this for every process that runs the client's own code, except the one that deletes the caches. */
   endAtExit(child: Child): void {
     this.children.add(child);
     child.once('exit', () => this.children.delete(child));
   }
 
-  /** The browser holds its caches open: a process that outlives it deletes them. */
+  /** A running browser holds its caches open, so this starts a process that outlives the browser and deletes them. */
   clearCache(): void {
     const failed = (error: unknown): void => log.error('清理缓存错误', error);
     try {
       const child = spawn(process.execPath, [CLEANER, APP_DATA_PATH, runtimeConfig.appName], {
         detached: true,
-        // Nothing is written to it: its input ends with the client.
+        // The process notices the client's end by the end of its input. Nothing is written to it.
         stdio: ['pipe', 'ignore', 'ignore'],
         windowsHide: true,
       });
@@ -43,8 +43,8 @@ export class ChildProcess {
   }
 
   /**
-   * By their ids: other people's programs bear the same name. The host ends the browser right after this, and lets it
-   * write cookies and page storage first.
+   * Ends the processes by their ids, because programs of others may have the same name. The host ends the browser right
+   * after this, and lets it write cookies and page storage first.
    */
   exit(): void {
     for (const child of this.children) {

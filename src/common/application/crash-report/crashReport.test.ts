@@ -22,7 +22,7 @@ function watched() {
   return { watch, reporter, report: new CrashReport(reporter) };
 }
 
-test('the start record names time, user and kind, and a start is tried until one succeeds', () => {
+test('the start record names time, user and kind, and the start is repeated until it succeeds', () => {
   vi.setSystemTime(new Date(2024, 2, 5, 14, 7, 9));
   onTestFinished(() => void vi.useRealTimers());
   const { report, reporter } = watched();

@@ -18,7 +18,7 @@ import { sendCrashes } from './sendCrashes';
 export class CrashReport {
   isCreated = false;
   crashType: CrashType | undefined;
-  /** An address that holds this word is that of such a page. */
+  /** Pages whose address contains the word report their crashes under this type. */
   readonly listType = { BeforeClass: 'front-win-client' };
 
   constructor(private readonly reporter = CrashRptNode) {}
@@ -40,7 +40,7 @@ export class CrashReport {
       uid: uid ?? '',
       version: `${appVersion}_${appVersionCode}`,
       source: appOs,
-      // The school tells the client's crashes from those of plug-ins by the word behind the name.
+      // By "electron" after the name, the school tells the client's crashes from those of plug-ins.
       logId: `${appName}_electron${dayjs().format('{YYYY}-MM-DD_HH:mm:ss')}_${stored}_${system}_${this.crashType}`,
       trueUid: stored,
       did: stored,
@@ -64,7 +64,7 @@ export class CrashReport {
       if (!this.isCreated) return log.info('[crash监控] 监控初始化失败 CrashNodeData不存在', answer);
       log.info('[crash监控] 监控启动成功');
       this.reporter.onRecord = () => void sendCrashes(record.rootPath);
-      // A main process that has crashed could not tell it any more.
+      // A main process that has crashed could not send its record, so the next one does.
       if (this.crashType === CrashType.MainProcess) void sendCrashes(record.rootPath);
     } catch (error) {
       log.error('[crash监控] 监控初始化失败, 错误详情', error);
@@ -91,7 +91,7 @@ function reporterOf(page: HostPage): CrashReporter {
     new CrashReporter((crashed) =>
       page.on('gone', (details) => {
         if (details.reason !== 'clean-exit') crashed(details, 'page');
-        // When the page is loaded again, that is another process.
+        // A page that is loaded again has a new process, for which its bootstrap script asks again.
         reporter.UnInitCrashRpt();
       }),
     );
@@ -99,7 +99,7 @@ function reporterOf(page: HostPage): CrashReporter {
   return reporter;
 }
 
-/** Pages have no native parts: the main process watches for each whose bootstrap script asks. */
+/** Pages have no native parts, so the main process watches each page whose bootstrap script asks for it. */
 export function reportPage({ page, frame }: Sender, kind: unknown): void {
   const type = Object.values(CrashType).find((known) => known === kind);
   if (type && frame.isTop) new CrashReport(reporterOf(page))._report(type, frame.url);

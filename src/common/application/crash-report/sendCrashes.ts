@@ -28,7 +28,7 @@ async function send(folder: string, name: string): Promise<void> {
 
 const failed = (error: unknown): void => log.error('[crash监控] 上传失败', errorJson(error));
 
-/** Uploads the records that the school has not got yet. One that fails waits for the next crash or start. */
+/** Uploads the records that the school does not have yet. If an upload fails, the next crash or start repeats it. */
 export const sendCrashes = (folder: string): Promise<void> =>
   inTurn(folder, async () => {
     for (const name of await readdir(folder)) if (name.endsWith(UNSENT)) await send(folder, name).catch(failed);

@@ -1,10 +1,10 @@
 type Processor = (type: string, data: unknown) => void;
 
-/** Takes marks that pages send to whoever processes their type. */
+/** Hands each mark that a page sends to the processor of its type. */
 export class MarkPointManager {
   private readonly markType = new Map<string, Processor>();
 
-  /** A later processor takes the place of the earlier one. */
+  /** A later processor replaces the earlier one. */
   register(key: string, fn: Processor): void {
     this.markType.set(key, fn);
   }
@@ -18,7 +18,7 @@ export class MarkPointManager {
     this.markType.clear();
   }
 
-  /** A mark that nobody processes is dropped, and a processor's failure is no matter of the page. */
+  /** Drops marks that have no processor. The page does not learn of a processor's failure. */
   handleMarkPoint(type: string, config: unknown): void {
     try {
       this.markType.get(type)?.(type, config);

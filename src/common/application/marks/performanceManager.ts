@@ -1,7 +1,28 @@
 import { PerformanceObserver, performance } from 'node:perf_hooks';
 import { apmTool } from '@/common/monitor';
 import { systemInfoV2 } from '@/common/system/os/sysInfo';
-import { pointName } from './pointName';
+
+/** Points that the start passes, in their order. */
+export const pointName = {
+  appStart: 'appStart',
+  importEnd: 'importEnd',
+  initHookAndStage: 'initHookAndStage',
+  appSetupStart: 'appSetupStart',
+  dataBootstrapEnd: 'dataBootstrapEnd',
+  electronBootstrapEnd: 'electronBootstrapEnd',
+  initAppManagerEnd: 'initAppManagerEnd',
+  appReady: 'appReady',
+  loadLanuch: 'loadLanuch',
+  timeBootstrap: 'timeBootstrap',
+  sysv2Init: 'sysv2Init',
+  baseCheckWork: 'baseCheckWork',
+  initCourseRules: 'initCourseRules',
+  beforeClassStart: 'beforeClassStart',
+  beforeClassCreated: 'beforeClassCreated',
+  beforeClassDomReady: 'beforeClassDomReady',
+  showBeforeClass: 'showBeforeClass',
+} as const;
+export type pointName = (typeof pointName)[keyof typeof pointName];
 
 interface Mark {
   name: string;
@@ -9,7 +30,7 @@ interface Mark {
   startTime?: number;
 }
 
-/** Notes the times of the start on the process's own timeline and reports them once the home window is in sight. */
+/** Collects the times of the start on the process's own timeline, and reports them once the home window is visible. */
 export class PerformanceManager {
   static readonly timeMap: Record<string, number> = {};
   private static _instance: PerformanceManager | undefined;
@@ -31,7 +52,7 @@ export class PerformanceManager {
     performance.mark(point);
   }
 
-  /** Marks of one turn of the event loop come together. */
+  /** Gets all marks of one turn of the event loop together. */
   static observer(items: readonly Mark[]): void {
     for (const { name, startTime = 0 } of items) this.timeMap[name] = startTime;
     if (items.some(({ name }) => name === pointName.showBeforeClass)) this.gatherMark();

@@ -4,13 +4,13 @@ import { print } from '@/utils/print';
 const DEFAULT_COLOUR = '202,239,209';
 const DEFAULT_SECONDS = 2;
 
-/** As for a view that is made while the eyes are protected. */
+/** A page that is loaded again gets the layer almost without a fade-in. */
 const AT_ONCE_SECONDS = 0.1;
 
-/** Pages that have the overlay on: what ends the care for their next documents. */
+/** The pages that have the layer, by their ids. The function stops adding the layer to the page's next documents. */
 const covered = new Map<number, () => void>();
 
-/** Colour and time become part of a script: only numbers do. */
+/** The colour becomes part of a script, so only numbers are let through. */
 function colourOf(text: string | undefined): string {
   const numbers = (text || DEFAULT_COLOUR).split(',').map((part) => (part.trim() ? Number(part) : NaN));
   const isColour = numbers.length === 3 && numbers.every((number) => number >= 0 && number <= 255);
@@ -30,13 +30,13 @@ const style = (colour: string, seconds: number): string => `
 @keyframes EyeproModeShow { from { opacity: 0; } to { opacity: 0.3; } }
 @keyframes EyeproModehide { from { opacity: 0.3; } to { opacity: 0; } }`;
 
-/** Names of the layer and of the style that goes with it: each of the two ways to protect the eyes has its own. */
+/** The ids of the layer and its style in the page. Each of the two ways to protect the eyes has its own. */
 interface Layer {
   id: string;
   styleId: string;
 }
 
-/** A script that fades the layer in. Red, green and blue become part of it: give numbers only. */
+/** Returns a script that fades the layer in. The colour becomes part of the script, so it must be three numbers. */
 export const showLayer = ({ id, styleId }: Layer, colour: string, seconds = DEFAULT_SECONDS): string => `(() => {
   const present = document.getElementById('${id}');
   const layer = present ?? document.createElement('div');
@@ -50,7 +50,7 @@ export const showLayer = ({ id, styleId }: Layer, colour: string, seconds = DEFA
   document.body.prepend(layer);
 })()`;
 
-/** It stays in the page, out of sight. */
+/** Returns a script that fades the layer out. The invisible layer stays in the page. */
 export const hideLayer = ({ id }: Layer): string => `(() => {
   const layer = document.getElementById('${id}');
   if (layer) layer.className = 'EyeproModeDom EyeproModeShow EyeproModehide';
@@ -58,13 +58,13 @@ export const hideLayer = ({ id }: Layer): string => `(() => {
 
 const ofRooms: Layer = { id: 'eyeProtection', styleId: 'injectStyle' };
 
-/** Lays a faint colour over the page, through which it can be used as before; `time` is that of the fade-in in seconds. */
+/** Lays a faint colour over the page, which can be used as before. `time` is the length of the fade-in in seconds. */
 export async function openMode(page: HostPage, colour?: string, time?: number): Promise<void> {
   if (covered.has(page.id)) return;
-  // A page that cannot run it now counts as covered all the same.
+  // If the page cannot run the script now, its next document gets the layer.
   const cover = (seconds: number): Promise<unknown> =>
     page.run(showLayer(ofRooms, colourOf(colour), seconds), { userGesture: true }).catch(() => {});
-  // The layer goes with the document when the page is loaded anew.
+  // A reload removes the layer with the old document.
   const stops = [
     page.on('dom-ready', () => void cover(AT_ONCE_SECONDS)),
     page.on('destroyed', () => covered.delete(page.id)),

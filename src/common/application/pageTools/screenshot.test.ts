@@ -9,7 +9,7 @@ import { getScreenShot, SaveImg, type ScreenshotOptions } from './screenshot';
 const folder = mkdtempSync(join(tmpdir(), 'li.ming-'));
 afterAll(() => rmSync(folder, { recursive: true }));
 
-/** Its pictures tell how they were asked for. */
+/** Each picture of this page holds the options with which it was captured. */
 const page = { capture: async (options: CaptureOptions) => Buffer.from(JSON.stringify(options)) };
 const shoot = (opts?: ScreenshotOptions) => getScreenShot({ page } as unknown as HostWindow, opts);
 

@@ -6,11 +6,11 @@ import { folderFor, pagePath } from '@/common/system/file/pagePaths';
 import { givenPath } from '@/common/system/file/guard';
 
 export interface ScreenshotOptions {
-  /** The whole page when absent. */
+  /** The part of the page to capture. Without it, the whole page is captured. */
   rect?: Rect | null;
-  /** "JPEG", or anything else for a PNG; the file's extension too. */
+  /** "JPEG" makes a JPEG, everything else a PNG. It is also the file's extension. */
   fileType?: string;
-  /** The folder, when it ends with a separator; otherwise a folder and a name that is not used. */
+  /** A folder if it ends with a separator. Otherwise its last part is a file name, which is ignored. */
   saveTo?: string;
   fileName?: string;
 }
@@ -25,7 +25,7 @@ export interface ImageOptions {
 
 const punctuation = /[`~!@#$%^&*()_\-+=<>?:"{}|,./;'[\]·！￥…（）—《》？：“”【】、；‘，。]/g;
 
-/** The name comes from a page, and the folder is not to be left by it. */
+/** The name comes from a page, so it must not lead out of the folder. */
 function nameOf(fileName: string | undefined, fileType: string): string {
   const name = fileName || `${Date.now()}${Math.random().toString(36).slice(2, 7)}`;
   const whole = `${name}.${fileType.toLowerCase()}`;
@@ -42,13 +42,13 @@ async function save(folder: string, name: string, bytes: Buffer): Promise<string
 
 const HEAD = /^data:image\/[^,]+;base64,/;
 
-/** How JPEG, PNG, GIF, WebP and BMP begin. */
+/** The first bytes of JPEG, PNG, GIF, WebP and BMP files. */
 const beginnings = ['\xff\xd8\xff', '\x89PNG', 'GIF8', 'RIFF', 'BM'];
 
-/** A picture that a page has as a text in Base64, with or without "data:image/...;base64," in front. */
+/** Decodes a picture that a page sends in Base64, with or without "data:image/...;base64," in front. */
 export const decodePicture = (text: string): Buffer => Buffer.from(text.replace(HEAD, ''), 'base64');
 
-/** For pages that want to hear when what they save is no picture: any text can be read as Base64. */
+/** Also decodes a picture, but throws if the text is none. Without this check any text could be read as Base64. */
 export function pictureOf(given: unknown): Buffer {
   const text = typeof given === 'string' ? given : '';
   const bytes = decodePicture(text);
@@ -73,7 +73,7 @@ export async function getScreenShot(
   return { filePath: await save(folderFor(givenPath(saveTo), punctuation), name, bufferData), bufferData };
 }
 
-/** Writes an image that a page sends as text, of whatever kind the bytes are. */
+/** Saves an image that a page sends in Base64. The bytes are written as they are, whatever `fileType` says. */
 export async function SaveImg(imgOpts: ImageOptions = {}): Promise<{ filePath: string; base64: string }> {
   const { data = '', fileType = 'JPEG', saveTo = APP_USER_THEME_CACHE_PATH, fileName } = imgOpts;
   const name = nameOf(fileName, fileType);

@@ -48,7 +48,7 @@ test.each([
   await expect.poll(() => made[0].page.opened).toEqual([opened]);
 });
 
-test('a load that fails is said and reported, and nobody has to catch it', async () => {
+test('a failed load is logged and reported, and the caller need not catch it', async () => {
   const log = vi.spyOn(BwLog, 'error');
   const { id } = bw._create();
   made[0].page.loadFile = () => Promise.reject(new Error('no file'));
@@ -68,7 +68,7 @@ test('operations ask for an id before they touch a window', async () => {
   expect(made[0].ended).toBe('');
 });
 
-test('closed windows leave the registry, destroyed ones only with all others', () => {
+test('a closed window leaves the registry at once, a destroyed one only when all are destroyed', () => {
   for (let count = 0; count < 4; count++) bw._create();
   const known = (): string[] => [...bw.__BW__.keys()];
   bw._closeBw(1);

@@ -6,7 +6,7 @@ import { eventHub } from '@/utils/events';
 import { FakeWindow, windowsWith } from '@test/support/fakeWindow';
 import MainWindow from './MainWindowManager';
 
-// Bootstrap scripts are there once they are built, and no page runs them here.
+// Bootstrap scripts exist only after a build, and no page runs them here.
 vi.mock('../pageScripts', () => ({ pageScripts: () => ({}) }));
 
 beforeAll(() => {
@@ -42,7 +42,7 @@ test('a room ends once, in its order, with its window out of sight', async () =>
     async () => void order.push(`containers, ${window.views().length} views`),
   );
   removeRules.mockImplementation(async () => void order.push('rules'));
-  // The window's own end comes back while the first call still runs.
+  // The closing window calls `close` again while the first call still runs.
   window.on('close', () => void room.close(true));
   await Promise.all([room.close(), room.close(true)]);
   await room.close();
@@ -81,7 +81,7 @@ test.each<[string, object, rulesGo: boolean]>([
   expect(lastStep()).toMatchObject({ hookid: rulesGo ? 6 : -3 });
 });
 
-test('messages for the main process need a listener in the room, and pass one that fails', () => {
+test('messages for the main process need a listener in the room, and a failing listener does not stop them', () => {
   const { room } = open();
   const [onBus, second] = [vi.fn(), vi.fn()];
   eventHub.on('note', onBus);

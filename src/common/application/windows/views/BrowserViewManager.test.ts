@@ -5,7 +5,7 @@ import { asWindow, type FakePage, FakeWindow } from '@test/support/fakeWindow';
 import { BrowserViewManager } from './BrowserViewManager';
 import type { ViewInfo, ViewOptions, ViewQuery } from './types';
 
-// Bootstrap scripts are there once they are built, and no page runs them here.
+// Bootstrap scripts exist only after a build, and no page runs them here.
 vi.mock('../pageScripts', () => ({ pageScripts: () => ({}) }));
 
 beforeAll(() => {
@@ -80,7 +80,7 @@ test.each<[string, Omit<ViewOptions, 'name'>, { url: string; search?: unknown }]
   expect(manager.appendUrlArguments({ name: 'child', ...options })).toEqual(wanted);
 });
 
-test('whoever lies above all views hears when one has come up', () => {
+test('services with views above all others hear when a view has come up', () => {
   const heard = vi.fn();
   manager.on('TopLevelChange', heard);
   const counts = [
