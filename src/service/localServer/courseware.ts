@@ -3,14 +3,14 @@ import { APP_USER_LOCAL_TEMP_PATH } from '@/config/paths';
 /** The folder of course-ware that pages may read. */
 export const coursewareRoot = APP_USER_LOCAL_TEMP_PATH;
 
-/** Text in an address that stands for a folder of downloaded course-ware; the first that an address holds counts. */
+/** Markers in addresses, and the folders of downloaded course-ware that they stand for. The first match here counts. */
 export const coursewareFolders = {
   courseware_local_app: '/Courseware/app/',
   courseware_local_data: '/Courseware/data/',
   velk_code_local_scratchEditor: '/Code/scratchEditor/',
 } as const;
 
-/** The marker's folder, and the path that follows the marker's last occurrence; nothing without a marker. */
+/** Returns the marker's folder and the path after the marker's last occurrence, or nothing if there is no marker. */
 export function coursewarePlace(url: string): { folder: string; path: string } | undefined {
   const [marker, folder] = Object.entries(coursewareFolders).find(([text]) => url.includes(text)) ?? [];
   if (!marker || !folder) return undefined;
@@ -18,8 +18,8 @@ export function coursewarePlace(url: string): { folder: string; path: string } |
 }
 
 /**
- * The kinds that pages have to be told; they find out all others by themselves. A file's extension decides, so that a
- * page in a folder "css" stays a page; the name of one without an extension may say it anywhere.
+ * Returns the type of pictures in SVG and of styles; pages recognise all other types by themselves. The extension
+ * decides, so that a page in a folder "css" stays a page. If there is no extension, the whole path is searched.
  */
 function contentType(path: string): string | undefined {
   const extension = /\.([^./]+)$/.exec(path)?.[1];

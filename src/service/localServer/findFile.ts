@@ -8,7 +8,7 @@ export interface FoundFile {
   size: number;
 }
 
-/** Names come percent-encoded, but the browser leaves a "%" alone that a page has written into an address. */
+/** Decodes percent-encoded names. The browser does not encode a "%" in an address, so a single "%" stays as it is. */
 const decode = (path: string): string =>
   path.replace(/(?:%[0-9a-f]{2})+/gi, (encoded) => {
     try {
@@ -19,8 +19,8 @@ const decode = (path: string): string =>
   });
 
 /**
- * The file that an address names by its path below a folder, the path alone: no query, no fragment. Null when there is none, and when the path or a link on it
- * leads out of the folder: pages choose these paths.
+ * Finds a file below the folder by the path from an address, without query and fragment. Returns null if there is none.
+ * Pages choose these paths, so it also returns null if the path, or a link on it, leads out of the folder.
  */
 export async function findFile(folder: string, addressPath: string): Promise<FoundFile | null> {
   const path = join(folder, diskPath(decode(addressPath)));

@@ -7,7 +7,7 @@ export const LOOPBACK = '127.0.0.1';
 
 /** How often the server looks for a free port before it gives up. */
 const MOST_MOVES = 100;
-/** Milliseconds that a restart leaves to answers on their way: a class that begins needs its course-ware. */
+/** How long a restart waits for unfinished answers. The class that begins needs its course-ware soon. */
 const PATIENCE_MS = 300;
 
 const isTaken = ({ code }: NodeJS.ErrnoException): boolean => code === 'EADDRINUSE' || code === 'EACCES';
@@ -22,8 +22,8 @@ const listen = (server: Server, port: number): Promise<void> =>
   });
 
 /**
- * All addresses of the server begin with it. Only the client's own redirects name it, so that no other browser, account or
- * page of this machine finds what is served. Written like this it is masked in every log line.
+ * All paths of the server begin with this key. Only the client's own redirects contain it, so other browsers, accounts
+ * and pages on this machine cannot find the files. Because it looks like a token, every log line masks it.
  */
 const KEY = `/token=${randomBytes(16).toString('hex')};`;
 
@@ -44,7 +44,7 @@ export class HttpServer {
     return ++this.defaultPort;
   }
 
-  /** Where the client's pages find a path of the course-ware folder. The server runs then: nobody else may answer there. */
+  /** Returns the address of a file in the course-ware folder. The server must run, or another program could answer. */
   static async addressOf(path: string): Promise<string> {
     await this.ensureServer();
     if (!this.server) throw new Error('the file server does not run');
@@ -52,8 +52,8 @@ export class HttpServer {
   }
 
   /**
-   * The path that a served page asks for. The server may have moved since the page came from it, and a link from the root
-   * leaves the key out.
+   * Returns the path that a served page asks for, even if the server has changed its port since it sent the page. Links
+   * that begin with "/" lack the key, so the referrer must have it.
    */
   static pathIn(url: string, referrer: string): string | undefined {
     const [, origin, rest] = /^(http:\/\/127\.0\.0\.1:\d+)(\/.*)$/s.exec(url) ?? [];
@@ -65,7 +65,7 @@ export class HttpServer {
     return this.CreateHttpServer(this.defaultPort);
   }
 
-  /** At each class entry: a server that has come to harm is none of the new class's business. */
+  /** Called at each class entry, so that a broken server does not harm the new class. */
   static serverRestart(): Promise<void> {
     return this.next(async () => {
       if (this.server) {
@@ -76,7 +76,7 @@ export class HttpServer {
     });
   }
 
-  /** Starts the server when it does not run yet. */
+  /** Starts the server if it does not run yet. */
   static ensureServer(): Promise<void> {
     return this.next(async () => {
       if (!this.server) await this.initServer();
@@ -88,13 +88,13 @@ export class HttpServer {
     const server = createServer((request, response) => {
       const path = request.url?.startsWith(`${KEY}/`) ? request.url.slice(KEY.length) : undefined;
       answerPage(path, request, response).catch((error: Error) => {
-        // The page may have gone; an answer that has not begun can still say so.
+        // The page may be gone. If the answer has not begun, it can still report the failure.
         if (response.headersSent) response.destroy();
         else response.writeHead(500).end();
         print('出问题', error.message);
       });
     });
-    // Pages may wait for it; the process need not.
+    // The server does not keep the process from ending.
     server.unref();
     try {
       await listen(server, port);

@@ -4,7 +4,7 @@ import { pipeline } from 'node:stream/promises';
 import { coursewareHeaders, coursewareRoot } from './courseware';
 import { findFile, type FoundFile } from './findFile';
 
-/** First and last byte of the part that is asked for: the whole file without a range, null for one that lies outside. */
+/** Returns the first and last byte to send: of the whole file without a range, and null if the range lies outside. */
 function partOf(size: number, range: string | undefined): { start: number; end: number; isPart: boolean } | null {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(range ?? '') ?? [];
   // Several ranges at once get the whole file, as the standard allows.
@@ -29,14 +29,14 @@ async function send({ path, size }: FoundFile, range: string | undefined, respon
   else await pipeline(createReadStream(path, { start, end }), response);
 }
 
-/** What the browser asks before a page sends more than a plain question. */
+/** Answers the browser's question whether a page may send more than a simple request. */
 function allow(headers: IncomingHttpHeaders, response: ServerResponse): void {
   const wanted = headers['access-control-request-headers'];
   if (wanted) response.setHeader('Access-Control-Allow-Headers', wanted);
   response.writeHead(204).end();
 }
 
-/** Answers a page's request for course-ware. Whatever its method is, it gets the file; a stranger has no path. */
+/** Sends course-ware to a page, whatever the request's method is. Without the server's key, `path` is undefined. */
 export async function answerPage(
   path: string | undefined,
   { method, headers }: IncomingMessage,

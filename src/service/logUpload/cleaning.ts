@@ -3,7 +3,7 @@ import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { remove } from '@/common/system/file/entries';
 
-/** Other processes and the media players come and go in these folders. */
+/** Other processes and the media players may delete files in these folders at any time. */
 async function unlessGone<Value>(pending: Promise<Value>, instead: Value): Promise<Value> {
   return pending.catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return instead;
@@ -11,12 +11,12 @@ async function unlessGone<Value>(pending: Promise<Value>, instead: Value): Promi
   });
 }
 
-/** Names of the entries; none for a folder that does not exist. */
+/** Returns the names of the entries, or none if the folder does not exist. */
 export const namesIn = (folder: string): Promise<string[]> => unlessGone(readdir(folder), []);
 
 export const statOf = (path: string): Promise<Stats | null> => unlessGone<Stats | null>(lstat(path), null);
 
-/** The files at a path in the folder, or below it, as paths in the folder. */
+/** Lists the file at this path, or all files below it. All paths are relative to the folder. */
 export async function filesAt(folder: string, path = ''): Promise<string[]> {
   const stats = await statOf(join(folder, path));
   if (stats?.isFile()) return [path];
@@ -25,7 +25,7 @@ export async function filesAt(folder: string, path = ''): Promise<string[]> {
   return (await Promise.all(inside.map((name) => filesAt(folder, join(path, name))))).flat();
 }
 
-/** When an entry, or anything inside it, was changed last. */
+/** Returns when the entry, or anything inside it, was last changed. */
 async function lastChange(path: string): Promise<number> {
   const stats = await statOf(path);
   if (!stats) return 0;

@@ -36,7 +36,7 @@ afterEach(() => {
   rmSync(root, { recursive: true });
 });
 
-/** Archives are packed in a thread, which takes its time to start. */
+/** Archives are packed in a thread, which takes a while to start. */
 const eventually = (check: () => void): Promise<void> => vi.waitFor(check, { timeout: 10_000 });
 
 const filesIn = (folder: string): string[] =>
@@ -62,7 +62,7 @@ async function unpack(archive: Buffer): Promise<Record<string, string>> {
   return files;
 }
 
-/** Answers in order, success when nothing else is told; keeps what arrived. */
+/** Gives the answers in their order, and success after the last one. Keeps what it has received. */
 const client: UploadClient = {
   async _request(_url, { headers, body: sentBody }) {
     const body = await buffer(sentBody);
@@ -115,7 +115,7 @@ describe('at start', () => {
     put('log/crashlog/crash.unsent.log', 'crash');
     await start();
     expect(sent).toEqual([]);
-    // The player of this run writes beside the old file.
+    // The player of this run writes a new file beside the old one.
     put('log/krvsdk/new.log', 'new', -1);
     put('log/krvsdk/open.log', 'first line, last line', -1);
     // Another pupil of the family signs in.
@@ -133,13 +133,13 @@ describe('at start', () => {
     expect(sent[0].fields.logId).toMatch(/^\d{4}-\d\d-\d\d-\d{6}$/);
   });
 
-  it('keeps them through bad starts, and sends each archive again under its id once the school is there', async () => {
+  it('keeps them through failed starts, and later sends each archive again under its id', async () => {
     put('log/1-simple.log', 'a');
     answers.push({ status: 200, data: '{"errNo":1}' }, { status: 502, data: '<html>' });
     await start({ run: '2' });
     EventRegister.EmitEvent(EventName.MainWindowReady);
     await eventually(() => expect(lines.join()).toContain('日志上传失败 errNo: 1'));
-    // Another one has ended while it packed.
+    // Another run has ended while it packed its archive.
     put('uploadlog/2026-03-05-140709-bootstrape/2-simple.log', 'b');
     put('uploadlog/2026-03-05-140709-bootstrape.zip.temp-1-1', 'PK');
     await start({ run: '3' });
@@ -166,7 +166,7 @@ describe('at start', () => {
     expect(filesIn(log)).toEqual(['a-simple.log', 'now-simple.log']);
   });
 
-  it('removes what has lain unchanged for eight days', async () => {
+  it('removes what has not changed for eight days', async () => {
     uid = undefined;
     put('log/8.log', '', 8.001);
     put('log/7.log', '', 7.99);
@@ -217,7 +217,7 @@ describe('when a class ends', () => {
     expect(sent[0].files).toMatchObject({ 'simple.log': 'last', 'http.log': 'last' });
   });
 
-  it('sends them also when a folder could not be made at the start', async () => {
+  it('sends them even if a folder could not be made at the start', async () => {
     put('log/a-simple.log', 'a');
     writeFileSync(upload, 'in the way');
     const made = helper();

@@ -18,25 +18,25 @@ import { copyStore } from './storeCopy';
 import type { UploadClient } from './uploadForm';
 
 const DAY = 86_400_000;
-/** Full days that an entry may lie unchanged. */
+/** An entry that has not changed for more than this number of full days is removed. */
 const EXPIRE = 7;
 
-/** Where an archive's name holds its log id; other versions of the client wrote braces. */
+/** The log id in an archive's name. Other versions of the client put it in braces. */
 const idInName = /\{?\d+\}?-\d\d-\d\d-\d+/;
 
 /** The folder whose content an archive holds. */
 const folderOf = (archive: string): string => join(dirname(archive), basename(archive).replace('.zip', ''));
 
-/** Names the pupil whose logs an archive holds: by the time it is sent, a brother or sister may be signed in. */
+/** This file names the pupil whose logs the archive holds. When it is sent, a brother or sister may be signed in. */
 const ownerFileOf = (archive: string): string => `${archive}.uid`;
 
 const packContent = (folder: string, archive: string): Promise<void> =>
   pack(folder, archive, { kind: 'zip', contentOnly: true });
 
-/** The package behind it takes longer to load than the start has time for. */
+/** Loaded only when needed, because the package behind it would slow the start down. */
 const loadForm = () => import('./uploadForm');
 
-/** How the folders are named whose archives hold the logs of earlier runs. */
+/** The names of folders with logs of earlier runs end with this. */
 const FROM_START = '-bootstrape';
 /** The copy of the persistent store among the logs of a class. */
 const STORE_COPY = 'config.json';
@@ -50,15 +50,15 @@ interface Delivery {
 }
 
 /**
- * Looks after the log files across runs: sends earlier runs' and each class's to the school. A log stays on the disk until
- * the school has taken it, or for eight days. An archive that did not arrive is sent again under its own id, so that the
- * school can tell when it has got one twice.
+ * Sends log files to the school: those of earlier runs at the start, and all of them after each class. A log stays on
+ * the disk until the school has taken it, or for eight days. An archive that did not arrive is sent again under its old
+ * id, so that the school can recognise an archive that it gets twice.
  */
 export class LoggerHelper {
   private static instance: LoggerHelper | undefined;
 
   urlLibRequestInstance: UploadClient = urlLibRequest;
-  /** What earlier runs left in the log folder. */
+  /** What earlier runs have left in the log folder. */
   latestLogs: string[] = [];
   isBootstrap = true;
   historyUpload = false;
@@ -88,10 +88,10 @@ export class LoggerHelper {
       // Developers read the logs of their last runs themselves.
       earlierLogs = this.settings.isDev ? undefined : this._action();
     } finally {
-      // Classes send their logs also when the start has failed.
+      // Classes send their logs even if the start has failed.
       this.isBootstrap = false;
     }
-    // Expired logs are sent a last time: they are copied before they go.
+    // Expired logs are copied and sent once more before they are deleted.
     try {
       await earlierLogs;
       await this._clear();
@@ -100,7 +100,7 @@ export class LoggerHelper {
     }
   }
 
-  /** At start the logs of earlier runs, afterwards (when a class ends) all logs with the persistent store. */
+  /** Sends the logs of earlier runs at the start. Later, when a class ends, sends all logs and the persistent store. */
   async _action(): Promise<void> {
     const isStart = this.isBootstrap;
     const uid = this.settings.userId();
@@ -121,7 +121,7 @@ export class LoggerHelper {
 
   async _clear(): Promise<void> {
     await Promise.all([this._remove(this.settings.logFolder), this._remove(this.settings.uploadFolder)]);
-    // A folder of the client that had lain unchanged is needed all the same.
+    // The client still needs its own folders, even if they have been removed as unchanged.
     this._create();
   }
 
@@ -133,19 +133,19 @@ export class LoggerHelper {
     await removeUnchanged(path, Date.now() - (EXPIRE + 1) * DAY);
   }
 
-  /** The school has taken what this folder holds. Whoever writes to one of these logs again keeps it. */
+  /** Deletes the logs that the school has taken with this folder, except those that have changed since. */
   async _removeLocalLogs(folder: string): Promise<void> {
     const { logFolder } = this.settings;
-    // The record of a crash waits until it has been sent by itself.
+    // Crash records are also sent separately, and stay until then.
     const taken = (await copiedFiles(logFolder, folder)).filter((path) => !path.endsWith(UNSENT));
-    // Under Windows, one that somebody has open stays.
+    // On Windows, a file that is open cannot be deleted, and stays.
     await Promise.allSettled(taken.map((path) => rm(join(logFolder, path), { force: true })));
   }
 
-  /** Sends one archive; true when the school has taken it. Rejects when the answer makes no sense. */
+  /** Sends one archive. Returns whether the school has taken it, and rejects if the answer is not JSON. */
   async _upload(path: string, logId: string): Promise<boolean> {
     const archive = basename(path).includes('.zip') ? path : `${path}.zip`;
-    // Former versions of the client have left archives without a name.
+    // Former versions of the client have left archives that name no pupil.
     const uid = await readFile(ownerFileOf(archive), 'utf8').catch(() => this.settings.userId() ?? '');
     let answer;
     try {
@@ -206,7 +206,7 @@ export class LoggerHelper {
     await Promise.all(names.map((name) => remove(join(logFolder, name))));
   }
 
-  /** Former versions of the client have packed the whole store, with the pupil's record. */
+  /** Packs an archive of a former version again, without the pupil's records: those versions packed the whole store. */
   private async cleanStore(archive: string): Promise<void> {
     const store = join(folderOf(archive), STORE_COPY);
     if (!existsSync(store)) return;
@@ -214,14 +214,14 @@ export class LoggerHelper {
     await packContent(folderOf(archive), archive);
   }
 
-  /** Whole ones: an archive in the making has a longer name. */
+  /** Returns the names of all complete archives. While an archive is made, its name does not end with ".zip". */
   private async archives(): Promise<string[]> {
     return (await namesIn(this.settings.uploadFolder)).filter((name) => name.endsWith('.zip'));
   }
 
   private async prepareEarlierLogs(delivery: Delivery): Promise<void> {
     const copied = this.removeUnpacked().then(() => this.copyLogs(this.latestLogs, delivery.folder));
-    // Registered at once: the event comes only once, and a large copy may take longer than the page's load.
+    // Registered before the copy is done: the event comes only once, and a large copy may take longer than the page.
     const stop = EventRegister.RegistEvent(EventName.MainWindowReady, () => {
       stop();
       void copied.then(() => this.sendEarlierLogs(delivery)).catch((error) => this.reportFailure(error));
@@ -229,7 +229,7 @@ export class LoggerHelper {
     await copied;
   }
 
-  /** What runs that ended too early have prepared. The logs themselves are still there. */
+  /** Removes what earlier runs have copied but not packed before they ended. The logs themselves are still there. */
   private async removeUnpacked(): Promise<void> {
     const { uploadFolder } = this.settings;
     const archives = await this.archives();
@@ -257,7 +257,7 @@ export class LoggerHelper {
     }
   }
 
-  /** Packs a folder and sends it. When the school takes it, those archives follow that it did not get before. */
+  /** Packs a folder and sends it. If the school takes it, the archives that did not arrive before are sent too. */
   private async send({ folder, logId, uid }: Delivery, beforeUpload?: () => Promise<void>): Promise<void> {
     const archive = `${folder}.zip`;
     this.underWay.add(archive);
@@ -267,7 +267,7 @@ export class LoggerHelper {
         await writeFile(ownerFileOf(archive), String(uid));
         await packContent(folder, archive);
       } catch (error) {
-        // It may have filled the disk.
+        // The archive may have filled the disk.
         await Promise.all([folder, ownerFileOf(archive)].map(remove));
         throw error;
       }
@@ -279,7 +279,7 @@ export class LoggerHelper {
     if (isTaken) await this._historyUpload();
   }
 
-  /** What cannot be copied is left out, and so is what waits in the archive of an earlier start. */
+  /** Leaves out what cannot be copied, and what already waits in the archive of an earlier start. */
   private async copyLogs(names: readonly string[], folder: string): Promise<void> {
     const { logFolder, uploadFolder } = this.settings;
     const waiting = (await this.archives()).map((name) => folderOf(join(uploadFolder, name)));
@@ -294,7 +294,7 @@ export class LoggerHelper {
     LogLogger.error(`日志文件压缩错误, Error: ${errorJson(error)}`);
   }
 
-  /** Two uploads of one second are told apart by their stamps too, and so are those of a client that was started again. */
+  /** Returns a new stamp for each upload, even for two within one second or after a restart. */
   private nextStamp(): string {
     const { uploadFolder } = this.settings;
     const names = existsSync(uploadFolder) ? readdirSync(uploadFolder) : [];

@@ -23,11 +23,11 @@ export interface LogUploadSettings {
   storeFile: string;
   /** Further folders that parts of the client expect to find. */
   folders: readonly string[];
-  /** Earlier runs' logs stay here for whoever works on the client. */
+  /** In a development run, the logs of earlier runs stay on the disk for the developer. */
   isDev: boolean;
   /** The kind of client, as the upload service knows it. */
   appOs: string;
-  /** Who is logged in, else who was last. */
+  /** Returns the pupil who is logged in, or else the last one who was. */
   userId: () => string | number | undefined;
   sleep: (ms: number) => Promise<void>;
 }
@@ -45,7 +45,7 @@ export const realSettings: LogUploadSettings = {
     LCSLogPath,
     MediaSDKLogPath,
   ],
-  // With a school of its own, a run from the source tree is a pupil's.
+  // A run from the source tree with a school of its own behaves like a pupil's client.
   isDev: isDev && (commandLine.demo === true || !commandLine.runtime),
   appOs: runtimeConfig.appOs,
   userId: () => studentAppConfig._getUid() || localData.get<string | number>('appInfo.uid') || undefined,

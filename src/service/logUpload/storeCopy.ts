@@ -6,8 +6,8 @@ import { LocalDataKey } from '@/enum/storeKeys';
 import { redact } from '@/logger';
 
 /**
- * What tells support about the machine, the client's settings and the lesson. Everything else stays at home: pages keep
- * records of the pupil in the same store, under names of their own choice.
+ * The members that tell support about the machine, the client's settings and the lesson. Everything else is left out,
+ * because pages keep records about the pupil in the same store, under names of their own choice.
  */
 const ofTheClient: readonly string[] = [
   LocalDataKey.APP_INFO,
@@ -33,7 +33,7 @@ const ofTheLesson: readonly string[] = [
 const isForSupport = (_value: unknown, name: string): boolean =>
   ofTheClient.includes(name) || ofTheLesson.includes(name) || name.startsWith(LocalDataKey.LCS_CONNECT_ID_PREFIX);
 
-/** Copies what support needs of the persistent store, without the secrets in it. */
+/** Copies the part of the persistent store that support needs, without secrets. */
 export async function copyStore(from: string, to: string): Promise<void> {
   const store = JSON.parse(await readFile(from, 'utf8')) as Record<string, unknown>;
   await writeFile(to, JSON.stringify(redact(pickBy(store, isForSupport)), null, 1));

@@ -5,9 +5,9 @@ import type { Readable } from 'node:stream';
 import FormData from 'form-data';
 import { multipart } from '@/common/network/transport/multipart';
 
-/** What the upload needs of the HTTP client. */
+/** The part of the HTTP client that the upload needs. */
 export interface UploadClient {
-  /** Resolves for every HTTP status, rejects when there is no answer. */
+  /** Resolves for every HTTP status, and rejects if there is no answer. */
   _request(
     url: string,
     options: { method: 'POST'; headers: Record<string, string>; body: Readable },

@@ -6,7 +6,7 @@ import { type DialogRequest, type ToastRequest, UITYPE } from '@/enum/clientUI';
 import type { HostView, HostWindow, Rect } from '@/shell';
 import { hub, type RoomWindow } from './hub';
 
-/** The folder of each kind of page among the client's own, and the function that fills it. */
+/** The client's pages for toasts and dialogs, by their folders. `run` is the function in the page that fills it. */
 const pages = {
   ui_toaster: { kind: UITYPE.TOAST, run: 'runToast', onlyShows: true },
   ui_dialog: { kind: UITYPE.DIALOG, run: 'runDialog', onlyShows: false },
@@ -15,7 +15,7 @@ const pages = {
 
 type PageName = keyof typeof pages;
 
-/** A view straight on a window, with one of the client's own pages in it. */
+/** A toast or dialog: a view with one of the client's own pages, laid directly on a window. */
 export class Overlay {
   private readonly atEnd: (() => void)[] = [];
   private hasEnded = false;
@@ -27,7 +27,7 @@ export class Overlay {
     private readonly loading: Promise<void>,
   ) {}
 
-  /** Out of sight until it is shown. One that fails or crashes is taken away: nobody could click it off the room. */
+  /** Loads the page out of sight. If the page fails or crashes, the view is removed, because nobody could close it. */
   static load(window: HostWindow, name: PageName): Overlay {
     const view = window.createView({
       ...pageScripts('clientui'),
@@ -46,10 +46,10 @@ export class Overlay {
     return this.view.page.id;
   }
 
-  /** Its opener knows its id once it is filled, and the key of its request from the beginning. */
+  /** The opener may name the overlay by its id, known once the page is filled, or by the key of its own request. */
   isNamed = (name: unknown): boolean => name === this.id || (name !== undefined && name === this.key);
 
-  /** Lays it on top and has the page's function fill it. */
+  /** Lays the view on top of all others and lets the page fill itself. */
   async show(request: ToastRequest | DialogRequest, bounds: Rect, room: RoomWindow): Promise<void> {
     const { kind, run, onlyShows } = pages[this.name];
     const { page, window } = this.view;
@@ -57,7 +57,7 @@ export class Overlay {
     try {
       this.place(bounds);
       hub.create(room, this.view, kind);
-      // While a page comes into a frame that is in sight, the browser loses clicks there, even those that go through it.
+      // While a visible view loads its page, the browser loses clicks there, even those that should go through it.
       await this.loading;
       window.attach(this.view);
       await page.run(`${run}(${JSON.stringify(request)})`);
@@ -73,7 +73,7 @@ export class Overlay {
     this.view.setBounds(bounds);
   }
 
-  /** However it ends. */
+  /** Does this work when the overlay ends, for whatever reason. */
   whenEnded(work: () => void): void {
     this.atEnd.push(work);
   }

@@ -11,7 +11,7 @@ const MODAL_SIZE = { width: 355, height: 200, picture: 40 };
 
 const middle = (whole: number, part: number): number => Math.round(whole / 2) - Math.round(part / 2);
 
-/** Where a side of this length begins. */
+/** Returns where a side with the length `part` begins. */
 function placed(position: unknown, whole: number, part: number): number {
   if (position && typeof position !== 'string') throw new TypeError('a position is a text such as "50%"');
   const percent = Number(((position || '') as string).replace(/\D/g, ''));

@@ -5,18 +5,18 @@ import { CatchStatus, ContainerFlag, RegisterOtherBrowserViewType, SuccessStatus
 import type { HostView } from '@/shell';
 import { UIHubLog as log } from '@/logger';
 
-/** The room that is open, or was last. */
+/** The room that is open, or the last one that was. */
 export type RoomWindow = { browserViewManager?: BrowserViewManager | null } | undefined;
 
 const Z_INDEX = 900;
 
-/** Keeps toasts and dialogs above the views of the room, which know nothing of them. */
+/** Keeps toasts and dialogs above the views of the room. */
 export class UIHub {
-  /** By their ids, the oldest first. */
+  /** Toasts and dialogs by their ids, the oldest first. */
   private readonly overlays = new Map<number, { name: string; view: HostView; room: RoomWindow }>();
   private readonly bound = new WeakSet<BrowserViewManager>();
 
-  /** Without a room the overlay stays where it was laid. */
+  /** Without a room, nothing tells the hub when to raise the overlay again. */
   create(room: RoomWindow, view: HostView, kind: UITYPE): void {
     const manager = room?.browserViewManager;
     const { id } = view.page;
@@ -47,7 +47,7 @@ export class UIHub {
     });
   }
 
-  /** The newest ends on top. */
+  /** Raises all toasts and dialogs, the newest to the top. */
   reloadUI = (): void => {
     if (this.overlays.size > 0) log.info('reloadUI', [...this.overlays.keys()]);
     for (const { name, view } of this.overlays.values()) {
@@ -56,7 +56,7 @@ export class UIHub {
     }
   };
 
-  /** Each room's manager by itself: one that has ended before its first overlay never says so again. */
+  /** Listens to each room's manager separately, because a manager announces its end only once. */
   private bind(manager: BrowserViewManager): void {
     log.info('try registerTopLevelChange ');
     if (this.bound.has(manager)) return;

@@ -5,11 +5,11 @@ import { dialogBounds } from './bounds';
 import type { RoomWindow } from './hub';
 import { Overlay } from './Overlay';
 
-/** Dialogs. None closes itself: its opener hears the clicks and decides. */
+/** The open dialogs. A dialog does not close itself: the page that opened it gets the clicks and decides. */
 export class Dialogs {
   private readonly open = new Map<number, { overlay: Overlay; opener: Sender }>();
 
-  /** Answers its id once it is filled. */
+  /** Returns the dialog's id as soon as its page is filled. */
   async create(opener: Sender, options: DialogRequest, room: RoomWindow): Promise<number> {
     const { window } = opener;
     if (window.isDestroyed()) throw new Error('the window has closed');
@@ -18,25 +18,25 @@ export class Dialogs {
     const overlay = Overlay.load(window, request.skin ? 'ui_dialog' : 'ui_dialog_default');
     this.open.set(overlay.id, { overlay, opener });
     overlay.whenEnded(() => this.open.delete(overlay.id));
-    // Beneath a page in full screen nobody would see the question.
+    // A page in full screen would hide the dialog.
     window.endPageFullScreen();
-    // Left in its place, it could lie outside a window that has shrunk, and its mask over the whole room.
+    // Without this, the dialog could end up outside of a window that has shrunk, while its mask still covers the room.
     overlay.whenEnded(window.on('resize', () => overlay.place(bounds())));
     const shown = overlay.show(request, bounds(), room);
-    // Without its opener it would cover the room for good.
+    // Nobody else would close the dialog, and it would cover the room for good.
     overlay.whenEnded(opener.onGone(() => overlay.end()));
     await shown;
     return overlay.id;
   }
 
-  /** By its id or the key of its request. False when it is not open. */
+  /** Closes the dialog with this id or request key. Returns false if no such dialog is open. */
   destroy(name: unknown): boolean {
     const dialog = [...this.open.values()].find(({ overlay }) => overlay.isNamed(name));
     dialog?.overlay.end();
     return dialog !== undefined;
   }
 
-  /** Pages that are no open dialog are not heard. */
+  /** Passes a click on to the dialog's opener. Clicks from other pages are ignored. */
   clicked(pageId: number, button: IpcRenderUIDialogEvent): void {
     this.open.get(pageId)?.opener.reply(IpcRenderUIChannel.UIDialogOnClick, button);
   }

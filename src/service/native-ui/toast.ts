@@ -6,15 +6,15 @@ import type { RoomWindow } from './hub';
 import { Overlay } from './Overlay';
 
 const USUAL_MS = 2000;
-/** What has just been shown gets its picture first. */
+/** The next toast is loaded only after this time, so that it does not delay what has just been shown. */
 const SPARE_AFTER_MS = 300;
 
-/** Short notices: one at a time, in whichever window. */
+/** Short notices. Only one is shown at a time, in all windows together. */
 export class Toasts {
   private shown: Overlay | undefined;
   private readonly spares = new WeakMap<HostWindow, Overlay>();
 
-  /** Loads the window's next toast ahead, out of sight: nearly all of a toast's time goes into starting its page. */
+  /** Loads the window's next toast in advance and out of sight, because starting its page takes nearly all the time. */
   prepare(window: HostWindow): void {
     setTimeout(() => {
       if (window.isDestroyed() || this.spares.has(window)) return;
@@ -24,7 +24,7 @@ export class Toasts {
     }, SPARE_AFTER_MS).unref();
   }
 
-  /** Answers its id once it is filled. Fails when the next one comes before that. */
+  /** Returns the toast's id as soon as its page is filled. Rejects if the next toast replaces it before that. */
   async create({ window }: Sender, request: ToastRequest, room: RoomWindow): Promise<number> {
     if (window.isDestroyed()) throw new Error('the window has closed');
     const bounds = toastBounds(request, window.contentSize());
@@ -39,7 +39,7 @@ export class Toasts {
     return overlay.id;
   }
 
-  /** By its id or the key of its request. False when it is not open. */
+  /** Closes the toast with this id or request key. Returns false if it is not shown. */
   destroy(name: unknown): boolean {
     if (!this.shown?.isNamed(name)) return false;
     this.shown.end();

@@ -3,18 +3,18 @@ import { promisify } from 'node:util';
 import { powerShell } from '@/shell/system/windows';
 import { isMac, isWindows } from '@/utils/platform';
 
-/** Runs one of the commands that set the system clock, and answers what it printed. */
+/** Runs one of the commands that set the system clock, and returns what the command printed. */
 export interface ClockRunner {
   run(command: string): Promise<string>;
 }
 
 const execute = promisify(execFile);
 
-/** The system asks the pupil for the rights of an administrator; a refusal is an error. */
+/** Windows asks the pupil for administrator rights. A refusal is an error. */
 const windowsRunner: ClockRunner = {
   async run(command) {
     const [program, ...args] = command.split(' ');
-    // For a date that does not fit the system's own form, the program would ask again, where nobody sees it.
+    // If the date does not fit the system's format, the program asks again in its hidden window. Empty input ends it.
     const given = `${args.join(' ')} <nul`;
     const start = `$p = Start-Process ${program} -ArgumentList '${given}' -Verb RunAs -WindowStyle Hidden -Wait -PassThru; exit $p.ExitCode`;
     return (await execute(...powerShell(start), { windowsHide: true })).stdout;
@@ -24,12 +24,12 @@ const windowsRunner: ClockRunner = {
 const macRunner: ClockRunner = {
   async run(command) {
     const [program, ...args] = command.split(' ');
-    // There is no terminal in which a password could be typed.
+    // With "-n", sudo fails instead of asking for a password: there is no terminal in which to type it.
     return (await execute(program, ['-n', ...args])).stdout;
   },
 };
 
-/** Keeps what it was asked for and runs nothing. The clock stays as it is, and the caller has to know that. */
+/** Records the commands and runs none. It throws, so that the caller knows that the clock has not been set. */
 export class ClockRecord implements ClockRunner {
   readonly commands: string[] = [];
 

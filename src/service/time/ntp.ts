@@ -7,7 +7,7 @@ const PORT = 123;
 const SAMPLES = 6;
 const PATIENCE = 5000;
 
-/** From 1900, where these servers begin to count, to 1970. */
+/** Milliseconds from 1900, where time servers begin to count, to 1970. */
 const EPOCH = 2_208_988_800_000;
 
 /** Version 4, mode 3 (client). */
@@ -19,7 +19,7 @@ const UNSYNCHRONISED = 3;
 const millis = (packet: Buffer, at: number): number =>
   packet.readUInt32BE(at) * 1000 + (packet.readUInt32BE(at + 4) * 1000) / 2 ** 32 - EPOCH;
 
-/** Offset of the local clock in an answer; nothing for a packet that is none to this question. */
+/** Returns how far the local clock is off, or nothing if the packet is no answer to this question. */
 function offsetIn(packet: Buffer, nonce: Buffer, sent: number, received: number): number | undefined {
   if (packet.length < LENGTH || !packet.subarray(24, 32).equals(nonce)) return undefined;
   const [head, stratum] = packet;
@@ -30,7 +30,7 @@ function offsetIn(packet: Buffer, nonce: Buffer, sent: number, received: number)
 function sample(server: string, patience: number): Promise<number> {
   const named = parsePlace(server, PORT);
   const { host, port } = routeTo(named.host, named.port);
-  // Servers hand the time stamp back unread: a random one shows that the answer is to this question.
+  // Servers send this time stamp back unread, so a random one shows that an answer belongs to this question.
   const nonce = randomBytes(8);
   const question = Buffer.alloc(LENGTH);
   question[0] = HEAD;
@@ -56,7 +56,7 @@ function sample(server: string, patience: number): Promise<number> {
   });
 }
 
-/** The current time by the servers: the middle one of the answers, so that one wrong clock does no harm. */
+/** Returns the current time from the middle one of the servers' answers, so that one wrong clock does no harm. */
 export async function askNtp(servers: readonly string[], patience = PATIENCE): Promise<Date> {
   const asked = Array.from({ length: SAMPLES }, (_, index) => sample(servers[index % servers.length], patience));
   const results = await Promise.allSettled(asked);

@@ -1,11 +1,11 @@
 import { CORE_DOMAIN } from '@/config/coreConfig';
 import { DIRECTORY_PORTAL, SEARCH_PORTAL } from '@/apis';
 
-/** Sites whose answers tell the time, in the order in which they are asked. */
+/** Sites whose answers contain the time, in the order in which they are asked. */
 export const testUrl: readonly string[] = [SEARCH_PORTAL, DIRECTORY_PORTAL, CORE_DOMAIN[0]];
 
-/** Sites that are tried before the time servers. */
+/** How many of these sites are tried before the time servers. */
 export const MAX_COUNTER = 3;
 
-/** Two hours: a system clock that is further off is set. */
+/** Two hours. The client sets a system clock that is further off. */
 export const DIFF_TIME = 7_200_000;

@@ -27,7 +27,7 @@ async function ntpServer(...args: Parameters<typeof startNtpServer>) {
   return server;
 }
 
-/** A runner that says that the first commands were carried out. */
+/** Returns a runner that succeeds for the first `done` commands. */
 class Scripted extends ClockRecord {
   constructor(private readonly done: number) {
     super();
@@ -112,7 +112,7 @@ it('asks the time servers once when no site answers, and nobody after a refusal'
   expect(Math.abs(offset()! + HOUR)).toBeLessThan(200);
 });
 
-it('takes the middle of the answers and none that are not to its question', async () => {
+it('takes the middle one of the answers, and ignores packets that do not answer its question', async () => {
   const [right, wrong, strange, unsure] = await Promise.all([
     ntpServer(1000),
     ntpServer(HOUR),

@@ -4,12 +4,12 @@ import { updateNtpDate } from './updateNtpDate';
 
 const syncLimit = 60_000;
 
-/** The school's time, whatever the system clock says. */
+/** Tells the school's time, even if the system clock is wrong. */
 export class Time {
   private static instance: Time | undefined;
   private lastSyncTime = -Infinity;
 
-  /** The clock of the limit never jumps: the system clock may be set meanwhile. */
+  /** `uptime` is the clock for the limit of one minute. It does not jump when the system clock is set. */
   constructor(
     private readonly networkTime: { _bootstrap(): Promise<void> } = updateNtpDate,
     private readonly uptime = () => performance.now(),
@@ -23,7 +23,7 @@ export class Time {
     void this.networkTime._bootstrap();
   }
 
-  /** Learns from an answer's Date header; once a minute is enough. */
+  /** Learns the school's time from the Date header of an answer, at most once a minute. */
   _syncServerTime(date: string | undefined): void {
     const serverTime = Date.parse(date ?? '');
     if (Number.isNaN(serverTime) || this.uptime() - this.lastSyncTime < syncLimit) return;
@@ -39,7 +39,7 @@ export class Time {
     memoryData.set(MemoryKey.MediaSyncTime, record);
   }
 
-  /** The player's record of its time, as the room page sent it. */
+  /** Returns the record of the player's time that the room page has sent last. */
   _getNowMediaTime(): Record<string, unknown> {
     return (memoryData.get(MemoryKey.MediaSyncTime) as Record<string, unknown> | undefined) ?? {};
   }

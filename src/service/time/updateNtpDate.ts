@@ -23,9 +23,9 @@ const clockCommands = (date: Date, forMac: boolean): string[] =>
     ? [`sudo date ${dateFormat(date, 'MMDDHHmmYYYY.ss')}`]
     : [`cmd /c date ${dateFormat(date, 'YYYY-MM-DD')}`, `cmd /c time ${dateFormat(date, 'HH:mm:ss')}`];
 
-/** Learns once how far the system clock is off, and sets it when that is more than two hours. */
+/** Finds out once how far the system clock is off, and sets it if that is more than two hours. */
 export class UpdateNtpDate {
-  /** The site that is asked. */
+  /** Index of the site that is asked now. */
   private counter = 0;
   private readonly parts: typeof realParts;
 
@@ -83,7 +83,7 @@ export class UpdateNtpDate {
         UpdateSystemTimeLog.error('校准时间失败', error);
       }
     }
-    // A clock with the new date and the old time is still a wrong one.
+    // If only one of the two commands worked, the clock is still wrong.
     if (!isSet) return;
     memoryData.set(MemoryKey.ntpDiffTime, 0);
     memoryData.set(MemoryKey.ServerDiffTime, 0);
