@@ -11,7 +11,7 @@ export const ContainerSourceType = {
 } as const;
 export type ContainerSourceType = (typeof ContainerSourceType)[keyof typeof ContainerSourceType];
 
-/** Triggered in a container's page, which answers each one. */
+/** The client triggers these hooks in a container's page, which answers each of them. */
 export const Hooks = {
   LOAD: 'LOAD',
   BOOTSTRAP: 'BOOTSTRAP',

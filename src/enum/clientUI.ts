@@ -1,4 +1,4 @@
-// Toasts and dialogs, as pages ask for them and as their own pages get them. All texts may hold markup.
+// Requests for toasts and dialogs. The page that shows them gets the request as it is. All texts may contain markup.
 
 export const UITYPE = { DIALOG: 'DIALOG', TOAST: 'TOAST' } as const;
 export type UITYPE = (typeof UITYPE)[keyof typeof UITYPE];
@@ -6,13 +6,13 @@ export type UITYPE = (typeof UITYPE)[keyof typeof UITYPE];
 export const MODAL_TYPE = { default: 1, liveMVPShowCommonAlertView: 0, ImgDialog: 2 } as const;
 
 interface Request {
-  /** Made up by the page that asks. */
+  /** Chosen by the page that asks. It can close the toast or dialog by this key. */
   key?: string;
 }
 
 export interface ToastRequest extends Request {
   msg?: string;
-  /** With a spinner. */
+  /** Shows a spinner. */
   loading?: boolean;
   /** Milliseconds. */
   duration?: number;
@@ -36,7 +36,7 @@ export interface DialogRequest extends Request {
   closeBtn?: { text?: string } | null;
   /** A cross in the corner of a dialog with a picture. */
   rightCloseBtn?: unknown;
-  /** Dims the window and keeps the mouse from it, unless it says false. */
+  /** Dims the window and keeps clicks from it. Only `false` turns this off. */
   mask?: boolean;
   /** The message is aligned to the left. */
   left?: boolean;

@@ -25,7 +25,7 @@ export type Cache = (typeof Cache)[keyof typeof Cache];
 
 /** How one package of a run has ended. */
 export interface PackageOutcome {
-  /** Where it is unpacked; of a failed one, the folder of its zip. */
+  /** The folder in which the package is unpacked. For a failed package, the folder of its zip file. */
   path: string;
   sourceType: number;
   tid?: string | number;
@@ -43,7 +43,7 @@ export interface DownloadReport {
     /** Whole percent. */
     progress?: number;
     errNo?: number;
-    /** The error's code; where one package has failed, followed by "_" and its source type. */
+    /** The error's code. If a single package has failed, "_" and the package's source type follow. */
     errType: string;
     errMsg: string;
     /** KB per second. */

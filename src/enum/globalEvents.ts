@@ -34,7 +34,7 @@ export const IAppGlobalEventEnum = {
 } as const;
 export type IAppGlobalEventEnum = (typeof IAppGlobalEventEnum)[keyof typeof IAppGlobalEventEnum];
 
-/** What each event carries. Events of the host pass on what the host tells. */
+/** The arguments of each event. Events that come from the host keep the host's arguments. */
 export interface AppGlobalEventArguments {
   ACTIVATE: AppEvents['activate'];
   APP_READY: AppEvents['ready'];

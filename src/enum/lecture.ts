@@ -17,7 +17,7 @@ export const ILectureUpdateEventName = {
 } as const;
 export type ILectureUpdateEventName = (typeof ILectureUpdateEventName)[keyof typeof ILectureUpdateEventName];
 
-/** How it stands with the package for which a signal waits. */
+/** State of the package for which a signal waits. */
 export const ISignalResourceInterceptStatus = {
   ING: 1,
   PASS: 2,

@@ -1,4 +1,4 @@
-// Keys of the stores. Families of keys that are put together elsewhere begin with a fixed text of their own.
+// Keys of the stores. Other files build further keys, each group of them with a prefix of its own.
 
 /** Keys of the in-memory store. */
 export const MemoryKey = {
@@ -65,8 +65,8 @@ export const LocalDataKey = {
 export type LocalDataKey = (typeof LocalDataKey)[keyof typeof LocalDataKey];
 
 /**
- * Entries of the home window's page storage that the client keeps as well, under the same names: the browser writes a
- * page's storage minutes late, and keeps one for the online page and another for the offline one.
+ * Entries of the home window's page storage that the client also keeps itself, under the same names. The browser may
+ * write page storage minutes late, and the online and the offline home page cannot read each other's.
  */
 export const KeptEntry = {
   /** Lessons that wait for their download, by user id. */

@@ -13,7 +13,7 @@ export type CommonDataWriters = {
 export type CommonDataMethods = CommonDataReaders & CommonDataWriters;
 export type CommonDataProperties = { -readonly [P in keyof Table]: ValueOf<Table[P]> };
 
-/** Told of each changed id: "courseId被设置为" and the value. */
+/** Called whenever an id changes, with a text such as "courseId被设置为" and the new value. */
 export type ChangeLog = (text: string, value: unknown) => void;
 
 const rows = Object.entries(commonDataTable as Record<string, CommonDataRow>);
@@ -31,7 +31,7 @@ function writeRow(store: CommonStore, property: string, row: CommonDataRow, valu
   store.setLocalData(storeName(property, row), value);
 }
 
-/** The get and set methods of all properties. They need no `this`: pages hand them around. */
+/** Returns the get and set methods of all properties. They do not use `this`, because pages pass them around. */
 export function commonDataMethods(store: CommonStore, log: ChangeLog): CommonDataMethods {
   const methods: Record<string, unknown> = {};
   for (const [property, row] of rows) {
@@ -41,7 +41,7 @@ export function commonDataMethods(store: CommonStore, log: ChangeLog): CommonDat
   return methods as CommonDataMethods;
 }
 
-/** Gives the object its read-write properties. They act through its methods, where it has them. */
+/** Defines the read-write properties on the object. They use the object's get and set methods where these exist. */
 export function defineCommonDataProperties(data: object, store: CommonStore, log: ChangeLog): void {
   const methods = data as Record<string, (value?: unknown) => unknown>;
   for (const [property, row] of rows) {

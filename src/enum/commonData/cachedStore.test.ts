@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { createCachedStore, type CachedStore, type StorePort } from './cachedStore';
 
-/** The main process's store, and pages whose notices wait until the page's code pauses. */
+/** The store of the main process, with pages. A page gets its notices only when its code pauses. */
 class Main {
   readonly values = new Map<string, unknown>();
   readonly pages: Page[] = [];
@@ -23,11 +23,11 @@ class Page implements StorePort {
     main.pages.push(this);
   }
 
-  /** What the page wrote reaches the main process. */
+  /** The page's writes reach the main process. */
   arrive(): void {
     for (const [key, value] of this.written.splice(0)) this.main.write(key, value, this);
   }
-  /** The page's code pauses and hears what has happened. */
+  /** The page's code pauses, and the page gets its notices. */
   pause(): void {
     this.arrive();
     for (const key of this.notices.splice(0)) this.listener(key);
@@ -65,7 +65,7 @@ test('many reads cost one call, absent values included', () => {
   expect(page.calls).toBe(1);
 });
 
-test('a page sees its own write at once, as the store will give it back', () => {
+test('a page sees its own write at once, in the form in which the store keeps it', () => {
   const list = [1];
   store.set('a', list);
   list.push(2);
@@ -81,7 +81,7 @@ test('a page sees its own write at once, as the store will give it back', () => 
   expect(page.calls).toBe(0);
 });
 
-test('a write of others is there after its notice, and all changed values come with one call', () => {
+test('a page sees a write by others after its notice, and reads all changed values with one call', () => {
   const other = createCachedStore(new Page(main));
   expect([store.get('a'), store.get('b')]).toEqual([undefined, undefined]);
   other.set('a', 'new');

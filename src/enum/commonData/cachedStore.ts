@@ -3,27 +3,27 @@ import type { KeyValueStorage } from './commonStore';
 
 /** A page's way to the persistent store, which lies in the main process. */
 export interface StorePort {
-  /** The keys' values, undefined for absent ones. Answered before it returns, after all earlier writes of the page. */
+  /** Returns the values of the keys, undefined for absent ones. Waits for them, and includes all earlier writes. */
   read(keys: string[]): unknown[];
-  /** One way. */
+  /** Returns at once, without an answer. */
   write(key: string, value: unknown): void;
-  /** Tells the key of every write that others made, in order with all other messages to this page. */
+  /** Passes on the key of every write by others, in order with all other messages to this page. */
   onChange(listener: (key: string) => void): void;
 }
 
 export interface CachedStore extends KeyValueStorage {
-  /** Has every value read again. To be called after any other synchronous call that may have changed the store. */
+  /** Has every value read again. Call this after any other synchronous call that may have changed the store. */
   forget(): void;
 }
 
 /**
  * The persistent store as a page sees it. A synchronous call takes milliseconds and a page reads hundreds of values, so
- * values stay in the page until somebody else writes them. What holds:
- * - The page sees its own writes at once. The main process has them before anything that the page sends afterwards.
- * - A write of others is seen as soon as its notice is here. Notices keep their place among the messages to the page,
- *   so whatever message or answer tells the page of a write comes after the notice. Only code that runs on without a
- *   pause can read a value that has just been replaced.
- * - Of two writers the later one wins, here too: a notice only has the value read again.
+ * values stay in the page until somebody else writes them. These rules hold:
+ * - The page sees its own writes at once. They reach the main process before anything that the page sends afterwards.
+ * - The page sees a write by others as soon as the notice about it arrives. Notices keep their place among the messages
+ *   to the page, so any other message about the write comes after its notice. Only code that runs without a pause can
+ *   still read the old value.
+ * - If two write the same key, the later write wins, in the page too: after a notice the page reads the value again.
  *
  * The `expected` keys are fetched together with the first value.
  */
@@ -49,7 +49,7 @@ export function createCachedStore(port: StorePort, expected: readonly string[] =
       return typeof value === 'object' ? structuredClone(value) : value;
     },
     set(key, given) {
-      // As the store will keep it: JSON has no NaN, and a function in a list could not even be sent.
+      // This is the form that the store will keep: JSON has no NaN, and a function in a list could not even be sent.
       const value = /object|number/.test(typeof given) ? (JSON.parse(JSON.stringify(given)) as unknown) : given;
       port.write(key, value);
       if (key !== wholeKey(key)) return forget(wholeKey(key));
@@ -60,7 +60,7 @@ export function createCachedStore(port: StorePort, expected: readonly string[] =
   };
 }
 
-/** A key with a dot names a member of a record: of "appInfo.uid" the record is "appInfo". */
+/** A key with a dot names a member of a record. For "appInfo.uid", this returns the key of the record, "appInfo". */
 const wholeKey = (key: string): string => key.split('.', 1)[0];
 
 function asReadBack(value: unknown): unknown {

@@ -1,7 +1,7 @@
 import { isObject } from '@/utils/kinds';
 import { COMMONDATA_CACHE_PREFIX, defaultValue } from './defaultData';
 
-/** Where the entries lie: the persistent store itself, or a page's client of it. */
+/** Keeps the entries. This is either the persistent store itself, or a page's cached view of it. */
 export interface KeyValueStorage {
   get(key: string): unknown;
   set(key: string, value: unknown): void;
@@ -27,7 +27,7 @@ export class CommonStore {
   }
 }
 
-/** A value as text; an empty one as the empty text. */
+/** Returns the value as text, and "" for an empty value. */
 export function formatterStringifyData(data: unknown): string {
   if (!data) return '';
   return typeof data === 'string' ? data : JSON.stringify(data);
@@ -36,7 +36,7 @@ export function formatterStringifyData(data: unknown): string {
 function parsed(text: string): unknown {
   try {
     const value: unknown = JSON.parse(text);
-    // An id with more digits than a number holds would come back as another id.
+    // A number cannot hold an id with so many digits, and would turn it into another id.
     return Number.isInteger(value) && !Number.isSafeInteger(value) ? text : value;
   } catch {
     return text;

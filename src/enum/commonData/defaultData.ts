@@ -9,7 +9,7 @@ export const LCS_WEBSOCKET = {
   extra: { role: 2, courseid: 0, lessonid: 0, scs_version: 2, courseType: 2, liveRoomId: 0 },
 } as const;
 
-/** What an entry reads as that was never written. */
+/** The values of entries that have never been written. */
 export const defaultValue: Readonly<Record<string, unknown>> = {
   courseId: 0,
   lessonId: 0,
@@ -28,7 +28,7 @@ export const defaultValue: Readonly<Record<string, unknown>> = {
   canFullscreen: true,
 };
 
-/** Entries that have no property. */
+/** Entries that are not in `commonDataTable`. */
 export const COMMON_BIZ_KEY = {
   /** Holds the key under which the pages keep the ids of handled signals. */
   OPERATED_SIGNAL_CACHE_KEY: 'OPERATED_SIGNAL_CACHE_KEY',

@@ -1,7 +1,7 @@
-/** Told how many listeners are left after it. */
+/** Gets the number of listeners that are left. */
 type OverShadeListener = (left: number) => void;
 
-/** Listeners of the layers over the room, the last one first. They live in memory, with their page. */
+/** Listeners for layers over the room. Each call of `overShadeEmiter` removes the last listener and calls it. */
 export function overShadeViews() {
   const listeners: { name: string; fn: OverShadeListener }[] = [];
   return {

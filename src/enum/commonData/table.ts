@@ -13,19 +13,19 @@ import type {
 
 /** One property of the lesson's data. Its methods are made from the names given here. */
 export interface CommonDataRow {
-  /** Name in the store, where it differs from the property's. */
+  /** Name in the store, if it differs from the property's name. */
   name?: string;
   get?: string;
   set?: string;
-  /** Makes the answer of a read from the stored value. */
+  /** Turns the stored value into the one that readers get. */
   read?: (stored: unknown) => unknown;
-  /** Writes tell the log. */
+  /** Writes are logged. */
   logged?: true;
   /** An empty value leaves the stored one as it is. */
   keepsWhenEmpty?: true;
 }
 
-/** Pages write these values; the kind says what they mean to write. */
+/** Only gives the value a type. Pages write these values, and nothing checks that they have this type. */
 const as =
   <Kind>() =>
   (stored: unknown) =>
@@ -34,7 +34,7 @@ const as =
 const id = as<Id>();
 const text = as<string>();
 
-/** A list or a record is no number, not even an empty one. */
+/** Returns NaN for lists and records. `Number` would turn an empty list into 0. */
 const toNumber = (stored: unknown): number => (typeof stored === 'object' && stored !== null ? NaN : Number(stored));
 
 function scissorInfo(stored: unknown): unknown {

@@ -1,6 +1,6 @@
 import type { AppGlobalEventArguments, IAppGlobalEventEnum } from '@/enum/globalEvents';
 
-/** The hooks in their order, each with the global event that fires it. `setup` is fired by the start, three by nothing. */
+/** The hooks in order, each with its global event. Of those without an event, the start calls `setup`, nothing the rest. */
 export const hookEvents = {
   setup: null,
   appReady: 'APP_READY',

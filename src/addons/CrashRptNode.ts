@@ -1,1 +1,0 @@
-export { crashRptNode as default } from './natives';
