@@ -41,7 +41,7 @@ export const CRASH = `https://${serviceHosts.upload}/uploader/v1/crash`;
 export const CRASH_COLLECTION = `https://${serviceHosts.crash}`;
 export const BATCH = `https://${serviceHosts.notice}/api/frontend/log/batch`;
 export const trackingUrl = BATCH;
-/** Without a path: the APM client's setting names it. */
+/** The path is in the APM client's setting. */
 export const APM_ORIGIN = `https://${serviceHosts.apm}`;
 export const STATLOG = `http://${serviceHosts.statistics}/statlogtj/orvo`;
 export const CLOUD = `https://${serviceHosts.remoteConfig}/noctil/app/reqctrl`;
@@ -50,7 +50,7 @@ export const CLOUD = `https://${serviceHosts.remoteConfig}/noctil/app/reqctrl`;
 export const SARROW = `https://${serviceHosts.objectConfig}/sarrow/object/get`;
 export const SARROW_TEST = `https://${serviceHosts.objectConfigTest}/sarrow/object/get`;
 
-/** Without a path: the requests for the cloud rules add theirs. */
+/** Requests for the cloud rules add their own paths. */
 export const NET = `https://${serviceHosts.teachingConfig}`;
 
 // Long connection: mark points, and the data centres as origins and as bare host names.
@@ -77,7 +77,7 @@ export const IP_LOCATION = `https://${publicHosts.ipLocation}/json/`;
 export const SEARCH_PORTAL = `https://${publicHosts.searchPortal}`;
 export const DIRECTORY_PORTAL = `https://${publicHosts.directoryPortal}`;
 
-/** Time servers, with their port when it is not the usual one. */
+/** Time servers, with their port if it is not the usual one. */
 export const NTP_SERVERS: readonly string[] = runtimeConfig.ntpServers ?? [
   'time.institute.test',
   'ntp.university.test',

@@ -4,10 +4,10 @@ import { runtimeConfig } from './runtimeConfig';
 
 export { runtimeConfig as appConfig };
 
-/** A file below the static folder; "" when the runtime file names none. */
+/** Returns the path of a file in the static folder, or "" if the runtime file names none. */
 const staticFile = (path: string | undefined): string => (path ? join(STATIC_PATH, path) : '');
 
-/** Built-in pages and what every window shows. */
+/** The built-in pages, and the icon and title of every window. */
 export const APP_CONFIG = {
   pageLaunch: staticFile(runtimeConfig.appLaunchUrl),
   switchTest: staticFile('/switchTest/index.html'),

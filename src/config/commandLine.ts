@@ -7,15 +7,15 @@ export interface CommandLine {
   data?: string;
   headless: boolean;
   control: boolean;
-  /** The runtime file is that of the demo school, which has nobody to read the client's logs. */
+  /** The runtime file is that of the demo school, where nobody reads the client's logs. */
   demo?: boolean;
   /** All other arguments, in their order. */
   rest: string[];
 }
 
 /**
- * Paths are made absolute at once: the client changes its working folder while it starts. What follows "--" is no option:
- * anybody can write a link that brings some.
+ * Makes paths absolute at once, because the client changes its working folder while it starts. Arguments after "--" are
+ * never options, because they may come from a link, which anybody can write.
  */
 export function parseCommandLine(args: readonly string[]): CommandLine {
   const line: CommandLine = { headless: false, control: false, rest: [] };
@@ -40,7 +40,7 @@ export function parseCommandLine(args: readonly string[]): CommandLine {
 
 export const commandLine: Readonly<CommandLine> = parseCommandLine(process.argv.slice(2));
 
-/** For processes that follow the same runtime file, wherever they work. */
+/** Options that make another process of the client use the same runtime file, whatever its working folder is. */
 export const runtimeOption: readonly string[] = [
   ...(commandLine.runtime ? ['--runtime', commandLine.runtime] : []),
   ...(commandLine.demo ? ['--demo'] : []),

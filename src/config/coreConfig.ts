@@ -27,13 +27,13 @@ export const CONTAINER_USERAGENT = '';
 /** Settings of the long connection over the native socket. */
 export const LCS_NSOCK = { ...LCS_WEBSOCKET, protoVersion: 2, extra: { ...LCS_WEBSOCKET.extra } };
 
-/** Least free space for downloads in megabytes; taken for the free space, too, when the system does not tell it. */
+/** Least free space for downloads, in megabytes. It also counts as the free space if the system does not tell it. */
 export const MINI_TEMP_DISK_SIZE = 500;
 
-/** What is made faster in class, until the school's answer is there. */
+/** What is made faster in class. These settings hold until the school has sent its own. */
 export const ZUZEVOZ_OPTIMIZE_DEFAULT_CONFIG = { cosCpy: 0, preDownload: 0, classStep: 0 };
 
-/** Performance records of windows and views, until the school's answer is there. */
+/** Settings for performance records of windows and views. They hold until the school has sent its own. */
 export const ZUZEVOZ_OPTIMIZE_BWBVCONFIG: { hit: number; list: unknown[] } = { hit: 0, list: [] };
 
 /** Which performance records are sent; times in milliseconds. */

@@ -1,4 +1,4 @@
 import { host } from '@/shell';
 
-/** A run from the source tree, as against an installed client. */
+/** Whether the client runs from the source tree and not from an installation. */
 export const isDev = !host.app.packaged;

@@ -1,4 +1,4 @@
-// What went wrong in a download, and what the pupil reads then.
+// Errors of downloads, and the texts that the pupil reads.
 
 export const DownloadErrorEnum = {
   DownloadError: '1001',
@@ -21,7 +21,7 @@ export const DownloadErrorMsgEnum = {
 } as const;
 export type DownloadErrorMsgEnum = (typeof DownloadErrorMsgEnum)[keyof typeof DownloadErrorMsgEnum];
 
-/** The messages by numeric code, for the lesson download. Only here has a missing resource a message. */
+/** The messages for lesson downloads, by numeric code. Only this table has a message for a missing resource. */
 export const lectureErrorTypeMsg: Readonly<Record<number, string>> = {
   1001: DownloadErrorMsgEnum.DownloadError,
   1002: DownloadErrorMsgEnum.UNZipError,

@@ -6,10 +6,10 @@ import { CORE_DOMAIN, TIPS } from './coreConfig';
 import { ModuleName } from './moduleName';
 import type { RuntimeConfig } from './runtimeTypes';
 
-/** Names this run in log uploads. The braces are part of it: the receiving side looks for them. */
+/** Names this run in log uploads. The braces must stay, because the receiving side looks for them. */
 export const logId = dateFormat(Date.now() - process.uptime() * 1000, '{YYYY}-MM-DD-HHmmss');
 
-/** What every request carries; the platform in it is the same on every system. */
+/** Returns the user agent of all requests. It names the same platform on every system. */
 export function makeUserAgent({ appVersionCode, appVersion, appId }: RuntimeConfig): string {
   return (
     `Mozilla/5.0 (Windows NT 6.1; WOW64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/${host.app.engineVersion}` +
@@ -18,8 +18,8 @@ export function makeUserAgent({ appVersionCode, appVersion, appId }: RuntimeConf
 }
 
 /**
- * Sets the marker cookies of the test environment once the host is ready, and gives the query fragment that the
- * before-class page gets.
+ * Sets the marker cookies of the test environment once the host is ready. Returns the query fragment for the
+ * before-class page.
  */
 export function handleTipsValue({ appHost, tips }: RuntimeConfig): string {
   try {

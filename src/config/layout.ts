@@ -1,7 +1,7 @@
 import { basename, dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-/** The nearest folder called "src" above a file. Bundles lie at other depths than their sources, but below it too. */
+/** Finds the nearest folder "src" above a file. Bundles lie at other depths than their sources, but also below it. */
 export function sourceFolderOf(file: string): string {
   for (let folder = dirname(file); folder !== dirname(folder); folder = dirname(folder)) {
     if (basename(folder) === 'src') return folder;
@@ -9,13 +9,13 @@ export function sourceFolderOf(file: string): string {
   throw new Error(`No folder "src" above ${file}`);
 }
 
-/** The client runs from its core package folder, not from an installation. */
+/** Whether the client runs from its core package folder and not from an installation. */
 export const isCoreLayout = process.env.KRV_CONFIG_MODE === 'core';
 
 /** The folder `src`. */
 export const CODE_SRC_PATH = sourceFolderOf(fileURLToPath(import.meta.url));
 
-/** The core package folder, or the application folder two levels above it. */
+/** Returns the core package folder, or without the core layout the application folder two levels above it. */
 export function projectFolderOf(sourceFolder: string, coreLayout: boolean): string {
   const coreFolder = dirname(sourceFolder);
   return coreLayout ? coreFolder : dirname(dirname(coreFolder));
@@ -23,7 +23,7 @@ export function projectFolderOf(sourceFolder: string, coreLayout: boolean): stri
 
 export const PROJECT_PATH = projectFolderOf(CODE_SRC_PATH, isCoreLayout);
 
-/** The folder that holds the client's program: an installation has the application folder as "resources/app". */
+/** Returns the folder of the client's program. An installation has the application folder in it as "resources/app". */
 export function programFolderOf(projectFolder: string, coreLayout: boolean): string {
   const isInstalled = !coreLayout && /[\\/]resources[\\/]app$/i.test(projectFolder);
   return isInstalled ? dirname(dirname(projectFolder)) : projectFolder;

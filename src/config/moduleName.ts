@@ -1,4 +1,4 @@
-/** Names of the log categories. `PCStage` and `PcStage` are two, and so are `Folder` and `folder`. */
+/** Names of the log categories. `PCStage` and `PcStage` are different categories, and so are `Folder` and `folder`. */
 export const ModuleName = {
   ubs: 'ubs',
   IPC: 'IPC',

@@ -25,7 +25,7 @@ export function buildPaths({ appName, isWindows, projectFolder, sourceFolder, fo
   const APP_DATA_PATH = folders('appData');
   const APP_EXE_PATH = folders('exe');
 
-  // Windows keeps a roaming folder and a local one side by side; the client's own files stay on the machine.
+  // Windows has a roaming folder and a local one side by side. The client's own files belong in the local one.
   const isRoaming = isWindows && system.basename(APP_DATA_PATH) === 'Roaming';
   const localBase = join(isRoaming ? system.dirname(APP_DATA_PATH) : APP_DATA_PATH, isWindows ? 'Local' : '', appName);
   const APP_USER_LOCAL_DATA_PATH = join(localBase, 'DivoDadeviv/');
@@ -44,7 +44,7 @@ export function buildPaths({ appName, isWindows, projectFolder, sourceFolder, fo
 
     APP_HOME_PATH: folders('home'),
     APP_DATA_PATH,
-    // Built here, not asked for: the log upload and the installer look below the product's name.
+    // Not taken from the host, because the log upload and the installer expect the product's name in these paths.
     APP_USER_DATA_PATH: join(APP_DATA_PATH, appName),
     APP_USER_CODECACHE_PATH: join(APP_DATA_PATH, appName, '/Code Cache'),
     APP_DESKTOP_PATH: folders('desktop'),

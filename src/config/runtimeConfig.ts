@@ -5,5 +5,5 @@ const file = readRuntimeFile();
 /** The runtime file as it was when the process started. */
 export const runtimeConfig = file.config;
 
-/** A key or token: the runtime file's, else the built-in one. */
+/** Returns a key or token from the runtime file, or the built-in one if the file has none. */
 export const secretSetting = (name: string, builtIn: string): string => file.secrets[name] ?? builtIn;

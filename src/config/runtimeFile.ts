@@ -16,16 +16,16 @@ export interface RuntimeFile {
   secrets: Secrets;
 }
 
-/** Reads the runtime file. The client cannot start without it, so the one error tells all that the user needs. */
+/** Reads the runtime file. The client cannot start without it, so each error names the file and what is wrong. */
 export function readRuntimeFile(path = RUNTIME_FILE): RuntimeFile {
   const { secrets = {}, ...rest } = readRuntimeRecord(path);
   const config = { appHost: DEFAULT_APP_HOST, ...rest } as RuntimeConfig;
-  // An installed client may lie anywhere, with the certificates beside its runtime file.
+  // An installed client may be in any folder, so the paths of certificates are relative to the runtime file.
   if (config.trust) config.trust = config.trust.map((file) => resolve(dirname(path), file));
   return { config, secrets: secrets as Secrets };
 }
 
-/** All that the file holds, in its order. */
+/** Returns everything in the file, in its order. */
 export const readRuntimeRecord = (path: string): Record<string, unknown> => parse(path, read(path));
 
 function read(path: string): string {

@@ -1,12 +1,12 @@
 import type { Size } from '@/shell';
 
-/** 1 or 0 as the configuration tool writes it; tested for truth. */
+/** The configuration tool writes 1 or 0. Readers only test whether the value is truthy. */
 export type Flag = number | boolean;
 
-/** Hosts of the school's services, each with its port when it has one of its own. */
+/** Hosts of the school's services, each with its port if that is not the usual one. */
 export interface ServiceHosts {
   upload: string;
-  /** Analysis of crashes; their records name it. */
+  /** Analysis of crashes. Crash records contain this host. */
   crash: string;
   notice: string;
   /** Measuring points. */
@@ -34,7 +34,7 @@ export interface ServiceHosts {
   streamMedia: string;
 }
 
-/** Hosts of services that are other people's. */
+/** Hosts of services that do not belong to the school. */
 export interface PublicHosts {
   ipLookup: string;
   ipLocation: string;
@@ -93,13 +93,13 @@ export interface RuntimeConfig {
   mixroom_ai_path?: string;
 
   disable_zuzevoz_optimize_gray?: Flag;
-  /** Laid over the defaults of the downloads in class. */
+  /** Settings that replace the defaults of downloads in class. */
   lectureDownload?: Record<string, unknown>;
   clearSystemCache?: Flag;
 
-  /** Milliseconds between performance records, and between looks at a room; 0 for none. */
+  /** Milliseconds between performance records, and between measurements of a room. 0 turns them off. */
   performanceUpload?: { detetime?: number; bwbvtime?: number };
-  /** Where the figures of all processes are taken, if anywhere. */
+  /** Address of the service that takes the figures of all processes, if there is one. */
   performanceUrl?: string;
 
   /** Module packages */
@@ -118,15 +118,15 @@ export interface RuntimeConfig {
   /** The school's former main web host: with it as `appHost`, pages come from the teaching site. */
   formerAppHost?: string;
   publicHosts?: Partial<PublicHosts>;
-  /** Asked for the time when no site tells it. */
+  /** Time servers. They are asked if no site tells the time. */
   ntpServers?: string[];
   /** Further hosts of the school; "*.school.test" stands for every host below school.test. */
   schoolHosts?: string[];
-  /** Names that the browser looks up elsewhere: host pattern to "ip:port". */
+  /** Hosts that the browser reaches at another address: host pattern to "ip:port". */
   resolve?: Record<string, string>;
   /** Files with certificates (PEM) that the browser trusts besides the system's. */
   trust?: string[];
-  /** Certificates (PEM) of those whose installers may be opened. Without one, none is. */
+  /** Certificates (PEM) of the publishers whose installers may be opened. Without any, no installer is opened. */
   installerPublishers?: string[];
   /** Path of the browser. */
   browser?: string;

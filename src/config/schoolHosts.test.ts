@@ -35,7 +35,7 @@ it('an http origin counts only where it is listed as such, with its port', () =>
   expect([...entitled, ...others].filter((address) => isEntitled(address, hosts))).toEqual(entitled);
 });
 
-it('an http address of the school is led to https, and no other', () => {
+it('an http address of the school becomes https, and no other address does', () => {
   const addresses = ['http://www.korvani.test:80/a//b?c#d', 'HTTP://velkina.test:8080/', 'http://elsewhere.test/', 'a'];
   expect(addresses.map(securely)).toEqual([
     'https://www.korvani.test/a//b?c#d',

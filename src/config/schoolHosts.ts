@@ -3,7 +3,7 @@ import { isEntitled } from '@/shell/inBrowser/protocol';
 import { CORE_DOMAIN } from './coreConfig';
 import { runtimeConfig } from './runtimeConfig';
 
-/** Only what is written with "http://" counts over http, and then with its port. */
+/** A host counts over plain http only if its setting begins with "http://", and then only at that port. */
 function entryOf(name: string): string[] {
   const address = /^https?:/i.test(name) ? name : `https://${name}`;
   if (!URL.canParse(address)) return [];
@@ -21,15 +21,15 @@ const names = [
 /** The school's origins, as the web-view host takes them: "*.school.test" stands for every host below school.test. */
 export const schoolHosts: readonly string[] = [...new Set(names.flatMap(entryOf))];
 
-/** Whether an address is the school's: only there the login goes, and only from there it comes. */
+/** Whether an address belongs to the school. The login is sent only to such addresses, and accepted only from them. */
 export const isSchool = (address: string | URL): boolean => isEntitled(String(address), schoolHosts);
 
-/** Whether any host of the school gets the cookies of a domain. One that begins with a dot stands for all hosts below. */
+/** Whether any host of the school gets cookies of this domain. A dot in front stands for all hosts below the domain. */
 export const isCookieDomain = (domain: string): boolean =>
   isSchool(`https://${domain.replace(/^\./, '')}`) ||
   (domain.startsWith('.') && schoolHosts.some((host) => host.endsWith(domain)));
 
-/** Plain http leads to a school host over https: old links go on working, and nobody between can answer them. */
+/** Turns an http address of the school into https, so that old links still work, but nobody on the way can answer. */
 export function securely(address: string): string {
   if (!/^http:/i.test(address) || !URL.canParse(address) || isSchool(address)) return address;
   const secure = new URL(address).href.replace('http:', 'https:');

@@ -42,7 +42,7 @@ export const sourceNameNoMap = Object.fromEntries(
     .map(([number, name]) => [name, Number(number)]),
 ) as Record<SourceTypeName, number>;
 
-/** First and last number of each range. A type that has a name of its own goes by that name. */
+/** First and last number of each range. If a number in it has a name in `sourceTypeConfig`, that name counts. */
 export const sourceTypeRangeMap = {
   HD: [20, 79],
   HD2: [152, 351],
@@ -67,11 +67,11 @@ export const sourceTypeRangeName = {
 /** Themes and thumbnails: a lesson works without them. */
 export const WhenErrorIgnoreSource: readonly number[] = [11, 12, 13];
 
-/** Their containers stay for the whole lesson. */
+/** Types whose containers stay for the whole lesson. */
 export const permanentContainerSourceType: readonly number[] = [81, 85];
 
-/** Never fetched by the desktop client. */
+/** Types that the desktop client never downloads. */
 export const PCIgnoreSourceType: readonly number[] = [80, 82, 83, 84, 86, 87, 101, 102, 103, 104, 105, 107];
 
-/** Fetched first, in this order. */
+/** Types that are downloaded first, in this order. */
 export const prioritySourceType: readonly number[] = [11, 12, 9, 81, 85];

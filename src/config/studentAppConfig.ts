@@ -2,7 +2,7 @@ import { handleTipsValue, makeUserAgent } from './helper';
 import { readRuntimeFile } from './runtimeFile';
 import type { RuntimeConfig } from './runtimeTypes';
 
-/** The configuration of the running client, and who is logged in. Changes are not written to the runtime file. */
+/** The running client's configuration, and who is logged in. Changes are not written to the runtime file. */
 export class AppConfig {
   private static instance: AppConfig | undefined;
 
@@ -52,7 +52,7 @@ export class AppConfig {
     this.RAVOZO = cookie;
   }
 
-  /** Returns the same text for all requests of a run. */
+  /** Made only once, so that all requests of a run carry the same user agent. */
   _getUserAgent(): string {
     return (this.userAgent ||= makeUserAgent(this.loaded()));
   }

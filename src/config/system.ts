@@ -17,7 +17,7 @@ export const appInfoDefault = {
   versionCode: appVersionCode,
 };
 
-/** What is known of the machine before it was looked at. */
+/** Facts about the machine that count until the client has looked at it. */
 export const systemDefault = {
   gpu: 'default',
   mac: 'default',

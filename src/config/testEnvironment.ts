@@ -1,5 +1,5 @@
 import { markTestEnvironment } from '@/utils/urlMarks';
 import { runtimeConfig } from './runtimeConfig';
 
-/** Puts the marker of the test environment on an address when the client runs in it, else takes it off. */
+/** Adds the marker of the test environment to an address if the client runs in it, and otherwise removes it. */
 export const _isTips_ = (url: string): string => markTestEnvironment(url, runtimeConfig.tips);

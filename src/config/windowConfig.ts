@@ -2,8 +2,8 @@ import type { PageOptions, WindowOptions as HostWindowOptions } from '@/shell';
 import { isWin7 } from '@/utils/platform';
 import { runtimeConfig } from './runtimeConfig';
 
-// Options of the windows; callers copy them before they change a member. Frames and the browser's page settings are
-// the host's matter: its windows have no frame, and pages reach the client through the page API alone.
+// Options of the windows. Callers copy them before they change a member. The host decides about frames and about the
+// browser's page settings: its windows have no frame, and pages reach the client only through the page API.
 
 /** Room window and offline room. */
 export const WindowOptions: Readonly<HostWindowOptions> = {

@@ -1,4 +1,5 @@
-// Resources that are fetched ahead. Apart from the index: `sourceType` has more members here than for play-back.
+// Values for resources that are downloaded in advance. The index does not export this file, because `sourceType` has
+// more members here than for playback.
 import { sourceType as playBackSourceType } from './playBack';
 
 export { appType, upgrade } from './playBack';
