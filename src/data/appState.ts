@@ -6,12 +6,12 @@ export { IAppStoreGroupEnum } from './appStateGroups';
 type Group = IAppStoreGroupEnum;
 type Immutable<Value> = Value extends object ? { readonly [Name in keyof Value]: Immutable<Value[Name]> } : Value;
 type Snapshot = Immutable<AppStateGroups>;
-/** Members to lay over a group. Read-only records are welcome too. */
+/** Members that replace those of a group. Read-only records are accepted too. */
 type Change<Name extends Group> = Partial<Immutable<NonNullable<AppStateGroups[Name]>>>;
 
 const isPlain = (value: object) => [Object.prototype, null].includes(Object.getPrototypeOf(value) as object | null);
 
-/** Plain data that nobody can change; the record that a caller hands in stays its own. */
+/** Returns a copy of plain data that nobody can change. The caller's own record is not frozen. */
 function frozen<Value>(value: Value): Value;
 function frozen(value: unknown): unknown {
   if (Array.isArray(value)) return Object.freeze(value.map((one: unknown) => frozen(one)));
@@ -19,9 +19,7 @@ function frozen(value: unknown): unknown {
   return Object.freeze(Object.fromEntries(Object.entries(value).map(([name, one]) => [name, frozen(one as unknown)])));
 }
 
-/**
- * The current user and the class in progress. Every change makes a new snapshot; one that was handed out never changes.
- */
+/** The current user and the class in progress. Every change makes a new snapshot, and earlier ones never change. */
 export class AppState {
   private static instance: AppState | undefined;
 
@@ -42,7 +40,7 @@ export class AppState {
     return group ? this.state[group] : this.state;
   }
 
-  /** Lays the members of `state` over the group, or puts `state` in its place. */
+  /** Replaces the group's members that are in `state`. With `clear`, replaces the whole group. */
   _setState<Name extends Group>(group: Name, state: Change<Name>, clear = false): void {
     const before = clear ? {} : this._getState(group);
     const next = Object.freeze({ ...before, ...frozen(state) });

@@ -44,7 +44,7 @@ export interface RoomInfo extends Values {
   roomType?: number | 'normal';
   lessonId?: string | number;
   courseId?: string | number;
-  /** The entry switches a room that is open already. */
+  /** The pupil enters this class by a switch from a room that is already open. */
   isSwitch?: boolean;
   isAI?: boolean;
 }

@@ -38,7 +38,7 @@ export class DataService {
   }
 
   private fillLocal(): void {
-    // Switches of earlier runs are gone: the school may have changed its mind.
+    // Switches of earlier runs do not count, because the school may have changed them.
     this.local.set(LocalDataKey.GRAY_CONFIG, initLocalDataKey());
     const appInfo = this.local.get<{ uid?: string | number }>(LocalDataKey.APP_INFO);
     consoleAction('_bootstrap initLocalData');

@@ -3,7 +3,7 @@
 /** Members through which a key would reach an object's prototype. */
 const refused = ['__proto__', 'constructor', 'prototype'];
 
-/** The members that a key names, or null for a key that is refused. */
+/** Returns the members that a key names, or null for a key that is refused. */
 export function membersOfKey(key: string): [string, ...string[]] | null {
   const [first = '', ...others] = key.split('.');
   return [first, ...others].some((name) => refused.includes(name)) ? null : [first, ...others];
@@ -20,7 +20,7 @@ export function readMember(root: unknown, names: readonly string[]): unknown {
   return value;
 }
 
-/** The root with the member set; what stands in the way and is no object gives way to one. */
+/** Returns the root with the member set. Values on the way to the member that are no objects become objects. */
 export function withMember(root: unknown, names: readonly string[], value: unknown): unknown {
   const [name, ...deeper] = names;
   if (name === undefined) return value;

@@ -5,11 +5,11 @@ import { consoleAction } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { replaceFile } from './replaceFile';
 
-/** The before-class page's local storage: a list whose one element is the list of {key, val}. */
+/** Keeps the before-class page's local storage in a file: a list whose only element is the list of {key, val}. */
 export class LocalStorage {
   constructor(private readonly path: string) {}
 
-  /** Done when it returns: the client may end right after it, or load the offline page, which reads the file. */
+  /** Writes before it returns: the client may end right after this, or load the offline page, which reads the file. */
   createFile(data: unknown): void {
     try {
       replaceFile(this.path, JSON.stringify(data));

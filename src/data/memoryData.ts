@@ -1,6 +1,6 @@
 import type { RuntimeConfig } from '@/config/runtimeTypes';
 
-/** Kinds of the values that have one; all others are read as unknown. */
+/** Types of the known values. All others are read as `unknown`. */
 export interface MemoryValues {
   AppConfig: RuntimeConfig;
   APP_INFO: Record<string, unknown>;
@@ -24,7 +24,7 @@ export interface MemoryValues {
   preventSleepId: number;
 }
 
-/** Values of one run, by the names of `MemoryKey` and by plain names. Nothing here is kept. */
+/** Values that are lost when the client ends. Their names are those of `MemoryKey`, or any others. */
 export class MemoryData {
   private readonly values = new Map<string, unknown>();
 

@@ -7,7 +7,7 @@ import { build } from 'esbuild';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { LocalData } from './persistentStore';
 
-/** While it is set, no file can be read. */
+/** While `code` is set, reading any file fails with it. */
 const trouble = vi.hoisted(() => ({ code: '' }));
 vi.mock('node:fs', async (original) => {
   const fs = await original<{ readFileSync: typeof readFileSync }>();
@@ -29,7 +29,7 @@ beforeEach(() => {
 });
 afterEach(async () => {
   vi.restoreAllMocks();
-  // A store may still be writing its copy. Unlike this one, `rmSync` does not look again at what came meanwhile.
+  // A store may still be writing its copy. `rmSync` would not notice files that appear while it deletes.
   await rm(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
@@ -132,7 +132,7 @@ describe('the file', () => {
       vi.useRealTimers();
     });
 
-    it('stays where it is, and those who missed its values hear of them', () => {
+    it('stays where it is, and whoever has missed its values is told later', () => {
       const told: string[] = [];
       store.onChange((name) => told.push(name));
       expect(store.get('lessons')).toBeUndefined();
@@ -143,7 +143,7 @@ describe('the file', () => {
       expect(readdirSync(join(folder, 'user data'))).toEqual(['config.json']);
     });
 
-    it('is not written over, and gets the changes later, but for those made for want of its values', () => {
+    it('is not written over, and later gets the changes, except those made because its values were missing', () => {
       const answers = [store.set('startTime', 2), store.del('old'), store.set('lessons.7.2', 'art')];
       expect(answers).toEqual([false, false, false]);
       store.set('new', store.get('new') ?? 1);
@@ -164,7 +164,7 @@ describe('the file', () => {
     });
   });
 
-  it('is written later when it cannot be written now', () => {
+  it('is written later if it cannot be written now', () => {
     vi.useFakeTimers();
     try {
       const store = new LocalData(path);
@@ -184,7 +184,7 @@ describe('the file', () => {
     }
   });
 
-  it('holds every answered write after a kill', async () => {
+  it('holds every confirmed write after a kill', async () => {
     const program = join(folder, 'writer.cjs');
     await build({
       stdin: {
@@ -213,12 +213,12 @@ describe('the file', () => {
     expect(last).toBeGreaterThan(100);
     expect(kept).toBeGreaterThanOrEqual(last);
     expect(readdirSync(join(folder, 'user data'))).toEqual(['config.json']);
-    // It bundles and starts a program of its own.
+    // This test bundles and starts a program of its own.
   }, 60_000);
 });
 
 describe('changes', () => {
-  it('are told once, by the top member, when the value is there', () => {
+  it('are announced once, by the name of the top member, when the value is there', () => {
     const store = new LocalData(path);
     const told: unknown[] = [];
     store.onChange(() => {
@@ -242,7 +242,7 @@ describe('changes', () => {
     ]);
   });
 
-  it('before an error are kept too', () => {
+  it('that were made before an error are kept too', () => {
     const store = new LocalData(path);
     const broken = () =>
       store.together(() => {

@@ -3,7 +3,7 @@ import { LocalDataLog } from '@/logger';
 import { membersOfKey, readMember, withMember, withoutMember } from './dottedKey';
 import { StoreFile } from './storeFile';
 
-/** An absent value and null stand in the file as texts. */
+/** In the file, an absent value and null are written as texts. */
 function encode(value: unknown): unknown {
   if (value === undefined || typeof value === 'function') return EmptyValueMap.UNDEFINED;
   return value === null ? EmptyValueMap.NULL : value;
@@ -15,22 +15,22 @@ function decode(value: unknown): unknown {
 }
 
 /**
- * The values that outlive a run. Only the main process has this store; pages ask it through the page API.
+ * The values that outlive a run. Only the main process has this store, and pages use it through the page API.
  * A key with dots names a member: "appInfo.uid".
  *
- * `set`, `del` and `reset` answer true once the change is in the file, so that it survives whatever happens next.
+ * `set`, `del` and `reset` return true once the change is in the file, where it survives even if the client is killed.
  */
 export class LocalData {
   private readonly file: StoreFile;
   private readonly listeners = new Set<(name: string) => void>();
-  /** Names changed by the present `together`. */
+  /** The names that have changed during the current call of `together`. */
   private changed?: Set<string>;
 
   constructor(path: string) {
     this.file = new StoreFile(path, (names) => this.tell(names));
   }
 
-  /** A copy of the value. The default is not used: callers apply their own. */
+  /** Returns a copy of the value. The default value is ignored, and callers apply their own. */
   get<Value = unknown>(key: string, _defaultValue?: unknown): Value | null | undefined {
     const names = membersOfKey(key);
     const text = names && this.file.get(names[0]);
@@ -46,14 +46,14 @@ export class LocalData {
     return this.change(key, (root, names) => withoutMember(root, names));
   }
 
-  /** No key has a declared default, so the keys go. */
+  /** Deletes the keys, because no key has a declared default to which it could return. */
   reset(keys: string | readonly string[]): boolean {
     return this.together(() => {
       for (const key of [keys].flat()) this.del(key);
     });
   }
 
-  /** Makes all changes of `work` with one write of the file. Only this call's answer says that they are kept. */
+  /** Makes all changes of `work` with one write of the file. Returns whether they are in the file. */
   together(work: () => void): boolean {
     if (this.changed) {
       work();
@@ -63,7 +63,7 @@ export class LocalData {
     try {
       work();
     } finally {
-      // Also for the changes before an error.
+      // If `work` throws, the changes that it has made before are kept too.
       this.changed = undefined;
       this.file.save();
       this.tell(changed);
@@ -71,7 +71,7 @@ export class LocalData {
     return this.file.save();
   }
 
-  /** Calls the listener with the name of each top member that has changed: "appInfo" after a change of "appInfo.uid". */
+  /** Calls the listener with the name of each changed top member, such as "appInfo" after a change of "appInfo.uid". */
   onChange(listener: (name: string) => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
@@ -97,7 +97,7 @@ export class LocalData {
       if (isNew) this.changed.add(name);
       return true;
     }
-    // A file that could be read only now may have known better.
+    // If the file could be read only now, its own value may have replaced the new one.
     const isKept = this.file.save() && this.file.get(name) === text;
     if (isNew) this.tell([name]);
     return isKept;
@@ -109,7 +109,7 @@ export class LocalData {
         try {
           listener(name);
         } catch (error) {
-          // The change itself has succeeded, and the other listeners wait for it.
+          // The change itself has succeeded, and the other listeners must still hear of it.
           LocalDataLog.error('本地数据变更通知失败', name, error);
         }
       }

@@ -2,10 +2,10 @@ import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { type WriteOptions, writeWholeSync } from '@/utils/writeWhole';
 
-/** For the pupil's eyes only: the files hold a phone number and tokens of lessons. */
+/** Only the pupil's own account may read these files, because they hold a phone number and tokens of lessons. */
 export const OWN = { mode: 0o600 };
 
-/** Writes one of the client's own files, and its folder when that is missing. */
+/** Writes one of the client's own files, and creates its folder if that is missing. */
 export function replaceFile(
   path: string,
   content: string | Uint8Array,

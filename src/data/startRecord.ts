@@ -1,7 +1,7 @@
 import { GRAY_SWITCH_KEYS } from '@/config/businessConfig';
 import { PERFROMANCE_UPLOAD_CONFIG } from '@/config/coreConfig';
 
-/** The remote switches with which every run begins, until the school's answers are there. A new record on each call. */
+/** Returns a new record of the remote switches with which every run begins. They hold until the school has answered. */
 export const initLocalDataKey = () => ({
   [GRAY_SWITCH_KEYS.ENABLE_NSOCK]: 0,
   [GRAY_SWITCH_KEYS.PLQAPMSWITCHELE]: {

@@ -6,17 +6,17 @@ import { writeWhole } from '@/utils/writeWhole';
 import { OWN, replaceFile } from './replaceFile';
 
 const retryDelay = 1000;
-/** What a power cut may cost at most, and how often the disk is kept busy with it at most. */
+/** Time between a change and its flushed copy. A power cut loses at most the changes of this time. */
 const copyDelay = 1000;
 
 interface Member {
   /** The value as JSON. */
   text: string;
-  /** Its line in the file: to join and encode the texts again takes ten times as long as to write them. */
+  /** The member's line in the file, kept because encoding all texts again takes ten times as long as writing them. */
   line: Uint8Array;
 }
 
-/** `Buffer.from` cuts short lines from a shared block, and each line that stays would keep its whole block. */
+/** Not `Buffer.from`: it puts short lines into shared blocks of memory, and each line would keep its whole block. */
 const encoder = new TextEncoder();
 
 const member = (name: string, text: string): Member => ({
@@ -28,18 +28,19 @@ const [start, between, end] = ['{\n', ',\n', '\n}\n'].map((text) => Buffer.from(
 
 /** What happened while the file could not be read. */
 interface Meanwhile {
-  /** Names whose values were asked for in vain. */
+  /** Names whose values somebody has asked for and did not get. */
   missed: Set<string>;
   changed: Set<string>;
 }
 
 /**
  * The members of one JSON object in a file, each as its JSON text, so that every reader gets a copy of its own.
- * This process is the file's only writer. A file that cannot be read is left alone and tried again; until then there
- * are only the members that were put.
+ * This process is the file's only writer. A file that cannot be read stays as it is, and is read again later. Until
+ * then there are only the members that have been put.
  *
- * Each change is in the file at once, but flushing it to the disk takes too long for that: after a power cut the file may
- * hold nothing but zeros. A flushed copy follows in the background, and takes the place of a file that is damaged or gone.
+ * Each change is written to the file at once, but flushing it to the disk would take too long. After a power cut, the
+ * file may therefore hold nothing but zeros. So a flushed copy is written in the background, and is used if the file is
+ * damaged or missing.
  */
 export class StoreFile {
   private members = new Map<string, Member>();
@@ -54,7 +55,7 @@ export class StoreFile {
   private copying?: NodeJS.Timeout;
   private readonly copy: string;
 
-  /** `onFound` hears of members that were missed and have turned up in the file. */
+  /** `onFound` gets the names of members that somebody has asked for in vain, and that are in the file after all. */
   constructor(
     private readonly path: string,
     private readonly onFound: (names: string[]) => void = () => {},
@@ -68,9 +69,9 @@ export class StoreFile {
     return this.members.get(name)?.text;
   }
 
-  /** Changes a member without writing the file; answers whether it differs from before. */
+  /** Changes a member without writing the file. Returns whether the member differs from before. */
   put(name: string, text: string | undefined): boolean {
-    // No second try here: the text may stem from a value that was missed a moment ago.
+    // The file is not read again here: the new text may come from a reader that has just missed the file's value.
     if (!this.isOpen) this.load();
     this.unread?.changed.add(name);
     if (!this.unread && this.members.get(name)?.text === text) return false;
@@ -80,7 +81,7 @@ export class StoreFile {
     return true;
   }
 
-  /** Brings the file up to date; true when it holds the members. */
+  /** Brings the file up to date. Returns whether it holds all members. */
   save(): boolean {
     if (!this.load()) return false;
     try {
@@ -111,7 +112,7 @@ export class StoreFile {
     return Buffer.concat([start, ...lines, end]);
   }
 
-  /** One line for each row of failures; the members are kept in memory. */
+  /** Logs only the first of several failures in a row. The members stay in memory. */
   private tryAgain(what: string, error: unknown): void {
     const isFirst = !this.retry;
     clearTimeout(this.retry);
@@ -119,7 +120,7 @@ export class StoreFile {
     if (isFirst) LocalDataLog.error(what, this.path, error);
   }
 
-  /** Whether the file has been read, now or earlier. */
+  /** Returns whether the file has been read, now or earlier. */
   private load(): boolean {
     if (!this.unread) return true;
     if (!this.isOpen) this.removeUnfinished();
@@ -143,7 +144,7 @@ export class StoreFile {
     return stored;
   }
 
-  /** Changes are laid over the file's members, but for those whose maker looked for the member and took it for absent. */
+  /** Applies the changes to the file's members, except where somebody has missed the file's value before the change. */
   private takeOver(stored: Map<string, Member>, { missed, changed }: Meanwhile): void {
     const found = [...missed].filter((name) => stored.has(name));
     for (const name of changed) {
@@ -154,11 +155,11 @@ export class StoreFile {
     }
     this.members = stored;
     this.unread = undefined;
-    // Not in the middle of somebody's read or write.
+    // Called later, because somebody is just reading or writing a value.
     if (found.length > 0) setTimeout(() => this.onFound(found)).unref();
   }
 
-  /** Nothing for a file that is missing or damaged; throws for one that cannot be read now. */
+  /** Returns nothing if the file is missing or damaged. Throws if it cannot be read now. */
   private read(path: string): Map<string, Member> | undefined {
     let text: string;
     try {
@@ -190,7 +191,7 @@ export class StoreFile {
     LocalDataLog.error('损坏的本地数据文件已保留', aside);
   }
 
-  /** What an earlier process left that was killed while it wrote. */
+  /** Removes the unfinished files of an earlier process that was killed while it wrote. */
   private removeUnfinished(): void {
     const folder = dirname(this.path);
     try {

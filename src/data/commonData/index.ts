@@ -6,7 +6,7 @@ import { createLocalCommonData, type CommonDataServices } from './localCommonDat
 
 export type { LocalCommonData } from './localCommonData';
 
-/** Cloud rules and skins belong to parts of the client that build on this one. */
+/** Cloud rules and skins belong to modules that themselves import this one, so they are handed in at the start. */
 export const lessonLookups = new Port<Pick<CommonDataServices, 'getAllRules' | 'getThemePath' | 'getThemeFileById'>>(
   'look-ups of the lesson’s data',
 );

@@ -34,7 +34,7 @@ export type LocalCommonData = Omit<CommonDataMethods & CommonDataProperties, key
  * The data of the lesson that the pupil is in. Room pages write it, all others read it. Nothing is kept here: each read
  * and each write goes to the store, where the values outlive the lesson.
  *
- * Runs in pages as well: this file and its views import nothing that needs Node. Methods need no `this`.
+ * This also runs in pages, so this file and its views import nothing that needs Node.js. The methods do not use `this`.
  */
 export function createLocalCommonData(store: CommonStore, services: CommonDataServices): LocalCommonData {
   const data = commonDataMethods(store, services.log);
@@ -45,7 +45,7 @@ export function createLocalCommonData(store: CommonStore, services: CommonDataSe
   };
   const all = { ...data, ...general };
   defineCommonDataProperties(all, store, services.log);
-  // Views come last: theirs replace the plain methods of the same name, and the properties act through them.
+  // Views come last, because their methods replace the plain ones of the same name. The properties use them too.
   for (const views of [
     templateViews(context),
     mediaViews(context),

@@ -19,7 +19,7 @@ it('shares a record between pages', () => {
   expect(storage.get('SHARED_DATA_CACHE')).toEqual([3]);
 });
 
-it('asks the cloud for rules when an empty list is stored, until there are some', () => {
+it('asks the cloud for rules while the stored list is empty', () => {
   const rules = [{ cfg: [] }];
   const getAllRules = vi.fn().mockReturnValue(rules).mockReturnValueOnce(undefined);
   const { data } = testLesson({ getAllRules });

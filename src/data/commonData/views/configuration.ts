@@ -17,7 +17,7 @@ export function configurationViews({ store, data, services }: ViewContext) {
   return {
     getSharedData,
 
-    /** Lays the data's fields over the shared record, or replaces it. Answers true in any case. */
+    /** Merges the fields into the shared record, or replaces the record with `cover`. Always returns true. */
     setSharedData(shared: unknown, config?: { cover?: unknown }): true {
       if (hasFields(shared)) {
         const before = getSharedData();
@@ -29,7 +29,7 @@ export function configurationViews({ store, data, services }: ViewContext) {
       return true;
     },
 
-    /** An empty list asks the cloud for its rules; as long as the cloud has none, the next read asks again. */
+    /** If the list is empty, takes the rules from the cloud. As long as the cloud has none, each read asks again. */
     getDoubleCloudRules(): unknown {
       const rules = data.getDoubleCloudRules();
       const isEmpty = rules === '' || (isArray(rules) && rules.length === 0);

@@ -1,7 +1,7 @@
 import type { RuntimeConfig } from '@/config/runtimeTypes';
 import type { ChangeLog, CommonDataMethods, CommonStore } from '@/enum/commonData';
 
-/** What the lesson's data needs from elsewhere. A page and the main process have their own ways to it. */
+/** What the lesson's data needs from other modules. Pages and the main process each provide it in their own way. */
 export interface CommonDataServices {
   log: ChangeLog;
   runtimeConfig(): Readonly<RuntimeConfig>;

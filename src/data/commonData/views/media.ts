@@ -1,7 +1,7 @@
 import { isObject } from '@/utils/kinds';
 import type { ViewContext } from './context';
 
-/** Records of the stream and the video whose fields are properties of their own as well. */
+/** The records of the stream and the video. Some of their fields are also stored as properties of their own. */
 export function mediaViews({ store, data }: ViewContext) {
   return {
     /** Anything but a record changes nothing. */
@@ -27,7 +27,7 @@ export function mediaViews({ store, data }: ViewContext) {
     setMixRoomStepType: (type: unknown): void => store.setLocalData('mixRoomStepType', type),
     getMixRoomStepType: (): unknown => store.getLocalData('mixRoomStepType'),
 
-    /** The address that the lesson's front-end knows serves when the lesson brings none. */
+    /** Returns the lesson's own address, or that of the lesson's front-end if there is none. */
     getCocosUrl: (): unknown => store.getLocalData('cocosUrl') || store.getLocalData('cocosFeUrl'),
   };
 }

@@ -35,7 +35,7 @@ it('finds switches by name', () => {
   expect([data.getInitSwitchConfig(), data.getSwitchConfig('a'), data.isTeamTwo()]).toEqual([list, list[1], true]);
 });
 
-it('tells numbers and texts apart when it looks for the pupil', () => {
+it('takes an id as a number and the same id as a text for different ids when it looks for the pupil', () => {
   const { data } = testLesson();
   data.setUserlist([{ name: 'nobody' }, { studentUid: '5' }]);
   expect(data.getMyData()).toBeUndefined();
@@ -45,7 +45,7 @@ it('tells numbers and texts apart when it looks for the pupil', () => {
   expect(data.getMyData()).toEqual({ studentUid: 5, name: 'me' });
 });
 
-it('carries a change of state into the records that are there', () => {
+it('applies a change of state to the records that exist', () => {
   const { data } = testLesson();
   const change = { livingScenes: null, status: 2, userList: [{ on: 1 }, null, { on: 3 }] };
   data.updateInitDataStatus(undefined);

@@ -38,14 +38,14 @@ export function roomViews({ store, data }: ViewContext) {
       pageConfig: store.getLocalData('ENTER_ROOM_CONFIG'),
     }),
 
-    /** The pupil's own entry among the users. Numbers and texts differ. */
+    /** Returns the pupil's own entry among the users. An id as a number and the same id as a text do not match. */
     getMyData(): UserEntry | undefined {
       const uid = data.getUid();
       if (uid === undefined) return undefined;
       return listOf(data.getUserList()).find((user) => fieldOf(user, 'studentUid') === uid) as UserEntry | undefined;
     },
 
-    /** Carries a change of the lesson's state into the stored records. Records that are not there stay absent. */
+    /** Applies a change of the lesson's state to the stored records. Missing records are not created. */
     updateInitDataStatus(payload: unknown): void {
       const change = recordOf(payload);
       const room = data.getInitData();

@@ -8,13 +8,13 @@ export const recordOf = (value: unknown): Fields => (isObject(value) ? value : {
 
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
-/** The record's own field; nothing for what every object inherits. */
+/** Returns the record's own field, or nothing for a field that every object inherits. */
 export function fieldOf(value: unknown, name: string): unknown {
   const record = recordOf(value);
   return Object.hasOwn(record, name) ? record[name] : undefined;
 }
 
-/** A JSON text's value; nothing for other texts and for everything that is no text. */
+/** Returns the value of a JSON text, or nothing for other texts and for values that are no text. */
 export function jsonOf(value: unknown): unknown {
   if (typeof value !== 'string') return undefined;
   try {

@@ -18,7 +18,7 @@ it('keeps the ids of handled signals by key', () => {
   expect(data.getOperatedSignIds()).toBe('9');
 });
 
-it('answers the settings of the web socket whatever protocol is named', () => {
+it('returns the settings of the web socket for every protocol', () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   const { data } = testLesson();
   expect(data.getScSData()).toEqual(data.getScSData('nsock'));

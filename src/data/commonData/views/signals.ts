@@ -18,16 +18,16 @@ export function signalViews({ store, data }: ViewContext) {
       setHandled(key, ids);
     },
 
-    /** Empty ids go to the entry "0"; the key keeps what it had. */
+    /** Stores empty ids in the entry "0". The entry of the key then stays as it was. */
     setOperatedSignIds: (key: string | number, ids: unknown): void => (ids ? setHandled(key, ids) : setHandled(0, ids)),
 
-    /** The ids as one text, separated by commas. */
+    /** Returns the ids as one text, separated by commas. */
     getOperatedSignIds(key?: string | number): string {
       const ids = fieldOf(handled(), String(key || 0));
       return Array.isArray(ids) ? ids.join(',') : formatterStringifyData(ids);
     },
 
-    /** Whatever protocol is named, the settings are those of the web socket. */
+    /** If any protocol is named, returns the settings of the web socket. */
     getScSData(version?: string): ScsData {
       print('getScSData', version);
       return version ? structuredClone<ScsData>(LCS_WEBSOCKET) : (store.getLocalData('scsData') as ScsData);

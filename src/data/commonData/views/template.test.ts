@@ -42,7 +42,7 @@ it.each([undefined, null, 'text', [1]])('lives without a template: %j', (templat
   expect(data.getStyleConfValue('net_config')).toEqual({});
 });
 
-it('answers entries of the style configuration', () => {
+it('returns entries of the style configuration', () => {
   const { data } = testLesson();
   data.setStudentTplConf({ styleConf: '{"net_config":{"type":1}}' });
   expect([data.getStyleConfValue('net_config'), data.getStyleConfValue('toString')]).toEqual([{ type: 1 }, {}]);
