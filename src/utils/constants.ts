@@ -1,4 +1,4 @@
-/** Attempts of a retried method; failures after which a check falls back. */
+/** How often a failing method is tried, and after how many failures a check uses its fallback. */
 export const MAX_RETRY_COUNTER = 3;
 
 /** Query flag that keeps the cloud rules away from an address. */

@@ -12,6 +12,6 @@ it.each([
   expect(dateFormat(time.getTime(), format)).toBe(text);
 });
 
-it('takes 0 for a time, not for an absent one', () => {
+it('treats 0 as a time, not as an absent value', () => {
   expect(dateFormat(0, 'YYYY')).toBe(String(new Date(0).getFullYear()));
 });

@@ -1,4 +1,4 @@
-/** Writes a local time; every character that belongs to no token is copied, braces too. */
+/** Formats a local time. Characters that belong to no token are copied, including braces. */
 export function dateFormat(time: number | Date = Date.now(), format = 'YYYY-MM-DD HH:mm:ss'): string {
   const date = new Date(time);
   const parts: Record<string, number> = {

@@ -51,7 +51,7 @@ describe('tryCatchDecorator', () => {
     }
   }
 
-  it.each(['plain', 'zero'] as const)('tries three times and gives nothing: %s', (method) => {
+  it.each(['plain', 'zero'] as const)('tries three times and returns nothing: %s', (method) => {
     const flaky = new Flaky(3);
     expect(flaky[method]()).toBeUndefined();
     expect(flaky.attempts).toBe(3);
@@ -70,7 +70,7 @@ describe('tryCatchDecorator', () => {
     expect(flaky.plain()).toBe(flaky);
   });
 
-  it('gives a default that counts as true at once', () => {
+  it('returns a default at once if it counts as true', () => {
     const flaky = new Flaky(1);
     expect(flaky.record()).toBe(fallback);
     expect(flaky.attempts).toBe(1);

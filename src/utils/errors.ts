@@ -1,4 +1,4 @@
-/** An error as JSON text: its own fields and its message, which plain JSON leaves out. Never fails. */
+/** Returns an error as JSON text, with its own fields and its message, which plain JSON leaves out. Never fails. */
 export function errorJson(error: unknown): string {
   if (!(error instanceof Error)) return jsonOf(error) ?? String(error);
   const { name, message } = error;
@@ -15,7 +15,7 @@ function jsonOf(value: unknown): string | undefined {
   }
 }
 
-/** Records are thrown, too: theirs is the member `message`, or all that they hold. */
+/** Some code throws plain records. Their message is the member `message`, or else the whole record as text. */
 export function messageOf(error: unknown): string {
   if (typeof error !== 'object' || error === null) return String(error);
   if ('message' in error && typeof error.message === 'string') return error.message;

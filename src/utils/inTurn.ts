@@ -1,6 +1,6 @@
 const turns = new Map<string, Promise<unknown>>();
 
-/** Work on the same path is done one after the other, in the order in which it was asked for. */
+/** Does work on the same path one after the other, in the order of the calls. */
 export function inTurn<Result>(path: string, work: () => Promise<Result>): Promise<Result> {
   const before = turns.get(path) ?? Promise.resolve();
   const mine = before.catch(() => {}).then(work);

@@ -3,7 +3,7 @@ import { getModuleLRUCache } from './moduleCache';
 
 const cache = getModuleLRUCache();
 
-it('answers neutrally for a module without a cache', () => {
+it('returns neutral values for a module without a cache', () => {
   expect([cache.get('none', 'a'), cache.getLocalKeys('none'), cache.size('none')]).toEqual([[], [], 0]);
   expect(cache.pop('none')).toBeUndefined();
 });

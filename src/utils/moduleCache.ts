@@ -1,6 +1,6 @@
 /**
- * Remembers the most recently used lists, up to a capacity. What no longer fits is kept by name until `pop` has told the
- * caller, who removes its files.
+ * Remembers the most recently used lists, up to a capacity. Of a list that no longer fits, the key is kept until `pop`
+ * returns it, so that the caller can remove its files.
  */
 export class LRUCache<Value> {
   /** The least recently used first. */
@@ -18,7 +18,7 @@ export class LRUCache<Value> {
     this.pushedOut.add(oldest);
   }
 
-  /** An empty list for a key that is not held. */
+  /** Returns an empty list for a key that is not held. */
   get(key: string): Value[] {
     const value = this.held.get(key);
     if (!value) return [];
@@ -32,7 +32,7 @@ export class LRUCache<Value> {
     this.pushedOut.delete(key);
   }
 
-  /** A key that no longer fits, each one once. */
+  /** Returns a key that no longer fits. Each key is returned only once. */
   pop(): string | undefined {
     const [key] = this.pushedOut;
     if (key !== undefined) this.pushedOut.delete(key);
@@ -51,7 +51,7 @@ export class LRUCache<Value> {
 const caches = new Map<string, LRUCache<string>>();
 
 const moduleCache = {
-  /** The first call for a module settles its capacity. */
+  /** The first call for a module sets its capacity. */
   put(moduleName: string, key: string, value: string[], capacity = 2): void {
     let cache = caches.get(moduleName);
     if (!cache) caches.set(moduleName, (cache = new LRUCache(capacity)));

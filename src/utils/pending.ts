@@ -10,8 +10,8 @@ export async function to<T>(pending: PromiseLike<T>): Promise<Pair<T>> {
 }
 
 /**
- * Runs the work for every item, at most `limit` at once, and gives the results in the items' order. Positions count
- * from 1. The first failure ends the pool: nothing more is started, what runs already is left alone.
+ * Runs the work for every item, at most `limit` at once, and returns the results in the items' order. Positions count
+ * from 1. After the first failure nothing more is started, but what already runs goes on.
  */
 export async function asyncPool<Item, Result>(
   limit: number,

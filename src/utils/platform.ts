@@ -21,7 +21,7 @@ export function systemFlags({ type, platform, release }: System) {
     isVista: windows('6.0'),
     isWin7: windows('6.1'),
     isWin8: windows('6.2', '6.3'),
-    /** Windows 11 too: its releases begin with 10 as well. */
+    /** Also true for Windows 11, whose releases begin with 10 too. */
     isWin10: windows('10'),
     isWin11: windows('10.0.2'),
     isWinLowerThan7: windows('6.0', '5.'),
@@ -50,7 +50,7 @@ export const getOSVersion = (): string => osVersionOf(system);
 
 let knownMacVersion = '';
 
-/** Product version of macOS, "12.6"; the empty text when the system does not tell it. */
+/** Returns the product version of macOS, such as "12.6", or "" if the system does not tell it. */
 export function macVersion(): string {
   if (knownMacVersion) return knownMacVersion;
   try {

@@ -1,8 +1,8 @@
 const empty = new Set<Port<object>>();
 
 /**
- * The way by which a module calls one that imports it. Only for such a circle: whatever lies below is simply called.
- * A port has no default. It is filled as a whole, in `src/index/ports.ts`, or the client does not start.
+ * Lets a module call another module that imports it. Use a port only for such a circle, and call everything else
+ * directly. A port has no default: `src/index/ports.ts` fills it as a whole, or the client does not start.
  */
 export class Port<Members extends object> {
   private members: Members | undefined;

@@ -1,7 +1,7 @@
 /**
- * Writes a line to standard output. A line that begins with a log category and a level ("TryCatch", "ERROR", ...) is
- * taken over by the category logs once these are set up; the logs themselves cannot be imported from here.
- * Pages use this file too: nothing of Node here.
+ * Writes a line to standard output. Once the category logs are set up, lines that begin with a log category and a level
+ * ("TryCatch", "ERROR", ...) go to these logs. This file cannot import them, because they import this folder.
+ * Pages use this file too, so it must not use Node.js.
  */
 export function print(...parts: unknown[]): void {
   // eslint-disable-next-line no-console -- the category logs listen to exactly this function

@@ -6,5 +6,5 @@ export function intervalCustom(fn: () => unknown, ms: number): { cancel(): void 
   return { cancel: () => clearInterval(timer) };
 }
 
-/** Timers take a time beyond 24 days for none at all. */
+/** Limits a time for timers. They would treat more than 24 days as no time at all. */
 export const timerMs = (ms: number): number => Math.min(ms, 2 ** 31 - 1);

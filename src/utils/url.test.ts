@@ -19,7 +19,7 @@ it.each([
   expect(getUrlparams(url, key)).toBe(value);
 });
 
-it('gives 0 for a search parameter that is absent or empty', () => {
+it('returns 0 for a search parameter that is absent or empty', () => {
   const url = 'https://a.test/?x=&y=1';
   expect(['x', 'z', 'y'].map((key) => getSearchParams(url, key))).toEqual([0, 0, '1']);
   expect(() => getSearchParams('p?x=1', 'x')).toThrow();

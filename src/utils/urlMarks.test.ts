@@ -21,7 +21,7 @@ it.each([
   expect(rewrite(url)).toBe(result);
 });
 
-it('leaves an address alone that cannot be written again', () => {
+it('leaves an address unchanged if its query cannot be rewritten', () => {
   const url = 'p?a=\uD800';
   expect([addURLIgnoreArg(url), inTest(url)]).toEqual([url, url]);
   expect(removeURLIgnoreArg(`${url}&pc_ignore_cloud_match=1`)).toBe(`${url}&`);

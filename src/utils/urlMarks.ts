@@ -28,7 +28,7 @@ export function removeURLIgnoreArg(url: string): string {
   }
 }
 
-/** Puts the marker of the test environment on an address, or takes it off. */
+/** Adds the marker of the test environment to an address, or removes it. */
 export function markTestEnvironment(url: string, tips: unknown): string {
   print(`tips 环境处理， 当前 url: ${url}`);
   try {

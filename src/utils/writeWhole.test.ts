@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, it, vi } from 'vitest';
 
-/** How often the next renaming fails, as it does while a scanner looks at the file. */
+/** How often the next renaming fails, as it would while a scanner looks at the file. */
 const scanner = vi.hoisted(() => ({ looks: 0 }));
 const unlessScanned = vi.hoisted(() => <Rename extends (...names: [string, string]) => unknown>(rename: Rename) => {
   return (...names: [string, string]): unknown => {
@@ -21,7 +21,7 @@ vi.mock('node:fs/promises', async (original) => {
   return { ...fs, rename: unlessScanned(fs.rename) };
 });
 
-// The tests' set-up has loaded the host, which writes files as well, with the renaming of the system.
+// The tests' set-up has already loaded the host's modules with the system's own renaming, so they are loaded again.
 vi.resetModules();
 const { writeWhole, writeWholeSync } = await import('./writeWhole');
 

@@ -1,5 +1,5 @@
-// The one way in which the client writes files that must outlast a killed client and a power cut: whole and flushed to the
-// disk under another name first. (The packages for this take a file that a full disk has cut short for written.)
+// Writes all files that must survive a killed client and a power cut. The whole content is first written and flushed to
+// a new file, which then gets the file's name. (The packages for this do not notice if a full disk cuts a file short.)
 import { open, rm, stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { freshName, takeName, type WriteOptions } from '@/shell/system/disk';
@@ -7,14 +7,14 @@ import { inTurn } from './inTurn';
 
 export { type WriteOptions, writeWholeSync } from '@/shell/system/disk';
 
-/** Flushes the names in a folder. Windows has no such call and writes them down by itself; some network drives refuse. */
+/** Flushes the names in a folder. Windows does this by itself and has no call for it. Some network drives refuse it. */
 export async function flushFolder(folder: string): Promise<void> {
   const handle = await open(folder).catch(() => undefined);
   await handle?.sync().catch(() => {});
   await handle?.close();
 }
 
-/** Others read the file at any time: they find the old content or the new one. The last write asked for stays. */
+/** Whoever reads the file finds either the old content or the new one. Of several writes, the last call counts. */
 export function writeWhole(path: string, content: string | Uint8Array, { mode }: WriteOptions = {}): Promise<void> {
   return inTurn(resolve(path), async () => {
     const fresh = freshName(path);

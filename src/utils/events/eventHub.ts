@@ -1,13 +1,13 @@
 type Listener = (...args: never[]) => void;
 
 /**
- * The event bus of the main process. Listeners run at once, in order; one that throws ends the emission. Pages can emit
- * any name, so none has a meaning of its own here (Node's emitter gives "error" one).
+ * The event bus of the main process. Listeners run at once and in order. If one of them throws, the later ones do not
+ * run. Pages can emit any name, so no name has a special meaning here, as "error" has in Node's own emitter.
  */
 export class EventHub {
   private readonly listeners = new Map<string, Listener[]>();
 
-  /** Gives a function that takes this listener away again. */
+  /** Returns a function that removes this listener. */
   on(name: string, listener: Listener): () => void {
     // Lists are replaced, never changed, so that a running emission keeps to the listeners that it began with.
     this.listeners.set(name, [...(this.listeners.get(name) ?? []), listener]);
@@ -17,7 +17,7 @@ export class EventHub {
   once(name: string, listener: Listener): () => void {
     let isSpent = false;
     const off = this.on(name, (...args) => {
-      // An emission from within another one may reach it first.
+      // An emission from within the present one may already have called the listener.
       if (isSpent) return;
       isSpent = true;
       off();
@@ -26,7 +26,7 @@ export class EventHub {
     return off;
   }
 
-  /** True when somebody listened. */
+  /** Returns whether anybody listened. */
   emit(name: string, ...args: unknown[]): boolean {
     const listeners = this.listeners.get(name) ?? [];
     for (const listener of listeners) listener(...(args as never[]));

@@ -10,7 +10,7 @@ export type EventName = (typeof EventName)[keyof typeof EventName];
 export class EventRegister {
   private static readonly eventbody = new Map<EventName, Callback[]>();
 
-  /** Gives a function that removes every registration of this callback for this event. */
+  /** Returns a function that removes every registration of this callback for this event. */
   static RegistEvent(eventName: EventName, cbfunc: Callback): () => void {
     const callbacks = () => this.eventbody.get(eventName) ?? [];
     this.eventbody.set(eventName, [...callbacks(), cbfunc]);

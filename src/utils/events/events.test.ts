@@ -18,12 +18,12 @@ describe('EventHub', () => {
     expect(hub.emit('a')).toBe(false);
   });
 
-  it('has no names of its own: pages may send any', () => {
+  it('gives no name a special meaning, because pages may send any', () => {
     const hub = new EventHub();
     for (const name of ['error', 'newListener', 'constructor', '__proto__']) expect(hub.emit(name, 1)).toBe(false);
   });
 
-  it('calls a one-time listener once, also when an emission lies within another', () => {
+  it('calls a one-time listener only once, even if an emission lies within another', () => {
     const hub = new EventHub();
     const once = vi.fn();
     let isNested = false;
@@ -38,7 +38,7 @@ describe('EventHub', () => {
     expect(once).toHaveBeenCalledTimes(1);
   });
 
-  it('keeps to the listeners that an emission began with', () => {
+  it('calls exactly the listeners that were there when an emission began', () => {
     const hub = new EventHub();
     const late = vi.fn();
     const off = hub.on('a', () => {

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 export interface ModuleVersion {
   hash: string;
-  /** Full paths of its pages; a version without one is of no use. */
+  /** Full paths of its pages. A version without pages is useless. */
   pages: string[];
 }
 
@@ -51,7 +51,7 @@ async function sizeOf(path: string): Promise<number> {
   return sizes.reduce((sum, { size }) => sum + size, 0);
 }
 
-/** The paths of what has not changed for long, once everything together has grown large. */
+/** Returns the paths of everything that has not changed for long, but only if the whole folder has grown large. */
 export async function oldModules(dest: string): Promise<string[]> {
   const entries = await readdir(dest);
   if ((await sizeOf(dest)) <= MAX_SIZE) return [];
