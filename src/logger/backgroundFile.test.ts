@@ -24,7 +24,7 @@ it('keeps lines until they can be written, whatever happens to its folder', asyn
   await expect.poll(() => readFileSync(path, 'utf8')).toBe('a\n课\n');
 });
 
-it('has every line in its file once and in order, at whatever step of a write the process ends', async () => {
+it('has every line in its file once and in order, even if the process ends in the middle of a write', async () => {
   const program = join(folder, 'src/writer.mjs');
   const contents = `
     import { open } from 'node:fs/promises';

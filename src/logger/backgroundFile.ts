@@ -3,7 +3,7 @@ import { type FileHandle, mkdir, open } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { mostWaiting } from './logFile';
 
-/** Lines of so many milliseconds go out together. A process that is killed loses them. */
+/** The lines of this many milliseconds are written together. A process that is killed loses them. */
 const gathering = 50;
 /** Milliseconds until a file that could not be written is tried again. */
 const retryDelay = 1000;
@@ -15,8 +15,9 @@ export class BackgroundFile {
   /** Text that is not known to be in the file. */
   private waiting = '';
   /**
-   * Where in the file that text begins, once a write of it has begun. Nobody can wait for such a write when the process
-   * ends, or tell how far a failed one came: the next one puts the same bytes at the same place, and no line is doubled.
+   * The position of this text in the file, set once a write has begun. When the process ends or a write fails, nobody
+   * knows how much is already in the file. The next write puts the same bytes at the same position, so that no line is
+   * doubled.
    */
   private start?: number;
   private timer?: NodeJS.Timeout;
@@ -25,7 +26,7 @@ export class BackgroundFile {
 
   constructor(readonly path: string) {}
 
-  /** Makes the file. */
+  /** Creates the file. */
   open(): void {
     this.writeNow();
   }
@@ -36,14 +37,14 @@ export class BackgroundFile {
     else this.flushIn(gathering);
   }
 
-  /** Ends when all lines so far are in the file, or cannot be written. */
+  /** Resolves when all lines so far are in the file, or cannot be written. */
   flush(): Promise<void> {
     clearTimeout(this.timer);
     this.timer = undefined;
     return (this.work = this.work.then(() => this.write()));
   }
 
-  /** For the last moment of the process: writes what is left before it returns, and so every later line. */
+  /** Call this when the process ends. It writes what is left before it returns, and later lines are written at once. */
   end(): void {
     this.isEnding = true;
     if (this.waiting) this.writeNow();
@@ -53,7 +54,7 @@ export class BackgroundFile {
     this.timer ??= setTimeout(() => void this.flush(), delay).unref();
   }
 
-  /** A file that is shorter than it was has been replaced. */
+  /** If the file has become shorter, it has been replaced, and the text goes to its end. */
   private placeIn(size: number): number {
     return (this.start = Math.min(this.start ?? size, size));
   }
@@ -74,7 +75,7 @@ export class BackgroundFile {
       }
       this.written(text);
     } catch {
-      // A log that reported its own fault would write to itself.
+      // The fault cannot be logged, because the line would go to the same file.
       if (this.waiting.length > mostWaiting) this.written(this.waiting.slice(0, -mostWaiting));
       this.flushIn(retryDelay);
     }
@@ -95,7 +96,7 @@ export class BackgroundFile {
         closeSync(file);
       }
     } catch {
-      // The text goes with the next line, if there is one.
+      // The text is written with the next line, if there is one.
     }
   }
 

@@ -1,4 +1,4 @@
-// One logger for each module; the names of the categories stand in the log files.
+// One logger for each module. The name of its category is in each of its lines.
 import type { ModuleName } from '@/config/moduleName';
 import { category } from './categoryConsole';
 

@@ -16,11 +16,11 @@ declare global {
   }
 }
 
-/** What is printed may be kept by whoever started the client: it is as free of secrets as the log files. */
+/** Removes secrets as in the log files, because whoever started the client may keep the output. */
 const shown = (args: readonly unknown[]): unknown[] =>
   redactAll(args.map((value) => (value instanceof Error ? inspect(value) : value)));
 
-/** From now on a call (category, level, ...) writes a log line; every other call prints as before. */
+/** After this, a call (category, level, ...) writes a log line. Every other call prints as before. */
 export function hookConsole(): void {
   console.mainLog = consoleAction;
   console.log = (...args: unknown[]) => {

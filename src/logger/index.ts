@@ -1,5 +1,5 @@
-// The face of the logs. The set-up (./setup) and the paths (./paths) read the configuration, whose modules log
-// themselves: they are imported on their own.
+// All that other modules need for logging. `setup.ts` and `paths.ts` are imported separately, because they read the
+// configuration, whose modules import this file.
 export * from './categories';
 export { category, category as getLogger, category as setup, CategoryConsole } from './categoryConsole';
 export { consoleAction, consoleErrAction, consoleWarnAction } from './consoleHook';

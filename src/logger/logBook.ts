@@ -10,7 +10,7 @@ export interface Line {
   time: number;
   category: string;
   level: LineLevel;
-  /** Free of secrets and never huge: whoever makes a line passes its arguments through `messageText`. */
+  /** Free of secrets and never huge, because it comes from `messageText`. */
   message: string;
 }
 
@@ -23,7 +23,7 @@ export interface LogFiles {
 export interface LogBookOptions {
   threshold: Threshold;
   files: LogFiles;
-  /** Prints the simple log's lines too, in development runs. */
+  /** In development runs, prints the lines of the simple log too. */
   print?: (line: string) => void;
 }
 
@@ -37,7 +37,7 @@ function userId(): string {
 let second = 0;
 let stamp = '';
 
-/** Lines come by the thousand, and most within the same second. */
+/** Keeps the last stamp, because there are thousands of lines, and most come within the same second. */
 function stampOf(time: number): string {
   const itsSecond = Math.floor(time / 1000);
   if (itsSecond !== second) [second, stamp] = [itsSecond, dateFormat(time)];
@@ -48,7 +48,7 @@ function stampOf(time: number): string {
 export class LogBook {
   constructor(private readonly options: LogBookOptions) {}
 
-  /** Makes the run's files, so that a run without lines is seen too. */
+  /** Creates the run's files, so that even a run without lines leaves some. */
   open(): void {
     const { simple, http, fe } = this.options.files;
     for (const file of [simple, http, fe]) file.open();
@@ -59,7 +59,7 @@ export class LogBook {
     await Promise.all([simple.flush(), http.flush()]);
   }
 
-  /** The process ends: nothing runs in the background any more. */
+  /** Call this when the process ends. After it, nothing is written in the background any more. */
   end(): void {
     const { simple, http } = this.options.files;
     for (const file of [simple, http]) file.end();

@@ -4,14 +4,14 @@ import { dirname } from 'node:path';
 export interface Rolling {
   /** A file that has reached this size in bytes is put aside before the next line. */
   size: number;
-  /** Earlier files kept beside it: ".1", the latest, to the last. */
+  /** How many earlier files are kept beside it. Their names end with ".1" for the latest, ".2" and so on. */
   files: number;
 }
 
-/** Text that waits for a file which cannot be written at the moment; the oldest goes first. */
+/** How much text may wait while a file cannot be written. Beyond this, the oldest text is dropped. */
 export const mostWaiting = 1_000_000;
 
-/** Appends at once and never fails: what cannot be written now goes with the next line. */
+/** Appends at once and never fails. What cannot be written now is written with the next line. */
 export class LogFile {
   private waiting = '';
 
@@ -20,7 +20,7 @@ export class LogFile {
     private readonly rolling?: Rolling,
   ) {}
 
-  /** Makes the file. */
+  /** Creates the file. */
   open(): void {
     this.append('');
   }
@@ -32,7 +32,7 @@ export class LogFile {
       this.write();
       this.waiting = '';
     } catch {
-      // A log that reported its own fault would write to itself.
+      // The fault cannot be logged, because the line would go to the same file.
       if (this.waiting.length > mostWaiting) this.waiting = this.waiting.slice(-mostWaiting);
     }
   }

@@ -16,14 +16,14 @@ function shown(value: unknown, name: string, cut: Cut | undefined): unknown {
   return isNumbered(name, value) ? value : redact(value, cut);
 }
 
-/** The arguments of a log call without their secrets. */
+/** Returns the arguments of a log call without their secrets. */
 export const redactAll = (args: readonly unknown[], cut?: Cut): unknown[] =>
   args.map((value, index) => shown(value, nameOf(args, index), cut));
 
-/** Signals and answers are logged as they come: a huge one must not fill the disk and the next upload. */
+/** Signals and answers are logged as they come. A huge one must not fill the disk and the next upload. */
 const mostShown = 100_000;
 
-/** A line's message: the arguments as a JSON array, without its brackets. Never fails. */
+/** Returns a line's message: the arguments as a JSON array, without the brackets. Never fails. */
 export function messageText(args: readonly unknown[]): string {
   const cut = { left: 2 * mostShown, unread: 0 };
   const text = JSON.stringify(redactAll(args, cut)).slice(1, -1);

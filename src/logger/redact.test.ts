@@ -44,7 +44,7 @@ describe('redact', () => {
     expect(redact(text)).toBe(text);
   });
 
-  it('masks what pages keep of the pupil, under whatever name it stands', () => {
+  it('masks what pages have stored about the pupil, under any name', () => {
     const user = {
       studentName: '陈小满',
       uname: '小满',
@@ -81,7 +81,7 @@ describe('redact', () => {
     expect(value).toEqual(before);
   });
 
-  it('gives JSON for every value', () => {
+  it('returns something that can be written as JSON for every value', () => {
     const circle: Record<string, unknown> = { id: 1 };
     circle.self = circle;
     const error = Object.assign(new Error('no token=secret'), { code: 'E1' });
@@ -102,7 +102,7 @@ describe('redact', () => {
     expect(redact(broken)).toBe('<unreadable: no>');
   });
 
-  it('ends for objects that all know one another', () => {
+  it('ends for objects that all refer to one another', () => {
     const all: Record<string, unknown>[] = Array.from({ length: 40 }, (_, id) => ({ id }));
     for (const one of all) Object.assign(one, all);
     expect(JSON.stringify(redact(all)).length).toBeLessThan(1e6);

@@ -1,26 +1,26 @@
-// The one function that stands in front of every log line, event record and uploaded copy.
+// Removes secrets from everything that is logged, recorded or uploaded. There is no other way to do this.
 import { MASK, redactText } from './redactText';
 import { isSecretName, kindOfName, looksLikeCookie, nameMembers, valueMembers } from './secretNames';
 
 export { MASK } from './redactText';
 
-/** An object graph whose parts name each other many times over would never end. */
+/** Without this limit, copying objects that refer to each other many times would never end. */
 const mostRepeats = 100;
 
-/** For whoever shows only the beginning: no more than that is read, since masking a megabyte holds the client up. */
+/** For callers that show only the beginning of a value. The rest is not read, because masking a megabyte takes long. */
 export interface Cut {
-  /** Letters that may still be read. */
+  /** How many characters may still be read. */
   left: number;
-  /** Letters that were left out, as far as they can be counted without a look at them. */
+  /** How many characters were left out, as far as they can be counted without reading them. */
   unread: number;
 }
 
-/** What a number or the frame of a record costs of what may be read. */
+/** How many characters a value counts as if it is no text. */
 const LETTERS_OF_VALUE = 10;
 
 interface Walk {
   cut?: Cut;
-  /** The objects around the present one. */
+  /** The objects that contain the present one. */
   above: Set<object>;
   seen: WeakSet<object>;
   repeats: number;
@@ -33,16 +33,16 @@ function maskPlain(value: unknown): unknown {
   return typeof value === 'number' && Math.abs(value) >= 1000 ? MASK : value;
 }
 
-/** Ids of eleven digits look like phone numbers: their name tells that they are none. */
+/** Ids of eleven digits look like phone numbers. Only their name shows that they are none. */
 export const isNumbered = (name: string, value: unknown): boolean =>
   kindOfName(name) === 'number' && [value].flat().every((one) => typeof one === 'string' && /^\d{1,17}$/.test(one));
 
 const isAbsent = (value: unknown): boolean => value === undefined || value === null || value === '';
 
-/** Names that end in "sign" are signatures as texts, but records of a connection's settings as objects. */
+/** Under a name that ends in "sign", a text is a signature, but an object holds the settings of a connection. */
 const hidesContent = (name: string) => isSecretName(name) && !/sign$/i.test(name);
 
-/** Ends where nothing further may be read: a film's bytes may come as a list of twenty million numbers. */
+/** Stops when nothing more may be read: a film's bytes may come as a list of twenty million numbers. */
 function copyWhileRead<Part, Copy>(parts: readonly Part[], { cut }: Walk, copyPart: (part: Part) => Copy): Copy[] {
   const copies: Copy[] = [];
   for (const part of parts) {
@@ -123,8 +123,8 @@ function copyOf(value: unknown, secret: boolean, walk: Walk): unknown {
 }
 
 /**
- * A copy without cookie values, tokens, signatures, keys, passwords, phone numbers and file contents.
- * Objects become plain data that can always be written as JSON; the value itself is never changed.
+ * Returns a copy without cookie values, tokens, signatures, keys, passwords, phone numbers and file contents.
+ * Objects become plain data that can always be written as JSON. The value itself is never changed.
  */
 export function redact(value: string, cut?: Cut): string;
 export function redact(value: unknown, cut?: Cut): unknown;
@@ -132,7 +132,7 @@ export function redact(value: unknown, cut?: Cut): unknown {
   try {
     return copyOf(value, false, { cut, above: new Set(), seen: new WeakSet(), repeats: 0 });
   } catch (error) {
-    // A getter or `toJSON` of the value failed, or it is nested too deeply.
+    // A getter or `toJSON` of the value has failed, or the value is nested too deeply.
     return `<unreadable: ${error instanceof Error ? error.message : 'unknown'}>`;
   }
 }

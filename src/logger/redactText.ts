@@ -1,11 +1,11 @@
-// Secrets in running text: addresses, headers, forms, and JSON at any depth of quoting.
+// Masks secrets in running text: in addresses, headers, forms, and in JSON at any depth of quoting.
 import { maskPupil } from './pupilWords';
 import { isSecretName, kindOfName, looksLikeCookie, nameMembers, valueMembers } from './secretNames';
 
-/** What stands in place of a secret. */
+/** Replaces a secret. */
 export const MASK = '***';
 
-/** Most lines hold nothing of the kind and cost this one test. */
+/** Most lines contain nothing suspicious, and need only this one test. */
 const suspicious =
   /cookie|ravozo|token|passw|pwd|secret|sig|authori|credential|key|phone|mobile|tel|cardid|idcard|ticket|code|bearer|base64|iVBOR|\/9j\/|value|:\/\/[^/\s]*@|1[3-9]\d-?\d{4}|\d{15}|avatar|birth|sex|gender|grade|province|city|ipaddress|qq|wechat|(?:student|user|\bu|nick|real|true|child|parent|school)_?name/i;
 
@@ -17,7 +17,7 @@ const bare = /(?:(?:Bearer|Basic|Digest)\s+)?[^\s"'&;,<>\\(){}[\]]+/iy;
 /** The rest of a cookie header, as far as it goes on with "; name=value". */
 const moreCookies = /(?:;\s*[^\s;="'\\]+=[^\s;"'\\]*)+/y;
 
-/** Switches and small codes tell nothing, but a reader of the log needs them. */
+/** Switches and small codes are no secrets, and readers of the log need them. */
 const harmless = /^(?:true|false|null|undefined|-?\d{1,3}|)$/;
 const absent = /^(?:null|undefined|)$/;
 
@@ -26,10 +26,10 @@ const member = new RegExp(String.raw`${quote}(\w+)${quote}\s*:\s*(${quote})(.*?)
 
 const bearer = /\b(Bearer)\s+[\w.~+/=-]{8,}/gi;
 const userInAddress = /(:\/\/[^\s/:@"']*):[^\s/@"']+@/g;
-/** Screenshots travel without the head of an address: they are known by the first bytes of a PNG or a JPEG. */
+/** Screenshots may lack the "data:" in front. They are recognised by the first bytes of a PNG or a JPEG. */
 const content = /(;base64,|(?=iVBORw0KGgo|\/9j\/))([\w+/=%]{100,})/g;
-// Numbers of JSON are sizes and times: a phone number among them is found by its name. Digits that go on behind a point
-// or a low line belong to a time or to a key made of several ids.
+// Numbers in JSON are mostly sizes and times, and a phone number among them is found by its name. If a point or an
+// underscore and more digits follow, the digits belong to a time or to a key made of several ids.
 const alone = (digits: string): RegExp =>
   new RegExp(
     String.raw`(?:(?<=\\[nrt])|(?<![0-9A-Za-z]|\d[._]|["']\s{0,2}:\s{0,2}))${digits}(?![0-9A-Za-z]|[._]\d)`,
@@ -40,12 +40,12 @@ const date = String.raw`(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01])`;
 const identityCard = alone(String.raw`[1-9]\d{5}(?:19|20)\d{2}${date}\d{3}[\dXx]`);
 const oldIdentityCard = alone(String.raw`[1-9]\d{7}${date}\d{3}`);
 
-/** What stands between a name and its number, or a list of them, or between the parts of a path. */
+/** Finds the name that belongs to a number, also if the number is in a list or in a path. */
 const before =
   /([\w$-]*[A-Za-z])(?:\\{0,31}["']|%22)?\s{0,2}(?:[:=：/_-]|%3A|%3D)(?:[\s[\\"']|%22|%5B)*(?:\d+(?:[\s\\"']|%22)*(?:,|%2C)(?:[\s\\"']|%22)*)*$/i;
 const longestBefore = 100;
 
-/** Ids and times of eleven digits look like phone numbers: the name before them tells them apart. */
+/** Ids and times of eleven digits look like phone numbers. Only the name before them shows what they are. */
 function unlessNumbered(digits: string, at: number, text: string): string {
   const name = before.exec(text.slice(Math.max(0, at - longestBefore), at))?.[1];
   return name !== undefined && kindOfName(name) === 'number' ? digits : MASK;
@@ -53,7 +53,7 @@ function unlessNumbered(digits: string, at: number, text: string): string {
 
 const weights = [7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2];
 
-/** The last sign of a card's number follows from the others; that of an id fits only by chance. */
+/** The last character of an identity card's number is a check digit. In an id it would fit only by chance. */
 function unlessOther(digits: string): string {
   const sum = weights.reduce((total, weight, index) => total + weight * Number(digits[index]), 0);
   return '10X98765432'[sum % 11] === digits[17]?.toUpperCase() ? MASK : digits;
@@ -64,7 +64,7 @@ function matchAt(pattern: RegExp, text: string, at: number): RegExpExecArray | n
   return pattern.exec(text);
 }
 
-/** Masks what follows a secret name; everything else is looked through, since an address may hold a token. */
+/** Masks what follows a secret name. All other values are searched too, because an address may contain a token. */
 function maskPairs(text: string): string {
   let result = '';
   let done = 0;
@@ -76,7 +76,7 @@ function maskPairs(text: string): string {
     const inQuotes = matchAt(quoted, text, start);
     const value = inQuotes ?? matchAt(bare, text, start);
     if (!value || (kind === 'pupil' ? absent : harmless).test(inQuotes?.[2] ?? value[0])) continue;
-    // A number in JSON: its mask is a text, so that the JSON stays one.
+    // The mask of a number in JSON gets quotation marks, so that the text stays valid JSON.
     const mark = (inQuotes?.[1] ?? found[2]) || '';
     let end = start + value[0].length;
     if (!inQuotes && /cookie|ravozo/i.test(found[1] ?? '')) end += matchAt(moreCookies, text, end)?.[0].length ?? 0;
@@ -87,7 +87,7 @@ function maskPairs(text: string): string {
   return done === 0 ? text : result + text.slice(done);
 }
 
-/** JSON text of records that carry a name and its value in two members. */
+/** Masks JSON records that have a name and its value in two members. */
 function maskRecords(text: string): string {
   return text.replace(flatRecord, (record) => {
     const members = new Map([...record.matchAll(member)].map((found) => [found[1] ?? '', found[3] ?? '']));

@@ -1,6 +1,7 @@
-// What names tell of their values: those of a member, a header, a query parameter, a cookie or a stored key.
+// Tells from a name whether its value is secret. It may be the name of a member, a header, a query parameter, a cookie
+// or a stored key.
 
-/** Anywhere in the name. "RAVOZO" is the login cookie. */
+/** These words may be anywhere in the name. "RAVOZO" is the login cookie. */
 const anywhere = /cookie|ravozo|token|passw|pwd|secret|signature|authoriz|credential/;
 
 /** "authKey", "AI_DECRYPTO_KEY", "accessKeyId", but not "queryKey" or "primaryKey". */
@@ -13,17 +14,17 @@ const signs = /(?<!de|as|re|con)sign$|^sig$/;
 const people =
   /(?<!micro|head|ear|i)phone(?:number|num|no)?$|mobile$|(?<!ho|in|mo)tel$|cardid$|idcard(?:no|num|number)?$/;
 
-/** What is typed or handed out once at a login. */
+/** Codes that are typed or handed out once at a login. */
 const onceOnly = /ticket$|vcode$|smscode$|verifycode$/;
 
 /**
- * The pupil's record, and the place where the pupil's network address lies ("ipAddress"). Its small numbers tell as much as
- * its texts: the school writes a girl as 2.
+ * Facts about the pupil. "ipAddress" is the place to which the pupil's network address belongs. Here small numbers are
+ * masked too, because the school writes 2 for a girl.
  */
 const ofPupil =
   /(?:student|user|child|parent|real|true|nick|school)name$|^uname$|avatar$|birth(?:day|date)$|^(?:sex|gender|grade|province|city|ipaddress|qq|wechat)$/;
 
-/** "lessonId", "liveRoom", "startTime": eleven digits are no phone number here. */
+/** "lessonId", "liveRoom", "startTime": under such a name, eleven digits are no phone number. */
 const numbered = /(?:ids?|lesson|lecture|course|class|room|time|stamp)$/;
 
 const secrets = [anywhere, keys, signs, people, onceOnly];
@@ -37,7 +38,7 @@ function kindOf(name: string): NameKind {
   return numbered.test(plain) ? 'number' : 'plain';
 }
 
-/** Names repeat from line to line; the limit only guards against names made from data. */
+/** Kept because names repeat from line to line. The limit is only for names that are made from data. */
 const known = new Map<string, NameKind>();
 const mostKnown = 5000;
 
@@ -51,12 +52,12 @@ export function kindOfName(name: string): NameKind {
   return kind;
 }
 
-/** Whether the value is nobody's business. */
+/** Returns whether the value must be masked. */
 export const isSecretName = (name: string): boolean => ['secret', 'pupil'].includes(kindOfName(name));
 
 const cookieMembers = ['domain', 'path', 'url', 'httpOnly', 'secure', 'sameSite', 'expires', 'expirationDate'];
 
-/** A record {name, value, domain, ...}: whatever the cookie's name, its value is nobody's business. */
+/** Recognises a cookie's record: {name, value, domain, ...}. The value of every cookie is masked. */
 export const looksLikeCookie = (members: { has(name: string): boolean }) =>
   members.has('name') && members.has('value') && cookieMembers.some((member) => members.has(member));
 

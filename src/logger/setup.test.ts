@@ -105,7 +105,7 @@ it('cuts a huge line short', async () => {
   const film = 'a '.repeat(500_000);
   APPInitLog.info(film);
   APPInitLog.info({ film });
-  // Looked through whole, it would hold the client up for minutes.
+  // Searching the whole line for secrets would block the client for minutes.
   APPInitLog.info(new Array(1e9));
   const [text] = await written();
   const sizes = [1_000_002, 1_000_011, 9_999_900_006].map((size) => `… (${size} characters)`);

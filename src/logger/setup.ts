@@ -20,7 +20,7 @@ export const configure = (): LogBookOptions => ({
   print: isDev ? consoleAction : undefined,
 });
 
-/** Opens the log files of this run and turns category lines into log lines. Once, early at start. */
+/** Opens the log files of this run and turns category lines into log lines. Call this once, early at the start. */
 export default function setUpLogging(): void {
   if (logState.book) return;
   logState.allPageLines = opensAll;
@@ -29,6 +29,6 @@ export default function setUpLogging(): void {
   process.on('exit', () => book.end());
   useBook(book);
   hookConsole();
-  // For whoever starts a development run: `npm start` passes it on.
+  // Tells developers where to find the log. `npm start` shows this line.
   if (isDev) consoleAction(`Log: ${LOG_PATHS.SIMPLE_LOG_PATH.location}`);
 }

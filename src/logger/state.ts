@@ -1,5 +1,5 @@
-// What the set-up at start fills in. The loggers are imported by nearly every module, the configuration's own among
-// them, so they import neither the configuration nor the set-up.
+// The state of the logs, which `setup.ts` fills in at the start. Nearly every module imports the loggers, and the
+// configuration does so too. This is why the loggers must not import the configuration or the set-up.
 import type { Line, LogBook } from './logBook';
 import type { LineLevel } from './levels';
 import { messageText } from './message';
@@ -13,7 +13,7 @@ interface LogState {
 
 export const logState: LogState = { allPageLines: false };
 
-/** Lines of the first moments of a run; the set-up writes them to the files. */
+/** Lines from the first moments of a run. The set-up writes them to the files. */
 const early: Line[] = [];
 const mostEarly = 1000;
 
@@ -29,5 +29,5 @@ export function useBook(book: LogBook): void {
   for (const line of early.splice(0)) book.write(line);
 }
 
-/** Ends when the lines so far are in their files. For whoever reads these while the client runs. */
+/** Resolves when all lines so far are in their files. Call this before you read the files. */
 export const flushLogs = async (): Promise<void> => logState.book?.flush();
