@@ -1,3 +1,3 @@
-export { default as CrashRptNode } from './CrashRptNode';
 export { default as fileUtils } from './fileUtils';
 export { default as lcs } from './lcs';
+export { crashRptNode as CrashRptNode } from './natives';

@@ -1,5 +1,5 @@
 import { isMac } from '@/utils/platform';
 import { LCSClient } from './natives';
 
-/** The native client of the long connection; macOS has none. */
+/** The native client of the long connection. On macOS there is none. */
 export default isMac ? (): void => {} : LCSClient;

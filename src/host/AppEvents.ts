@@ -6,7 +6,7 @@ import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEve
 import { APPInitLog, BwLog } from '@/logger';
 import { messageOf } from '@/utils/errors';
 
-/** Makes global events of what the host and the system tell, and takes up failures that nobody else did. */
+/** Turns events of the host and the system into global events, and logs failures that nothing else has caught. */
 export default class HostEventHandle {
   constructor(
     private readonly app: HostApp = host.app,
@@ -53,7 +53,7 @@ export default class HostEventHandle {
     }
   }
 
-  /** With these in place such a failure does not end the process. */
+  /** With these listeners, such a failure does not end the process. */
   private logFailures(): void {
     process.on('uncaughtException', (error: unknown) => {
       const isError = error instanceof Error;

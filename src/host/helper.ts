@@ -18,12 +18,12 @@ import { PPAPILog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isMac, isWindows } from '@/utils/platform';
 
-/** The engine's default; the client's own user agent is laid over it everywhere. */
+/** The engine's default. The client's own user agent replaces it everywhere. */
 const DEFAULT_USER_AGENT =
   'Mozilla/5.0 (Windows NT 6.1; WOW64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/80.0.2623.110 Safari/537.36 ' +
   's_kyform_vc/273 s_kyform_vcname/6.7.0';
 
-/** Whether this process is the one instance of its data folder. */
+/** Returns whether this process is the only instance with its data folder. */
 export const getLockStatus = (): boolean => host.app.hasLock();
 
 export function setupCommandLine(): void {
@@ -31,7 +31,7 @@ export function setupCommandLine(): void {
   for (const [name, value] of engineSettings(DEFAULT_USER_AGENT)) host.app.addSwitch(name, value);
 }
 
-/** Writes the plug-ins' file once. At the very first start nothing is known yet; the login writes it then. */
+/** Writes the plug-ins' file if there is none. At the very first start nothing is known yet, so the login writes it. */
 export function createPPAPIJson(config: RuntimeConfig): void {
   if (existsSync(PPAPI_FILE)) {
     PPAPILog.info('ppapi.json文件已存在，文件路径：', PPAPI_FILE);
@@ -54,7 +54,7 @@ export function setupPlugins(): void {
 }
 
 export interface HostCallResult {
-  /** Whether a start was made. */
+  /** Whether the program has been started. */
   result: boolean;
   message: string;
 }
@@ -76,7 +76,7 @@ export async function tryCallHost({ appName }: RuntimeConfig): Promise<HostCallR
     stdio: 'ignore',
     windowsHide: true,
   });
-  // An installation without the program works all the same.
+  // The client also works without this program.
   child.on('error', () => undefined);
   child.unref();
   return { result: true, message: 'tryCallHost spawn done' };
@@ -85,7 +85,7 @@ export async function tryCallHost({ appName }: RuntimeConfig): Promise<HostCallR
 const run = promisify(execFile);
 
 async function processList(): Promise<string> {
-  // As a table it would cut long names.
+  // Not as a table, because a table would cut long names.
   const [command, args] = isWindows
     ? [systemProgram('tasklist.exe'), ['/nh', '/fo', 'csv']]
     : ['ps', ['-A', '-o', 'args=']];

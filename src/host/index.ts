@@ -9,7 +9,7 @@ import HostEventHandle from './AppEvents';
 import { createPPAPIJson, getLockStatus, setupCommandLine, setupPlugins, tryCallHost } from './helper';
 import { sessionHandle } from './sessionHandle';
 
-/** Starts this client, or reaches the one that runs. */
+/** The command that starts this client, or passes its arguments to the one that already runs. */
 const ownCommand = [
   ...(isCoreLayout ? ['env', 'KRV_CONFIG_MODE=core'] : []),
   process.execPath,
@@ -19,7 +19,7 @@ const ownCommand = [
   '--',
 ];
 
-/** Prepares the host for the client before it is ready, and a few things of the host right after. */
+/** Prepares the host for the client. Only `_initHostBiz` runs after the host is ready, and everything else before. */
 export class HostCore {
   private static instance: HostCore | undefined;
 
@@ -41,7 +41,7 @@ export class HostCore {
     this._whenLockCheck(() => this._initHostAppEvent());
   }
 
-  /** Only the one instance of its data folder goes on; any other ends at once. A failure of `fn` stops nothing. */
+  /** Ends this process if another one has the same data folder. Otherwise calls `fn`, whose failure is only logged. */
   _whenLockCheck(fn: () => void): void {
     if (!getLockStatus()) {
       this._exit();
@@ -60,7 +60,7 @@ export class HostCore {
     if (isOn(tips)) sessionHandle.updateCookie(`__tips__=${String(tips)}`);
   }
 
-  /** Once the host is ready and the network has been looked at. */
+  /** Call this when the host is ready and the network has been checked. */
   _initHostBiz(): void {
     void tryCallHost(this.config());
     this._handleSecondInstance();

@@ -51,7 +51,7 @@ test.each<[string, Cookie[], givenAfterAMinute: number]>([
   await login.keep('v', () => true);
   expect(kept()).toEqual(cookies.slice(0, 1));
 
-  // A client that was killed now would give it back.
+  // If the client is killed now, the next one gives the cookie back to the browser.
   expect(new KeptLogin(file).restore()).toBe('v');
   const url = `https://${cookies[0].domain.replace(/^\./, '')}/`;
   expect(given).toMatchObject([{ name: 'RAVOZO', value: 'v', url }]);
@@ -61,13 +61,13 @@ test.each<[string, Cookie[], givenAfterAMinute: number]>([
   expect(new KeptLogin(file).restore()).toBe('v');
   expect(given).toHaveLength(givenAfterAMinute);
 
-  // The school has taken it back meanwhile.
+  // The school has ended the login meanwhile.
   browser = [];
   await vi.advanceTimersByTimeAsync(60_000);
   expect(existsSync(file)).toBe(false);
 });
 
-test('a login of which the browser does not know is told to it, and one that has ended meanwhile is not kept', async () => {
+test('the browser gets a login that it does not know, and a login that has ended meanwhile is not kept', async () => {
   const login = new KeptLogin(file);
   await login.keep('late', () => false);
   expect([existsSync(file), given]).toEqual([false, []]);
@@ -81,8 +81,8 @@ test('a login of which the browser does not know is told to it, and one that has
 
 test.each<[string, Cookie[], afterwards: string]>([
   ['has changed it', [{ ...lasting, value: 'new' }], 'RAVOZO=new'],
-  ['has taken it back', [], ''],
-])('at a start the login is known at once, and counts no longer when the school %s', async (_, cookies, afterwards) => {
+  ['has ended it', [], ''],
+])('at a start the login is known at once, until it turns out that the school %s', async (_, cookies, afterwards) => {
   const login = new KeptLogin(file);
   browser = [lasting];
   await login.keep('v', () => true);

@@ -10,17 +10,17 @@ import { APPInitLog } from '@/logger';
 
 export const LOGIN_COOKIE = 'RAVOZO';
 
-/** `isWritten`: the browser has it on disk, and it is here only to be known before the browser can be asked. */
+/** `isWritten` means that the browser has the cookie on disk. The client then only reads it before it can ask there. */
 type KeptCookie = Cookie & { isWritten?: true };
 
 /** The browser writes its cookies late, but not later than this. */
 const WRITTEN_AFTER_MS = 60_000;
 
-/** Every cookie of a login in the browser. */
+/** Returns every login cookie that the browser has. */
 const loginCookies = async (): Promise<Cookie[]> =>
   (await host.session.cookies.get({ name: LOGIN_COOKIE })).filter(({ domain }) => isCookieDomain(domain));
 
-/** For a login of which the browser does not know: as a page of the main site would have set it. */
+/** Makes the cookie of a login that the browser does not know, as a page of the main site would have set it. */
 function cookieOf(value: string): Cookie {
   const { hostname, protocol } = new URL(studentAppConfig._get('appHost'));
   return { name: LOGIN_COOKIE, value, domain: hostname, path: '/', secure: protocol === 'https:', httpOnly: false };
@@ -28,21 +28,21 @@ function cookieOf(value: string): Cookie {
 
 function giveToBrowser({ domain, ...cookie }: Cookie): Promise<void> {
   const url = `${cookie.secure ? 'https' : 'http'}://${domain.replace(/^\./, '')}${cookie.path}`;
-  // A cookie of one host alone names no domain.
+  // A cookie for a single host must not name a domain.
   return host.session.cookies.set({ ...cookie, url, ...(domain.startsWith('.') && { domain }) });
 }
 
 /**
- * The login's cookies in a file of the client's own. The client's first requests carry them before the browser can be
- * asked, and the browser gets those that it would not have after a sudden end: those it has not written yet, and those it
- * never writes. The file is for the pupil's account alone and lies outside of all that is ever uploaded.
+ * Keeps the login's cookies in a file of the client's own. At a start, the first requests need them before the browser
+ * can be asked. After a sudden end, the browser gets back the cookies that it has lost: those that it had not written
+ * yet, and those that it never writes. Only the pupil's own account may read the file, and it is never uploaded.
  */
 export class KeptLogin {
   private timer: NodeJS.Timeout | undefined;
 
   constructor(private readonly file = join(APP_USER_DATA_PATH, 'login.json')) {}
 
-  /** `isWanted` says whether the login still stands once the browser has answered. */
+  /** `isWanted` tells, once the browser has answered, whether the login is still valid. */
   async keep(value: string, isWanted: () => boolean): Promise<void> {
     const known = (await loginCookies()).filter((cookie) => cookie.value === value);
     if (!isWanted()) return;
@@ -52,7 +52,7 @@ export class KeptLogin {
     this.settleLater();
   }
 
-  /** At a start, before the first page loads. Gives the login's value, "" when nobody is known to be signed in. */
+  /** Call this at the start, before the first page loads. Returns the login's value, or "" if nobody is signed in. */
   restore(): string {
     const cookies = this.read();
     for (const { isWritten, ...cookie } of cookies) {
@@ -73,7 +73,7 @@ export class KeptLogin {
     this.timer = setTimeout(() => void this.settle().catch(() => {}), WRITTEN_AFTER_MS).unref();
   }
 
-  /** What the browser has written is not given to it again: the school may change it or take it back. */
+  /** Marks what the browser has written. The browser does not get this again: the school may change or end it. */
   private async settle(): Promise<void> {
     const cookies = await loginCookies();
     if (cookies.length === 0) this.forget();
@@ -93,7 +93,7 @@ export class KeptLogin {
       const cookies = JSON.parse(readFileSync(this.file, 'utf8')) as KeptCookie[];
       return cookies.filter(({ name, domain }) => name === LOGIN_COOKIE && typeof domain === 'string');
     } catch (error) {
-      // Without the file nobody is signed in. The message of a damaged one would quote from it.
+      // Without the file nobody is signed in. If it is damaged, the error's message would quote from it.
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') APPInitLog.error('登录状态读取失败', this.file);
       return [];
     }

@@ -26,7 +26,7 @@ test('each of the thirteen plug-ins has its file and its type', () => {
   expect(pluginList(true)).toContain(`,${DEV_PPAPI_PATH}/kpplogger.dll;application/x-ppapi-kpplogger,`);
 });
 
-test('the file of the plug-ins is written once, when something is known of the pupil', async () => {
+test('the file of the plug-ins is written once, as soon as something is known about the pupil', async () => {
   await rm(PPAPI_FILE, { force: true });
   const written = (): Promise<string | null> => readFile(PPAPI_FILE, 'utf8').catch(() => null);
   createPPAPIJson(runtimeConfig);
@@ -46,7 +46,7 @@ test.each([
   { old: '', fresh: '__tips__=1', cookie: '__tips__=1' },
   { old: 'a=1; b=2', fresh: 'b=3;c=4', cookie: 'a=1;b=3;c=4' },
   { old: 'a=1', fresh: 't=ab==; none', cookie: 'a=1;t=ab==' },
-])('the cookie "$old" with "$fresh" is "$cookie", and no log says it', ({ old, fresh, cookie }) => {
+])('the cookie "$old" with "$fresh" becomes "$cookie", which is not logged', ({ old, fresh, cookie }) => {
   const log = vi.spyOn(APPInitLog, 'info');
   memoryData.set(MemoryKey.cookie, old);
   sessionHandle.updateCookie(fresh);
@@ -75,7 +75,7 @@ beforeEach(() => {
   [app, power] = [new Emitter(), new Emitter()];
 });
 
-test('what the host and the system tell becomes a global event, with its arguments', async () => {
+test('events of the host and the system become global events with their arguments', async () => {
   vi.spyOn(process, 'on').mockReturnThis();
   await new HostEventHandle(app as unknown as HostApp, power as unknown as HostPower)._bootstrap();
   const heard: unknown[][] = [];

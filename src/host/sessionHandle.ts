@@ -23,21 +23,21 @@ const namesOf = (cookie: string): string =>
     .map(([name]) => name)
     .join(', ');
 
-/** A pair of the new cookie takes the place of the old one with its name; new names follow behind. */
+/** Adds the new cookie's pairs to the old ones. A pair replaces the old one with the same name. */
 export function mergeCookies(old: string, fresh: string): string {
   const merged = new Map([...pairsOf(old), ...pairsOf(fresh)]);
   return [...merged].map(([name, value]) => `${name}=${value}`).join(';');
 }
 
-/** As the value of one cookie: whatever a page sends must not break the header that it becomes part of. */
+/** Returns the part of a page's text that can be the value of one cookie, so that the text cannot break the header. */
 // eslint-disable-next-line no-control-regex -- these are what breaks a header
 const cookieValue = (text: string): string => text.replace(/[\0-\x1f\x7f]|;.*/gs, '');
 
-/** Keeps the cookie that this process's own requests carry. Its values never stand in a log. */
+/** Keeps the cookie that this process's own requests carry. Its values are never logged. */
 export class SessionHandle {
   private static instance: SessionHandle | undefined;
 
-  /** Grows with every login and logout; what began before the last one comes too late. */
+  /** Counts logins and logouts. Work that began before the last of them must not change anything afterwards. */
   private turn = 0;
 
   constructor(private readonly kept = keptLogin) {}
@@ -58,7 +58,7 @@ export class SessionHandle {
     APPInitLog.info('NEW COOKIE', namesOf(merged));
   }
 
-  /** Takes the value that the login page gave, else the one that the browser has kept for the home page. */
+  /** Takes the value that the login page has sent, or else the one that the browser has for the home page. */
   async handleLogined(cookieStr: string): Promise<true> {
     const turn = ++this.turn;
     const value = cookieValue(cookieStr) || (await this.ofBrowser());
@@ -72,21 +72,21 @@ export class SessionHandle {
     return true;
   }
 
-  /** At a start, before the first page loads: the login as it was, until the browser can say how it stands now. */
+  /** Call this at the start, before the first page loads. The kept login counts until the browser has told its own. */
   async restoreLogin(): Promise<void> {
     const { turn } = this;
     const value = this.kept.restore();
     if (value) this.use(value);
     const cookies = await host.session.cookies.get({ url: studentAppConfig._get('appHost') });
     if (turn !== this.turn) return;
-    // The school may have taken the login back.
+    // The school may have ended the login.
     if (value) this.forgetCookie();
     if (cookies.length > 0) this.updateCookie(cookies.map((one) => `${one.name}=${one.value}`).join(';'));
     const login = cookies.find(({ name }) => name === LOGIN_COOKIE);
     if (login) this.use(login.value);
   }
 
-  /** Forgets the login, in the browser too. Gives its values, for those who may have kept them elsewhere. */
+  /** Forgets the login, in the browser too. Returns its values, because callers may have to remove them elsewhere. */
   async logOut(): Promise<string[]> {
     const turn = ++this.turn;
     this.kept.forget();
@@ -95,7 +95,7 @@ export class SessionHandle {
     const { cookies } = host.session;
     const known = await cookies.get({ name: LOGIN_COOKIE }).catch(() => []);
     await cookies.clear();
-    // A request that began meanwhile has taken the login from the browser once more.
+    // A request that began meanwhile may have taken the login from the browser once more.
     if (turn === this.turn) this.forgetCookie();
     return [own ?? '', ...known.map(({ value }) => value)].filter((value) => value !== '');
   }
@@ -120,7 +120,7 @@ export class SessionHandle {
   }
 }
 
-/** Of the page that the home window shows; a built-in page has no cookies of the school. */
+/** Returns the origin of the home window's page. A built-in page has no cookies of the school, so `appHost` counts. */
 function homeOrigin(): string {
   const url = getMainWindow()?.page.url() ?? '';
   return URL.canParse(url) && !host.session.isLocal(url) ? new URL(url).origin : studentAppConfig._get('appHost');

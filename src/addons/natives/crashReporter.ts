@@ -4,9 +4,9 @@ import { basename, join } from 'node:path';
 import { redact } from '@/logger/redact';
 import { host } from '@/shell';
 
-/** What a record tells besides the error. */
+/** What a crash record contains besides the error. */
 export interface CrashParams extends Record<string, unknown> {
-  /** The names of the records' files begin with it. */
+  /** The names of the records' files begin with this. */
   logId: string;
   /** Folder of the files. */
   rootPath: string;
@@ -16,18 +16,18 @@ export const CRASH_START_SUCCESS = 0;
 const FAILED = 1;
 export const CRASH_EXITS = 2;
 
-/** The name of a record ends so until the school has it. */
+/** The name of a record's file ends with this until the school has the record. */
 export const UNSENT = '.unsent.log';
 
-/** An error in a timer comes for ever. */
+/** The limit is there because an error in a timer may repeat for ever. */
 const MOST_RECORDS = 20;
 
-/** Tells the crashes of one process, until its answer is called. */
+/** Reports the crashes of one process until the returned function is called. */
 export type Watch = (crashed: (error: unknown, origin: string) => void) => () => void;
 
-/** Errors that nothing has caught, and an end with a failure. What happens to the process stays the same. */
+/** Reports errors that nothing has caught, and an end with a failure code. The process itself is not affected. */
 const ownProcess: Watch = (crashed) => {
-  // Higher codes stand for signals: somebody has ended it.
+  // Higher codes stand for signals, with which somebody has ended the process.
   const ended = (exitCode: number): void => {
     if (exitCode > 0 && exitCode < 128) crashed({ exitCode, message: host.app.failure }, 'exit');
   };
@@ -37,13 +37,13 @@ const ownProcess: Watch = (crashed) => {
 
 /** Writes a file for each crash of the process that it watches. */
 export class CrashReporter {
-  /** Told of each new record. */
+  /** Called after each new record. */
   onRecord?: () => void;
   private stop?: () => void;
 
   constructor(private readonly watch = ownProcess) {}
 
-  /** 0 when it has started, 2 when it runs already, 1 when its folder cannot be made. */
+  /** Returns 0 if it has started, 2 if it runs already, and 1 if the folder cannot be made. */
   InitCrashRpt = (params: CrashParams): number => {
     if (this.stop) return CRASH_EXITS;
     try {
@@ -67,12 +67,12 @@ export class CrashReporter {
     const name = `${basename(params.logId).replace(/[^\w{}.-]/g, '-')}-${randomBytes(4).toString('hex')}`;
     const file = join(params.rootPath, name + (params.isUpLoad && params.uploadCrash ? UNSENT : '.log'));
     try {
-      // Only the crash is masked: a user's id may look like a phone number.
+      // Only the crash itself is masked, because a user's id may look like a phone number.
       const record = { ...params, time: new Date().toISOString(), ...(redact(crash) as object) };
       writeFileSync(file, `${JSON.stringify(record)}\n`);
       this.onRecord?.();
     } catch (reason) {
-      // An error thrown here would take the place of the one to be reported.
+      // An error thrown here would replace the one that is to be reported.
       console.error('crash record', reason);
     }
   }

@@ -5,11 +5,11 @@ export interface Device {
   deviceId: string;
 }
 
-/** "success" or what went wrong, for the page that asked. */
+/** Returns "success" or what went wrong, for the page that asked. */
 async function choose(what: 'set-default-source' | 'set-default-sink', { deviceId }: Device): Promise<string> {
   try {
     if (process.platform === 'win32') await windowsSound.choose(deviceId);
-    // The id comes from a page: it is one argument, and never an option.
+    // The id comes from a page. After "--" it cannot be an option.
     else if (process.platform === 'linux') await runCommand('pactl', ['--', what, deviceId]);
     else return '默认设备无法切换';
     return 'success';
@@ -21,7 +21,7 @@ async function choose(what: 'set-default-source' | 'set-default-sink', { deviceI
 export const setDefaultMic = (device: Device): Promise<string> => choose('set-default-source', device);
 export const setDefaultSpk = (device: Device): Promise<string> => choose('set-default-sink', device);
 
-/** The sound service's ids by the devices' descriptions; none where it cannot be asked. */
+/** Returns the sound service's ids by the devices' descriptions, or none if the service cannot be asked. */
 async function idsOf(what: 'sources' | 'sinks'): Promise<Record<string, string>> {
   if (process.platform !== 'linux') return {};
   const list = await runCommand('pactl', ['list', what]).catch(() => '');
@@ -37,8 +37,8 @@ async function chosenIds(): Promise<string[]> {
 }
 
 /**
- * The ids that `setDefaultMic` and `setDefaultSpk` take, by the names that people see. `chosen` has those that are set,
- * on Linux alone: elsewhere the browser tells.
+ * Returns the ids that `setDefaultMic` and `setDefaultSpk` take, by the names that people see. `chosen` has the ids of
+ * the present default devices, but only on Linux: on other systems the browser tells them.
  */
 export async function soundDeviceIds() {
   if (process.platform === 'win32') {

@@ -1,4 +1,4 @@
-// Our own in place of the native packages: they do what can be done on this system, under the names of the natives.
+// Our own replacements for the native packages. They have the same names, and do what is possible on this system.
 import { CrashReporter, type CrashParams } from './crashReporter';
 import { setDefaultMic, setDefaultSpk } from './defaultDevices';
 import { getDiskList } from './disk';

@@ -2,7 +2,7 @@ import WebSocket from 'ws';
 
 type Callback = (code: number, msg: string) => void;
 
-/** What is read of a connection's record. */
+/** The fields of a connection's record that are read here. */
 interface Sign {
   connSign: string;
   idc: { idcList: { wsHost: string; wsPort: number; wssHost?: string; wssPort?: number }[] };

@@ -11,13 +11,13 @@ import { CrashReporter } from './crashReporter';
 import { NaScs } from './longConnection';
 import { WindowsSound } from './windowsSound';
 
-test('free space is what the system says, for folders to come as well', () => {
+test('free space is what the system tells, also for folders that do not exist yet', () => {
   const [, said] = execFileSync('df', ['-BM', '--output=avail', '/dev/shm'], { encoding: 'utf8' }).split('\n');
   expect(Math.abs(freeMegabytes('/dev/shm/lessons/next') - parseInt(said))).toBeLessThan(100);
   expect(fileUtils.GetDiskList()).toEqual({ '/': { available: expect.any(Number) as number } });
 });
 
-test('playlists go both ways', () => {
+test('an encoded playlist can be decoded again', () => {
   const filename = 'lesson.m3u8';
   const content = '#EXTM3U\n#EXTINF:10,\nhttps://static.korvani.test/课/1.ts?sign=a%20b\n';
   const encoded = fileUtils.m3u8Encode({ content, filename });
@@ -86,7 +86,7 @@ test('Windows is asked through PowerShell, with what a page gives kept out of th
   });
 });
 
-test('the long connection opens, carries frames both ways and tells its end', async () => {
+test('the long connection opens, carries frames both ways and reports its end', async () => {
   const server = new WebSocketServer({ port: 0, host: '127.0.0.1' });
   await once(server, 'listening');
   onTestFinished(() => server.close());

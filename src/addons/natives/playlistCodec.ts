@@ -1,4 +1,4 @@
-// The form in which lesson playlists travel and lie on disk. The school writes it too: nothing is imported here.
+// The format in which lesson playlists are sent and stored. The demo school uses this file too, so it imports nothing.
 
 export interface Playlist {
   content: string;

@@ -1,8 +1,8 @@
-// Windows has no command for its volume or its default devices: PowerShell calls the sound service's own interfaces.
+// Windows has no command for its volume or its default devices, so PowerShell calls the sound service's own interfaces.
 import { powerShell } from '@/shell/system/windows';
 import { type CommandRunner, runCommand } from './command';
 
-/** Methods are found by their place in an interface; those that are not called only hold theirs. */
+/** Methods are found by their position in an interface. Those that are not called here only fill their position. */
 const places = (from: number, to: number): string =>
   Array.from({ length: to - from + 1 }, (_, index) => `void Unused${from + index}();`).join(' ');
 
@@ -44,7 +44,7 @@ const LIST_DEVICES =
 export class WindowsSound {
   constructor(private readonly run: CommandRunner = runCommand) {}
 
-  /** 0 to 100; 0 while it is muted. */
+  /** Returns 0 to 100, and 0 while the sound is muted. */
   async get(): Promise<number> {
     const volume = Number.parseInt(await this.call('Volume()'));
     if (Number.isNaN(volume)) throw new Error('no volume');
@@ -56,7 +56,7 @@ export class WindowsSound {
   /** The id says whether it is a microphone or a speaker. */
   choose = async (deviceId: string): Promise<void> => void (await this.call('Choose($env:SOUND_VALUE)', deviceId));
 
-  /** The ids by the names that people see. */
+  /** Returns the ids by the names that people see. */
   async devices(): Promise<Record<'microphones' | 'speakers', Record<string, string>>> {
     const lines = [...(await this.script(LIST_DEVICES)).matchAll(/\\(\{0\.0\.([01])\.\S+) (.+)/g)];
     const ofFlow = (wanted: string): Record<string, string> =>
@@ -66,7 +66,7 @@ export class WindowsSound {
     return { microphones: ofFlow('1'), speakers: ofFlow('0') };
   }
 
-  /** Values come from pages: they travel beside the script, never in it. */
+  /** Values come from pages, so they are passed in the environment and never become part of the script. */
   private call(method: string, value = ''): Promise<string> {
     return this.script(`Add-Type -TypeDefinition $env:SOUND_CODE; [Sound]::${method}`, {
       SOUND_CODE: SOUND,
