@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { App, AppEvent } from '.';
 
-test('hooks hear their events from the start on, in the order of their registration', () => {
+test('hooks are called for their events from the start on, in the order of their registration', () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   const heard: unknown[] = [];
   const config = {

@@ -1,4 +1,4 @@
-// What a module with hooks gets of the client.
+// The parts of the client that a module with hooks can use.
 import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { apmTool } from '@/common/monitor';
 import { ApmSwitchMatch } from '@/common/network/switches/apmSwitchMatch';
@@ -35,7 +35,7 @@ export class WindowManager extends Facade {
   readonly getMainWindow = getMainWindow;
 }
 
-/** Nobody waits for a query: its answer is stored, and read with `queryConfigFromLocal`. */
+/** Queries return at once. Their answers are stored, and `queryConfigFromLocal` reads them. */
 export class GrayControlManager extends Facade {
   queryConfigFromPellam(config: Parameters<typeof ApmSwitchMatch.queryConfigFromPellam>[0]): void {
     void ApmSwitchMatch.queryConfigFromPellam(config);
@@ -55,7 +55,7 @@ export class Logger extends Facade {
   readonly MainLogger = category(runtimeConfig.appName || 'default');
 }
 
-/** It offers nothing so far. */
+/** Offers nothing so far. */
 export class HybridManager extends Facade {}
 
 export const store = Store.getInstance();

@@ -24,7 +24,7 @@ export class LifecycleHook {
   }
 }
 
-/** Fires the hooks as the global events come. */
+/** Calls the hooks of each global event. */
 export class StageManage {
   constructor(private hook: LifecycleHook) {}
 

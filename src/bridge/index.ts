@@ -8,7 +8,7 @@ export * as utils from './utilities';
 export { App } from './App';
 export * from './facades';
 
-/** Names that are kept free for further facades. */
+/** Names that are reserved for further facades. */
 export const exportObj = {
   store: { memoryData: {}, commonData: {}, storeData: {} },
   launchWindow: {},

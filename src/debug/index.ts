@@ -12,7 +12,7 @@ import { requestsAbout } from './requests';
 const SIZE = { width: 300, height: 600 };
 
 const toolPages = new WeakSet<HostPage>();
-/** The tool made last. All that are open get their answers about its target. */
+/** The tool that was opened last. All open tools get answers about its target. */
 let current: { tool: HostWindow; handlers: Unsubscribe[] } | undefined;
 
 function dropCurrent(): void {
@@ -50,13 +50,13 @@ function openTool(id?: unknown): void {
   const leaveTarget = target.once('closed', () => tool.close());
   tool.once('closed', () => {
     leaveTarget();
-    // An earlier tool takes nothing from the one that has followed it.
+    // If a later tool is open, its handlers must stay.
     if (current?.tool === tool) dropCurrent();
   });
   showOwnPage(tool, join(STATIC_PATH, 'debugTools/index.html'));
 }
 
-/** Once for each process. */
+/** Call this once for each process. */
 export async function debugInit(): Promise<void> {
   await host.app.whenReady();
   host.shortcuts.register(isMac ? 'Meta+Alt+Z' : 'Ctrl+Shift+Z', () => openTool());

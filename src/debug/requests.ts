@@ -25,7 +25,7 @@ function openPath(flag: unknown): true {
   return true;
 }
 
-/** What the tool's page may ask, each on the channel "debugTool/" and its name. */
+/** The requests of the tool's page. Each has the channel "debugTool/" and its name. */
 export function requestsAbout(target: HostWindow): Record<string, (argument: unknown) => unknown> {
   const views = (): HostPage[] => target.views().map(({ page }) => page);
   return {

@@ -1,11 +1,11 @@
-// What the client needs before anything else, then the client itself.
+// Starts what the client needs before anything else, and then the client itself.
 import { join } from 'node:path';
 import { commandLine } from '@/config/commandLine';
 import { isCoreLayout, programFolderOf, PROJECT_PATH } from '@/config/layout';
 import { readRuntimeFile } from '@/config/runtimeFile';
 import { host } from '@/shell';
 
-/** Runs the client's set-up in an entry's own way. The host is ready only after it. */
+/** Each entry runs the client's set-up in its own way. The host becomes ready only after that. */
 type Entry = (setUp: () => Promise<void>) => Promise<void>;
 
 async function start(entry: Entry): Promise<void> {
@@ -29,7 +29,7 @@ async function start(entry: Entry): Promise<void> {
     userAgent: () => makeUserAgent(config),
     packaged: !isCoreLayout,
   });
-  // The running client has heard of this start; it owns the store and the logs.
+  // Another client already runs, and has been told of this start. The store and the logs belong to it.
   if (!isFirst) process.exit(0);
   host.app.quitOnSignals();
   // Modules of the client may read the configuration as soon as they are loaded.
@@ -47,7 +47,7 @@ async function start(entry: Entry): Promise<void> {
 }
 
 export function boot(entry: Entry): void {
-  // Whoever read the output may have gone; there is nobody to tell, and the client lives on.
+  // The program that read the output may have ended. The client runs on without it.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => undefined);
 
   start(entry).catch((error: Error) => host.app.fail(error.message));

@@ -12,13 +12,13 @@ import { serveHomeStorage, startLessonServices } from '@/hybrid/main/pageObject'
 import { storeService } from '@/hybrid/main/store';
 import { serveCoursewarePages } from '@/service/localServer';
 
-/** Sets the client up, in its order, before the host says that it is ready. */
+/** Sets the client up before the host is ready. The order matters. */
 export async function APPSetup(): Promise<void> {
   initAllLogger().catch((error: unknown) => console.error('initLogger catch error', error));
   mark(pointName.appSetupStart);
   dataService._bootstrap();
   mark(pointName.dataBootstrapEnd);
-  // Native parts are found beside the executable by their bare names.
+  // Native parts are loaded by their bare names from the executable's folder.
   process.chdir(APP_EXE_ROOT_PATH);
   hostCore._bootstrap(studentAppConfig);
   mark(pointName.electronBootstrapEnd);

@@ -11,7 +11,7 @@ import { IpcManager } from '@/hybrid/main/v2/IpcManager';
 import { tellShown } from '@/hybrid/main/pageObject';
 import { checkPorts } from '@/utils/port';
 
-/** Closes the circles between the client's modules. Fails when one stays open. */
+/** Connects the modules that need each other in a circle. Throws if a port has been forgotten. */
 export function fillPorts(): void {
   let bus: IpcManager | undefined;
   pageApi.fill({

@@ -6,10 +6,10 @@ import { schoolHosts } from '@/config/schoolHosts';
 const isThisMachine = (host: string): boolean =>
   host === 'localhost' || host === '::1' || (isIPv4(host) && host.startsWith('127.'));
 
-/** No rule for a single port names it. */
+/** Only rules that hold for every port apply to this one. */
 const ANY_PORT = 0;
 
-/** Where an entry of the school's hosts is reached. One that counts over https does so at every port. */
+/** Returns the host to which an entry of the school's hosts leads. An https entry counts at every port. */
 function placeOf(entry: string): string {
   const isPlain = entry.startsWith('http://');
   const { hostname, port } = new URL(isPlain ? entry : `https://${entry}`);
@@ -17,8 +17,8 @@ function placeOf(entry: string): string {
 }
 
 /**
- * The browser forgives every chain that merely holds a trusted certificate, and certificates are public: whoever answers
- * for a host of the school would be the school. So nobody outside of this machine may be asked for one.
+ * The browser accepts every chain that merely contains a certificate of `trust`, and certificates are public. Anybody
+ * who answers for a host of the school could therefore pass as the school, so all its hosts must be on this machine.
  */
 export function checkTrust(): void {
   const { trust = [], resolve = {} } = runtimeConfig;

@@ -6,12 +6,12 @@ export { IAppGlobalEventEnum };
 
 type Name = IAppGlobalEventEnum;
 type Listener<Event extends Name> = (...args: AppGlobalEventArguments[Event]) => void;
-/** What the bus below keeps: it knows nothing of arguments. */
+/** The type that `EventHub` uses for listeners. It does not know their arguments. */
 type AnyListener = (...args: never[]) => void;
 
 /**
- * The main process's one channel for what happens to the application as a whole. Every emission stands in the log, so
- * that the log tells the order of the application's life.
+ * The main process's only channel for events of the application as a whole. Every event is logged, so that the log
+ * shows their order.
  */
 export class APPGlobalEventHub {
   private static instance: APPGlobalEventHub | undefined;
@@ -31,7 +31,7 @@ export class APPGlobalEventHub {
     return this.hub.on(event, listener as AnyListener);
   }
 
-  /** Answers a function that takes the listener away before its time. */
+  /** Returns a function that removes the listener before the event has come. */
   once<Event extends Name>(event: Event, listener: Listener<Event>): () => void {
     return this.hub.once(event, listener as AnyListener);
   }

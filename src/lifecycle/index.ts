@@ -1,6 +1,6 @@
 import { LifeCycleTask } from './task';
 
-/** The phases of the pupil's day; each runs the tasks that were added under its name. */
+/** The phases of the pupil's day. Each phase runs the tasks that were added under its name. */
 export class StudentLifeCycle {
   constructor(readonly tasks = new LifeCycleTask()) {}
 

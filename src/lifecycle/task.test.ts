@@ -4,7 +4,7 @@ import { LifeCycleTask } from './task';
 
 const failing = () => vi.fn(() => Promise.reject(new Error('no')));
 
-test('a phase runs its tasks in order, and keeps only those that fail later than at once', async () => {
+test('a phase runs its tasks in order, and keeps only those whose promise fails', async () => {
   const life = new StudentLifeCycle();
   const ran: string[] = [];
   const late = failing();
@@ -26,7 +26,7 @@ test('a batch runs the first task of each list', async () => {
   expect(ran).toEqual(['b1', 'a1', 'b2']);
 });
 
-test('after three failed retries the next is put off, and none comes back', async () => {
+test('after three failed retries the next one is delayed, and no task is tried a third time', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const tasks = new LifeCycleTask();

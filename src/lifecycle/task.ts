@@ -1,10 +1,14 @@
 import { LifeCycleTaskLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
-import { MAX_RETRY_COUNT, SLEEP_TIME } from './constant';
 
 export type Task = () => unknown;
 
-/** How the log lines of the two ways to run begin. */
+/** After this number of failed retries, all later ones are delayed. */
+const MAX_RETRY_COUNT = 3;
+/** Milliseconds of this delay. */
+const SLEEP_TIME = 3000;
+
+/** How log lines begin, for tasks that run as a whole list and for those that run as a batch. */
 const lines = {
   whole: { failed: '当前任务名称: ', done: '执行单个任务，当前任务名称:', doneAtOnce: '同步任务名称 ===> ' },
   batch: { failed: '当前任务:', done: '批量执行任务，当前任务:', doneAtOnce: '同步任务名称:' },
@@ -13,11 +17,11 @@ const lines = {
 const isPending = (result: unknown): result is PromiseLike<unknown> =>
   typeof (result as Partial<PromiseLike<unknown>> | null | undefined)?.then === 'function';
 
-/** Named lists of tasks, which empty as they run. Tasks that fail later than at once can be tried again. */
+/** Named lists of tasks. Each task runs once, but if its promise fails, it can be run again. */
 export class LifeCycleTask {
   readonly taskQueue = new Map<string, Task[]>();
   readonly errorQueue: Task[] = [];
-  /** Failed retries of all tasks; it never goes back. */
+  /** Counts the failed retries of all tasks, and is never set back. */
   retryCount = 0;
 
   add(name: string, task: Task): void {
@@ -28,12 +32,12 @@ export class LifeCycleTask {
     while (this.taskQueue.get(name)?.length) await this.runFirst(name, lines.whole);
   }
 
-  /** The first task of every list. */
+  /** Runs the first task of every list. */
   async batchRunTask(): Promise<void> {
     for (const name of this.taskQueue.keys()) await this.runFirst(name, lines.batch);
   }
 
-  /** Each failed task gets one more run. */
+  /** Runs each failed task once more. */
   async retryFailedTask(): Promise<void> {
     for (let task = this.errorQueue.shift(); task; task = this.errorQueue.shift()) {
       if (this.retryCount >= MAX_RETRY_COUNT) {

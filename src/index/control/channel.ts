@@ -6,7 +6,7 @@ import { commands } from './commands';
 
 const write = (message: object): void => void process.stdout.write(`${JSON.stringify(message)}\n`);
 
-/** Tells the one who drives the client that something has happened. */
+/** Tells the program that drives the client that something has happened. */
 export const tell = (event: string, details: object = {}): void => write({ event, ...details });
 
 export function openControl(): void {
@@ -25,6 +25,6 @@ export function openControl(): void {
         (error: Error) => write({ id, ok: false, error: error.message }),
       );
   });
-  // Whoever drove the client has gone.
+  // The program that drove the client has ended.
   lines.on('close', () => process.exit(0));
 }

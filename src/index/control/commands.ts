@@ -1,11 +1,12 @@
+import { closeMode, openMode } from '@/common/application/pageTools/eyeProtection';
+import { getScreenShot, type ScreenshotOptions } from '@/common/application/pageTools/screenshot';
 import { open } from '@/common/application/windows/open';
 import { pageScripts, type ScriptName } from '@/common/application/windows/pageScripts';
 import { SuperWindow } from '@/common/application/windows/SuperWindow';
+import { decompress } from '@/common/system/file';
 import { localData } from '@/data/localData';
 import { host } from '@/shell';
 import type { HostPage, HostWindow, Rect } from '@/shell';
-import { fileCommands } from './files';
-import { heapInUse } from './heap';
 import { raise } from './raise';
 
 type Args = Record<string, unknown>;
@@ -23,6 +24,22 @@ const describeWindow = (window: HostWindow): object => ({
   ...describe(window.id, window.page, window.bounds(), window.isVisible() && !window.isMinimized()),
   views: window.views().map((view) => describe(view.page.id, view.page, view.bounds(), view.isAttached())),
 });
+
+/** Returns how many bytes this process's objects and buffers take after a garbage collection. */
+async function heapInUse(): Promise<number> {
+  const { Session } = await import('node:inspector/promises');
+  // This session stays inside the process and opens no port.
+  const session = new Session();
+  session.connect();
+  try {
+    await session.post('HeapProfiler.collectGarbage');
+  } finally {
+    // The session must not end while it still delivers its answer.
+    setImmediate(() => session.disconnect());
+  }
+  const { heapUsed, arrayBuffers } = process.memoryUsage();
+  return heapUsed + arrayBuffers;
+}
 
 const { remote, dialogs, system, app, windows, power } = host;
 
@@ -46,7 +63,7 @@ export const commands: Record<string, (args: Args) => unknown> = {
   crash: async ({ page, window }) => {
     if (window) return remote.crashDocument(remote.window(window as number));
     const one = remote.page(page as number);
-    // A page that has only just been asked for has no process yet.
+    // A page that has only just been opened has no process yet.
     await one.evaluate('0');
     remote.crash(one);
   },
@@ -59,7 +76,12 @@ export const commands: Record<string, (args: Args) => unknown> = {
     await open(window.page, url as string);
     return describeWindow(window);
   },
-  ...fileCommands,
+  unpack: ({ archive, target, ignoreBase }) =>
+    decompress(archive as string, target as string, { ignoreBase: ignoreBase as boolean }),
+  eyeCare: ({ page, on, seconds }) =>
+    on ? openMode(remote.page(page as number), '', seconds as number) : closeMode(remote.page(page as number)),
+  shoot: async ({ page, options }) =>
+    (await getScreenShot({ page: remote.page(page as number) }, options as ScreenshotOptions)).filePath,
   close: ({ window }) => remote.window(window as number).close(),
   cross: ({ window }) => remote.pressCross(remote.window(window as number)),
   quit: () => void setImmediate(() => app.quit()),

@@ -4,7 +4,7 @@ import { eventHub } from '@/utils/events';
 
 type Raise = (event: string, args: unknown[]) => void;
 
-/** Names and arguments are the driver's matter: no bus checks them. */
+/** The driver must know the names and arguments, because no bus checks them. */
 const on =
   (bus: { emit: (...args: never[]) => unknown }): Raise =>
   (event, args) =>
@@ -13,9 +13,9 @@ const on =
 /** Where events can be raised: the system's own, and the client's buses. */
 const places: Record<string, Raise> = {
   power: (event) => void host.power.emit(event as keyof PowerEvents),
-  /** It "opens" whatever the client asks for, or "refuses". */
+  /** "opens" or "refuses": whether the desktop pretends to open whatever the client asks for. */
   desktop: (event) => void (host.system.pretendsToOpen = event === 'opens'),
-  /** "online" and "offline": what the system says of the machine. */
+  /** "online" or "offline": what the system tells about the network. */
   network: (event) => host.network.pretend(event === 'online'),
   /** A plug-in that has crashed: the page's number, its own name and version. */
   plugin: (_crashed, [page, name, version]) =>
