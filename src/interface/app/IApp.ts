@@ -1,6 +1,9 @@
 import type { AppGlobalEventArguments, IAppGlobalEventEnum } from '@/enum/globalEvents';
 
-/** The hooks in order, each with its global event. Of those without an event, the start calls `setup`, nothing the rest. */
+/**
+ * The hooks in order, each with its global event. `setup` has none, because the start itself calls it. Nothing calls
+ * the other three without an event.
+ */
 export const hookEvents = {
   setup: null,
   appReady: 'APP_READY',
