@@ -1,5 +1,5 @@
-// Offered to modules that hook into the application's life, who import everything from here. The client itself does not load
-// this folder; `src/app` does.
+// Offered to modules that hook into the application's life, which import everything from here. The client itself does
+// not load this folder; `src/app` does.
 export * as CONSTANTS from './constants';
 export { studentAppConfig as appConfig } from '@/config/studentAppConfig';
 export * from './enumerations';

@@ -10,9 +10,9 @@ type Method<This, Args extends unknown[], Result> = (this: This, ...args: Args) 
 type Tried<Result, Default> = Result extends PromiseLike<unknown> ? Result : Result | Default | undefined;
 
 /**
- * When the method throws, the caller gets the default. Without a default, the method is called again, at most three times in
- * all, and then returns nothing. A default of 0, "", false or null counts as none. The failure of a promise goes to the
- * caller, so this does nothing for async methods.
+ * When the method throws, the caller gets the default. Without a default, the method is called again, at most three
+ * times in all, and then returns nothing. A default of 0, "", false or null counts as none. The failure of a promise
+ * goes to the caller, so this does nothing for async methods.
  */
 export function tryCatchDecorator<Default = undefined>(defaultValue?: Default) {
   return <This, Args extends unknown[], Result>(

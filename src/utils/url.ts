@@ -3,7 +3,7 @@ export function getDomain(url: string): string {
   return URL.canParse(url) ? new URL(url).host : '';
 }
 
-/** Returns the first value of a query parameter, or 0 when it is absent or empty. Throws when the address cannot be parsed. */
+/** Returns the first value of a query parameter, or 0 if it is absent or empty. Throws if the address is none. */
 export function getSearchParams(url: string, key: string): string | 0 {
   return new URL(url).searchParams.get(key) || 0;
 }

@@ -44,7 +44,8 @@ export function markTestEnvironment(url: string, tips: unknown): string {
 }
 
 /**
- * Offered to other modules; the client itself does not call it. It marks an address so that the cloud rules leave it alone.
+ * Offered to other modules; the client itself does not call it. It marks an address so that the cloud rules leave it
+ * alone.
  */
 export function addURLIgnoreArg(url: string): string {
   try {

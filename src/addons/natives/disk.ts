@@ -22,8 +22,8 @@ export type DiskList = Record<string, { available: number }>;
 const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`);
 
 /**
- * Lists the disks by their roots: "C:\" and so on, "mac", or "/". Drives without a medium are left out. On Windows, name the
- * drives that you need: a network drive that cannot be reached makes the client wait.
+ * Lists the disks by their roots: "C:\" and so on, "mac", or "/". Drives without a medium are left out. On Windows,
+ * name the drives that you need: a network drive that cannot be reached makes the client wait.
  */
 export function getDiskList(wanted: readonly string[] = letters): DiskList {
   if (process.platform !== 'win32') {

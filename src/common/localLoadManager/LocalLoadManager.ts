@@ -107,8 +107,8 @@ export class LocalLoadManager {
   }
 
   /**
-   * Returns the address of a module's page, or "" if there is none. Offered to other modules; the client itself does not
-   * call it.
+   * Returns the address of a module's page, or "" if there is none. Offered to other modules; the client itself does
+   * not call it.
    */
   _entry(module: string, page: string): string {
     const { appConfig } = this;

@@ -9,8 +9,8 @@ import { listenToWindow } from './listeners';
 import { isWebAddress, open } from './open';
 
 /**
- * Plain top-level windows by their ids. The client itself uses `_create`, `_listener`, `_loadURL`, `_max` and `_closeBw`.
- * The other operations are offered to other modules.
+ * Plain top-level windows by their ids. The client itself uses `_create`, `_listener`, `_loadURL`, `_max` and
+ * `_closeBw`. The other operations are offered to other modules.
  */
 export class BrowserWindowController {
   private static instance: BrowserWindowController | undefined;

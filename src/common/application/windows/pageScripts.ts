@@ -24,7 +24,10 @@ const scripts = {
   bw: { folder: V2_PRELOAD_PATH, subFrames: true, values: roomValues },
   bwSanlive: { folder: V2_PRELOAD_PATH, subFrames: true, values: roomValues },
   offlineBwPreload: { folder: V2_PRELOAD_PATH, subFrames: true, values: roomValues },
-  /** Views in room windows: ordinary ones, overlays, and those that belong to another view. `inFrames` is a script for their frames. */
+  /**
+   * Views in room windows: ordinary ones, overlays, and those that belong to another view. `inFrames` is a script for
+   * their frames.
+   */
   bv: { folder: V2_PRELOAD_PATH, subFrames: false, inFrames: 'viewFrame', values: roomValues },
   uibv: { folder: V2_PRELOAD_PATH, subFrames: false, values: roomValues },
   parentbv: { folder: V2_PRELOAD_PATH, subFrames: false, inFrames: 'viewFrame', values: roomValues },

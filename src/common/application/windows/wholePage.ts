@@ -1,8 +1,8 @@
 import type { HostPage, Sender } from '@/shell';
 
 /**
- * Frames that get all messages to their page, by their documents. Frames of other sites run in processes of their own, and
- * the top frame cannot pass messages on to them.
+ * Frames that get all messages to their page, by their documents. Frames of other sites run in processes of their own,
+ * and the top frame cannot pass messages on to them.
  */
 const listening = new WeakMap<HostPage, Map<string, Sender>>();
 

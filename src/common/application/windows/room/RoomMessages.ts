@@ -31,7 +31,7 @@ export class RoomMessages {
     this.mainProcessListener = [];
   }
 
-  /** Sends to the room's listeners and then to the main bus. While the room has no listener, nobody gets the message. */
+  /** Sends to the room's listeners and then to the main bus. If the room has no listener, nobody gets the message. */
   send2MainProcess(event: string, data: unknown, extInfo?: unknown): void {
     if (this.mainProcessListener.length === 0) return;
     const receivers = this.mainProcessListener.map((listener) => () => listener.call(this.room, event, data, extInfo));

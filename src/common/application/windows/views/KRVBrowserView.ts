@@ -69,7 +69,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     this.name = name;
   }
 
-  /** Counts the view as one of another window. The view still lives in the window that made it, the only one that can show it. */
+  /** Counts the view as one of another window. But only the window that made the view can show it. */
   setWindow(window: HostWindow): void {
     this.window = window;
   }

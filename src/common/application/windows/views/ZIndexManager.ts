@@ -1,7 +1,7 @@
 import type { HostWindow } from '@/shell';
 import { BvLog } from '@/logger';
 
-/** The order in which the views of a window lie over each other, as ids, the lowest first. Hidden views keep their place. */
+/** The ids of a window's views in their order, the lowest first. Hidden views keep their place. */
 export class ZIndexManager {
   private ids: number[] = [];
 

@@ -54,8 +54,8 @@ export function listenToView(view: KRVBrowserView): void {
 const LOAD_MS = 15_000;
 
 /**
- * Calls `failed` when an overlay can no longer close itself: its page has crashed, hangs, does not load, or has lost the
- * page that opened it. An overlay takes every click, so the client must look after this.
+ * Calls `failed` when an overlay can no longer close itself: its page has crashed, hangs, does not load, or has lost
+ * the page that opened it. An overlay takes every click, so the client must look after this.
  */
 export function whenOverlayFails(page: HostPage, opener: HostPage | undefined, failed: (reason: string) => void): void {
   const late = setTimeout(() => failed('load-timeout'), LOAD_MS).unref();
