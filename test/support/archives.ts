@@ -1,4 +1,4 @@
-// Archives for tests that no honest program makes.
+// Makes archives that no honest program would make.
 import { buffer } from 'node:stream/consumers';
 import { Header } from 'tar';
 import { ZipFile } from 'yazl';
@@ -6,13 +6,13 @@ import { ZipFile } from 'yazl';
 export interface TestEntry {
   name: string;
   content?: string;
-  /** What the entry says that it is; a file when absent. */
+  /** Where the entry leads if it is a link. Without this it is a file. */
   link?: string;
 }
 
 const linkMode = 0o120777;
 
-/** A zip archive. Names may be anything: the library only sees letters, which are put right afterwards. */
+/** A zip archive. Names may be anything: the library gets harmless ones, which are replaced afterwards. */
 export async function zipOf(entries: TestEntry[]): Promise<Buffer> {
   const zip = new ZipFile();
   const harmless = ({ name }: TestEntry, index: number): string => `${index}`.padEnd(Buffer.byteLength(name), '_');
@@ -56,7 +56,7 @@ export async function unmarkedZipOf(name: Buffer, content: string): Promise<Buff
   return archive;
 }
 
-/** An entry of a tar archive whose name is given as bytes, with each of the places that a name can have. */
+/** An entry of a tar archive whose name is given as bytes. `place` says where in the entry the name stands. */
 export function tarEntryOf(name: Buffer, content: string, place: 'header' | 'prefix' | 'long' | 'pax'): Buffer {
   const entry = (type: 'File' | 'NextFileHasLongPath' | 'ExtendedHeader', body: Buffer): Buffer => {
     const blocks = Buffer.alloc(512 + Math.ceil(body.length / 512) * 512);
@@ -86,7 +86,7 @@ function recordOf(key: string, value: string | Buffer): Buffer {
   return Buffer.from(length + line, 'latin1');
 }
 
-/** An entry of a tar archive that has its name in these records alone: its own header has question marks. */
+/** An entry of a tar archive whose name stands only in these records. Its header has question marks instead. */
 export function extendedTarEntryOf(records: Record<string, string | Buffer>, content: string): Buffer {
   const body = Buffer.concat(Object.entries(records).map(([key, value]) => recordOf(key, value)));
   const blocks = Buffer.alloc(512 + Math.ceil(body.length / 512) * 512);

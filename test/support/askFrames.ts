@@ -1,4 +1,4 @@
-/** Script of a page and of its frames: `ask(frame, code)` runs the code in that frame, of whatever site, and has its result. */
+/** A script for a page and its frames: `ask(frame, code)` runs code in a frame of any site, and returns its result. */
 export const askFrames = `
   addEventListener('message', async ({ data, source }) => {
     if ('code' in data) source.postMessage({ id: data.id, answer: await eval(data.code) }, '*');

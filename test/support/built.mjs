@@ -1,4 +1,4 @@
-// Before the first road: the build is that of the present sources.
+// Runs once before all roads: builds whatever has changed.
 import { build } from '../../tools/build.mjs';
 
 export async function setup() {

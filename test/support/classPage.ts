@@ -1,4 +1,4 @@
-// The script of a class page that does nothing by itself: roads and measurements call the kit as `window.kit`.
+// The script of a class page that does nothing by itself. Roads and measurements call the kit through `window.kit`.
 export { CommonData } from '@kit/classroom/commonData';
 export { onEvent } from '@kit/classroom/pageApi';
 export { classroomStore } from '@kit/classroom/store/classroomStore';

@@ -1,8 +1,8 @@
-// A room window for unit tests in jsdom: its views and its bus. Each page in it loads the kit's modules anew.
+// A room window for unit tests in jsdom, with its views and its bus. Each page in it gets its own copy of the kit.
 import { onTestFinished, vi } from 'vitest';
 import type { ViewRequest } from '@/hybrid/sharedIPC/v2/records';
 
-// The first page of a file has the modules compiled, within its test.
+// The first page in a test file takes longer, because the modules are compiled for it.
 vi.setConfig({ testTimeout: 30_000 });
 
 type Listener = (data: unknown, extInfo: object) => void;
@@ -11,7 +11,7 @@ type Query = { id?: number; name?: string };
 export interface FakeView extends ViewRequest {
   id: number;
   isShrunk?: boolean;
-  /** What was run in it. */
+  /** The code that was run in the view. */
   scripts: string[];
 }
 
@@ -43,7 +43,7 @@ export class ClassWindow {
     setDefaultSizeBrowserView: async (query: Query) => this.shrink(query, false),
   };
 
-  /** The clock is the test's from here on. */
+  /** From here on, time passes only when the test says so. */
   constructor() {
     vi.useFakeTimers();
     for (const method of ['log', 'warn', 'error'] as const)
@@ -55,7 +55,7 @@ export class ClassWindow {
     });
   }
 
-  /** Modules that `load` imports belong to a new view with this path. `more` is laid over its page API. */
+  /** Makes a view with this path, to which the modules that `load` imports belong. `more` extends its page API. */
   async page<Modules extends object>(path: string, load: () => Promise<Modules>, more: object = {}) {
     const { id } = this.addView({ name: `page_${this.lastId}` });
     const { invokeMethod, clientUI, bvManager } = this;
@@ -80,7 +80,7 @@ export class ClassWindow {
   /** The data of each event of this name so far. */
   heard = (name: string): unknown[] => this.sent.filter((one) => one.name === name).map(({ data }) => data);
 
-  /** Lets all messages arrive, and this much time pass. */
+  /** Lets this much time pass, and all messages arrive. */
   pass = (ms = 0): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
 
   overlays = (): FakeView[] => [...this.views.values()].filter(({ type }) => type === 'UIBV');

@@ -20,7 +20,7 @@ interface School {
   runtimeFile(folder: string, extra?: Record<string, unknown>): Promise<string>;
 }
 
-/** The school's client as it is installed, below this folder. */
+/** Installs the school's client below this folder. */
 export const install = async (school: School, folder?: string): Promise<Installed> =>
   layOutClient({
     runtime: await school.runtimeFile(await testFolder()),
@@ -30,7 +30,7 @@ export const install = async (school: School, folder?: string): Promise<Installe
 
 export interface ClientOptions {
   school: School;
-  /** A folder of its own when absent. Give one (see `testFolder`) to start a second client with it. */
+  /** By default each client has its own folder. Pass one (see `testFolder`) to start a second client with it. */
   dataDir?: string;
   args?: string[];
   env?: NodeJS.ProcessEnv;
@@ -54,8 +54,8 @@ const fromCoreFolder: Program = {
 };
 
 /**
- * Starts the built client. It is ended with the test that started it, or with the file when that was `beforeAll`.
- * Commands may follow at once: the client takes them when it is up.
+ * Starts the built client. It ends with the test that has started it, or with the file if that was `beforeAll`.
+ * Commands may follow at once: the client carries them out as soon as it is ready.
  */
 export async function startClient({ school, runtime, env, display, ...options }: ClientOptions): Promise<Client> {
   const dataDir = options.dataDir ?? (await testFolder());
@@ -75,11 +75,11 @@ export async function startClient({ school, runtime, env, display, ...options }:
 }
 
 export class Client {
-  /** Settled when the process is gone; never fails. */
+  /** Resolves when the process has ended; never rejects. */
   readonly ended: Promise<Ended>;
-  /** Every event that the client has told, in order. */
+  /** All events that the client has reported, in order. */
   readonly events: ControlEvent[] = [];
-  /** All that it printed, events and answers aside. */
+  /** Everything that the client has printed, except events and answers. */
   output = '';
   private lastId = 0;
   private readonly answers = new Map<number, (answer: ControlAnswer) => void>();
@@ -94,7 +94,7 @@ export class Client {
       stderr += chunk.toString();
       this.output += chunk.toString();
     });
-    // The client may be gone while a command is written; `do` tells it.
+    // The client may end while a command is written. `do` reports that.
     child.stdin?.on('error', () => undefined);
     if (child.stdout) createInterface(child.stdout).on('line', (line) => this.take(line));
     this.ended = once(child, 'close').then(([code, signal]) => {
@@ -160,7 +160,7 @@ export class Client {
 
   windows = (): Promise<WindowInfo[]> => this.do('windows');
 
-  /** Runs code in a page and answers what it gives. */
+  /** Runs code in a page and returns its result. */
   run = (page: number, code: string): Promise<unknown> => this.do('run', { page, code });
 
   async picture(window: number, rect?: Rect): Promise<Picture> {
@@ -180,8 +180,8 @@ export class Client {
   asked = (): Promise<Asked[]> => this.do('asked');
 
   /**
-   * Asks again and again until the answer is something, and gives that: a window that has come, a text in a page.
-   * Errors of a question count as "not yet", since pages come and go meanwhile; the last one is told in the end.
+   * Calls `question` again and again until it returns something, such as a window or a text, and returns that.
+   * An error counts as "not yet", since pages come and go meanwhile. If time runs out, the last one is reported.
    */
   async waitFor<T>(question: () => Promise<T> | T, timeoutMs = 30_000): Promise<NonNullable<T>> {
     const end = Date.now() + timeoutMs * slowness;
@@ -199,12 +199,12 @@ export class Client {
     throw new Error(`${reason}: ${String(question)}\nThe last answer was ${String(last)}`);
   }
 
-  /** The first event of the name that fits, whether it has been told already or is still to come. */
+  /** The first event of this name that fits, whether it has already happened or is still to come. */
   waitForEvent(name: string, fits: (event: ControlEvent) => boolean = () => true): Promise<ControlEvent> {
     return this.waitFor(() => this.events.find((event) => event.event === name && fits(event)));
   }
 
-  /** Any other signal asks the client to end in order. Windows has none; there it is told to quit. */
+  /** Other signals than the default let the client end in order. Windows has no signals: there it is told to quit. */
   kill(signal: NodeJS.Signals = 'SIGKILL'): Promise<Ended> {
     if (isWindows && signal !== 'SIGKILL') this.do('quit').catch(() => undefined);
     else this.child.kill(signal);

@@ -1,14 +1,14 @@
-// The client's system need not be that of its tests: files have other names there, and the shell is another one.
+// The client may run on another system than its tests. There, files have other names, and the shell is another one.
 import { pathToFileURL } from 'node:url';
 import { isWindows } from './windows/client';
 
 /** How the client names a file or folder of the tests. Wine shows all of them on the drive Z. */
 export const clientPath = (path: string): string => (isWindows ? `Z:${path.replaceAll('/', '\\')}` : path);
 
-/** The address of a file that the client names so. */
+/** The address of a file, from the client's name for it. */
 export const fileAddress = (path: string): string => pathToFileURL(path, { windows: isWindows }).href;
 
-/** The file or folder of the tests that the client names so. */
+/** How the tests name a file or folder, from the client's name for it. */
 export const testPath = (path: string): string =>
   isWindows ? path.replace(/^[a-z]:/i, '').replaceAll('\\', '/') : path;
 
@@ -18,5 +18,5 @@ export const writing = (word: string, path: string): string => `echo ${word}> ${
 /** The client's shell, with the options before its line. */
 export const shell = isWindows ? { cmd: 'cmd.exe', args: ['/d', '/c'] } : { cmd: 'sh', args: ['-c'] };
 
-/** For a test that is left out then. The reason is for its reader. */
+/** Whether to skip a test, because Wine lacks what it needs. The argument only tells the reader what that is. */
 export const wineLacks = (_what: string): boolean => isWindows;

@@ -1,5 +1,5 @@
-// A room window without a browser whose containers' pages really run the scripts that they are sent.
-// A test that uses it mocks `pageScripts`: bootstrap scripts are there only once they are built.
+// A room window without a browser. The pages of its containers really run the scripts that they are sent.
+// Tests that use it mock `pageScripts`, since the bootstrap scripts may not have been built.
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { runInNewContext } from 'node:vm';
@@ -10,10 +10,10 @@ import { studentAppConfig } from '@/config/studentAppConfig';
 import { host, type Sender } from '@/shell';
 import { type FakePage, FakeWindow, windowsWith } from './fakeWindow';
 
-/** Lets all happen that needs no time. */
+/** Lets this much time pass, and everything happen that needs no time. */
 export const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
-/** A package folder that consumes these signals: their consume types by their numbers. */
+/** Makes a package folder. `signals` holds the consume type of each signal that the package consumes, by its number. */
 export function packageFolder(signals: Record<number, number | string> | string): string {
   const parent = host.app.path('temp');
   mkdirSync(parent, { recursive: true });
@@ -31,7 +31,7 @@ export class ContainerRoom {
     { switchStage: async () => {}, resetContainers: async () => {} },
     windowsWith(new FakeWindow()),
   );
-  /** Who listens for one-way answers. */
+  /** The listeners for one-way answers of the pages. */
   readonly listeners = new Set<(sender: Sender, answer: unknown) => void>();
   readonly registry = new ContainerManager(
     (id, config) =>
@@ -40,12 +40,12 @@ export class ContainerRoom {
       }),
   );
   readonly facade = new SignalContainerManager(this.registry);
-  /** What the pages have been told, in order: a hook's name, "signals" or "recover". */
+  /** What was called in the pages, in order. `call` is a hook's name, "signals" or "recover". */
   readonly calls: { name: string; call: string; value: unknown }[] = [];
-  /** Hooks that no page answers by itself. */
+  /** Hooks that the pages do not answer. */
   readonly silent = new Set<string>();
 
-  /** Turns the clock into a fake one. */
+  /** Also replaces the clock with a fake one. */
   constructor() {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
     onTestFinished(() => void vi.useRealTimers());
@@ -75,19 +75,19 @@ export class ContainerRoom {
 
   views = async (): Promise<string[]> => (await this.window.getBrowserViews()).map(({ name }) => name);
 
-  /** The calls since the last look. */
+  /** The calls since `told` was last called. */
   told = (): string[] => this.calls.splice(0).map(({ call }) => call);
 
   answer(page: FakePage, hookName: string): void {
     for (const listener of [...this.listeners]) listener({ page } as unknown as Sender, { hookName });
   }
 
-  /** An event of a view's page for the main process. */
+  /** Sends an event from a view's page to the main process. */
   ask(name: string, event: string, data: unknown): void {
     this.window.send2MainProcess(event, data, { sourceContainer: 'browserView', sourceID: this.page(name).id });
   }
 
-  /** What a view's page has got on a channel. */
+  /** What was sent to a view's page on a channel. */
   sent = (name: string, channel: string): unknown[] =>
     this.page(name).sent.flatMap(([on, data]) => (on === channel ? [data] : []));
 

@@ -1,4 +1,4 @@
-// What the client's control channel takes and answers.
+// The commands of the client's control channel, and their answers.
 import type { Rect } from '@/shell';
 
 export interface PageInfo {
@@ -14,7 +14,7 @@ export interface PageInfo {
 export type ViewInfo = PageInfo;
 
 export interface WindowInfo extends PageInfo {
-  /** Those in sight, the lowest first. */
+  /** The visible views, the lowest first. */
   views: ViewInfo[];
 }
 
@@ -31,13 +31,13 @@ export interface Commands {
   picture: { args: { window: number; rect?: Rect }; answer: string };
   keys: { args: { page: number } & ({ text: string } | { keys: string }); answer: unknown };
   mouse: { args: { window: number; x: number; y: number; type?: string }; answer: unknown };
-  /** An event of the system ("power", "network", "desktop", "plugin", "app") or of one of the client's own buses ("hub", "bus"). */
+  /** Raises an event of the system ("power", "network", "desktop", "plugin", "app") or of an own bus ("hub", "bus"). */
   raise: { args: { where: string; event: string; args?: unknown[] }; answer: unknown };
   /** Answers the next dialog. */
   dialog: { args: { answer: unknown }; answer: unknown };
   /** The boxes that were shown, the oldest first. */
   dialogs: { args: Record<never, never>; answer: { type: string; title: string; message?: string }[] };
-  /** Ids of those who keep the display awake. */
+  /** The ids of all requests that keep the display awake at the moment. */
   awake: { args: Record<never, never>; answer: number[] };
   /** Ends the process of a page, or that of a window's own document. */
   crash: { args: { page: number } | { window: number }; answer: unknown };
@@ -47,15 +47,15 @@ export interface Commands {
   cross: { args: { window: number }; answer: unknown };
   /** What the system was asked to open. */
   asked: { args: Record<never, never>; answer: Asked[] };
-  /** The main process writes these values, then answers the one that is asked for. */
+  /** Writes these values into the client's store, then returns the one that is asked for. */
   store: { args: { set?: Record<string, unknown>; get?: string }; answer: unknown };
-  /** A further window, with the page API of the first generation or another script; answered when its page has loaded. */
+  /** Opens a window with the first generation of the page API, or another script. The answer comes after the load. */
   open: { args: { url: string; script?: string }; answer: WindowInfo };
-  /** Unpacks an archive by its extension. */
+  /** Unpacks an archive. Its extension says of which kind it is. */
   unpack: { args: { archive: string; target: string; ignoreBase?: boolean }; answer: unknown };
-  /** Lays the eye protection over a page, or takes it away. */
+  /** Turns the eye protection of a page on or off. */
   eyeCare: { args: { page: number; on: boolean; seconds?: number }; answer: unknown };
-  /** Writes a picture of a page and answers its path. */
+  /** Writes a picture of a page to a file and returns the file's path. */
   shoot: { args: { page: number; options?: object }; answer: string };
   quit: { args: Record<never, never>; answer: unknown };
 }

@@ -3,7 +3,7 @@ import { createCipheriv, randomUUID } from 'node:crypto';
 import type { School } from '@school/server';
 import { type PackageFiles, packagePath, type PackageRecord, publish } from '@school/services/packages';
 
-/** A package that no cache holds yet: its file "own" is like no other. */
+/** A package that no cache holds yet, because the content of its file "own" is new. */
 export const newPackage = (sourceType: number, files: PackageFiles = {}, tid?: number): Promise<PackageRecord> =>
   publish(sourceType, { ...files, own: randomUUID() }, tid);
 
@@ -13,11 +13,11 @@ export const lectureConfig = (id: number | string, entry: object) => ({
   resource: [{ resourceId: id, ...entry }],
 });
 
-/** The mirrors that were asked for a package, in order, by the first word of their names. */
+/** The first word of each host that was asked for a package, in order. */
 export const askedFor = (school: School, record: PackageRecord): string[] =>
   school.requests.filter(({ path }) => path === packagePath(record)).map(({ host }) => host.split('.')[0]);
 
-/** Keeps the school from answering for a package until the result is called. */
+/** Keeps the school from sending a package until the returned function is called. */
 export function holdBack(school: School, record: PackageRecord): () => void {
   let release = (): void => {};
   const released = new Promise<undefined>((done) => (release = () => done(undefined)));

@@ -1,4 +1,4 @@
-// A display in memory with a window manager on it, and the hands of a person: a real mouse on real windows.
+// A display in memory with a window manager. Tests use it as a person would, with a real mouse and real keys.
 import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
@@ -18,14 +18,14 @@ const has = (program: string): boolean => {
   }
 };
 
-/** Tests that need it are passed over where it is missing; `npm test` installs it on Debian. */
+/** Tests that need a display are skipped where a program for it is missing. `npm test` installs them on Debian. */
 export const hasDisplay = ['Xvfb', 'openbox', 'tint2', 'xdotool', 'xprop', 'xev', 'xmessage'].every(has);
 
-/** Codes of the keys that are held with others, or that change what all others do. */
+/** Codes of the keys that are held together with others, or that change what other keys do. */
 const MODIFIERS = [37, 50, 62, 64, 66, 77, 78, 92, 105, 108, 133, 134, 203, 204, 205, 206, 207];
 const KEYS = Array.from({ length: 247 }, (_, index) => index + 9).filter((code) => !MODIFIERS.includes(code));
 
-/** For a window manager that leaves all keys but one to the window in front. */
+/** With these settings, the window manager uses only Alt+F4 and leaves all other keys to the window in front. */
 const FEW_KEYS = `<openbox_config xmlns="http://openbox.org/3.4/rc"><keyboard>
   <keybind key="A-F4"><action name="Close"/></keybind>
 </keyboard></openbox_config>`;
@@ -33,11 +33,11 @@ const FEW_KEYS = `<openbox_config xmlns="http://openbox.org/3.4/rc"><keyboard>
 export class Display {
   constructor(
     readonly name: string,
-    /** In which the X server keeps its picture. */
+    /** The X server keeps its picture in this folder. */
     private readonly folder: string,
   ) {}
 
-  /** All that the person sees at this moment; quick enough for a series. */
+  /** Everything that is on the screen at this moment. Fast enough to take many pictures in a row. */
   picture(): Picture {
     const file = readFileSync(join(this.folder, 'Xvfb_screen0'));
     const field = (index: number): number => file.readUInt32BE(index * 4);
@@ -54,23 +54,23 @@ export class Display {
     execFileSync('xdotool', args.map(String), {
       encoding: 'utf8',
       env: { ...process.env, DISPLAY: this.name },
-      // What it complains of stands in the error.
+      // With this, the error includes what the program has complained about.
       stdio: 'pipe',
     }).trim();
 
-  /** Outer place of the window in front. */
+  /** Position and size of the window in front. */
   activeWindow(): { x: number; y: number; width: number; height: number } {
     const text = this.xdotool('getactivewindow', 'getwindowgeometry', '--shell');
     const value = (key: string): number => Number(new RegExp(`^${key}=(-?\\d+)$`, 'm').exec(text)?.[1]);
     return { x: value('X'), y: value('Y'), width: value('WIDTH'), height: value('HEIGHT') };
   }
 
-  /** As the task bar does it with a window that was in front before. */
+  /** Brings a window to the front, as the task bar does it. */
   bringBack(window: string): void {
     this.xdotool('windowactivate', window);
   }
 
-  /** Another program's window comes to the front, until the test ends. */
+  /** Opens a window of another program in front, until the test ends. */
   openOther(): void {
     const other = spawn('xmessage', ['other'], { env: { ...process.env, DISPLAY: this.name }, stdio: 'ignore' });
     onTestFinished(() => void other.kill());
@@ -79,7 +79,7 @@ export class Display {
   /** Id of the window in front, for `bringBack`. */
   inFront = (): string => this.xdotool('getactivewindow');
 
-  /** What a task bar shows of the window in front; of its icon the colour above the middle, "#rrggbb". */
+  /** What a task bar shows for the window in front. `colour` is a point of its icon above the middle, as "#rrggbb". */
   inTaskBar(): { title: string; group: string; colour: string } {
     const property = (...args: string[]): string =>
       execFileSync('xprop', ['-display', this.name, '-id', this.inFront(), '-notype', ...args], { encoding: 'utf8' });
@@ -99,31 +99,31 @@ export class Display {
   listed = (): string[] => this.xprop('-root', '_NET_CLIENT_LIST').match(/0x\w+/g) ?? [];
 
   titles(): string[] {
-    // One may have closed meanwhile.
+    // A window may have closed meanwhile.
     const titles = this.listed().flatMap(
       (window) => /"(.*)"/.exec(this.xprop('-id', window, '_NET_WM_NAME'))?.[1] ?? [],
     );
     return titles.filter((title) => title !== 'tint2');
   }
 
-  /** Whether a task bar takes its part of the screen. */
+  /** Whether a task bar takes up a part of the screen. */
   hasTaskBar(): boolean {
     const asked = ['-display', this.name, '-notype', '-root', '_NET_DESKTOP_GEOMETRY', '_NET_WORKAREA'];
     const [, height, , , , free] = spawnSync('xprop', asked, { encoding: 'utf8' }).stdout.match(/\d+/g) ?? [];
     return Number(free) < Number(height);
   }
 
-  /** Behind the client's back, as the task bar does it. */
+  /** Minimises a window without the client's help, as the task bar does it. */
   minimize(window: string): void {
     this.xdotool('windowminimize', window);
   }
 
-  /** Keys held together, "alt+F4", for the window in front. */
+  /** Presses keys together, such as "alt+F4", in the window in front. */
   press(keys: string): void {
     this.xdotool('key', keys);
   }
 
-  /** Into whatever has the keys, about as fast as people can. */
+  /** Types into whatever has the focus, about as fast as people can. */
   type(text: string): void {
     this.xdotool('type', '--delay', 40, text);
   }
@@ -132,26 +132,26 @@ export class Display {
     this.xdotool('mousemove', x, y, 'click', '--repeat', times, '--delay', 80, 1);
   }
 
-  /** For as long as the browser takes to end its full screen by it. */
+  /** Holds the key as long as the browser wants before it leaves full screen. */
   holdEscape(): void {
     this.xdotool('keydown', 'Escape', 'sleep', 2, 'keyup', 'Escape');
   }
 
-  /** Every key of the keyboard, one after the other, while these are held. */
+  /** Presses every key of the keyboard, one after the other, while these are held. */
   async pressAll(...held: string[]): Promise<void> {
     const hold = (how: string): string[] => held.flatMap((key) => [how, key]);
     const keys = [...hold('keydown'), 'key', '--delay', '5', ...KEYS.map(String), ...hold('keyup')];
-    // The client goes on meanwhile: it may live in this process.
+    // This must not block, since the client may run in this process.
     await once(spawn('xdotool', keys, { env: { ...process.env, DISPLAY: this.name }, stdio: 'ignore' }), 'exit');
   }
 
-  /** Grows by an entry with every window, menu or tip that comes on the screen until the test ends. */
+  /** Returns a list that gets an entry for each window, menu or tip that appears until the test ends. */
   async newWindows(): Promise<string[]> {
     const seen: string[] = [];
     const watch = spawn('xev', ['-display', this.name, '-root', '-event', 'substructure']);
     onTestFinished(() => void watch.kill());
     createInterface(watch.stdout).on('line', (line) => line.startsWith('MapNotify') && seen.push(line));
-    // It watches as soon as it sees a window of our own.
+    // As soon as a window of ours is in the list, the watch works.
     const other = spawn('xmessage', ['other'], { env: { ...process.env, DISPLAY: this.name }, stdio: 'ignore' });
     await expect.poll(() => seen).not.toEqual([]);
     other.kill();
@@ -175,13 +175,13 @@ export class Display {
 }
 
 /**
- * Ends with the test. With a panel it has a task bar of 30 pixels along its lower edge. Without `desktopKeys` only Alt+F4
- * is the desktop's, and the window in front gets all others.
+ * Opens a display, which ends with the test. With `panel` it has a task bar of 30 pixels at the bottom. Without
+ * `desktopKeys`, the desktop uses only Alt+F4, and the window in front gets all other keys.
  */
 export async function openDisplay({ size = '1280x800', panel = false, desktopKeys = true } = {}): Promise<Display> {
   const folder = await testFolder();
-  // Without "-noreset" the server begins anew whenever its last client leaves, and turns away whoever comes at that moment:
-  // the window manager or the panel, when somebody has looked at the display before them.
+  // Without "-noreset", the server restarts whenever its last client leaves, and refuses connections at that moment.
+  // That could hit the window manager or the panel, if another program has looked at the display before them.
   const server = spawn('Xvfb', ['-noreset', '-displayfd', '3', '-screen', '0', `${size}x24`, '-fbdir', folder], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   });
@@ -192,8 +192,8 @@ export async function openDisplay({ size = '1280x800', panel = false, desktopKey
   const env = { ...process.env, DISPLAY: display.name };
   const keys = join(folder, 'keys.xml');
   await writeFile(keys, FEW_KEYS);
-  // A window that comes while the window manager starts can stay out of sight for ever, so nothing may open before it says
-  // that it is there.
+  // A window that opens while the window manager starts can stay hidden for ever, so this waits until the manager has
+  // reported that it is ready.
   const options = ['--startup', 'echo ready', ...(desktopKeys ? [] : ['--config-file', keys])];
   const manager = spawn('openbox', options, { env, stdio: ['ignore', 'pipe', 'ignore'] });
   children.push(manager);

@@ -1,5 +1,5 @@
-// A window and its views without a browser, for the rules of those who own them: it keeps what it is told, and no page
-// ever loads. Whatever shows belongs into a road.
+// A window and its views without a browser, to test the code that manages them. It records what it is told, and no page
+// ever loads. What a person can see is tested by roads.
 import type { HostPage, HostView, HostWindow, HostWindows, PageEvents, Rect, WindowEvents } from '@/shell';
 import { Emitter } from '@/shell/events';
 
@@ -95,6 +95,6 @@ export class FakeWindow extends Emitter<WindowEvents> {
 
 export const asWindow = (window: FakeWindow): HostWindow => window as unknown as HostWindow;
 
-/** Gives this window to whoever makes one. */
+/** A host whose `create` always returns this window. */
 export const windowsWith = (window: FakeWindow): HostWindows =>
   ({ create: () => asWindow(window) }) as Partial<HostWindows> as HostWindows;

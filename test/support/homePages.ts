@@ -1,19 +1,20 @@
-// Mounts a page of the home application without a browser. Its requests pass the real request layer and end here.
+// Mounts a page of the home application without a browser. Its requests go through the real request layer, and the test
+// answers them.
 import axios, { type InternalAxiosRequestConfig } from 'axios';
 import { onTestFinished, vi } from 'vitest';
 import { type Component, createApp } from 'vue';
 import { createMemoryHistory, createRouter, type Router } from 'vue-router';
 
 export interface Asked {
-  /** The last part of its path. */
+  /** The last part of the request's path. */
   service: string;
   fields: Record<string, unknown>;
 }
 
-/** The `data` of a good answer, a whole body, or an error for none; a function of the fields gives these, at once or later. */
+/** An answer's `data` or its whole body, or an error if there is no answer. A function returns one of these. */
 export type Reply = object | string | ((fields: Asked['fields']) => unknown);
 
-/** The ways in which a service can fail, each as its reply. */
+/** The ways in which a service can fail, each with its reply. */
 export const faults: [name: string, reply: Reply][] = [
   ['no answer', new Error('time-out')],
   ['an error number', { errNo: 7, errstr: '系统繁忙' }],
@@ -36,7 +37,7 @@ class Unobserved {
   disconnect(): void {}
 }
 
-/** The clock is the test's until it ends. `replies` may be changed as it goes. Only a `realRouter` navigates. */
+/** Replaces the clock with a fake one for this test. `replies` may be changed later. Only a `realRouter` navigates. */
 export async function mountPage(page: Component, replies: Record<string, Reply>, realRouter?: Router) {
   vi.useFakeTimers();
   vi.stubGlobal('IntersectionObserver', Unobserved).stubGlobal('ResizeObserver', Unobserved);
@@ -76,7 +77,7 @@ export async function mountPage(page: Component, replies: Record<string, Reply>,
       all(selector)
         .map(({ textContent }) => textContent?.trim())
         .join('|'),
-    /** The first button of that text or label. */
+    /** Clicks the first button with this text or label. */
     async click(name: string, within = 'body'): Promise<void> {
       const button = all(`${within} button`).find((one) => [one.textContent?.trim(), one.ariaLabel].includes(name));
       if (!button) throw new Error(`"${name}" cannot be clicked in: ${document.body.textContent}`);

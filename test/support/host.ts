@@ -1,11 +1,11 @@
-// The web-view host by itself, in the test's own process, with a real browser.
+// The web-view host without the rest of the client, in the test's own process, with a real browser.
 import { onTestFinished } from 'vitest';
 import type { HostSettings } from '@/shell';
 import { BrowserHost } from '@/shell/host';
 import { look, seedProfile } from './profile';
 import { pageFaults, testFolder } from './tracks';
 
-/** Answers pages by their address; the default is an empty page. */
+/** The content of pages by their addresses. All others are empty. */
 export type Pages = Record<string, string>;
 
 export async function openHost(pages: Pages = {}, settings: Partial<HostSettings> = {}): Promise<BrowserHost> {

@@ -1,4 +1,4 @@
-// The demo school's live service and a client's surroundings, joined by timers instead of sockets: for a fake clock.
+// Connects the demo school's live service to a client by timers instead of sockets, for tests with a fake clock.
 import { Transport, type TransportListeners } from '@/business/long-socket/base-connnect/transport';
 import { ConnectStatus, type WSProtocol } from '@/business/long-socket/declare';
 import type { Post, Surroundings } from '@/business/long-socket/surroundings';
@@ -67,8 +67,9 @@ class TimedTransport extends Transport {
 export class LiveWorld implements Surroundings {
   readonly live = new LiveService();
   readonly clock = systemClock;
-  /** Milliseconds of one way on a socket, and of a request's two. */
+  /** Milliseconds that a message takes on a socket. */
   latency = 1;
+  /** Milliseconds that a request takes to the service, and its answer back. */
   requestLatency = (_path: string): number => 1;
   /** New sockets of these schemes neither open nor fail. */
   swallows: WSProtocol[] = [];

@@ -1,4 +1,4 @@
-// A time server on a loopback port, for tests: its clock goes wrong by as much as it is told.
+// A time server for tests, on this machine only. Its clock is wrong by `offset` milliseconds.
 import { createSocket, type RemoteInfo } from 'node:dgram';
 
 export interface NtpServer {
@@ -25,7 +25,7 @@ export async function startNtpServer(offset = 0, change: (answer: Buffer) => voi
   socket.on('message', (question: Buffer, from: RemoteInfo) => {
     server.asked++;
     const answer = Buffer.alloc(48);
-    // Version 4, server; one hop from a reference clock.
+    // The answer of a server, in version 4, that is one hop away from a reference clock.
     answer[0] = 0x24;
     answer[1] = 2;
     question.copy(answer, 24, 40, 48);

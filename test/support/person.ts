@@ -1,8 +1,8 @@
-// Uses a page as a person would: finds things by what they say, clicks with the real mouse, types with real keys.
-// Each step waits until it can be done.
+// Uses a page as a person would: finds elements by their text, clicks with the real mouse, types with real keys.
+// Each step waits until it is possible.
 import type { Client } from './client';
 
-/** What a thing says, whole: its text, its label or its placeholder. With a role, only a thing of that role counts. */
+/** The whole text, label or placeholder of an element. With a role, only elements of that role count. */
 export type Target = string | { role: keyof typeof roles; name: string };
 
 const roles = {
@@ -14,7 +14,7 @@ const roles = {
   tab: '[role=tab]',
 };
 
-/** Runs in the page. The middle of the first such thing that is in sight, enabled and not covered. */
+/** Runs in the page. Returns the middle of the first such element that is visible, enabled and not covered. */
 function reach(selector: string, name: string): { x: number; y: number } | null {
   const says = (element: HTMLElement): boolean =>
     [element.innerText, element.ariaLabel, element.getAttribute('placeholder')].some((text) => text?.trim() === name);
@@ -30,15 +30,15 @@ function reach(selector: string, name: string): { x: number; y: number } | null 
 }
 
 export class Person {
-  /** In a window's own page or in a view, by the page's number. */
+  /** `page` is the number of a window's own page or of a view's. */
   constructor(
     private readonly client: Client,
     private readonly page: number,
-    /** Milliseconds for each step, where the usual time is too short. */
+    /** The longest that a step may take, in milliseconds, if the usual limit is too short. */
     private readonly patience?: number,
   ) {}
 
-  /** All that the page shows. */
+  /** The whole text of the page. */
   reads = async (): Promise<string> => String(await this.client.run(this.page, 'document.body.innerText'));
 
   async sees(text: string): Promise<void> {
@@ -57,9 +57,9 @@ export class Person {
       const middle = (await this.client.run(this.page, code)) as ReturnType<typeof reach>;
       if (!middle) throw new Error(`"${name}" cannot be clicked in: ${await this.reads()}`);
       const place = await this.inWindow(middle);
-      // The browser aims by the last picture that it has composed: a page that is not in it yet gets no mouse.
+      // The browser looks for the target in the last picture that it has drawn. Pages that are not in it get no mouse.
       await this.client.do('mouse', { ...place, type: 'move' });
-      // And a window on its way to its size moves what is in it.
+      // A window that is still changing its size moves the element.
       const isUnderMouse = `((now) => now?.x === ${middle.x} && now.y === ${middle.y} &&
         document.elementFromPoint(now.x, now.y).matches(':hover'))(${code})`;
       return (await this.client.run(this.page, isUnderMouse)) ? place : null;
@@ -67,7 +67,7 @@ export class Person {
     await this.client.do('mouse', place);
   }
 
-  /** Into the field of that label or placeholder. */
+  /** Types into the field with this label or placeholder. */
   async types(field: string, text: string): Promise<void> {
     await this.clicks({ role: 'textbox', name: field });
     await this.client.waitFor(() => this.client.run(this.page, 'document.activeElement.matches("input, textarea")'));

@@ -13,7 +13,7 @@ export function pixel({ width, height, data }: Picture, x: number, y: number): s
   return `#${data.toString('hex', at, at + 3)}`;
 }
 
-/** Share of the pixels, 0 to 1, that differ by more than the tolerance in one of their colours. */
+/** The share of pixels, from 0 to 1, in which at least one colour differs by more than the tolerance. */
 export function difference(a: Picture, b: Picture, tolerance = 8): number {
   if (a.width !== b.width || a.height !== b.height) return 1;
   let differing = 0;

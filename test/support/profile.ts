@@ -10,17 +10,17 @@ import { settings } from '@school/runtime';
 
 const root = resolve('.local/test-profile');
 
-/** That of the demo school's client. A host with another one has to update the profile at its start. */
+/** How the demo school's client looks. A host that looks different has to update the profile when it starts. */
 export const look = {
   title: settings.appTitle,
   icon: resolve('app/static', settings.icon),
   ground: settings.appLaunchColor,
 };
 
-/** Where the version of the browser is kept, which is slow to tell it. */
+/** This file keeps the browser's version, since asking the browser is slow. */
 export const noteFile = join(root, 'engine.json');
 
-/** Named after all that goes into it: the browser, name and icon, and the code that sets a profile up. */
+/** The used profile. Its name changes with all that goes into it: browser, title, icon, and the code that makes it. */
 function template(): string {
   const digest = createHash('sha256').update(lookOf({ name: 'profile', ...look }).stamp);
   const sources = readdirSync('src/shell/browser').map((name) => `src/shell/browser/${name}`);
@@ -29,7 +29,7 @@ function template(): string {
   return join(root, `${version}-${digest.digest('hex').slice(0, 12)}`);
 }
 
-/** Before the first road. */
+/** Makes the used profile, if there is none yet. Runs once before all roads. */
 export async function setup(): Promise<void> {
   await mkdir(root, { recursive: true });
   const kept = template();
@@ -49,10 +49,10 @@ export async function setup(): Promise<void> {
   await rm(fresh, { recursive: true, force: true });
 }
 
-/** Gives a client that has not started yet the used profile. */
+/** Copies the used profile for a client that has never been started. */
 export async function seedProfile(dataDir: string, name: string): Promise<void> {
   const target = join(dataDir, 'appData', name, 'browser');
-  // A lock names the process that used the profile; it is no part of it.
+  // Leaves out the locks, which name the process that has used the profile.
   const filter = (path: string): boolean => !basename(path).startsWith('Singleton');
   if (!existsSync(target)) await cp(template(), target, { recursive: true, filter });
 }

@@ -1,4 +1,4 @@
-// The long connection's quality log, as the school gets it.
+// Reads the quality log of the long connection from what the school has received.
 import { text } from 'node:stream/consumers';
 import { fromBuffer, type Entry } from 'yauzl';
 import type { SchoolRequest } from '@school/answers';

@@ -1,4 +1,4 @@
-// The box between the client and the school, whose line to the internet can fail while the client's own network is up.
+// A router between the client and the school. Its internet connection can fail while the client's own network works.
 import { once } from 'node:events';
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net';
 import { afterAll } from 'vitest';
@@ -6,20 +6,20 @@ import { namePatterns } from '@school/names';
 import { startSchool, type School } from '@school/server';
 import { testFolder } from './tracks';
 
-/** Without its line it refuses connections, never answers them, or shows its own login page in the school's place. */
+/** If its line is not "up", the router refuses connections, never answers, or shows its own login page for any site. */
 export type Line = 'up' | 'refused' | 'silent' | 'portal';
 
 export interface Router {
-  /** For a client that reaches the school through this router. */
+  /** Settings for a client that reaches the school through this router. */
   runtime: { resolve: Record<string, string> };
-  /** Ends the connections that there are. */
+  /** Also ends all open connections. */
   set(line: Line): void;
-  /** Somebody has tried to get through, from now on. */
+  /** Resolves when the next connection is tried. */
   tried(): Promise<unknown>;
 }
 
 export async function startRouter(school: School): Promise<Router> {
-  // Another key than the school's, as everybody's but the school's is.
+  // The login page has its own key, since only the school has the school's.
   const portal = await startSchool({ identityFolder: await testFolder() });
   portal.answer(() => true, { body: '<title>Hotel</title><h1>Sign in to the network</h1>' });
   let line: Line = 'up';

@@ -1,11 +1,11 @@
-// In place of `fetch`, for tests of the login SDK: a passport that answers what it is told to, under a clock of the test's.
+// For tests of the login SDK: replaces `fetch` with a login service whose answers the test sets, and the clock.
 import { afterEach, beforeEach, vi } from 'vitest';
 
 type Scripted = Record<string, unknown> | (() => Response | Promise<Response>);
 
 export function scriptedPassport() {
   const passport = {
-    /** By the last part of the path. What is not named is accepted. */
+    /** Answers by the last part of the path. All other requests succeed. */
     answers: {} as Partial<Record<string, Scripted>>,
     requests: [] as { url: string; name: string; fields: Record<string, string> }[],
     sent: (name: string) => passport.requests.filter((one) => one.name === name).map(({ fields }) => fields),
@@ -13,7 +13,7 @@ export function scriptedPassport() {
   let now = Date.now();
 
   beforeEach(() => {
-    // The SDK remembers when it has last asked.
+    // An hour later than in the last test, because the SDK remembers when it has last asked.
     vi.useFakeTimers({ now: (now += 3_600_000) });
     Object.assign(passport, { answers: {}, requests: [] });
     vi.stubGlobal('fetch', async (url: string, { body }: { body: string }) => {

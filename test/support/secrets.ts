@@ -1,4 +1,4 @@
-// Marked secrets: values that a test hands to the client, and a search for them wherever they must not turn up.
+// Secret values that a test gives to the client, and a search for them in places where they must not appear.
 import { randomBytes } from 'node:crypto';
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
@@ -6,10 +6,10 @@ import { inflateRawSync } from 'node:zlib';
 
 const mark = (kind: string): string => `${kind}${randomBytes(12).toString('hex')}`;
 
-/** New for each test process, so that no other run's files answer for this one. */
+/** These are new for each test process, so that files of other runs cannot contain them. */
 export const secrets = { cookie: mark('cookie'), token: mark('token'), password: mark('password') } as const;
 
-/** How a text may look inside Base64, at each of the three positions where it can begin. */
+/** How a text can look inside Base64. That depends on which of three positions it begins at. */
 const inBase64 = (text: string): string[] =>
   [0, 1, 2].map((shift) => {
     const encoded = Buffer.from('\0'.repeat(shift) + text).toString('base64');
@@ -18,7 +18,7 @@ const inBase64 = (text: string): string[] =>
 
 const forms: { kind: string; text: string }[] = [];
 
-/** From now on this value is a secret, too. */
+/** From now on, the search also looks for this value. */
 export function keepSecret(kind: string, value: string): void {
   for (const text of [value, Buffer.from(value).toString('hex'), ...inBase64(value)]) forms.push({ kind, text });
 }
@@ -30,13 +30,13 @@ function* positions(bytes: Buffer, signature: string): Generator<number> {
     yield at;
 }
 
-/** Where the packed data of a gzip stream begins: behind its head and the name that it may have. */
+/** Where the compressed data of a gzip stream begins: after the header and the file name, if there is one. */
 const gzipStart = (bytes: Buffer, at: number): number => (bytes[at + 3] & 8 ? bytes.indexOf(0, at + 10) + 1 : at + 10);
 
 const zipStart = (bytes: Buffer, at: number): number =>
   at + 30 + bytes.readUInt16LE(at + 26) + bytes.readUInt16LE(at + 28);
 
-/** What is packed in the bytes: gzip streams and the entries of zip archives, inside an upload form too. */
+/** Unpacks all gzip streams and entries of zip archives in the bytes, even inside an upload form. */
 function packedIn(bytes: Buffer): Buffer[] {
   const starts = [
     ...[...positions(bytes, '\x1f\x8b\x08')].map((at) => gzipStart(bytes, at)),
@@ -46,13 +46,13 @@ function packedIn(bytes: Buffer): Buffer[] {
     try {
       return [inflateRawSync(bytes.subarray(start))];
     } catch {
-      // Bytes that only look like the beginning of something packed.
+      // These bytes only look like the beginning of compressed data.
       return [];
     }
   });
 }
 
-/** The kinds of marked secrets that the bytes hold, packed ones included. */
+/** The kinds of secrets that the bytes contain, compressed data included. */
 export function secretsIn(content: string | Buffer): string[] {
   const bytes = Buffer.from(content as Buffer);
   const here = forms.filter(({ text }) => bytes.includes(text)).map(({ kind }) => kind);
@@ -65,12 +65,12 @@ interface Sent {
   body: Buffer;
 }
 
-/** The same for a request that a server has got. */
+/** The same for a request that a server has received. */
 export const secretsInRequest = ({ url, headers, body }: Sent): string[] => [
   ...new Set([...secretsIn(decodeURIComponent(url)), ...secretsIn(JSON.stringify(headers)), ...secretsIn(body)]),
 ];
 
-/** Files below a folder that hold marked secrets, each with what it holds. */
+/** The files below a folder that contain secrets, each with the kinds that it contains. */
 export function secretsBelow(folder: string): Record<string, string[]> {
   const paths = readdirSync(folder, { recursive: true }).map(String);
   const files = paths.filter((path) => statSync(join(folder, path)).isFile());

@@ -1,4 +1,5 @@
-// Course-ware that shows a slide and what is drawn on it, in a real container without a browser: for a fake clock.
+// Course-ware that shows a slide and the drawings on it. It runs in a real container without a browser, so that tests
+// can use a fake clock.
 import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -10,7 +11,7 @@ import { SP_EVENT } from '@/config/businessConfig';
 import type { Sender } from '@/shell';
 import { eventHub } from '@/utils/events';
 
-/** The teacher turns to another slide, or draws on the present one. */
+/** The signals with which the teacher turns to another slide, and draws on the current one. */
 export const [TURN, DRAW] = [21, 20];
 
 const rootPath = mkdtempSync(join(tmpdir(), 'slides-'));
@@ -26,7 +27,7 @@ export class SlidePage {
   private answer: (hookName: string) => void = () => {};
   private readonly registry: ContainerManager;
 
-  /** `fetch` ends when a slide's package is there, `think` when the page has carried out a hook. */
+  /** `fetch` resolves when the package of a slide is there, `think` when the page has carried out a hook. */
   constructor(
     filter: SignalFilter,
     fetch: (tid: unknown) => Promise<void> | undefined,

@@ -1,5 +1,5 @@
-// Cleans up after roads: ends their clients and removes their folders, and keeps pictures and logs of a failed one.
-// A road whose pages have had an uncaught error, or a warning of their framework, fails here.
+// Cleans up after roads: ends their clients, removes their folders, and keeps pictures and logs of roads that failed.
+// Also fails a road if one of its pages had an uncaught error or a warning of Vue.
 import { copyFile, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join, resolve } from 'node:path';
@@ -7,22 +7,22 @@ import { afterAll, afterEach, beforeEach } from 'vitest';
 import type { Client } from './client';
 import { browsersOf } from './windows/client';
 
-/** Those of this test file, ended ones included: their output is what tells why. */
+/** The clients of this test file. Clients that have ended stay here, since their output may show why a road failed. */
 export const clients = new Set<Client>();
 const folders: string[] = [];
 
-/** An empty folder that goes at the end of the test file. */
+/** Makes an empty folder, which is deleted at the end of the test file. */
 export async function testFolder(): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'road-'));
   folders.push(folder);
   return folder;
 }
 
-/** Those of the pages since the last test ended. */
+/** The faults of all pages since the last test ended. */
 export const pageFaults: string[] = [];
 const expectedFaults: (string | RegExp)[] = [];
 
-/** The pages of this test fail so on purpose. */
+/** The pages of this test have a fault with this text on purpose. */
 export const expectPageFault = (text: string | RegExp): void => void expectedFaults.push(text);
 
 const isUnexpected = (fault: string): boolean =>
@@ -44,7 +44,7 @@ async function keepTracks(client: Client, folder: string): Promise<void> {
   const files = await readdir(client.dataDir, { recursive: true }).catch(() => []);
   const logs = files.filter((file) => file.endsWith('.log'));
   await Promise.allSettled(logs.map((file) => copyFile(join(client.dataDir, file), join(folder, basename(file)))));
-  // A client that hangs or is gone gives no pictures.
+  // A client that hangs or has ended returns no pictures.
   const windows = await client.do('windows', {}, 3000).catch(() => []);
   for (const { id } of windows) {
     const picture = await client.do('picture', { window: id }, 3000).catch(() => null);
@@ -52,7 +52,7 @@ async function keepTracks(client: Client, folder: string): Promise<void> {
   }
 }
 
-/** With its browser, which would write for seconds yet, and into a folder that has gone by then. */
+/** Ends a client and its browser, which would otherwise go on writing for seconds, into a folder that is deleted. */
 async function endWhole(client: Client): Promise<void> {
   const children = await readFile(`/proc/${client.pid}/task/${client.pid}/children`, 'utf8').catch(() => '');
   const browsers = [...children.split(' ').filter(Boolean).map(Number), ...browsersOf(client.pid)];
@@ -61,7 +61,7 @@ async function endWhole(client: Client): Promise<void> {
     try {
       process.kill(browser, 'SIGKILL');
     } catch {
-      // It has ended with the client.
+      // The browser has ended with the client.
     }
   }
 }
@@ -88,7 +88,7 @@ afterEach(async ({ task }) => {
 
 afterAll(async () => {
   await end([...clients]);
-  // Where the children of a process cannot be told, the browser writes for a moment longer than the client lives.
+  // On systems without /proc, the browser may outlive the client for a moment and still write files.
   const options = { recursive: true, force: true, maxRetries: 20, retryDelay: 100 };
   await Promise.all(folders.map((folder) => rm(folder, options)));
   judgeFaults();

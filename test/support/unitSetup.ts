@@ -1,11 +1,11 @@
-// Before each file of unit tests: a runtime file, a data folder of its own, and the folders that the host would report.
+// Runs before each file of unit tests. Sets a runtime file, a new data folder, and the folders that the host reports.
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, vi } from 'vitest';
 import { host, type FolderName, type HostApp } from '@/shell';
 
-// What the code under test tells the school goes nowhere, and no request for it outlives the test.
+// Reports to the school are not sent, so that no request outlives its test.
 vi.mock('@/common/monitor/courier', () => ({ courier: { post: () => Promise.resolve() } }));
 
 const data = mkdtempSync(join(tmpdir(), 'client-unit-'));
@@ -14,7 +14,7 @@ afterAll(() => rmSync(data, { recursive: true, force: true, maxRetries: 3 }));
 process.env.KRV_CONFIG_MODE = 'core';
 process.argv.push('--runtime', join(import.meta.dirname, 'runtime.json'), '--data', data);
 
-// The host's other parts hold its own application object: it must not take them to the machine's folders.
+// Other parts of the host still use its real `app`, which must not lead them to the machine's own folders.
 const settings = { name: 'korvani', dataDir: data, headless: true };
 host.app.configure(settings);
 

@@ -1,4 +1,4 @@
-// For unit tests of clients: a demo school that the process under test finds, and a browser's cookie store.
+// For unit tests: lets the process under test find a demo school, and replaces the browser's cookies.
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -11,12 +11,12 @@ interface School {
   close(): Promise<void>;
 }
 
-/** Leads the names of the school to it, for the whole test file, and closes it in the end. */
+/** Makes the school's names lead to this server for the whole test file. Closes the server at the end. */
 export async function enrol<Kind extends School>(school: Kind): Promise<Kind> {
   const folder = await mkdtemp(join(tmpdir(), 'school-units-'));
   const runtime = JSON.parse(await readFile(await school.runtimeFile(folder), 'utf8')) as typeof runtimeConfig;
   const { resolve, trust } = runtime;
-  // Names that are not the school's lead there too: its certificate does not hold them, and nobody else is asked.
+  // All other names lead there, too. The school's certificate does not include them, and no other server is asked.
   Object.assign(runtimeConfig, { trust, resolve: { ...resolve, '*.test': Object.values(resolve ?? {})[0] } });
   afterAll(async () => {
     await school.close();
@@ -28,13 +28,13 @@ export async function enrol<Kind extends School>(school: Kind): Promise<Kind> {
 export interface CookieStore {
   /** In the order in which they were set. */
   cookies: Cookie[];
-  /** Every use fails with it from now on. */
+  /** If set, every access fails with this error. */
   failure?: Error;
-  /** No page lives yet: who asks waits. */
+  /** If set, no page exists yet, so every access waits. */
   isStarting?: boolean;
 }
 
-/** Stands for the browser's cookies, which need a browser. */
+/** Replaces the browser's cookies, for which a browser would be needed. */
 export function cookieStore(): CookieStore {
   const store: CookieStore = { cookies: [] };
   const isFor = (url: string) => (cookie: Cookie) =>

@@ -1,4 +1,4 @@
-// The trial page's login: everybody with a phone number is a pupil.
+// The login of the trial page. It accepts every phone number.
 import type { Answerer } from '@school/answers';
 import { formFields } from '@school/services/form';
 import { loginHeader, newLogin, pupilOf, uidOf } from '@school/services/passport';

@@ -2,7 +2,7 @@ import { lessons } from '@school/class/lesson';
 import { homeScript } from './script';
 import { style } from './style';
 
-/** What the home page announces; each opens with its service. */
+/** Tiles that only fill the page. They cannot be clicked. */
 const entries = [
   { title: '我的课程', text: '直播课与回放', icon: 'M4 5h16v11H4zM9 20h6M10 8.5v4l3.5-2z' },
   { title: '课程表', text: '本周上课安排', icon: 'M4 6h16v14H4zM4 10h16M8 3v4M16 3v4' },
@@ -16,7 +16,7 @@ const entries = [
   { title: '个人中心', text: '账号与设置', icon: 'M12 4a4 4 0 1 1 0 8 4 4 0 0 1 0-8M5 20c0-4 3-6 7-6s7 2 7 6' },
 ];
 
-/** What can be tried of the client, by the names that the page's script knows. */
+/** The buttons that try out the client. The keys are their names in the page's script. */
 const tries = {
   上课: { live: '直播课', recorded: '录播课', ai: 'AI 课' },
   教室: { empty: '空教室', split: '三分屏' },

@@ -1,4 +1,4 @@
-// Runs in the page: it is sent as text, so it uses nothing from outside its own braces.
+// `homeScript` runs in the page. It is sent there as text, so it cannot use anything from outside the function.
 
 interface Client {
   invokeMethod(name: string, ...args: unknown[]): void;
@@ -22,14 +22,14 @@ export function homeScript(lessons: Record<string, number>): void {
     element('greeting').textContent = `${user?.name ?? '同学'}，${part}！`;
     element('today').textContent = now.toLocaleDateString('zh-CN', { month: 'long', day: 'numeric', weekday: 'long' });
     element('wish').textContent = user ? '欢迎回来，今天也要好好学习。' : '登录后可以看到你的课程。';
-    // The client's offline page has it from here.
+    // The client's offline page reads the name here.
     if (user) localStorage.setItem('userName', user.name);
     else localStorage.removeItem('userName');
     element('signIn').hidden = Boolean(user);
     element('signOut').hidden = !user;
   };
 
-  // What the client answers, the latest first.
+  // Lists the client's replies, the latest first.
   const tell = (name: string, payload: unknown): void => {
     const entry = document.createElement('li');
     const [title, time, text] = ['b', 'time', 'span'].map((kind) => document.createElement(kind));
@@ -59,7 +59,7 @@ export function homeScript(lessons: Record<string, number>): void {
       if (errNo !== 0) return;
       user = data;
       greet();
-      // The cookie is out of the page's reach: the client takes it from the browser.
+      // The page cannot read the cookie, so the client takes it from the browser.
       client?.invokeMethod('Login', phone, String(data.uid), '');
     });
   });
@@ -83,7 +83,7 @@ export function homeScript(lessons: Record<string, number>): void {
     recorded: () => enter(`class/?lessonId=${lessons.recorded}`),
     ai: () => enter(`class/?lessonId=${lessons.ai}&ai=1&isTeacher=1`),
     empty: () => enter('room?lessonId=1'),
-    // Its pages are reached from a live room.
+    // These pages can only be reached from a live room.
     split: () => enter('room?lessonId=1&then=split'),
     eyes: () => client?.invokeMethod('EyeproMode', (eyeCare = 1 - eyeCare), 0, 202, 239, 209),
     version: () => client?.invokeMethod('getOSVersion'),

@@ -2,7 +2,7 @@ export const style = `
   * { box-sizing: border-box; margin: 0; }
   html { height: 100%; font: 14px/1.55 "Noto Sans CJK SC", "Microsoft YaHei", "PingFang SC", sans-serif; color: #22303c; }
   body { height: 100%; min-height: 560px; display: flex; flex-direction: column; background: #f4f7f6; user-select: none; }
-  /* The window has no frame: it is moved by this bar. The client says how much of its right end to keep free. */
+  /* The window has no frame, so people move it by this bar. The client tells how much of its right end to keep free. */
   header { app-region: drag; flex: none; display: flex; align-items: center; gap: 10px; height: 52px; padding: 0 calc(12px + var(--window-buttons-width, 0px)) 0 24px; }
   header nav { app-region: no-drag; margin-left: auto; display: flex; }
   header button { display: grid; width: 36px; height: 32px; padding: 9px 11px; border: 0; border-radius: 8px; background: none; fill: none; stroke: #4c5a64; stroke-width: 1.4; }

@@ -1,5 +1,5 @@
-// The roads that run with the Windows client in every run of all tests, by the beginning of their titles. Together they
-// pass each place where the client asks which system it is on.
+// `npm test` also runs these roads with the Windows client. Each is named by its file and the beginning of its title.
+// Together they reach every place where the client behaves differently on Windows.
 export const chosen = {
   'start/start': ['a later start hands its address'],
   'host/process': ['a client whose browser is killed'],

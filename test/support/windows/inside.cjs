@@ -1,6 +1,6 @@
-// Loaded into the Windows client before anything else. A program that Wine runs gets three files from the system around
-// it, and can hand none on to a program of that system: what the client does with its terminal and its browser is bridged
-// here. The other end is client.ts.
+// Loaded into the Windows client before anything else. Under Wine, a program cannot pass pipes on to a program of the
+// surrounding system, such as the browser. So this file connects the client's browser and its input through sockets,
+// whose other ends are in client.ts.
 const children = require('node:child_process');
 const { EventEmitter, once } = require('node:events');
 const fs = require('node:fs');
@@ -28,8 +28,8 @@ const writer = (fd) =>
 const replace = (name, stream) => Object.defineProperty(process, name, { value: stream });
 
 /**
- * Node.js does not know the kind of the client's output, which some of its own processes share, and fails at the first
- * word. It can write there all the same.
+ * Node.js does not recognise the kind of an output that the client shares with its child processes, and would fail at
+ * the first write. Writing to the file descriptor works nevertheless.
  */
 function bridgeOutput(name, fd) {
   try {
@@ -39,10 +39,10 @@ function bridgeOutput(name, fd) {
   }
 }
 
-/** What a browser that runs outside looks like to the client that has started it. */
+/** Stands for the browser's process in the client. The browser itself runs outside of Wine. */
 class Browser extends EventEmitter {
   pid = process.pid;
-  // It speaks both ways through one socket.
+  // Commands and answers go through the same socket.
   pipe = connect(BRIDGE_STREAMS);
   stderr = connect(BRIDGE_STREAMS);
   stdio = [null, null, this.stderr, this.pipe, this.pipe];
@@ -78,7 +78,7 @@ children.execFileSync = function (path, ...rest) {
   return path === CLIENT_BROWSER ? BRIDGE_VERSION : execFileSync.call(this, path, ...rest);
 };
 
-/** Wine lets a second program listen where one does already; Windows refuses it. */
+/** Wine lets a second program listen on a pipe that is already in use. This refuses it, as Windows does. */
 const { listen } = net.Server.prototype;
 net.Server.prototype.listen = function (place, ...rest) {
   if (!String(place).startsWith('\\\\.\\pipe\\')) return listen.call(this, place, ...rest);
@@ -95,8 +95,8 @@ syncBuiltinESMExports();
 bridgeOutput('stdout', 1);
 bridgeOutput('stderr', 2);
 if (BRIDGE_INPUT) {
-  // Processes that the client starts have an input of Windows' own.
+  // Processes that the client starts have their normal input.
   delete process.env.BRIDGE_INPUT;
-  // A program that reads from outside cannot end before its next line.
+  // The client reads from a socket, because with an input from outside of Wine it could not end before the next line.
   replace('stdin', connect(BRIDGE_INPUT));
 }

@@ -1,4 +1,4 @@
-// Roads that set limits of their own get longer ones on Windows.
+// Multiplies the time limits that roads set themselves, because the Windows client is slower under Wine.
 import { vi } from 'vitest';
 import { slowness } from './client';
 

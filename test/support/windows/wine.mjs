@@ -1,4 +1,4 @@
-// Before the first road on Windows: a Windows of this run's own, which goes with it.
+// Runs once before all roads on Windows. Sets up a new Windows under Wine, which is deleted after the run.
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdir, mkdtemp, rm } from 'node:fs/promises';
@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { layOutClient } from '../../../tools/package.mjs';
 import { windowsNode } from '../../../tools/setup.mjs';
 
-/** Every client waits for Wine's server again and again. It needs little time, but on a busy machine it would get it late. */
+/** Clients often wait for Wine's server. It needs little time, but on a busy machine it would get that too late. */
 function hurry(server) {
   try {
     setPriority(server, constants.priority.PRIORITY_HIGHEST);
@@ -19,13 +19,13 @@ function hurry(server) {
 export async function setup() {
   await windowsNode();
   const folder = await mkdtemp(join(tmpdir(), 'windows-'));
-  // Roads find it here.
+  // Roads read the folder from here.
   process.env.WINEPREFIX = folder;
   const home = join(folder, 'home');
   await mkdir(home);
   const env = {
     ...process.env,
-    // Its desktop, documents and videos are links into this folder: a client must not reach those of a person.
+    // Wine's desktop, documents and videos are links into this folder. Clients must not reach those of a person.
     HOME: home,
     WINEDEBUG: '-all',
     WINEDLLOVERRIDES: 'mscoree,mshtml,winemenubuilder.exe=',
@@ -33,10 +33,10 @@ export async function setup() {
   };
   const server = spawn('wineserver', ['--foreground'], { env, stdio: 'ignore' });
   hurry(server.pid);
-  // Windows' services run as long as any program does. Those that a client had to start would hold its output open.
+  // Windows' services run as long as any program does. If a client had to start them, they would keep its output open.
   const idle = spawn('wine', ['cmd'], { env, stdio: ['pipe', 'pipe', 'ignore'] });
   await once(idle.stdout, 'data');
-  // It does nothing here, and the client would stand still for a moment at each of its starts.
+  // Wine's PowerShell does nothing, and each call of it would hold the client up for a moment.
   await rm(join(folder, 'drive_c/windows/system32/WindowsPowerShell'), { recursive: true });
   if (process.env.ROADS_CLIENT === 'installed') {
     const place = join(folder, 'drive_c/Program Files');
