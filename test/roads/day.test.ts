@@ -1,4 +1,4 @@
-// A pupil's whole day, by clicks alone: the first start, a class, lessons to take along, an evening without network.
+// A pupil's whole day, only with clicks: the first start, a class, lessons to take along, an evening without network.
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
@@ -18,7 +18,7 @@ import { PlaybackRoom } from './playback/playbackRoom';
 vi.setConfig({ testTimeout: 600_000 });
 
 const school = await schoolOfFile(startSchool);
-/** The teacher hurries. */
+/** Makes the teacher ten times as fast. */
 school.answer('/api/class/enter', (request) => void (request.query.pace = '10'));
 
 const titleOf = ({ lessonId }: { lessonId: number }): string => lessonById(lessonId)!.name;
@@ -46,7 +46,7 @@ async function checkDevices(app: HomeApp): Promise<void> {
 
 async function attendClass(app: HomeApp): Promise<void> {
   const rooms = vi.spyOn(school.live, 'room');
-  /** The view in sight whose address has this part, and which holds this, as soon as there is one. */
+  /** Waits for a visible view whose address contains `part`, and in which the code `what` is true. */
   const looksAt = async (part: string, what = 'true'): Promise<Person> => {
     const shown = async () => {
       for (const { views } of await app.client.windows()) {
@@ -79,14 +79,14 @@ async function takeAlong(app: HomeApp): Promise<void> {
   await app.until(`document.body.innerText.split('已下载').length > 3`, patience);
 }
 
-test('a whole day', async () => {
+test('a pupil attends a class, keeps lessons, and watches them without a network', async () => {
   const dataDir = await testFolder();
   const morning = await startHomeApp(school, { signedIn: false, dataDir });
   await signIn(morning);
   const [, , , cookie] = await morning.client.waitFor(async () => (await morning.journal('Login'))[1]);
   keepSecret('login', String(cookie).split('.')[1]);
   await morning.person.clicks('三年级数学：分数');
-  // The page before names the lesson, too, and would take the click.
+  // Waits for the next page, because the one before also shows the lesson's name and would get the click.
   await morning.person.sees('课程大纲');
   await morning.person.clicks(titleOf({ lessonId: lessons.live }));
   await checkDevices(morning);
@@ -121,7 +121,7 @@ test('a whole day', async () => {
   await client.run(pageId, 'dispatchEvent(new Event("online"))');
   const evening = new HomeApp(client, id, pageId);
   await evening.isUp();
-  // The lesson goes on where it was left.
+  // The lesson continues where the pupil has left it.
   await evening.person.clicks('学习');
   await evening.person.clicks('离线课程');
   await expect.poll(evening.person.reads, { timeout: patience }).toMatch(/已观看[56]\d%/);
@@ -143,7 +143,7 @@ test('a whole day', async () => {
 
   expect(logsOf(client)).not.toMatch(/uncaught|unhandled/i);
   expect(secretsBelow(join(localFolder(client), 'log'))).toEqual({});
-  // The login itself goes with each request to the school, in its cookie.
+  // The headers are left out, since the cookie of each request to the school contains the login.
   const told = school.requests.filter(({ url, body }) => secretsInRequest({ url, headers: {}, body }).length > 0);
   expect(told.map(({ url }) => url)).toEqual([]);
 });

@@ -1,4 +1,4 @@
-// The client's logs on their way to the school's support: nothing of a class is missing, and nothing of the pupil is in them.
+// The logs that the client sends to the school's support contain everything about a class, and nothing about the pupil.
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
@@ -22,7 +22,7 @@ const school = await schoolOfFile(startSchool);
 const router = await startRouter(school);
 const { runtime } = router;
 
-/** What the school has got of each file. A log that was sent before its run had ended comes again, and is longer then. */
+/** The log files that the school has got. A log that was sent before its run had ended is sent again, with the rest. */
 async function taken(): Promise<Record<string, string>> {
   const files: Record<string, string> = {};
   for (const upload of school.requests.filter(({ path }) => path === UPLOAD)) {
@@ -47,7 +47,7 @@ async function entersClass(app: HomeApp): Promise<{ room: Person; pageId: number
   return { room, pageId: view.pageId };
 }
 
-test('a class that the network has cut off, and a start without one: the next start brings their logs to the school', async () => {
+test('the logs of a class that lost its network, and of a start without one, are sent at the next start', async () => {
   const dataDir = await testFolder();
   const logFolder = join(localFolder({ dataDir }), 'log');
   const logs = () => readdirSync(logFolder).filter((name) => name.endsWith('.log'));
@@ -89,13 +89,13 @@ test('a class that the network has cut off, and a start without one: the next st
   expect(Object.keys(files)).toEqual(expect.arrayContaining(ofStart));
 });
 
-test('the logs of a class tell nothing of the pupil, whatever its pages ask and print', async () => {
+test('the logs of a class contain nothing about the pupil, whatever its pages request and print', async () => {
   const app = await startHomeApp(school);
   await app.push('/my');
   await app.person.sees(pupil.nickname);
   const { room, pageId } = await entersClass(app);
   const record = `fetch('${school.url('www', '/frontcourse/pc/student/userinfodetail')}', { credentials: 'include' })`;
-  // As a record, as its JSON, and bare.
+  // Prints the data as an object, as JSON, and each value by itself.
   const print = `({ data }) => {
     console.log(data, JSON.stringify(data), ...Object.values(data));
     return data.studentName;
@@ -106,12 +106,12 @@ test('the logs of a class tell nothing of the pupil, whatever its pages ask and 
   const files = await taken();
   expect(Object.keys(files)).toContain('config.json');
   const { name, nickname, phone, password, idCardTail, birthday, province, city, school: ofTown } = pupil;
-  // The last one comes from the service that tells the machine's address.
+  // The last one comes from the service that looks up where the machine is.
   const texts = [name, nickname, phone, password, idCardTail, birthday, province, city, ofTown, '归属地'];
   const numbers = [`sex\\W{1,9}${pupil.sex}\\b`, `grade\\W{1,9}${pupil.grade}\\b`];
   const toldIn = (file: string) => [...texts, ...numbers].filter((text) => new RegExp(text).test(file));
   expect(Object.values(files).flatMap(toldIn)).toEqual([]);
-  // The search would have found them.
+  // This makes sure that the search works.
   const stored = readFileSync(join(localFolder(app.client), '../config.json'), 'utf8');
   expect(toldIn(stored)).toEqual(expect.arrayContaining([birthday, ...numbers]));
 });

@@ -1,4 +1,4 @@
-// Course-ware comes to a room page, ahead of class or in it.
+// Room pages download course-ware, before class or during it.
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
@@ -29,7 +29,7 @@ const folderOf = (id: number, { sourceType, digest }: PackageRecord, where = roo
 const execute = (...call: unknown[]) => room.run(`ZI2Dodeve.invokeMethod.executeMethod(...${json(call)})`);
 const packageRequests = () => school.requests.filter(({ path }) => path.startsWith('/courseware/'));
 
-/** What the page hears up to the last report. Progress comes by the clock and is left out. */
+/** All reports that the page gets, up to the last one. Progress is left out, since it depends on time. */
 async function download(data: object, method = 'courseware', where = room): Promise<DownloadReport['parameters'][]> {
   const code = `new Promise((done) => {
     const heard = [];
@@ -41,7 +41,7 @@ async function download(data: object, method = 'courseware', where = room): Prom
   return (await where.client.do('run', { page: where.page, code }, patience)) as DownloadReport['parameters'][];
 }
 
-test('a lesson arrives past a broken mirror, dresses the room, and needs no request the second time', async () => {
+test('a lesson is downloaded despite a broken mirror, sets the room’s skin, and stays on the disk', async () => {
   const skin = await roomSkin();
   const others = await Promise.all([9, 81, 2, 110, 130].map((type) => newPackage(type, { 'index.html': `${type}` })));
   const [ui, cocos, slides] = others;
@@ -77,7 +77,7 @@ test('a lesson arrives past a broken mirror, dresses the room, and needs no requ
   expect(packageRequests()).toEqual([]);
 });
 
-test('a wrong digest, and names that climb, end in their errors with nothing written', async () => {
+test('a package with a wrong digest, or with names that leave its folder, fails and writes nothing', async () => {
   const [wrong, fine] = await Promise.all([newPackage(81), newPackage(81)]);
   school.answer(packagePath(wrong), { body: 'something else' });
   const climbing = await publish(110, await zipOf([{ name: '../x', content: 'outside' }]));
@@ -89,7 +89,7 @@ test('a wrong digest, and names that climb, end in their errors with nothing wri
   expect([await errorsOf('../..', fine), askedFor(school, fine)]).toEqual([['1005'], []]);
 });
 
-test('lessons that either kind of page has fetched ahead of class need no request in it', async () => {
+test('lessons that a home or room page has downloaded before class are not requested again in class', async () => {
   const [first, second] = await Promise.all([newPackage(81), newPackage(110)]);
   const lessons = (id: number, record: PackageRecord) => json([{ id, lecture: [record] }]);
   const fromHome = `new Promise((done) => KCefClient.invokeMethod('startPreDownload', ${lessons(1, first)}, done))`;
@@ -101,7 +101,7 @@ test('lessons that either kind of page has fetched ahead of class need no reques
   expect(packageRequests()).toEqual([]);
 });
 
-test('an AI room gets its model deciphered, and the rest in idle time', async () => {
+test('an AI room gets its model deciphered, and its other packages by the idle download', async () => {
   const model = await newPackage(5, { 'model.json': enciphered('{"ready":true}') });
   const resourcePackageList = await Promise.all([1, 2].map((tid) => newPackage(130, {}, tid)));
   const lesson = { curResourceId: 74, softwarePackageList: [model], resourcePackageList, downloadVolume: 50 };
@@ -127,7 +127,7 @@ test('an AI room gets its model deciphered, and the rest in idle time', async ()
   expect(await execute('getOfflineThemeFile', { fileName: 'private', path: clientPath(outside) })).toBeNull();
 });
 
-test('skins are fetched on request, and only one of the two clearings clears', async () => {
+test('skins are fetched on request, and of the two requests that clear them only one does', async () => {
   const [one, other] = await Promise.all(['1', '2'].map((text) => newPackage(11, { 'look.json': text })));
   await room.run(`ZI2Dodeve.invokeMethod.DownloadTheme(${json([one])}, 75)`);
   await room.run(`ZI2Dodeve.invokeMethod.downloadThemeV2(${json([{ sourceList: [other], liveRoomIdList: [76] }])})`);
@@ -141,7 +141,7 @@ test('skins are fetched on request, and only one of the two clearings clears', a
   expect([await execute('clearDiskCache'), present()]).toEqual([true, ['other']]);
 });
 
-test("a download ends on the page's word, and when the pupil leaves", async () => {
+test('a download ends when the page stops it, and when the pupil leaves', async () => {
   const record = await newPackage(81);
   school.answer(packagePath(record), { body: 'a beginning', endless: true });
   const isUnderWay = () => existsSync(inTemp(`download/81/${record.digest}.zip.partial`));
@@ -149,16 +149,16 @@ test("a download ends on the page's word, and when the pupil leaves", async () =
   for (const end of ['stopIt()', 'void ZI2Dodeve.invokeMethod.exitClassRoom()']) {
     await room.run(`ZI2Dodeve.invokeMethod.courseware(${lesson}).then((stop) => void (window.stopIt = stop))`);
     await room.client.waitFor(isUnderWay);
-    // The page may be gone before it has answered.
+    // The page may be closed before it has answered.
     await room.run(end).catch(() => undefined);
-    // Sooner than a silent server is given up.
+    // This is sooner than the client gives up on a silent server.
     await room.client.waitFor(() => !isUnderWay(), 14_000);
   }
   expect(askedFor(school, record)).toEqual(['static', 'static']);
 });
 
 test(
-  'a client killed while it downloads and unpacks takes no half for a whole',
+  'a client that is killed while it downloads and unpacks does not use incomplete packages afterwards',
   { timeout: 2 * patience },
   async () => {
     const count = 1000;

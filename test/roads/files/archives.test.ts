@@ -18,7 +18,7 @@ beforeAll(async () => {
 });
 afterAll(() => school.close());
 
-test('course-ware from the school comes out as it was packed, and never beside its folder', async () => {
+test('course-ware from the school is unpacked unchanged, and never outside of its folder', async () => {
   const entries = [
     { name: 'pkg/index.html', content: '<h1>' },
     { name: 'pkg/pkg/a', content: 'a' },
@@ -45,7 +45,7 @@ test('course-ware from the school comes out as it was packed, and never beside i
 
 const MB = 1024 ** 2;
 
-/** The most memory that the client's process has held so far, in MB. */
+/** The most memory that the client's process has used so far, in MB. */
 async function peakOf({ pid }: Client): Promise<number> {
   const status = await readFile(`/proc/${pid}/status`, 'utf8');
   return Number(/VmHWM:\s+(\d+)/.exec(status)?.[1]) / 1024;
@@ -54,12 +54,12 @@ async function peakOf({ pid }: Client): Promise<number> {
 test('while 500 MB are unpacked, pages get their answers as before', async () => {
   const client = await startClient({ school });
   const { pageId } = await client.do('open', { url: school.url('course') }, patience);
-  // Parts that are packed one by one are one file again. Half of it can be packed, as in real course-ware.
+  // Parts that are compressed one by one are unpacked as one file. Half of it can be compressed, as in real packages.
   const part = Buffer.concat([randomBytes(5 * MB), Buffer.alloc(5 * MB, 'course ware ')]);
   const archive = join(client.dataDir, 'large.gzip');
   await writeFile(archive, Array(50).fill(gzipSync(part)));
 
-  /** Asks for values that lie in the main process, again and again; the times in ms. */
+  /** Reads values from the main process again and again, for so long. Returns the times in ms. */
   const askFor = (ms: number): Promise<unknown> =>
     client.run(
       pageId,

@@ -14,7 +14,7 @@ beforeAll(async () => {
 });
 afterAll(() => school.close());
 
-test('what a page writes of the lesson, every other reader has at once, and so does the next start', async () => {
+test("when a page writes the lesson's data, all other pages see it at once, and so does the next start", async () => {
   const client = await startClient({ school });
   const [room, other] = await Promise.all([
     client.do('open', { url: school.url('course') }, patience),
@@ -30,7 +30,7 @@ test('what a page writes of the lesson, every other reader has at once, and so d
   expect(await lesson(other, 'return [CommonData.getInitData(), CommonData.liveRoomId]')).toEqual([initData, 1001]);
   expect(await lesson(other, 'return CommonData.getRuntimeConfig().appName')).toBe('korvani');
 
-  // Lists of page frameworks carry functions and forms of their own.
+  // Lists from page frameworks can contain functions and objects with their own `toJSON`.
   await lesson(room, 'CommonData.setUserlist([{ uid: 1, greet() {} }, () => {}, { toJSON: () => "own" }])');
   const users = [{ uid: 1 }, null, 'own'];
   for (const page of [room, other]) {
@@ -42,7 +42,7 @@ test('what a page writes of the lesson, every other reader has at once, and so d
       [room, other].map((page, who) => lesson(page, `CommonData.setGeneralData("${who}-${turn}", { turn: ${turn} })`)),
     );
   }
-  // The last one is on its way while the client ends.
+  // A write is under way while the client ends.
   void lesson(room, 'for (let turn = 0; ; turn++) CommonData.setGeneralData("late", turn)').catch(() => undefined);
   await client.waitFor(() => stored('late'));
   await client.kill();

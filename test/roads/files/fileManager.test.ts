@@ -15,7 +15,7 @@ beforeAll(async () => {
 });
 afterAll(() => school.close());
 
-/** Answers go to the home page, whoever asks: they are counted there. */
+/** The home page gets all answers, even if another page has asked, so it can list them. */
 const homePage = (frame: string): string => `<!doctype html><meta charset="utf-8"><title>Home</title><p>Lessons</p>
 <script>
   window.answers = [];
@@ -26,7 +26,7 @@ const homePage = (frame: string): string => `<!doctype html><meta charset="utf-8
 </script>
 <iframe src="${frame}"></iframe>`;
 
-/** Tries everything by which a page of the school reaches the client. */
+/** Tries all ways in which a page of the school reaches the client. */
 const stranger = `<!doctype html><script>
   const found = ['KCefClient', 'ZI2Dodeve', 'client'].filter((name) => name in window);
   for (const name of found) window[name].invokeEmitOn?.emit('FileManagerChannel', {}, 'mainProcess');
@@ -61,7 +61,7 @@ test('the home page reaches files, folders and lessons, and a frame of a strange
   expect(await ask('removeLecture', { uid: 7, fileList: [1] })).toEqual({ code: 200, data: [1] });
   expect(await readdir(join(folder, 'video'))).toEqual(['7_2']);
 
-  // Asked at once, each call gets its own answer.
+  // Of several calls at the same time, each gets its own answer.
   const both = `Promise.all(['a', 'b'].map((name) => ask('exists', { path: ${JSON.stringify(`${root}/`)} + name })))`;
   expect(await run(both)).toEqual([{ data: { result: 'dir' } }, { data: { result: false } }]);
   expect(await client.waitFor(() => run('window.told'))).toEqual({ found: [] });

@@ -1,5 +1,5 @@
-// Pages try to do harm here. Runtime, client, home and the folder above them are all throw-away copies, so that a
-// broken guard harms nothing else.
+// Pages try to do harm here. Node.js, the client, the home folder and the folder above them are all copies, so that
+// nothing else is harmed if the client does not stop them.
 import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, realpath, symlink } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
@@ -34,7 +34,7 @@ test('a client that is run from its build works in the folder of that build', as
   expect(await ask('exists', { path: 'src/index/main.js' })).toEqual({ result: 'file' });
 });
 
-test('no page empties or deletes an installed client, its home, or the runtime that it borrows', async () => {
+test('no page can empty or delete an installed client, its home folder, or the Node.js that it uses', async () => {
   const sandbox = await realpath(await testFolder());
   const runtime = isWindows ? windowsNode : process.execPath;
   const [dataDir, exe] = ['users/pupil', `usr/bin/${basename(runtime)}`].map((name) => join(sandbox, name));
@@ -43,7 +43,7 @@ test('no page empties or deletes an installed client, its home, or the runtime t
   await symlink(own, join(sandbox, 'link'));
   const ask = await start({ program: { exe, main }, dataDir });
 
-  // Relative paths are tried only once it is certain where they lead.
+  // These checks make sure where relative paths lead, before any are tried.
   const starter = isWindows ? 'korvani.cmd' : 'korvani';
   const paths = { APP_EXE_ROOT_PATH: clientPath(own), APP_EXE_PATH: clientPath(join(own, starter)) };
   expect(await ask('getPCPathConfig')).toMatchObject(paths);

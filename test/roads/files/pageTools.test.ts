@@ -31,14 +31,14 @@ async function sizeOf(path: string): Promise<[width: number, height: number]> {
   return [bytes.readUInt16BE(at + 7), bytes.readUInt16BE(at + 5)];
 }
 
-test('eye protection tints a page that goes on working, and its picture is written as asked', async () => {
+test('eye protection tints a page without blocking it, and pictures of a page are written as requested', async () => {
   school.answer('/room', { body: page });
   const client = await startClient({ school });
   const { id, pageId } = await client.do('open', { url: school.url('course', '/room') }, patience);
   const colour = async (): Promise<string> => pixel(await client.picture(id), 400, 300);
   await client.waitFor(async () => (await colour()) === '#ffffff');
 
-  // White under three tenths of the tint.
+  // This is white below a tint of 30 percent.
   const tinted = '#effaf1';
   await client.do('eyeCare', { page: pageId, on: true });
   await client.do('eyeCare', { page: pageId, on: true });

@@ -1,4 +1,4 @@
-// Built-in pages that no window of the client shows yet, in a window that speaks to them as they expect.
+// Built-in pages that the client does not show yet, in a window that answers them as they expect.
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { expect, test, vi } from 'vitest';
@@ -27,11 +27,11 @@ async function openPage(name: string) {
 const click = (page: HostPage, id: string) =>
   page.run(`document.getElementById('${id}').click()`, { userGesture: true });
 
-/** What can be read on the page, and how much of its bar is filled. */
+/** The text of the page, and how much of its bar is filled. */
 const shown = (page: HostPage) =>
   page.run(`[document.querySelector('main').innerText.trim(), document.getElementById('filled').style.width]`);
 
-test('the page for a page that is not there asks for a restart', async () => {
+test('the page for missing pages asks for a restart', async () => {
   const { page, heard } = await openPage('errorTips');
   await expect.poll(() => page.run('document.getElementById("logo").hidden')).toBe(false);
   const restart = heard('APP_RELAUNCH');
@@ -39,7 +39,7 @@ test('the page for a page that is not there asks for a restart', async () => {
   await restart;
 });
 
-test('the page for damaged files tells how far their repair has come', async () => {
+test('the page for damaged files shows the progress of their repair', async () => {
   const { page, heard } = await openPage('fileRestore');
   await expect.poll(() => page.title()).toBe('柯瓦尼网校');
   await expect.poll(() => page.run('logo.naturalWidth > 0 && tip.naturalWidth > 0')).toBe(true);

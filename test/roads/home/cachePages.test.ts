@@ -1,4 +1,4 @@
-// Kept lessons are managed, and their folder changes while some of them are still on their way.
+// The pupil manages kept lessons, and changes their folder while some are still being downloaded.
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
@@ -21,14 +21,14 @@ const soon = { timeout: patience };
 const press = (name: string) => app.person.clicks({ role: 'button', name });
 const can = (name: string) => app.until(`document.querySelector('[aria-label="${name}"]')`, patience);
 const lessons = () => keptLessons(app.client, pupil.uid);
-/** The page writes folders with slashes on all systems. */
+/** The page shows folders with slashes on all systems. */
 const seesFolder = (path: string) => app.person.sees(clientPath(path).replaceAll('\\', '/'));
-/** The lessons that are not whole yet, as the page shows them: the state and what is there. */
+/** The unfinished lessons on the page: name, and how much of each is there. */
 const rows = () =>
   app.run(`[...document.querySelectorAll('.cache-list .row')].map((row) =>
     [row.querySelector('h3').innerText, row.querySelector('.amount').innerText.replace(/\\s+/g, ' ')])`);
 
-/** Two of the three lessons stop in the middle. */
+/** While this is set, two of the three lessons stop in the middle. */
 let isStalled = true;
 for (const video of ['comparing', 'adding'] as const) {
   const segments = segmentsOf(video);
@@ -63,7 +63,7 @@ test('a lesson that the pupil starts comes first, and the running one pauses', a
   ]);
 });
 
-test('a folder that cannot be written says so, and changes nothing', async () => {
+test('the pupil is told if the chosen folder cannot be written, and nothing changes', async () => {
   await app.push('/my');
   await press('保存路径');
   const [{ folder }] = await lessons();
@@ -82,7 +82,7 @@ test('a folder that cannot be written says so, and changes nothing', async () =>
   await expect.poll(() => app.client.do('store', { get: 'screenShot' }), soon).toMatch(/笔记截屏[/\\]$/);
 });
 
-test('in a new folder the lessons on their way begin again, and those that are there stay', async () => {
+test('after a change of folder, unfinished lessons start again, and finished ones stay where they are', async () => {
   const old = await lessons();
   const root = await testFolder();
   await app.client.do('dialog', { answer: clientPath(root) });
@@ -94,7 +94,7 @@ test('in a new folder the lessons on their way begin again, and those that are t
   expect(old.map(({ folder }) => existsSync(folder))).toEqual([true, false, false]);
 
   await app.push('/cache');
-  // Either may be the first.
+  // Either lesson may be the first.
   const running = (await app.until<string>(`document.querySelector('.pause')?.ariaLabel`, patience)).slice(2);
   const waiting = ['比较分数的大小', '同分母分数的加法'].find((name) => name !== running)!;
   expect(await rows()).toEqual([

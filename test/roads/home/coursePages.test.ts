@@ -26,7 +26,7 @@ const COURSE = '/course-detail?courseId=710&lessonId=7101';
 const press = (name: string) => app.person.clicks({ role: 'button', name });
 const isGone = (selector: string) => app.until(`!document.querySelector('${selector}')`);
 
-/** Scrolls to a page of the open PDF and waits until there is something dark in its upper part. */
+/** Scrolls to a page of the open PDF and waits until its upper part shows something dark. */
 async function readPage(page: number): Promise<void> {
   const place = `document.querySelectorAll('.pages > div')[${page}]`;
   await app.until(`Boolean(${place})`);
@@ -43,7 +43,7 @@ async function openCourse(): Promise<void> {
   await app.person.sees('看回放');
 }
 
-/** The course's first header action leads to this address. */
+/** Opens this address by the first button in the course's header. */
 async function openPage(url: string): Promise<void> {
   const data = { lmFuncBtnInfo: [{ text: '打开', show: true, url }] };
   onTestFinished(school.answer('/study/course/preview', { body: { errNo: 0, data } }));
@@ -94,7 +94,7 @@ test('each kind of material opens from its course, and one in a nested folder is
   const place = { window: app.window, x: 500, y: 300 };
   await app.client.do('mouse', { ...place, type: 'down' });
   await app.client.do('mouse', { ...place, x: 900, y: 340, type: 'drop' });
-  // Turned, it is as high as the window and narrower than its place.
+  // After turning it, the picture is as high as the window, and narrower than the space for it.
   await app.until('document.querySelector(".image-preview img").style.translate === "0px 40px"');
   await press('关闭');
 
@@ -114,7 +114,7 @@ test('each kind of material opens from its course, and one in a nested folder is
   await isGone('video');
 
   const list = 'document.querySelector(".materials ul")';
-  // As in a low window.
+  // This makes the list as short as in a low window.
   await app.run(`${list}.style.maxHeight = '200px'; ${list}.scrollTop = 90`);
   await press('第3节 同分母分数的加法');
   await app.person.sees('板书');
@@ -136,7 +136,7 @@ test('each kind of material opens from its course, and one in a nested folder is
   await app.person.sees(`已保存到 ${clientPath(path)}`);
   expect(await readFile(path, 'base64')).toBe(await readFile('school/media/handout.pdf', 'base64'));
   expect(await readFile(join(folder, '单元复习《分数》.pdf'), 'utf8')).toBe('with notes of the pupil');
-  // A closed picker is no error.
+  // Closing the folder picker is no error.
   expect((await app.client.do('dialogs')).slice(before).map(({ type }) => type)).toEqual(['folder', 'folder']);
 });
 
@@ -147,12 +147,12 @@ test('a document of a thousand pages shows its first one at once, and holds only
   await press('【预习】分数讲义');
   for (const page of [0, 500, 999]) await readPage(page);
   const held = `[...document.querySelectorAll('.pages > div')].flatMap((page, n) => (page.firstChild ? n : []))`;
-  // Three of them would fit into the view and what lies around it.
+  // The page may hold what fits into the view and the space around it, which is about three.
   expect(await app.run<number[]>(held)).toSatisfy((pages: number[]) => pages.length < 5 && pages.every((n) => n > 900));
   await press('关闭');
 });
 
-test('a material that is damaged or missing says so, and leaves no mask', async () => {
+test('the pupil is told if a material is damaged or missing, and the page can be used afterwards', async () => {
   onTestFinished(school.answer(/media\/(poster|sound|guide)/, { status: 404 }));
   onTestFinished(school.answer('/media/handout.pdf', { body: Buffer.from('%PDF-1.4 and nothing more') }));
   await openCourse();
@@ -171,7 +171,7 @@ test('a material that is damaged or missing says so, and leaves no mask', async 
   }
 });
 
-test('a material that cannot be saved says why, and the next one can be tried', async () => {
+test('the pupil is told why a material cannot be saved, and can save the next one', async () => {
   const full = await testFolder();
   await symlink('/dev/full', join(full, '【预习】分数讲义.pdf.partial'));
   await openCourse();
@@ -188,7 +188,7 @@ test('a material that cannot be saved says why, and the next one can be tried', 
   expect(await saveIn(await testFolder())).toContain('下载异常');
 });
 
-test('the list begins at the selected card, and is where it was after a visit outside the study area', async () => {
+test('the list starts at the selected card, and keeps its position while the pupil is in another area', async () => {
   await openCourse();
   const list = 'document.querySelector(".segment-list")';
   const top = (element: string) => `${element}.getBoundingClientRect().top`;
@@ -200,7 +200,7 @@ test('the list begins at the selected card, and is where it was after a visit ou
   await app.until(`${list}.scrollTop === 120`);
 });
 
-test('a page of the school asks who the pupil is, takes the back button, and closes itself', async () => {
+test('a framed page of the school can ask who the pupil is, handle the back button, and close itself', async () => {
   const script = `onmessage = ({ data }) => (heard = data.action); parent.postMessage({ action: 'intercept' }, '*')`;
   school.answer('/framed', { body: `<div></div><script src="/bridge.js"></script><script>${script}</script>` });
   await openPage(school.url('www', '/framed'));
@@ -224,7 +224,7 @@ test('a page of the school asks who the pupil is, takes the back button, and clo
   await school.waitFor('/frontcourse/pc/student/userinfodetail');
 });
 
-test('a stranger’s page shows, finds nothing of the client, and cannot open a room of its own', async () => {
+test('a page from outside the school is shown, but has no page API and cannot open a room', async () => {
   const room = school.url('elsewhere', '/');
   const script = `onmessage = ({ data }) => {
       parent.postMessage({ action: 'openPlayback', url: '${room}', options: { integrateRoomCheck: 1 } }, '*');
@@ -238,7 +238,7 @@ test('a stranger’s page shows, finds nothing of the client, and cannot open a 
   await app.person.sees('回放获取链接失败');
   expect(await app.journal('GoClassRoom')).toEqual([]);
 
-  // Nor does the client, were a page to pass the address on.
+  // The client refuses such an address even if a page of the school passes it on.
   await app.run(`KCefClient.invokeMethod('GoClassRoom', '${JSON.stringify({ enter: `${room}?ai=1&isTeacher=1` })}')`);
   await expect.poll(() => logsOf(app.client)).toContain('not a host of the school');
   expect((await app.client.windows()).filter(({ url }) => url.startsWith(room))).toEqual([]);
@@ -255,7 +255,7 @@ test.each([
   await isGone('.web-page-overlay, .loading-mask');
 });
 
-test('the about page tells the version, and loads an agreement at each opening', async () => {
+test('the about page shows the version, and loads an agreement each time that it is opened', async () => {
   await app.until('localStorage.versionName');
   await app.reload('/about-us');
   await app.person.sees('版本号：1.0.0');
@@ -267,7 +267,7 @@ test('the about page tells the version, and loads an agreement at each opening',
   }
 });
 
-// Last: the class stays open.
+// This test is the last one, because the class stays open.
 test('a lesson of the calendar is the selected one in its course, and its button opens the class', async () => {
   const lesson = lessonById(7002)!;
   const day = new Date(lesson.start * 1000);

@@ -1,4 +1,4 @@
-// The device page and the check before class, on the browser's test devices: a turning disc and a beep each second.
+// The device page and the check before class, with the browser's test devices: a turning disc and a beep each second.
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
@@ -12,7 +12,7 @@ import { type HomeApp, startHomeApp } from './homeApp';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
-/** A sound service that knows all of them but the second speaker, and writes down what it is told to choose. */
+/** A sound service that knows all test devices except the second speaker, and notes what it is told to choose. */
 const soundService = `#!/bin/sh
 cd "$(dirname "$0")"
 device() { printf '%s #1\\n\\tState: IDLE\\n\\tName: %s\\n\\tDescription: %s\\n' "$1" "$2" "$3"; }
@@ -84,7 +84,7 @@ test.skipIf(lacksSound)('each device is chosen and tried, the class learns of it
   await isInUse('video,audio');
   await litSegments(1);
 
-  // The only one that is not under way.
+  // Only one test can be started, since the others are running.
   await press('检测');
   expect(await litSegments(20)).toBeLessThanOrEqual(22);
   await isInUse('video,sound');
@@ -96,7 +96,7 @@ test.skipIf(lacksSound)('each device is chosen and tried, the class learns of it
   await isInUse('');
 });
 
-test('a remembered camera that is gone is told, and another one takes its place', async () => {
+test('the pupil is told if the remembered camera is missing, and another one is used', async () => {
   await app.run(`localStorage.cameraId = 'gone'`);
   await app.person.clicks('设备检测');
   await app.person.sees('请检查设备是否正常');
@@ -113,12 +113,12 @@ test('the check before class asks for each device, again for the failed one, and
   await app.push(COURSE);
   await press('去检测');
   await app.person.sees('开始检测');
-  // On the button below, the key would open a second dialog, and one cross would not be enough.
+  // If the button below still had the focus, the key would open a second dialog, and one click would not close both.
   await app.client.press(app.page, 'Enter');
   await press('开始检测');
   await app.person.sees('是否可以听到声音？');
   await isInUse('sound');
-  // Not by a click, which the dialog would keep from the page: nothing may go on out of sight.
+  // Leaves without a click, which the dialog would catch. No device may stay in use on a page that is not shown.
   await app.push('/about-us');
   await isInUse('');
   await press('返回');
@@ -136,7 +136,7 @@ test('the check before class asks for each device, again for the failed one, and
   await isInUse('audio');
   await press('不可以');
   await isInUse('');
-  // Where "不可以" was: the second click of a double click.
+  // The second click of a double click on "不可以" hits the button that has taken its place.
   await app.run(`[...document.querySelectorAll('button')].find(({ innerText }) => innerText === '重新检测')
     .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))`);
   await press('下一项');
@@ -168,7 +168,7 @@ test('on macOS the browser’s own devices are chosen, and no camera is remember
     location.reload()`);
   await app.isUp();
   await app.run(`{
-    // There the client leaves the system as it is.
+    // On macOS, the client does not change the system's devices.
     KCefClient.MediaDevices.setDefaultSpk = async () => 'success';
     const choose = HTMLMediaElement.prototype.setSinkId;
     HTMLMediaElement.prototype.setSinkId = function (id) {
@@ -177,7 +177,7 @@ test('on macOS the browser’s own devices are chosen, and no camera is remember
   }`);
   await app.person.clicks('设备检测');
   await app.until(`document.querySelector('video')?.videoWidth`);
-  // Of the microphone, and then the other one.
+  // The first click tests the microphone, the second one the speaker.
   await press('检测');
   await press('检测');
   if (!lacksSound) await litSegments(20);
@@ -190,7 +190,7 @@ test('on macOS the browser’s own devices are chosen, and no camera is remember
   expect(await app.storage()).not.toHaveProperty('cameraId');
 });
 
-test.runIf(hasDisplay)('a machine without any device says so, and can be checked all the same', async () => {
+test.runIf(hasDisplay)('a pupil without any device is told so, and can finish the check all the same', async () => {
   const { name: display } = await openDisplay();
   const bare = await startHomeApp(school, { display });
   const { person } = bare;

@@ -1,4 +1,4 @@
-// More lessons than the client loads at a time: a burst of clicks, and the list in which they wait.
+// The pupil downloads more lessons than the client loads at a time, so some wait in a list.
 import { existsSync } from 'node:fs';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { segmentsOf } from '@school/media/videos';
@@ -12,7 +12,7 @@ import { type HomeApp, startHomeApp } from './homeApp';
 vi.setConfig({ testTimeout: 300_000, hookTimeout: 120_000 });
 
 const school = await schoolOfFile(startSchool);
-/** Twelve segments make a lesson, and two are loaded at a time. */
+/** How long each segment takes. A lesson has twelve, of which two are loaded at a time. */
 let segmentDelayMs = 1000;
 addTenLessons(school, () => segmentDelayMs);
 
@@ -34,18 +34,18 @@ async function download(count: number): Promise<void> {
   for (let n = 0; n < count; n++) await press('下载');
 }
 
-/** What the rows of the course's lessons say, in their order. */
+/** The labels of the course's lessons, in their order. */
 const labels = (): Promise<string[]> =>
   app.run(`[...document.querySelectorAll('.download-course li')].map((row) => row.lastElementChild.innerText)`);
 
 const finished = async (): Promise<number> => (await labels()).filter((label) => label === '已下载').length;
 
-/** The first ones have all been taken on. */
+/** Waits until the first lessons have all been put on the list. */
 const areListed = (count: number) => app.client.waitFor(async () => !(await labels()).slice(0, count).includes('下载'));
 
 const kept = () => keptLessons(app.client, pupil.uid);
 
-/** What is offered for play is whole, and no lesson is there twice. */
+/** Checks that all lessons that can be played are complete, and that no lesson is there twice. */
 async function checkLessons(): Promise<void> {
   const lessons = await kept();
   const ids = lessons.map(({ extInfo }) => extInfo?.lessonId);
@@ -77,7 +77,7 @@ test('a lesson is started before the others, paused and deleted from the list of
   await app.until(`!document.body.innerText.includes('${second}')`);
   await expect.poll(() => existsSync(running.folder)).toBe(false);
 
-  // The paused one follows by itself.
+  // When the pupil resumes the paused lesson, it is finished, too.
   segmentDelayMs = 0;
   await press(`继续下载${first}`);
   await app.person.clicks({ role: 'tab', name: '已下载' });
@@ -91,7 +91,7 @@ test('a lesson is started before the others, paused and deleted from the list of
   await expect.poll(kept).toEqual([]);
 });
 
-test('of ten lessons none is lost or doubled, though the line breaks, one pauses, the page is loaded anew and the client is killed', async () => {
+test('of ten lessons none is lost or doubled by a broken line, a pause, a reload or a killed client', async () => {
   segmentDelayMs = 100;
   await app.reload();
   await openDownloads();
@@ -101,7 +101,7 @@ test('of ten lessons none is lost or doubled, though the line breaks, one pauses
   await checkLessons();
   await openDownloads();
   await areListed(6);
-  // One pauses, and goes on when the pupil says so.
+  // One lesson is paused, and continues when the pupil says so.
   segmentDelayMs = 5000;
   await press('查看下载列表');
   const running = await app.until<string>(`document.querySelector('[aria-label^="暂停"]')?.ariaLabel.slice(2)`);
@@ -110,11 +110,11 @@ test('of ten lessons none is lost or doubled, though the line breaks, one pauses
   segmentDelayMs = 100;
   await press(`继续下载${running}`);
   await openDownloads();
-  // The others follow it.
+  // The other lessons follow.
   await app.client.waitFor(async () => (await finished()) >= 3, patience);
 
   await download(3);
-  // The last of them has only just been taken on.
+  // The client is killed when the last lesson has only just been put on the list.
   await app.until(`localStorage.download_loading_list.includes('${tenLessons[8].title}')`);
   await app.client.kill();
   app = await startHomeApp(school, { dataDir: app.client.dataDir });
@@ -126,6 +126,6 @@ test('of ten lessons none is lost or doubled, though the line breaks, one pauses
   await app.client.waitFor(async () => (await finished()) === tenLessons.length, 2 * patience);
   await checkLessons();
   expect(await kept()).toHaveLength(tenLessons.length);
-  // A broken segment goes on where it was.
+  // A broken segment continues where it was.
   expect(school.requests.some(({ path, headers }) => path.endsWith('.ts') && headers.range)).toBe(true);
 });

@@ -1,4 +1,4 @@
-// Lessons that are kept on a drive of the pupil's own, which is not always plugged in.
+// Lessons are kept on the pupil's own drive, which is not always plugged in.
 import { mkdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';

@@ -1,4 +1,4 @@
-// A client that shows the real home application, for the roads of one file to share.
+// A client with the real home application, which the roads of a file share.
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { matches } from '@school/answers';
@@ -13,7 +13,7 @@ import { signInAtStart } from '@test/support/signIn';
 /** The name of a request to the client, and its arguments. */
 export type HostCall = [name: string, ...args: unknown[]];
 
-/** Notes what the page asks of the client, which still gets it. */
+/** Lists the page's calls to the client, and passes them on. */
 const journalScript = `<script>
   window.journal = [];
   const invoke = KCefClient.invokeMethod;
@@ -27,7 +27,7 @@ function keepJournal(school: School): void {
   });
 }
 
-/** Call it in `beforeAll`, with the school of `schoolOfFile(startSchool)`. */
+/** To be called in `beforeAll`, with the school of `schoolOfFile(startSchool)`. */
 export async function startHomeApp(
   school: School,
   { signedIn = true, ...options }: { signedIn?: boolean } & Omit<ClientOptions, 'school'> = {},
@@ -55,29 +55,29 @@ export class HomeApp {
 
   run = <Result = unknown>(code: string): Promise<Result> => this.client.run(this.page, code) as Promise<Result>;
 
-  /** Runs the code again and again until it gives something. */
+  /** Runs the code again and again until it returns something. */
   until = <Result = unknown>(code: string, timeoutMs?: number): Promise<NonNullable<Result>> =>
     this.client.waitFor(() => this.run<Result>(code), timeoutMs);
 
-  /** The school's page, not the offline one, which looks alike. */
+  /** Waits for the school's home page. The offline page looks alike, but does not count. */
   async isUp(): Promise<void> {
     const isThere = 'location.pathname === "/home" && !window.isLeft && document.querySelector("#app .win-header")';
     await this.until(`Boolean(${isThere})`, patience);
   }
 
-  /** Loads the page anew, at a route: no kept page, no back stack and no journal is left. */
+  /** Reloads the page at a route. Afterwards it has no kept pages, no history and an empty journal. */
   async reload(route = '/program'): Promise<void> {
     await this.run(`isLeft = true; history.replaceState(null, '', ${JSON.stringify(`#${route}`)}); location.reload()`);
     await this.isUp();
   }
 
-  /** As a page would, for a route to which no click leads. */
+  /** Changes the route as a page would, for routes to which no click leads. */
   async push(route: string): Promise<void> {
     const router = 'document.getElementById("app").__vue_app__.config.globalProperties.$router';
     await this.run(`${router}.push(${JSON.stringify(route)}).then(() => null)`);
   }
 
-  /** As the system tells the client, and the browser a page. */
+  /** Reports the state of the network, as the system does to the client and the browser to a page. */
   async setOnline(isOnline: boolean): Promise<void> {
     const news = isOnline ? 'online' : 'offline';
     await this.client.raise('network', news);
@@ -85,24 +85,24 @@ export class HomeApp {
       dispatchEvent(new Event('${news}'))`);
   }
 
-  /** With its query. */
+  /** The current route with its query. */
   route = (): Promise<string> => this.run('location.hash.slice(1)');
 
   storage = (): Promise<Record<string, string>> => this.run('({ ...localStorage })');
 
-  /** What the page has asked of the client since it was loaded or the journal was emptied: all, or those of these names. */
+  /** The page's calls since it was loaded or the journal was emptied. With names, only calls of these names. */
   async journal(...names: string[]): Promise<HostCall[]> {
     return (await this.run<HostCall[]>('journal')).filter(([name]) => names.length === 0 || names.includes(name));
   }
 
   emptyJournal = (): Promise<unknown> => this.run('journal.length = 0');
 
-  /** The arguments of the latest call of that name, as soon as there is one. */
+  /** Waits for a call of this name, and returns the arguments of the latest. */
   async called(name: string): Promise<unknown[]> {
     return (await this.client.waitFor(async () => (await this.journal(name)).at(-1))).slice(1);
   }
 
-  /** Writes a picture of the window, once nothing fades any more. */
+  /** Writes a picture of the window as soon as all animations have ended. */
   async picture(file: string): Promise<void> {
     await this.until('document.getAnimations().every(({ effect }) => effect.getTiming().iterations === Infinity)');
     await mkdir(dirname(file), { recursive: true });

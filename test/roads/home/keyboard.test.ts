@@ -1,4 +1,4 @@
-// The way from the start of the client into a class, with nothing but the keys.
+// From the start of the client into a class, using only the keyboard.
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startSchool } from '@school/server';
 import { pupil } from '@school/world';
@@ -7,12 +7,12 @@ import { type HomeApp, startHomeApp } from './homeApp';
 
 vi.setConfig({ testTimeout: 180_000 });
 
-/** Runs in the page. What the element with the focus says, and whether a pupil sees that it has it. */
+/** Runs in the page. Returns the name of the element with the focus, and whether a pupil can see that it has it. */
 function inFocus(): { name: string; isSeen: boolean; isInDialog: boolean } {
   const element = document.activeElement as HTMLElement;
   const { outlineStyle } = getComputedStyle(element);
   const name = [element.ariaLabel, element.getAttribute('placeholder'), element.innerText].find(Boolean) ?? '';
-  // Behind its last stop Tab leaves the page for a moment, and then begins again.
+  // After the last element, Tab leaves the page for a moment, and then starts again.
   const isSeen =
     element === document.body ||
     outlineStyle !== 'none' ||
@@ -24,7 +24,7 @@ const focusOf = (app: HomeApp) => app.run<ReturnType<typeof inFocus>>(`(${String
 const press = (app: HomeApp, keys: string) => app.client.press(app.page, keys);
 const isAt = (app: HomeApp, name: string) => expect.poll(async () => (await focusOf(app)).name).toBe(name);
 
-/** Presses Tab until that has the focus, and gives what had it on the way. */
+/** Presses Tab until the element with this name has the focus. Returns all elements that had it on the way. */
 async function tabTo(app: HomeApp, name: string): Promise<Awaited<ReturnType<typeof focusOf>>[]> {
   const stops = [];
   for (let presses = 0; presses < 60; presses++) {
@@ -37,9 +37,9 @@ async function tabTo(app: HomeApp, name: string): Promise<Awaited<ReturnType<typ
 }
 
 test(
-  'the keys alone sign a pupil in and open the live lesson, and always show where they are',
+  'with only the keyboard a pupil signs in and opens the live lesson, and always sees what has the focus',
   async () => {
-    // Its passport remembers wrong guesses, and asks more of the next pupil.
+    // This school is new, since a school remembers wrong passwords, and would ask the next pupil for more.
     const school = await startSchool();
     onTestFinished(() => school.close());
     const app = await startHomeApp(school, { signedIn: false });

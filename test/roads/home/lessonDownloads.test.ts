@@ -1,4 +1,4 @@
-// Lessons that the pupil takes along from the page of their course.
+// The pupil downloads lessons from the page of their course.
 import { setTimeout as pause } from 'node:timers/promises';
 import { omit, pick } from 'lodash-es';
 import { beforeAll, expect, test, vi } from 'vitest';
@@ -36,14 +36,14 @@ test('a lesson of each kind is downloaded, one after the other, and the school h
   let goOn = (): void => undefined;
   const held = new Promise<void>((done) => (goOn = done));
   school.answer(/\.ts$/, async () => void (await held));
-  // All is known of the later lessons first.
+  // The answers for the later lessons come first.
   let asked = 0;
   school.answer(/playbackinfo$/, async () => void (await pause(900 - 300 * asked++)));
   await openDownloads();
   const all = Object.values(recordings);
   for (const _ of all) await press('下载');
   await app.person.sees('等待中');
-  // One whose videos are not known yet would be passed over.
+  // A lesson whose videos are not known yet would be skipped.
   const known = () => school.requests.filter(({ path }) => path.endsWith('/lesson/videoaddr'));
   await expect.poll(known).toHaveLength(all.length);
   await pause(500);
@@ -56,7 +56,7 @@ test('a lesson of each kind is downloaded, one after the other, and the school h
     const segments = segmentsOf(rooms[0].video);
     expect(await wholeSegments(lessons[n].folder, segments)).toHaveLength(segments.length);
   }
-  // The rooms' skins come with their packages here, which the task of the tests leaves out.
+  // In a real download, the room's skin comes with its package. The tests' own task has none.
   const { mixRoomPlayBackData, ...extInfo } = downloadTask(recordings.mixedRoom, pupil.uid).extInfo;
   const expected = pick(extInfo, 'uiConfigData', 'themeConfigData', 'bizLine', 'files', 'currentDownloadFile', 'title');
   expect(lessons[2].extInfo).toMatchObject({ ...expected, mixRoomPlayBackData: omit(mixRoomPlayBackData, 'skin') });
@@ -70,7 +70,7 @@ test('a lesson of each kind is downloaded, one after the other, and the school h
   await app.person.sees('不支持此类直播间');
 });
 
-test('without a network, each of them plays by what the download has kept', async () => {
+test('without a network, each of the downloaded lessons plays from the disk', async () => {
   const answerAgain = school.answer(() => true, { drop: true });
   await app.client.raise('network', 'offline');
   await app.run('dispatchEvent(new Event("offline"))');
@@ -102,7 +102,7 @@ test('without a network, each of them plays by what the download has kept', asyn
 test.each([
   ['a disk without room', '/proc', '磁盘空间不足，下载失败'],
   ['a folder that cannot be made', '/dev/null', '下载失败'],
-])('%s says so, and leaves no mask', async (_, cacheVideo, news) => {
+])('the pupil is told of %s, and the page can be used afterwards', async (_, cacheVideo, news) => {
   await app.client.do('store', { set: { OFFLINE_CACHE_DATA: {}, cacheVideo } });
   await app.reload();
   await openDownloads();
@@ -111,7 +111,7 @@ test.each([
   expect(await app.run(`document.querySelector('.loading-mask:not(.gone)')`)).toBeNull();
 });
 
-test('a lesson that has failed can be tried again from its course, also while the school has not told who the pupil is', async () => {
+test('a failed lesson can be tried again, even before the school has said who the pupil is', async () => {
   await app.client.do('store', { set: { cacheVideo: clientPath(await testFolder()) } });
   let isTold = false;
   school.answer('/frontcourse/pc/student/userinfodetail', () => (isTold ? undefined : { status: 503 }));
@@ -124,7 +124,7 @@ test('a lesson that has failed can be tried again from its course, also while th
   await app.person.sees(pupil.nickname);
 });
 
-test('half a lesson is not completed by another recording that the school has put in its place', async () => {
+test('a half-downloaded lesson is not completed with a new recording by which the school has replaced it', async () => {
   await app.client.do('store', { set: { OFFLINE_CACHE_DATA: {}, cacheVideo: '' } });
   await app.reload();
   const goOn = school.answer(/fractions-0[4-7]\.ts/, { body: 'half', endless: true });

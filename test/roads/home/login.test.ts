@@ -13,14 +13,14 @@ vi.setConfig({ testTimeout: 180_000 });
 const school = await schoolOfFile();
 school.answer('/echo', { body: {} });
 
-/** The cookie of a request that the client makes for the page. */
+/** Returns the cookie of a request that the client makes for the page. */
 async function cookieOfClient(client: Client, page: number): Promise<string> {
   school.requests.length = 0;
   await ask(client, page, 'RetHttpRequest', 'HttpRequest', JSON.stringify({ url: school.url('api', '/echo') }));
   return (await school.waitFor('/echo')).headers.cookie ?? '';
 }
 
-test('a login is known everywhere, stands in no log, and outlives a client that is killed', async () => {
+test('a login reaches all pages and requests, appears in no log, and survives when the client is killed', async () => {
   const first = await startClient({ school });
   const home = await homeWindow(first);
   const ppapi = join(localFolder(first), 'config/ppapi.json');
@@ -32,7 +32,7 @@ test('a login is known everywhere, stands in no log, and outlives a client that 
     '{"app-name":"korvani","app-version":"1.0.0_500","app-version-code":"500","tel":"13800002222",' +
       '"crash-url":"https://upload.korvani.test/uploader/v1/crash"}',
   );
-  // The rules and switches of this pupil are asked for, with the login.
+  // The client asks for the rules and switches of this pupil, with the login.
   for (const path of ['/tevconf/cloud/frontreqctrl', '/pellamui/switch/match']) {
     const request = await school.waitFor((one) => one.path === path && `${one.url}${one.body}`.includes('2222'));
     expect(request.headers.cookie).toContain(`RAVOZO=${secrets.cookie}`);
@@ -41,7 +41,7 @@ test('a login is known everywhere, stands in no log, and outlives a client that 
   await first.kill();
   expect(secretsBelow(join(localFolder(first), 'log'))).toEqual({});
   expect(secretsIn(first.output)).toEqual([]);
-  // Windows keeps the whole folder to its account.
+  // On Windows, the whole folder belongs to the account.
   if (!isWindows) expect(statSync(join(ownFolder(first), 'login.json')).mode & 0o777).toBe(0o600);
 
   school.requests.length = 0;
@@ -62,7 +62,7 @@ test('a login is known everywhere, stands in no log, and outlives a client that 
   expect((await school.waitFor({ path: '/home' })).headers.cookie ?? '').not.toContain('RAVOZO');
 });
 
-test('after a sudden end a page still has the login at the school’s second domain', async () => {
+test('after the client was killed, pages at the school’s second domain still have the login', async () => {
   const signOn = `https://${hosts.velkina}/sign-on`;
   school.answer(signOn.slice(signOn.lastIndexOf('/')), (request) => ({
     headers: loginHeader(request, secrets.cookie, '; SameSite=None'),

@@ -1,4 +1,4 @@
-// A network that does not lead to the school: the router's line is down, or a hotel wants its guests to sign in first.
+// The network works, but does not reach the school: the router's line is down, or a hotel's login page is in the way.
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { recordings } from '@school/recordings';
 import { startSchool } from '@school/server';
@@ -17,7 +17,7 @@ const school = await schoolOfFile(startSchool);
 const router = await startRouter(school);
 const { runtime } = router;
 
-test.each(['refused', 'silent', 'portal'] as const)('a start whose line is %s', async (line) => {
+test.each(['refused', 'silent', 'portal'] as const)('a start without internet, line "%s"', async (line) => {
   router.set(line);
   const client = await startClient({ school, runtime });
   const { pageId } = await homeWindow(client, OFFLINE_PAGE);
@@ -43,7 +43,7 @@ describe('with a kept lesson', () => {
     await app.until(`document.body.innerText.split('已下载').length > 3`, patience);
   });
 
-  test('a network that is back after a moment was never gone: what is half written stays', async () => {
+  test('when the network is back after a moment, the page and a half-written text stay', async () => {
     await app.push('/my');
     await app.person.clicks('意见反馈');
     await app.person.types('问题描述', '声音断断续续');
@@ -55,7 +55,7 @@ describe('with a kept lesson', () => {
     await app.reload();
   });
 
-  /** From a share of the lesson on. */
+  /** Plays the lesson from a share of its length on. */
   async function watches(share: number): Promise<PlaybackRoom> {
     await app.person.clicks(`播放${name}`);
     const room = await PlaybackRoom.find(app.client);
@@ -85,7 +85,7 @@ describe('with a kept lesson', () => {
     const tried = router.tried();
     await app.run(`dispatchEvent(new Event('online'))`);
     await tried;
-    // Not what an earlier visit to the offline page has left there.
+    // The page shows the latest progress, not that from an earlier visit to the offline page.
     await hasWatched('[56]\\d');
     const room = await watches(0.25);
     router.set('up');

@@ -10,13 +10,13 @@ const school = await schoolOfFile();
 
 const OFFLINE_PAGE = '/new-front-win-client/';
 
-/** Notes what its storage holds when its first script runs. */
+/** Notes what the page's storage contains when the first script runs. */
 const homePage = `<!doctype html><script>window.atFirst = { ...localStorage }</script><title>Home</title><p>Lessons</p>`;
 
 const savedStorage = (client: Client): unknown =>
   JSON.parse(readFileSync(join(localFolder(client), 'cache/krvLocalStorage.json'), 'utf8'));
 
-test('the pupil’s page storage goes along to the offline page and back', async () => {
+test('the offline page gets the home page’s local storage, and its changes come back', async () => {
   const undo = school.answer({ path: '/home' }, { body: homePage });
   const client = await startClient({ school });
   const { pageId } = await homeWindow(client);
@@ -37,7 +37,7 @@ test('the pupil’s page storage goes along to the offline page and back', async
 
   await run(`localStorage.userName = '小红'; localStorage.removeItem('old'); localStorage.fresh = '3'`);
   await run(`localStorage.vod_player_record_list = '{"127":2}'`);
-  // It comes back while the offline page loads, which is not told of it, and the school cannot be reached at once.
+  // The network comes back while the offline page loads. The page is not told, and the school does not answer at once.
   const answerAgain = school.answer({ path: '/home' }, { drop: true });
   await client.raise('network', 'online');
   await run('void setTimeout(() => location.reload())');
@@ -48,7 +48,7 @@ test('the pupil’s page storage goes along to the offline page and back', async
   expect(await run('atFirst')).toMatchObject({ userName: '小红', same: '2', fresh: '3', versionName: '1.0.0' });
   expect(await run('atFirst.old')).toBeFalsy();
 
-  // The pupil watches on at home and signs out.
+  // At the home page, the pupil watches more of a lesson and signs out.
   expect(await run('atFirst.vod_player_record_list')).toBe('{"127":2}');
   await run(`delete localStorage.win_student_userInfo; localStorage.vod_player_record_list = '{"127":3,"13":1}'`);
   await client.raise('network', 'offline');
@@ -59,7 +59,7 @@ test('the pupil’s page storage goes along to the offline page and back', async
   undo();
 });
 
-test('with a second window open the home page stays until that is closed', async () => {
+test('without a network, the home page stays as long as a second window is open', async () => {
   const client = await startClient({ school });
   const home = await homeWindow(client);
   const room = await client.do('open', { url: school.url('course') });
@@ -76,19 +76,19 @@ test('with a second window open the home page stays until that is closed', async
   await homeWindow(client, OFFLINE_PAGE);
 });
 
-test('a school that answers with an error is told by the error page, which ends the client', async () => {
+test('if the school answers with an error, the error page says so, and its button ends the client', async () => {
   const undo = school.answer({ path: '/home' }, { status: 500 });
   const client = await startClient({ school });
   const { pageId } = await homeWindow(client, '/win_error/');
   undo();
   const line = (): Promise<unknown> => client.run(pageId, 'document.querySelector("h1")?.textContent');
   await expect.poll(line, { timeout: patience }).toBe('诶呀，程序找不到回家的路了');
-  // The page closes before it answers.
+  // The page is closed before it can answer.
   await client.run(pageId, 'document.getElementById("exit").click()').catch(() => undefined);
   expect(await client.ended).toMatchObject({ code: 0 });
 });
 
-test('without its error page, too, the client says so and ends', async () => {
+test('if the error page is missing, the client shows a message and ends', async () => {
   const undo = school.answer({ path: '/home' }, { status: 500 });
   const client = await startClient({ school, runtime: { winError: 'missing/index.html' } });
   await client.do('dialog', { answer: 0 }, patience);
@@ -96,7 +96,7 @@ test('without its error page, too, the client says so and ends', async () => {
   undo();
 });
 
-test('a home page that crashes comes back; one that is lost during a class gives way to the offline page after it', async () => {
+test('a crashed home page is loaded again; if a reload fails in class, the offline page comes after it', async () => {
   const client = await startClient({ school });
   const { pageId } = await homeWindow(client);
   await client.run(pageId, 'window.isOld = true; location.hash = "/cache"');

@@ -1,4 +1,4 @@
-// The home application as a module package: its scripts and styles come from disk as soon as the client has them.
+// The home application as a module package. Its scripts and styles come from the disk as soon as the client has them.
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
@@ -14,14 +14,14 @@ vi.setConfig({ testTimeout: 180_000 });
 
 const school = await schoolOfFile(startSchool);
 
-// This application's pupils get packages from their first start on.
+// With this id, pupils get packages from their first start on.
 const runtime = { talvikAppId: 'pcvelkinora' };
 const val = JSON.stringify({ pcvelkinora: { talvik: { open: true } } });
 school.answer('/sarrow/object/get', { body: { errNo: 0, data: { val } } });
 
 const filesAsked: string[] = [];
 
-// What the browser has kept would look like the package's.
+// The browser must not cache the files, or they would seem to come from the package.
 school.answer(
   ({ path }) => path.startsWith(MODULE_PREFIX),
   async (request) => {
@@ -51,7 +51,7 @@ test.for([
     return filesAsked.length === 0;
   }, patience);
 
-  // A second copy of the application's modules would have a store of its own, in which nobody is signed in.
+  // A second copy of the application's modules would have its own store, in which nobody is signed in.
   await app.emptyJournal();
   await app.person.clicks({ role: 'tab', name: '学习' });
   await app.person.sees('去上课');

@@ -1,4 +1,4 @@
-// Pages change their route all the time; only a new document is a load.
+// Pages often change their route. Only a new document counts as a load.
 import { expect, test, vi } from 'vitest';
 import { type Client, startClient } from '@test/support/client';
 import { homeWindow, openWindow, patience, schoolOfFile } from '@test/support/home';
@@ -10,7 +10,7 @@ const school = await schoolOfFile();
 school.answer('/inner', { body: '<p>inner' });
 school.answer('/nothing', { status: 204 });
 
-/** All that a page does without leaving its document. */
+/** Makes all kinds of moves that do not leave the document. */
 const moveAbout = `(async () => {
   const next = (target, name) => new Promise((done) => target.addEventListener(name, done, { once: true }));
   location.hash += '/lessons';
@@ -31,7 +31,7 @@ async function reload(client: Client, page: number): Promise<void> {
   await client.waitFor(() => client.run(page, '!window.isOld && document.readyState === "complete"'), patience);
 }
 
-test('the home page tells once that the network has gone, after routes and after reloads', async () => {
+test('the home page reports a lost network only once, even after changes of the route and reloads', async () => {
   const client = await startClient({ school });
   const { pageId } = await homeWindow(client);
   const told = `(() => {
@@ -50,7 +50,7 @@ test('the home page tells once that the network has gone, after routes and after
   }
 });
 
-test('a view keeps its own keys when it changes its route, and gets its name again after a reload', async () => {
+test('a view keeps its own key handler when it changes its route, and gets its name again after a reload', async () => {
   const { client, view } = await openRoom(school);
   const page = await view({ name: 'slides' });
   await client.run(page, 'void (document.onkeydown = window.turnPage = () => {})');
@@ -60,7 +60,7 @@ test('a view keeps its own keys when it changes its route, and gets its name aga
   await client.waitFor(() => client.run(page, 'ZI2Dodeve.__browserViewName__ === "slides"'), patience);
 });
 
-test('a frame signs with the address at which it began', async () => {
+test('a frame that has changed its route still signs its calls with its first address', async () => {
   const url = school.url('course', '/routed');
   school.answer('/routed', {
     body: `<script>

@@ -1,4 +1,4 @@
-// The frame of the home application in the real window: its start, its header, the way into class, a lost network.
+// The home application's own part around its pages: its start, its header, the way into class, a lost network.
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
@@ -22,12 +22,12 @@ const button = (name: string) => ({ role: 'button', name }) as const;
 const tab = (name: string) => ({ role: 'tab', name }) as const;
 const ownWindow = async () => (await app.client.windows()).find(({ id }) => id === app.window)!;
 
-test('the page introduces itself to the client, and tells the services what it has learnt at its next load', async () => {
+test('the page asks the client about itself, and sends the answers to the services from its next load on', async () => {
   await app.until('localStorage.stuwin_cuid');
   const versionCode = new URL((await ownWindow()).url).searchParams.get('versionCode');
   expect(await app.storage()).toMatchObject({ versionName: '1.0.0', vsCode: versionCode });
 
-  // The live lesson's badge: the first load has had its answer.
+  // When the live lesson has its badge, the requests of the first load have been answered.
   await app.until('Boolean(document.querySelector(".left-nav .live"))');
   school.requests.length = 0;
   await app.reload('/');
@@ -42,7 +42,7 @@ test('the page introduces itself to the client, and tells the services what it h
   });
 });
 
-test('a click on a tab counts though its badge comes while the mouse is down', async () => {
+test('a click on a tab works even if the tab gets its badge while the mouse button is down', async () => {
   let goOn = (): void => undefined;
   const held = new Promise<void>((done) => (goOn = done));
   const undo = school.answer(LIVE_BADGE, async () => void (await held));
@@ -75,7 +75,7 @@ test('the header maximises and restores the window, and drags it only while it c
   await app.until(`${regions} === 'drag,no-drag,no-drag'`);
 });
 
-test('a click on the live lesson opens its room; the page outlasts a lost network meanwhile, and is free afterwards', async () => {
+test('a click on the live lesson opens its room; the home page survives a lost network meanwhile', async () => {
   const lesson = lessonsOf().find(({ state }) => state === 'live')!;
   await app.reload();
   await app.person.clicks(tab('学习'));
@@ -102,7 +102,7 @@ test('a click on the live lesson opens its room; the page outlasts a lost networ
   await app.until('location.hash === "#/study-center/index"');
 });
 
-test('a room that ends before it is seen leaves no mask on the page', async () => {
+test('if a room is closed before it was shown, the home page can still be used', async () => {
   const lesson = lessonsOf().find(({ state }) => state === 'live')!;
   const answerAgain = school.answer(
     ({ path }) => path.startsWith('/classroom/'),
@@ -137,7 +137,7 @@ test('without a network the offline page takes over with the page’s storage, a
   await app.person.sees('去上课');
 });
 
-test('a page that cannot be fetched is asked for again at a refresh; when it is the first, the cross still ends the client', async () => {
+test('a lazy page that did not load can be refreshed; if it is the first one, the client can be closed', async () => {
   const page = await app.run<string>('fetch("/home").then((answer) => answer.text())');
   const script = await app.run<string>(
     `performance.getEntriesByType('resource').find(({ name }) => /Program.*js$/.test(name)).name`,
@@ -154,7 +154,7 @@ test('a page that cannot be fetched is asked for again at a refresh; when it is 
 
   await app.reload();
   await app.person.sees('哎呀，加载失败了');
-  // The client may be gone before the click is answered.
+  // The client may end before it has answered the click.
   await app.person.clicks(button('退出')).catch(() => undefined);
   expect(await app.client.ended).toMatchObject({ code: 0 });
 });

@@ -1,4 +1,4 @@
-// Signing in and out in the home application, at the school's passport.
+// Signing in and out in the home application, with the school's login service.
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -27,12 +27,12 @@ const sent = (operation: string) => school.requests.filter(({ path }) => path ==
 const lastForm = (operation: string) => formFields(sent(operation).at(-1)!);
 const press = (name: string) => app.person.clicks({ role: 'button', name });
 
-/** The SDK takes a request for a double click when the last one of its kind is less than a second old. */
+/** Waits, since the SDK treats a request as a double click if the last one of its kind is less than a second old. */
 const breathe = () =>
   pause(Math.max(0, ...school.requests.filter(isOperation).map(({ time }) => time + 1000 - Date.now())));
 const isOperation = ({ path }: { path: string }) => /^\/session\/pc\/(checklogin|login|logout)$/.test(path);
 
-/** The middle of a part of the puzzle, once that can be solved. */
+/** Waits until the puzzle can be solved, and returns the middle of a part of it. */
 const inPuzzle = (selector: string) =>
   app.until<{ x: number; y: number }>(`(() => {
     const part = document.querySelector('puzzle-captcha').shadowRoot.querySelector('[aria-busy=false] ${selector}');
@@ -73,7 +73,7 @@ async function isSignedIn(uid: number): Promise<string> {
   return calls[1][3] as string;
 }
 
-it('signs in by a code, at both domains; an expired session signs out without a word', async () => {
+it('signs in by a code, at both domains; an expired session signs the pupil out without a message', async () => {
   await app.person.clicks({ role: 'textbox', name: '请输入手机号' });
   await app.client.type(app.page, '１３８００００１２３４');
   await press('获取验证码');
@@ -109,7 +109,7 @@ it('signs in by a code, at both domains; an expired session signs out without a 
   expect(logsOf(app.client)).not.toMatch(new RegExp(`${cookie}|${pupil.phone}`));
 });
 
-it('lets no stranger read as the pupil, who is known offline until signing out', async () => {
+it('gives other sites no access as the pupil, whom the offline page knows until signing out', async () => {
   await press('密码登录');
   await app.person.types('请输入手机号', pupil.phone);
   await retypePassword(pupil.password);
@@ -127,7 +127,7 @@ it('lets no stranger read as the pupil, who is known offline until signing out',
   expect((await school.waitFor('/told')).body.toString()).toContain('未登录');
   expect(await app.run(read)).toContain(pupil.name);
 
-  // What a start without network would give to the offline page.
+  // The offline page would get this at a start without a network.
   const savedPupil = async (): Promise<unknown> => {
     const file = await readFile(join(localFolder(app.client), 'cache/krvLocalStorage.json'), 'utf8');
     const [entries] = JSON.parse(file) as { key: string; val: string }[][];
@@ -141,7 +141,7 @@ it('lets no stranger read as the pupil, who is known offline until signing out',
   await expect.poll(savedPupil).toBeNull();
 });
 
-it('asks one who has guessed wrong for the puzzle, and at last for the ID card', async () => {
+it('asks for the puzzle after a wrong password, and after more of them for the ID card', async () => {
   await press('密码登录');
   await app.person.types('请输入手机号', pupil.phone);
   await app.person.types('请输入密码', 'guess123');

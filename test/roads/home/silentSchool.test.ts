@@ -1,5 +1,5 @@
-// A school that takes requests and does not answer them. Each case has a school and a client of its own, so that all of
-// them wait side by side; what counts as a failed load is told case by case in ../host/loads.test.ts.
+// A school that accepts requests but does not answer them. Each case has its own school and client, so that all cases
+// wait at the same time. ../host/loads.test.ts covers in detail what counts as a failed load.
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Answer, Matcher } from '@school/answers';
 import type { School } from '@school/server';
@@ -20,7 +20,7 @@ async function schoolThat(...answers: [Matcher, Answer][]): Promise<School> {
   return school;
 }
 
-/** Leads a client to where it has to wait, and gives the check of what comes of it. */
+/** Leads a client to the point where it has to wait, and returns a check of what follows. */
 type Road = Promise<() => Promise<unknown>>;
 
 let isEmptySeen = false;
@@ -32,7 +32,7 @@ async function homeGivesWay(answer: Answer): Road {
   return () =>
     client.waitFor(async () => {
       const seen = (await client.windows()).filter(({ visible }) => visible);
-      // Until there is something else to see, the launch window stays.
+      // The launch window must stay until another window has something to show.
       if (seen.some(({ url }) => url.includes('/home'))) isEmptySeen = true;
       return seen.some(({ url }) => url.includes('/new-front-win-client/'));
     }, patience);
@@ -69,14 +69,14 @@ async function startGoesOn(): Promise<void> {
   await homeWindow(client);
 }
 
-test('nobody is left before an empty window, and nobody is sent away for a picture', async () => {
+test('a page that stays empty is replaced, and a class is not ended because a picture does not come', async () => {
   const checks = [await classGoesOn(), await classEnds(never), await homeGivesWay(never)];
   await startGoesOn();
   for (const check of checks) await check();
   expect(isEmptySeen).toBe(false);
 });
 
-test('a load that ends without a document takes the same roads', async () => {
+test('a class or home page that is answered without a document is replaced, too', async () => {
   const checks = [await classEnds({ status: 204 }), await homeGivesWay({ status: 204 })];
   for (const check of checks) await check();
 });

@@ -11,7 +11,7 @@ const homePage = `<!doctype html><title>Home</title><p>Lessons</p><script>
   KCefClient.addEventListener('SystemInfo', (payload) => heard.push(payload));
 </script>`;
 
-test('the home page hears of the machine, and the school of the start', async () => {
+test('the home page gets facts about the machine, and the school is told of the start', async () => {
   school.answer({ path: '/home' }, { body: homePage });
   const client = await startClient({ school });
   const home = await homeWindow(client);
@@ -23,7 +23,7 @@ test('the home page hears of the machine, and the school of the start', async ()
   const { width } = (await client.run(home.pageId, '({ width: screen.width })')) as { width: number };
   expect(facts.ResolutionX).toBe(width);
 
-  // The second start of this version knows the machine already.
+  // At the second start of this version, the facts are already known.
   await client.kill();
   const second = await startClient({ school, dataDir: client.dataDir });
   await homeWindow(second);

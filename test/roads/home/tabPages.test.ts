@@ -25,7 +25,7 @@ const texts = (selector: string) =>
 
 test('the first page turns its banners, opens one, and fetches other works', async () => {
   const { person } = app;
-  // Which banner shows depends on the time that has passed; under the pointer only the arrows turn them.
+  // Which banner is shown depends on time. As long as the pointer is over them, only the arrows change it.
   const carousel = `${one('.swiper')}.swiper`;
   await person.clicks('下一张');
   await app.until(`!${carousel}.animating`);
@@ -42,7 +42,7 @@ test('the first page turns its banners, opens one, and fetches other works', asy
   await person.sees('飞向火星');
 });
 
-test('the day strip and the timeline follow each other, and are found again as they were left', async () => {
+test('the day strip and the timeline follow each other, and keep their place while the pupil is away', async () => {
   const day = (days: number) => dayjs().add(days, 'day');
   const area = one('.anchor-scroll .area');
   const group = (days: number) => one(`[data-id="${day(days).format('YYYY-MM-DD')}"]`);
@@ -68,7 +68,7 @@ test('the day strip and the timeline follow each other, and are found again as t
   await standsAt(-2);
 });
 
-test('names are told apart: what has no room shows whole under the pointer, and filter entries are not cut', async () => {
+test('cut names are shown whole under the pointer, and names in the filter are not cut', async () => {
   const names = ['分月饼', '从生活中的分数到百分数的互相转化，以及它们在购物打折和天气预报里的样子'];
   const today = { exactDate: dayjs().unix(), lmLessonList: names.map((subTitle) => ({ lmCardInfo: { subTitle } })) };
   answer(TIMETABLE, given({ todayDate: today.exactDate, lmDateLessonList: [today] }));
@@ -94,7 +94,7 @@ test('names are told apart: what has no room shows whole under the pointer, and 
   expect([await texts('.menu-item'), await app.run(cut)]).toEqual([terms, 0]);
 });
 
-test('short pages of courses are gathered, more come at the end, and a slow answer loses to a later filter', async () => {
+test('the course list joins short pages, loads more at its end, and ignores late answers to old filters', async () => {
   let fault: Answer | undefined;
   let release = (): void => {};
   const isHeld = new Promise<void>((done) => (release = done));
@@ -143,7 +143,7 @@ test('a feedback arrives with its two pictures', async () => {
   await person.clicks('问题类别');
   await person.clicks('故障反馈');
   await person.types('问题描述', problem);
-  // What the system's file picker does; no mouse of ours reaches that.
+  // This does what the system's file picker would do, which the test cannot click.
   await app.run(`{
     const chosen = new DataTransfer();
     for (const bytes of ${JSON.stringify(pictures.map((png) => [...png]))})
@@ -161,13 +161,13 @@ test('a feedback arrives with its two pictures', async () => {
   expect(JSON.parse(fields.pictures)).toHaveLength(2);
 });
 
-test('two presses of a live lesson open one class, and a failing reload leaves the timetable', async () => {
+test('a double click on a live lesson opens one class, and the timetable stays if its reload fails', async () => {
   const { client, person } = app;
   const lesson = lessonById(7001)!;
   await app.reload('/study-center/index');
   await person.sees(lesson.name);
   answer(TIMETABLE, { status: 500 });
-  // The entry's own mask would catch a second click of the mouse.
+  // The page's mask would catch a second click of the mouse, so the script makes it.
   await app.run(`${one('.live .button')}.addEventListener('click', ({ currentTarget }) =>
     setTimeout(() => currentTarget.click()), { once: true })`);
   await person.clicks('去上课');
@@ -191,7 +191,7 @@ test('two presses of a live lesson open one class, and a failing reload leaves t
   await person.sees(lesson.name);
 });
 
-test('signing out asks first, and then leaves nothing of the pupil', async () => {
+test('signing out asks for confirmation, and then removes everything about the pupil', async () => {
   const { person } = app;
   await person.clicks('我的');
   await person.clicks('退出登录');

@@ -19,13 +19,13 @@ const targets = async (host: BrowserHost): Promise<{ targetId: string; url: stri
 
 const frames = async (host: BrowserHost): Promise<string[]> => (await targets(host)).map(({ targetId }) => targetId);
 
-/** The frame that waits for the next window's page, once it is on that address. */
+/** Waits until the frame for the next window's page has this address, and returns the frame. */
 async function frameAhead(host: BrowserHost, address: string): Promise<string> {
   const find = async () => (await targets(host)).find(({ url }) => url.startsWith(`${address}#page-ahead`));
   return (await vi.waitUntil(find, { timeout: 20_000 })).targetId;
 }
 
-test('the frame that waits for the next page goes ahead to its host, and is replaced when its process ends', async () => {
+test('a frame is kept ready for the next page, already on its host, and is replaced if its process ends', async () => {
   const host = await openHost();
   const closeOne = async (): Promise<void> => {
     const window = await openWindow(host);
@@ -48,7 +48,7 @@ test('the frame that waits for the next page goes ahead to its host, and is repl
   await openWindow(host);
 });
 
-test('a service worker of the school, which answers for every address, is not asked for the frame ahead', async () => {
+test('the frame that is kept ready is not loaded through a service worker of the school', async () => {
   const host = await openHost();
   const worker = `addEventListener('fetch', (event) => {
     const page = '<script>localStorage.visits = Number(localStorage.visits ?? 0) + 1</script>';

@@ -14,7 +14,7 @@ const page: PageOptions = {
   scripts: [{ name: 'api', source: 'globalThis.api = client;', subFrames: true }],
 };
 
-/** At each of its last events it reads a value, and sends that on. */
+/** At each of a page's last events, reads a value from the client and sends it on. */
 const saving = `<script>
   for (const name of ${JSON.stringify(EVENTS)})
     addEventListener(name, () => api.send('said', location.pathname + ' ' + api.callSync('read', name)));
@@ -47,7 +47,7 @@ async function addView(window: HostWindow) {
 
 const of = (said: string[], path: string): string[] => said.filter((text) => text.startsWith(path));
 
-test('a page, its views and their frames each have their say once, however the window ends', async () => {
+test('a page, its views and their frames can each send their last messages, however the window is closed', async () => {
   const {
     host,
     window: first,
@@ -85,11 +85,11 @@ test('a page, its views and their frames each have their say once, however the w
   expect(said.sort()).toEqual([...all('/frame'), ...all('/view')]);
 });
 
-/** Below the two seconds for which a page may wait for answers, by no more than it must be: the machine may be busy. */
+/** Just below the two seconds for which a page may wait for answers, since a busy machine needs most of them. */
 const AT_ONCE = 1900;
 const IN_THE_END = 6000;
 
-/** The browser raises the events of a page that goes elsewhere by itself, and allows no synchronous call in them. */
+/** When a page leaves by itself, the browser raises the last events, and refuses synchronous calls in them. */
 const OWN_WAY_OUT = 'Synchronous XHR in page dismissal';
 
 const atClose = (code: string): string => `addEventListener('beforeunload', (event) => { ${code} })`;
@@ -100,7 +100,7 @@ test.each<[string, script: string, limit: number, said: string[]]>([
   ['waits for an answer that never comes', atClose(`api.invoke('never')`), IN_THE_END, all('/page')],
   ['asks without end', atClose(`(async () => { for (;;) await api.invoke('slow') })()`), IN_THE_END, all('/page')],
   ['loops', atClose('for (;;);'), IN_THE_END, ['/page beforeunload']],
-])('a page that %s as it closes holds up neither its window nor the next', async (_, script, limit, wanted) => {
+])('a page that %s as it closes delays neither its window nor the next', async (_, script, limit, wanted) => {
   const { host, window, said } = await start(script);
   await addView(window);
   const began = Date.now();

@@ -9,8 +9,8 @@ import { testFolder } from '@test/support/tracks';
 const school = 'https://www.school.test/';
 
 /**
- * Clicks what a box in front shows under this text, until that is gone or `brings` is there. A box that has only just come
- * takes no click yet.
+ * Clicks the element with this text in the dialog in front, until it has gone or `brings` is shown. A dialog that has
+ * only just opened does not react to clicks yet.
  */
 async function press(host: BrowserHost, text: string, brings?: string): Promise<void> {
   const window = host.windows.front()!;
@@ -25,7 +25,7 @@ async function press(host: BrowserHost, text: string, brings?: string): Promise<
   await expect.poll(isPressed).toBe(true);
 }
 
-test('boxes and the folder picker are answered by clicks, a closed window answers for itself', async () => {
+test('dialogs and the folder picker are answered by clicks, or by closing their window', async () => {
   const host = await openHost({ [school]: plain('#fff') });
   const window = host.windows.create({ width: 800, height: 600 });
   await window.page.load(school);
@@ -34,7 +34,7 @@ test('boxes and the folder picker are answered by clicks, a closed window answer
   await press(host, '否');
   expect(await choice).toBe(1);
 
-  // A page's own question stands still until it is answered.
+  // The page stops until its own question is answered.
   const confirmed = window.page.run('confirm("删除?")');
   await press(host, '确定');
   expect(await confirmed).toBe(true);
@@ -65,7 +65,7 @@ test('boxes and the folder picker are answered by clicks, a closed window answer
   expect(await left).toBeNull();
 });
 
-test('shortcuts are heard from every page of the client, in whatever order their keys are named', async () => {
+test('shortcuts work in every page of the client, whatever the order in which their keys are named', async () => {
   const host = await openHost({ [school]: plain('#fff') });
   const window = host.windows.create({ page: { hosts: ['www.school.test'] } });
   await window.page.load(school);
@@ -81,7 +81,7 @@ test('shortcuts are heard from every page of the client, in whatever order their
   await host.remote.press(page, 'Ctrl+Shift+I');
   await expect.poll(() => pressed).toEqual(['tools', 'settings', 'tools']);
 
-  // In a field some are for its text.
+  // In a text field, some shortcuts belong to the text.
   host.shortcuts.register('Ctrl+Shift+Z', () => pressed.push('again'));
   await window.page.run(`document.body.innerHTML = '<input>'; document.querySelector('input').focus()`);
   await host.remote.press(page, 'Ctrl+Shift+Z');
@@ -90,7 +90,7 @@ test('shortcuts are heard from every page of the client, in whatever order their
   await host.remote.press(page, 'Ctrl+Shift+Z');
   await expect.poll(() => pressed.slice(3)).toEqual(['again']);
 
-  // Left to the browser, Ctrl+J opens its downloads, and F5 ends the window. Copying stays.
+  // The browser would open its downloads with Ctrl+J, and end the window with F5. Copying still works.
   await window.page.run(
     `kept = []; addEventListener('keydown', (event) => event.defaultPrevented && kept.push(event.code))`,
   );

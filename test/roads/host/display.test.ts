@@ -10,14 +10,14 @@ test.skipIf(!hasDisplay)('on a display the home window can be moved and closed a
   const display = await openDisplay();
   const client = await startClient({ school, display: display.name });
   const home = await homeWindow(client);
-  // The page has the size that was asked for; the browser adds a thin border and no title bar.
+  // The page has the requested size. The browser adds a thin border and no title bar.
   await expect.poll(() => client.run(home.pageId, '[innerWidth, innerHeight]')).toEqual([1070, 680]);
   await client.waitFor(() => display.activeWindow().width > 1000);
   const before = display.activeWindow();
   expect([before.width - 1070, before.height - 680]).toEqual([8, 8]);
   expect([before.x, before.y]).toEqual([(1280 - 1070) / 2, (800 - 680) / 2]);
 
-  // By the page's own header; a busy window follows late and stops a little short.
+  // The person drags the page's own header. A busy window follows late and stops a little short.
   const moved = await client.waitFor(() => {
     display.drag(before.x + 300, before.y + 20, 60, 40);
     const now = display.activeWindow();
@@ -26,7 +26,7 @@ test.skipIf(!hasDisplay)('on a display the home window can be moved and closed a
   display.drag(moved.x + 400, moved.y + 400, 60, 40);
   expect(display.activeWindow()).toEqual(moved);
 
-  // By the page's own cross.
+  // The person clicks the page's own close button.
   const cross = `document.querySelector('header [value=quit]').getBoundingClientRect().toJSON()`;
   const { x, y } = (await client.run(home.pageId, cross)) as Rect;
   display.click(moved.x + x + 20, moved.y + y + 20);
@@ -44,7 +44,7 @@ test.skipIf(!hasDisplay)('the client knows when a person minimises its window an
   const window = display.inFront();
   const { width } = display.activeWindow();
 
-  // The second time too, which only a client can do that has seen the window come back.
+  // This is done twice: the second time only works if the client has noticed that the window came back.
   for (let turn = 0; turn < 2; turn++) {
     await client.run(pageId, 'KCefClient.invokeMethod("Mini")');
     await client.waitFor(() => client.run(pageId, 'document.hidden'));
@@ -54,10 +54,10 @@ test.skipIf(!hasDisplay)('the client knows when a person minimises its window an
   await client.waitFor(() => display.activeWindow().width === width);
   display.minimize(window);
   await isSeen(false);
-  // The launch window has left an empty one, which looks the same in a task bar.
+  // The launch window has left an empty window, which looks the same in a task bar.
   display.bringBack(display.listed()[0]);
   await isSeen(true);
-  // The desktop takes a moment longer, and would leave out a command for a window that it has not brought back yet.
+  // The desktop takes a moment longer, and would ignore a command for a window that it has not brought back yet.
   await client.waitFor(() => display.inFront() === window);
   display.minimize(window);
   await isSeen(false);
@@ -69,7 +69,7 @@ test.skipIf(!hasDisplay)('the client knows when a person minimises its window an
   await school.close();
 });
 
-test.skipIf(!hasDisplay)('a person who draws the home window or double clicks its header is followed', async () => {
+test.skipIf(!hasDisplay)('a person can resize the home window, or maximise it by a double click', async () => {
   const school = await startTrialSchool();
   const display = await openDisplay({ panel: true });
   const client = await startClient({ school, display: display.name });
@@ -77,7 +77,7 @@ test.skipIf(!hasDisplay)('a person who draws the home window or double clicks it
   const width = (wanted: number): Promise<unknown> => client.waitFor(() => display.activeWindow().width === wanted);
   await width(1078);
 
-  // Its corner follows the mouse, and returns when it is let go.
+  // The window's corner follows the mouse, and returns when the button is released.
   const { x, y, height } = display.activeWindow();
   await client.waitFor(() => {
     display.drag(x + 1078 - 2, y + height - 2, -300, -200);
@@ -89,7 +89,7 @@ test.skipIf(!hasDisplay)('a person who draws the home window or double clicks it
   await client.run(pageId, `KCefClient.addEventListener('RetMax', (answer) => (window.heard = answer.isFullScreen))`);
   const doubleClick = async (isLarge: boolean): Promise<void> => {
     const window = display.activeWindow();
-    // In one place of the window, the browser would count quick clicks on: a third and a fourth.
+    // The place changes, because the browser would count on at the same place, to a third and fourth click.
     display.click(window.x + (isLarge ? 300 : 400), window.y + 20, 2);
     await client.waitFor(async () => (await client.run(pageId, 'window.heard')) === isLarge);
   };
@@ -97,7 +97,7 @@ test.skipIf(!hasDisplay)('a person who draws the home window or double clicks it
   await width(1280);
   await doubleClick(false);
   await width(1078);
-  // The page's own button then takes back what the person sees.
+  // The page's own button then restores the window, as the person expects.
   await doubleClick(true);
   await client.run(pageId, `KCefClient.invokeMethod('Max')`);
   await width(1078);

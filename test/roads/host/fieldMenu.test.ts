@@ -4,7 +4,7 @@ import { openHost } from '@test/support/host';
 
 const SCHOOL = 'https://www.school.test/';
 
-test.skipIf(!hasDisplay)('a field has a menu to cut, copy, paste and select', async () => {
+test.skipIf(!hasDisplay)('a text field has a menu to cut, copy, paste and select', async () => {
   const display = await openDisplay();
   vi.stubEnv('DISPLAY', display.name);
   onTestFinished(() => void vi.unstubAllEnvs());

@@ -19,7 +19,7 @@ async function serve(answer: RequestListener): Promise<{ server: Server; port: n
   return { server, port: (server.address() as AddressInfo).port };
 }
 
-/** Does what its parent asks for, and tells it what has come of that. */
+/** Runs the code that its parent sends, and returns the result. */
 const agent = `<!doctype html><script>
   const read = (address) => fetch(address).then((answer) => answer.text(), () => 'refused');
   const readInWorker = (address) => new Promise((done) => {
@@ -34,7 +34,7 @@ const agent = `<!doctype html><script>
   addEventListener('message', async ({ data, source }) => data.code && source.postMessage({ answer: await eval(data.code) }, '*'));
 </script><body>`;
 
-/** A page of the school, and what runs code in the stranger's page that it frames. */
+/** Opens a page of the school that frames a stranger's page. Returns functions that run code in them. */
 async function openPage(host: BrowserHost, port: number, stranger: string) {
   host.session.onRequest(() => undefined);
   host.session.on('completed', () => {});
@@ -53,13 +53,13 @@ async function openPage(host: BrowserHost, port: number, stranger: string) {
   return { page, inFrame };
 }
 
-test('a stranger reads no service of this machine by a public name for it', async () => {
+test('a framed stranger cannot read a service on this machine, even by a public name that leads here', async () => {
   const { port: outside } = await serve((_, response) => response.setHeader('content-type', 'text/html').end(agent));
   const { port: here } = await serve(({ url }, response) => {
     response.setHeader('content-type', 'text/html');
     response.end(url === '/frame' ? `<script>parent.postMessage({ mine: 'mine' }, '*')</script>` : 'mine');
   });
-  // To this browser one of the two servers lies far away.
+  // This browser treats one of the two servers as if it were on the internet.
   const browser = join(await testFolder(), 'browser');
   const command = `"${findBrowser(process.env.CLIENT_BROWSER)}" --ip-address-space-overrides=127.0.0.1:${outside}=public`;
   await writeFile(browser, `#!/bin/sh\nexec ${command} "$@"\n`);
@@ -73,7 +73,7 @@ test('a stranger reads no service of this machine by a public name for it', asyn
   expect(await inFrame(`read('http://innocent.test:${outside}/')`)).toContain('doctype');
 });
 
-test('the school answers a stranger’s socket as anybody, though he lies in its domain', async () => {
+test('a stranger’s WebSocket to the school has no login, even from a host in the school’s domain', async () => {
   const { port, server } = await serve((_, response) => response.setHeader('content-type', 'text/html').end(agent));
   const sockets = new WebSocketServer({ server });
   sockets.on('connection', (socket, { headers }) => socket.send(headers.cookie ?? 'nobody'));
@@ -85,6 +85,6 @@ test('the school answers a stranger’s socket as anybody, though he lies in its
   })`;
   expect(await page.run(who('school.test'))).toBe('login=1');
   expect(await inFrame(who('school.test'))).toBe('nobody');
-  // The domain's cookies are his, too.
+  // Cookies for the whole domain also belong to the stranger.
   expect(await inFrame(who('neighbour.school.test'))).toBe('login=1');
 });

@@ -6,7 +6,7 @@ const refusals: Record<string, Record<string, string>> = {
   '/policy': { 'content-security-policy': "frame-ancestors 'none'" },
 };
 
-test('a frame whose page refuses it or cannot be reached gets an error, on whatever host that page lies', async () => {
+test('a frame shows an error if its page forbids framing or cannot be reached, on any host', async () => {
   const host = await openHost();
   host.session.onRequest(({ url }) => {
     const { pathname } = new URL(url);

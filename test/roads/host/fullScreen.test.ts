@@ -12,7 +12,7 @@ const page = { hosts: ['www.school.test'] };
 const ask = (asking: HostPage): Promise<unknown> =>
   asking.run('document.documentElement.requestFullscreen()', { userGesture: true });
 
-/** What the window and its page say: whether each is in full screen, and how wide the page is. */
+/** Waits until the window and its page are or are not in full screen, as given, and the page has this width. */
 const expectState = (window: HostWindow, ...state: [window: boolean, page: boolean, width: number]): Promise<void> =>
   expect
     .poll(async () => {
@@ -34,7 +34,7 @@ async function openWindow(host: BrowserHost): Promise<HostWindow> {
 }
 
 test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
-  '%s a page enters and leaves the full screen, and its window is as before',
+  '%s, a page enters and leaves the full screen, and its window is as before',
   async (where) => {
     const display = where === 'headless' ? undefined : await openDisplay();
     if (display) vi.stubEnv('DISPLAY', display.name);
@@ -70,13 +70,13 @@ test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
       await expectState(window, false, false, 600);
     }
 
-    // A window that was large stays so.
+    // A window that was maximised before stays maximised.
     window.maximize();
     await expectState(window, false, false, whole);
     for (const isFull of [false, true]) {
       if (isFull) {
         window.setFullScreen(true);
-        // While the browser makes a window large, it does not tell of a page that asks for the same.
+        // While the browser is still enlarging the window, it does not report that a page asks for full screen.
         const windowId = window.nativeHandle().readInt32LE();
         const state = async () => (await host['pipe'].send('Browser.getWindowBounds', { windowId })).bounds.windowState;
         await expect.poll(state).toBe('fullscreen');
@@ -90,7 +90,7 @@ test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
     window.unmaximize();
     await expectState(window, false, false, 600);
 
-    // The next window gets this one's place in the browser, and nothing of its full screen.
+    // The next window reuses this one's window in the browser, but must not be in full screen.
     await enter();
     const handle = window.nativeHandle();
     window.close();
@@ -104,7 +104,7 @@ test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
     );
     await expectState(next, false, false, 600);
 
-    // The client may end it before it has heard of it.
+    // The client may end the full screen before it has been told that it began.
     for (const width of [600, whole]) {
       if (width === whole) next.maximize();
       await expectState(next, false, false, width);
@@ -117,7 +117,7 @@ test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
   },
 );
 
-test('a view has the full screen while it is in sight; pages and frames of other hosts never', async () => {
+test('a view can use the full screen while it is visible; pages and frames of other hosts never can', async () => {
   const asking = '<script>onmessage = () => document.documentElement.requestFullscreen().catch(() => {})</script>';
   const ELSEWHERE = 'https://www.elsewhere.test';
   const host = await openHost({
@@ -130,7 +130,7 @@ test('a view has the full screen while it is in sight; pages and frames of other
   const events = eventsOf(view.page);
   window.attach(view);
   await view.page.load(ELSEWHERE);
-  // The browser tells a page of no refusal.
+  // The browser does not tell a page about a refusal.
   const expectRefused = async (asker: HostPage, code: string): Promise<void> => {
     const after = `${code}; new Promise((done) => setTimeout(() => done(document.fullscreenElement !== null), 1000))`;
     expect([await asker.run(after, { userGesture: true }), window.isFullScreen()]).toEqual([false, false]);

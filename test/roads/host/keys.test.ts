@@ -4,10 +4,10 @@ import { openHost } from '@test/support/host';
 
 const SCHOOL = 'https://www.school.test/';
 const HELD = ['ctrl', 'shift', 'alt'];
-/** None, each alone, and all that can be held together. */
+/** All combinations of these keys, including none. */
 const combinations = Array.from({ length: 8 }, (_, bits) => HELD.filter((_, index) => bits & (1 << index)));
 
-test.skipIf(!hasDisplay)('no key, menu or gesture leads into the browser', { timeout: 240_000 }, async () => {
+test.skipIf(!hasDisplay)('no key, menu or click opens a part of the browser', { timeout: 240_000 }, async () => {
   const display = await openDisplay({ desktopKeys: false });
   vi.stubEnv('DISPLAY', display.name);
   onTestFinished(() => void vi.unstubAllEnvs());
@@ -35,17 +35,17 @@ test.skipIf(!hasDisplay)('no key, menu or gesture leads into the browser', { tim
     }
     expect([closed, await window.page.run('kept')]).toEqual([0, true]);
   };
-  // A page that has not come yet has no scripts that could hear a key.
+  // Before a page is loaded, it has no scripts that could catch a key.
   await pressAll();
   await window.page.load(SCHOOL);
   await pressAll();
-  // A box of the browser lies in the window itself, and takes its keys until one of them closes it.
+  // A dialog of the browser would lie in the window itself, and take the keys until one of them closes it.
   display.press('ctrl+u');
   await window.page.run('new Promise((done) => setTimeout(done, 500))');
   expect(await window.page.run('document.hasFocus()')).toBe(true);
 
   await window.page.load(`${SCHOOL}field`);
-  // By the header the window is moved; in the browser it has a menu, as a field has.
+  // In a browser, the header that moves the window has a menu, and so has a text field.
   const { x, y } = display.activeWindow();
   const clicks = [
     [300, 20],
@@ -55,7 +55,7 @@ test.skipIf(!hasDisplay)('no key, menu or gesture leads into the browser', { tim
   seen.length = 0;
   for (const [left, top] of clicks) {
     display.rightClick(x + left, y + top);
-    // A menu takes its time to come.
+    // A menu takes a moment to appear.
     await window.page.run('new Promise((done) => setTimeout(done, 500))');
     expect([left, top, seen]).toEqual([left, top, []]);
   }

@@ -6,7 +6,7 @@ import { startTrialSchool } from '@test/support/trial/school';
 
 vi.setConfig({ testTimeout: 120_000 });
 
-/** No test waits for it, and no busy machine uses it up: the clock is put forward. */
+/** Tests do not wait for this time, but advance the clock. It is long, so that a busy machine never reaches it. */
 const SHOW_WITHIN_MS = 300_000;
 
 const never: Answer = { delayMs: 600_000 };
@@ -60,7 +60,7 @@ async function openWindow(options: WindowOptions = {}) {
     told: listen(page),
     load: (path: string) => page.load(origin + path),
     asked: (path: string) => school.waitFor(path),
-    /** Ends when the code is true in the page, loading or not. */
+    /** Waits until the code is true in the page, even while it loads. */
     until: (code: string) => expect.poll(() => page.evaluate(code)).toBe(true),
   };
 }
@@ -75,7 +75,7 @@ function listen(page: HostPage): string[] {
   return told;
 }
 
-test('a load finishes once, whatever routes the page before it and the page itself take', async () => {
+test('a load is reported as finished once, even if this page or the last one changes its route', async () => {
   const { page, told, load, origin } = await openWindow();
   let started = 0;
   page.on('load-started', () => started++);
@@ -91,7 +91,7 @@ test('a load finishes once, whatever routes the page before it and the page itse
   expect([started, told]).toEqual([4, ['finished', 'finished', 'finished', 'finished']]);
 });
 
-test('a load that gives way to another has not failed, and the other has its own time', async () => {
+test('a load that is replaced by another does not count as failed, and the other gets the full time', async () => {
   const { page, told, load, asked, until } = await openWindow();
   await Promise.all([load('/204'), load('/dropped'), load('/page')]);
   const silent = load('/never');
@@ -109,7 +109,7 @@ test('a load that gives way to another has not failed, and the other has its own
   expect(told).toEqual(['finished', 'TIMED_OUT', 'finished']);
 });
 
-test('a load that ends without a document, or with nothing in it, has failed at once', async () => {
+test('a load that ends without a document or with an empty one fails at once', async () => {
   const { page, told, load } = await openWindow();
   const wanted = {
     '/204': ['ABORTED'],
@@ -131,7 +131,7 @@ test('a load that ends without a document, or with nothing in it, has failed at 
   await expect.poll(() => told).toEqual(['INVALID_URL', 'FILE_NOT_FOUND']);
 });
 
-test('a page that shows nothing in time has failed; one that shows something has not', async () => {
+test('a page fails if it shows nothing in time, but not if it shows something and still loads', async () => {
   const { page, school, told, load, asked, until } = await openWindow();
   const cases: [path: string, isStuck: () => Promise<unknown>, outcome: string[]][] = [
     ['/never', () => asked('/never'), ['TIMED_OUT']],
@@ -151,18 +151,18 @@ test('a page that shows nothing in time has failed; one that shows something has
     expect(told.splice(0), path).toEqual(outcome);
   }
 
-  // Nor when it asks for something that is no document while its picture still hangs.
+  // It also does not fail if it asks for something that is no document while a picture still hangs.
   for (const path of ['/download', '/204']) {
     await page.evaluate(`void (location.href = '${path}')`);
     await asked(path);
-    // A page answers only once its navigation is over.
+    // A page answers only after its navigation has ended.
     await until('true');
     vi.advanceTimersByTime(SHOW_WITHIN_MS);
     expect(told, path).toEqual([]);
   }
 });
 
-test('an application that has loaded and stays empty has failed, unless it is the ground of views', async () => {
+test('an application that has loaded but stays empty fails, unless there are views over it', async () => {
   const { window, page, told, load } = await openWindow();
   const cases: [meanwhile: () => unknown, outcome: string[]][] = [
     [() => {}, ['finished', 'TIMED_OUT']],
@@ -185,7 +185,7 @@ test('an application that has loaded and stays empty has failed, unless it is th
   }
 });
 
-test('a window out of sight is ready, and has not failed, although a picture hangs', async () => {
+test('a hidden window becomes ready and does not fail while a picture hangs', async () => {
   const { window, told, load } = await openWindow({ show: false });
   const ready = new Promise<void>((done) => window.once('ready-to-show', done));
   void load('/picture-hangs');
@@ -194,7 +194,7 @@ test('a window out of sight is ready, and has not failed, although a picture han
   expect(told).toEqual([]);
 });
 
-test('a page that has loaded stays as it is when it asks for a download, and fails with an address that fails', async () => {
+test('a loaded page stays when it starts a download, and fails when it goes to an address that fails', async () => {
   const { page, told, load } = await openWindow();
   await load('/page');
   for (const path of ['/download', '/204', '/dropped']) {

@@ -13,13 +13,13 @@ async function openWindow(host: BrowserHost): Promise<HostWindow> {
   return window;
 }
 
-/** What the browser still has of windows. */
+/** The windows that the browser still has. */
 async function tabs(host: BrowserHost): Promise<string[]> {
   const { targetInfos } = await host['pipe'].send('Target.getTargets', { filter: [{ type: 'tab' }] });
   return targetInfos.map(({ targetId }) => targetId);
 }
 
-test('a window whose process has ended closes, though somebody refuses that, and leaves nothing in sight', async () => {
+test('a window whose process has ended is closed completely, even if a listener refuses that', async () => {
   const host = await openHost();
   const window = await openWindow(host);
   const [tab] = await tabs(host);
@@ -33,7 +33,7 @@ test('a window whose process has ended closes, though somebody refuses that, and
   await window.whenClosed();
   expect(events).toEqual(['close', 'closed']);
   await expect.poll(() => tabs(host)).not.toContain(tab);
-  // One that waits for the next window is replaced in silence.
+  // If the window that is kept ready for the next one crashes, it is replaced without notice.
   const next = await openWindow(host);
   await host.remote.crashDocument(next);
   next.close();
@@ -41,7 +41,7 @@ test('a window whose process has ended closes, though somebody refuses that, and
 });
 
 test.each(['Target.attachedToTarget', 'Runtime.executionContextCreated'] as const)(
-  'a window that a person closes at its "%s" is closed for the client, too',
+  'if a person closes a window that is still being made, at its "%s", the client knows it',
   async (moment) => {
     const host = await openHost();
     const before = await tabs(host);

@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import type { PageOptions, Sender } from '@/shell';
 import { openHost } from '@test/support/host';
 
-test('frames of other sites are prepared and heard as their hosts deserve', async () => {
+test('frames of the school’s hosts have the page API and are answered, all others are not', async () => {
   const frame = (url: string): string => `<iframe src="${url}"></iframe>`;
   const ask = `<script>
     const say = (text) => { document.title = text; new Image().src = 'https://www.school.test/said?' + text; };
     let answer = typeof page === 'undefined' ? 'no-api' : page.callSync('who');
-    // The reserved address without a number of one's own gives nothing.
+    // The reserved address answers nothing without a valid number.
     const forged = new XMLHttpRequest();
     forged.open('GET', 'https://client.invalid/.answer/1-1', false);
     forged.send();
@@ -54,7 +54,7 @@ test('frames of other sites are prepared and heard as their hosts deserve', asyn
     expect(seen).toContain(url);
 });
 
-test('ten thousand messages and calls of three pages arrive, each page’s in its order', async () => {
+test('ten thousand messages and calls from three pages all arrive, in order for each page', async () => {
   const host = await openHost();
   const counts = new Map<number, number>();
   const wrong: string[] = [];
@@ -95,7 +95,7 @@ test('ten thousand messages and calls of three pages arrive, each page’s in it
   expect(wrong).toEqual([]);
 });
 
-test('values keep their kind, and what cannot travel fails where it is sent', async () => {
+test('values keep their types, and sending a value that cannot be transferred throws an error', async () => {
   const host = await openHost();
   host.messages.handle('echo', (_, ...args) => args);
   host.messages.handle('fail', () => {
@@ -124,7 +124,7 @@ test('values keep their kind, and what cannot travel fails where it is sent', as
   expect(result).toEqual([5, [1, 255], true, 1, 'TypeError', '不行', true]);
 });
 
-test('an element of a plug-in’s type talks to its counterpart, and one of another type to nobody', async () => {
+test('an embedded element of a plug-in’s type can talk to the plug-in, one of another type to nobody', async () => {
   const host = await openHost({
     'https://www.school.test/':
       '<embed id="known" type="application/x-ppapi-kpplogger"><embed id="other" type="text/x">',

@@ -30,14 +30,14 @@ describe.skipIf(!hasDisplay)('on a display', { timeout: 120_000 }, () => {
     const buttonsEnd = await client.run(pageId, `document.querySelector('header nav').getBoundingClientRect().right`);
     expect(buttonsEnd).toBe(1070 - kept - 12);
 
-    // Once it moves the window, the header lies under the strip that the window is grabbed by.
+    // When dragging moves the window, the page's header is in place.
     await client.waitFor(() => {
       const { x, y } = display.activeWindow();
       display.drag(x + 300, y + 20, 0, 20);
       return display.activeWindow().y > y;
     }, patience);
 
-    // Each of the page's three buttons takes a real click, at the height of the browser's.
+    // Each of the page's three buttons gets a real click, at the height of the browser's own.
     await client.run(
       pageId,
       `addEventListener('click', (event) => {
@@ -45,7 +45,7 @@ describe.skipIf(!hasDisplay)('on a display', { timeout: 120_000 }, () => {
         window.clicked = event.target.closest('button')?.value;
       }, true)`,
     );
-    // The window may still be on its way to its place.
+    // The window may still be moving to its place.
     const click = (left: number, top: number): void => {
       const { x, y, width } = display.activeWindow();
       if (width === 1078) display.click(x + left, y + top);
@@ -57,12 +57,12 @@ describe.skipIf(!hasDisplay)('on a display', { timeout: 120_000 }, () => {
       });
     }
     if (isFree) return;
-    // The browser's own are there indeed.
+    // This shows that the browser's own buttons are really there.
     click(1070 - 12, 16);
     expect((await client.ended).code).toBe(0);
   });
 
-  test('name and icon are those of the runtime file, and a change of them costs no cookies or page storage', async () => {
+  test('name and icon come from the runtime file, and changing them deletes no cookies or page storage', async () => {
     const display = await openDisplay();
     const shows = async (client: Client, title: string, colour: string): Promise<number> => {
       const { pageId } = await homeWindow(client);
@@ -75,7 +75,7 @@ describe.skipIf(!hasDisplay)('on a display', { timeout: 120_000 }, () => {
     };
     const first = await startClient({ school, display: display.name });
     const page = await shows(first, '柯瓦尼网校', '#12715b');
-    // Kept by the browser alone: the client saves the home page's local storage itself.
+    // These are only kept by the browser, unlike the home page's local storage, which the client saves itself.
     const keep = `document.cookie = 'kept=1; max-age=3600'; caches.open('kept').then(() => {})`;
     await first.run(page, keep);
     await quit(first, page);
@@ -90,7 +90,7 @@ describe.skipIf(!hasDisplay)('on a display', { timeout: 120_000 }, () => {
     onTestFinished(() => clearInterval(watch));
     const second = await startClient({ school, display: display.name, dataDir: first.dataDir, runtime });
     const again = await shows(second, '新课堂', '#cc2200');
-    // No window of the browser itself has been there: those end with its name.
+    // The browser has opened no window of its own, whose title would end with the browser's name.
     expect(titles.filter((title) => title.includes(' - '))).toEqual([]);
     expect(await second.run(again, 'document.cookie')).toContain('kept=1');
     expect(await second.run(again, 'caches.keys()')).toEqual(['kept']);
@@ -100,11 +100,11 @@ describe.skipIf(!hasDisplay)('on a display', { timeout: 120_000 }, () => {
 test.each([
   ['is missing', 'none.png'],
   ['is no picture', 'assets/page.css'],
-])('a client whose icon %s starts all the same, and the browser puts none on the desktop', async (_, icon) => {
+])('a client whose icon %s starts all the same, and nothing is put on the desktop', async (_, icon) => {
   const dataDir = await testFolder();
   const home = await testFolder();
   await mkdir(join(home, 'Desktop'));
-  // A profile that has not been used.
+  // The browser starts with a new profile.
   await mkdir(join(ownFolder({ dataDir }), 'browser'), { recursive: true });
   const env = { HOME: home, XDG_CONFIG_HOME: '', XDG_DATA_HOME: '' };
   const client = await startClient({ school, dataDir, runtime: { icon }, env });

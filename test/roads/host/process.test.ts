@@ -17,7 +17,7 @@ afterAll(() => school.close());
 
 const isHelper = (line: string): boolean => line.includes(' --type=');
 
-/** Processes that work in the client's data folder, the client itself aside; the browser comes before its helpers. */
+/** The processes of the client's browser. The main one comes first. */
 function browserProcesses(client: Client): number[] {
   const lines = execFileSync('ps', ['-eo', 'pid=,args='], { encoding: 'utf8' }).split('\n');
   return lines
@@ -48,7 +48,7 @@ test('a client whose browser is killed ends with one line and a code of its own'
   expect(code).toBe(3);
   const reason = 'The browser that shows the client has ended unexpectedly.';
   expect(stderr).toBe(`${reason}\n`);
-  // The school's support has nothing else to go by.
+  // The school's support only has this record to find the cause.
   const [ofCrash] = await readdir(join(localFolder(client), 'log/crashlog'));
   const record = await readFile(join(localFolder(client), 'log/crashlog', ofCrash), 'utf8');
   expect(JSON.parse(record)).toMatchObject({
@@ -57,7 +57,7 @@ test('a client whose browser is killed ends with one line and a code of its own'
   expect(logsOf(client)).toMatch(new RegExp(`\\[ERROR\\]\\[BW\\].*${reason}`));
 });
 
-test('a client whose app has been removed from the browser installs it anew', async () => {
+test('if its app has been removed from the browser, the client installs it again', async () => {
   const client = await startClient({ school });
   await client.waitFor(() => isHomeShown(client), patience);
   await client.kill();
@@ -70,16 +70,16 @@ test('a client whose app has been removed from the browser installs it anew', as
   await next.waitFor(() => isHomeShown(next), patience);
 });
 
-test.skipIf(!hasDisplay)('a client that cannot show itself says so on the screen, and ends', async () => {
+test.skipIf(!hasDisplay)('a client that cannot start its browser shows a message on the screen, and ends', async () => {
   const display = await openDisplay();
   const client = await startClient({ school, display: display.name, env: { CLIENT_BROWSER: 'none' } });
   const { code, stderr } = await client.ended;
   expect([code, stderr]).toEqual([1, expect.stringMatching(/^No browser at "none"/)]);
-  // Nothing else is on the screen that could be in front.
+  // Nothing else is on the screen, so this is the message.
   await expect.poll(() => display.activeWindow().width).toBeGreaterThan(200);
 });
 
-test('clients with different data folders do not meet', async () => {
+test('clients with different data folders run independently', async () => {
   const [one, two] = await Promise.all([startClient({ school }), startClient({ school })]);
   await Promise.all([one, two].map((client) => client.waitFor(() => isHomeShown(client), patience)));
   const pages = await Promise.all(
@@ -91,14 +91,14 @@ test('clients with different data folders do not meet', async () => {
   expect(await two.run(pages[1], '1 + 1')).toBe(2);
 });
 
-test('other accounts cannot enter the folder with login, store and logs, nor one that an earlier version made', async () => {
+test('other accounts cannot enter the folder with login and logs, even if an earlier version made it', async () => {
   const dataDir = await testFolder();
   await mkdir(ownFolder({ dataDir }), { recursive: true, mode: 0o755 });
   await (await startClient({ school, dataDir })).windows();
   expect((await stat(ownFolder({ dataDir }))).mode & 0o777).toBe(0o700);
 });
 
-test('without a browser that can show it, the client says what to do', async () => {
+test('without a suitable browser, the client says what to do', async () => {
   const folder = await testFolder();
   const other = join(folder, 'other');
   await writeFile(other, '#!/bin/sh\necho Some program 1.0\n');

@@ -13,7 +13,7 @@ const button = (code: string): string => `<button ${cover} onclick="${code}">Go<
 const link = (address: string, target = '_top'): string => `<a ${cover} target="${target}" href="${address}">Go</a>`;
 const blob = `window.URL.createObjectURL(new Blob(['<title>Mine</title>'], { type: 'text/html' }))`;
 
-/** What lies under the pointer, where it leads, and whether that opens in the person's own browser. */
+/** What is clicked, where it leads, and whether that opens in the person's own browser. */
 const ofSchool: Record<string, [body: string, address: string, opens: boolean]> = {
   link: [link(away), away, true],
   'link for a new window': [link(away, '_blank'), away, true],
@@ -62,7 +62,7 @@ async function openSchool(pages: Record<string, string>): Promise<{ host: Browse
 test.each([
   ['its own page', ofSchool, (body: string) => body],
   ['a stranger’s frame', ofStranger, () => `<iframe ${cover} src="${stranger}/"></iframe>`],
-])('a window stays with the school, whatever is clicked in %s', async (_, cases, pageOf) => {
+])('a window never leaves the school, whatever is clicked in %s', async (_, cases, pageOf) => {
   const pages: Record<string, string> = {
     [`${school}/leads-on`]: `<meta http-equiv="refresh" content="0;url=${away}">`,
   };
@@ -74,7 +74,7 @@ test.each([
     pages[`${stranger}/`] = `<!doctype html>${body}`;
     await window.page.load(`${school}/`);
     const led = async (): Promise<unknown> => {
-      // What has only just been painted takes no click yet.
+      // A page that was only just painted does not react to clicks yet.
       if (told.length === 0) await host.remote.mouse(window, 200, 200, name.endsWith('new tab') ? 'middle' : 'left');
       return told[0];
     };

@@ -13,7 +13,7 @@ const pages = Object.fromEntries(
 pages[address('clear')] =
   '<!doctype html><body style="margin:0;background:transparent"><div style="width:50px;height:400px;background:#000">';
 
-/** No two points of it have one colour. */
+/** A page in which every point has another colour. */
 const many = `<!doctype html><body style="margin:0"><canvas width="600" height="400" style="display:block"></canvas><script>
   const context = document.querySelector('canvas').getContext('2d');
   const image = context.createImageData(600, 400);
@@ -36,7 +36,7 @@ async function windowWithViews(host: BrowserHost): Promise<{ window: HostWindow;
   return { window, views: views.map(({ view }) => view) };
 }
 
-/** Colours along the middle of the window, once the picture shows what is wanted. */
+/** Waits until points along the middle of the window have these colours. */
 async function expectColours(host: BrowserHost, window: HostWindow, wanted: Record<number, string>): Promise<void> {
   await expect
     .poll(async () => {
@@ -46,14 +46,14 @@ async function expectColours(host: BrowserHost, window: HostWindow, wanted: Reco
     .toEqual(wanted);
 }
 
-test('views lie in a window as they are stacked, see-through and hidden ones too', async () => {
+test('a window shows its views in their order, including transparent and hidden ones', async () => {
   const host = await openHost(pages);
   const [one, two] = await Promise.all([windowWithViews(host), windowWithViews(host)]);
   const red = '#ff0000';
   const green = '#00ff00';
   const white = '#ffffff';
   const black = '#000000';
-  // White ground, red from 50, green from 100, a see-through view from 150 with a black bar of 50.
+  // The page is white. The views are red from 50, green from 100, and transparent from 150 with a black bar of 50.
   const asMade = { 25: white, 75: red, 125: green, 175: black, 225: green, 275: green, 325: white };
   await expectColours(host, one.window, asMade);
 
@@ -61,7 +61,7 @@ test('views lie in a window as they are stacked, see-through and hidden ones too
   await expectColours(host, one.window, { 75: red, 125: red, 175: red, 225: red, 275: green });
   one.window.detach(one.views[0]);
   await expectColours(host, one.window, { 75: white, 125: green, 175: black });
-  // A new order shows nothing that is hidden.
+  // A new order does not show hidden views.
   one.window.setOrder([one.views[2], one.views[0], one.views[1]]);
   await expectColours(host, one.window, { 75: white, 125: green, 175: green });
   expect(await one.views[0].page.run('document.body.style.background')).toContain('255');
@@ -70,7 +70,7 @@ test('views lie in a window as they are stacked, see-through and hidden ones too
   expect(two.window.views()).toEqual(two.views);
 });
 
-test('pages that are out of sight give their picture and stay there; one that cannot gives an error', async () => {
+test('a hidden page stays hidden when a picture of it is taken; if that is impossible there is an error', async () => {
   const host = await openHost(pages);
   const { window, views } = await windowWithViews(host);
   const [hidden] = views;
@@ -98,7 +98,7 @@ test('pages that are out of sight give their picture and stay there; one that ca
   await expect(hidden.page.capture()).rejects.toThrow('no picture');
 }, 120_000);
 
-test('a picture of a part shows that part, of whatever lies in the window', async () => {
+test('a picture of a part of the window shows exactly that part, views included', async () => {
   const host = await openHost({ [address('many')]: many });
   const window = host.windows.create({ width: 600, height: 400 });
   const view = window.createView({ bounds: { x: 90, y: 30, width: 480, height: 350 } });
@@ -124,7 +124,7 @@ test('a picture of a part shows that part, of whatever lies in the window', asyn
   await expectPart(ofView, rect, { x: 340, y: 220, width: 140, height: 130 });
 });
 
-test('the cookies are known though the page ends through which the browser is asked', async () => {
+test('cookies can be read even if the page that the client uses for this is closed meanwhile', async () => {
   const host = await openHost();
   const url = address('');
   const closing = [host.windows.create(), host.windows.create()];
@@ -139,7 +139,7 @@ test('the cookies are known though the page ends through which the browser is as
   expect(await known).toMatchObject([{ name: 'login', value: 'pupil' }]);
 });
 
-test('views that are made at once all get their pages', async () => {
+test('many views that are made at the same time all get their pages', async () => {
   const host = await openHost(pages);
   const window = host.windows.create();
   await window.page.load(address('ffffff'));
@@ -166,7 +166,7 @@ test('a view crashes alone and can be loaded again', async () => {
   await expectColours(host, window, { 125: '#0000ff' });
 });
 
-test('the loss of the process that draws is told, and the pages go on', async () => {
+test('the client is told when the browser’s graphics process ends, and the pages go on', async () => {
   const host = await openHost(pages);
   const { window } = await windowWithViews(host);
   const lost = new Promise((done) => host.app.once('child-gone', done));
@@ -175,7 +175,7 @@ test('the loss of the process that draws is told, and the pages go on', async ()
   await expectColours(host, window, { 75: '#ff0000' });
 });
 
-test('a close is refused, then allowed, by the cross of the window too', async () => {
+test('a listener can refuse that a window is closed, by the client or by its close button', async () => {
   const host = await openHost(pages);
   const [first, second] = await Promise.all([windowWithViews(host), windowWithViews(host)]);
   let refuse = true;
@@ -198,7 +198,7 @@ test('a close is refused, then allowed, by the cross of the window too', async (
   const handle = second.window.nativeHandle();
   await host.remote.pressCross(second.window);
   await expect.poll(() => host.windows.all()).toHaveLength(0);
-  // The browser shows each window of its own that it makes for a moment, also where the client's is to be out of sight.
+  // The browser shows each new window for a moment, even if it is to be hidden. So the old window must be used again.
   const isKept = async (): Promise<boolean> => {
     const window = host.windows.create({ show: false });
     await window.page.load(address('ffffff'));
@@ -207,7 +207,7 @@ test('a close is refused, then allowed, by the cross of the window too', async (
   await vi.waitUntil(isKept, { timeout: 20_000 });
 });
 
-test('a window is where and how it was asked to be', async () => {
+test('a window has the position, size and state that were requested', async () => {
   const host = await openHost(pages);
   const window = host.windows.create({ width: 0, height: 0, minWidth: 500, minHeight: 300, show: false });
   await window.page.load(address('ffffff'));
@@ -233,7 +233,7 @@ test('a window is where and how it was asked to be', async () => {
   await expect.poll(inner).toEqual([700, 450]);
 });
 
-test('windows close and views go while the browser still makes their frames', async () => {
+test('windows and views can be closed while the browser is still making their frames', async () => {
   const host = await openHost(pages);
   const first = host.windows.create();
   await first.page.load(address('ffffff'));
@@ -249,7 +249,7 @@ test('windows close and views go while the browser still makes their frames', as
   expect(host.windows.all()).toEqual([first]);
 });
 
-test('a new window takes over what the browser keeps of a closed one, and nothing else of it', async () => {
+test('a new window reuses the browser’s window of a closed one, but none of its state', async () => {
   const host = await openHost(pages);
   const closed: string[] = [];
   const close = (window: HostWindow): void => {
@@ -261,7 +261,7 @@ test('a new window takes over what the browser keeps of a closed one, and nothin
   };
   const { window: old, views } = await windowWithViews(host);
   close(old);
-  // What a window leaves is free once its frames have gone: until then there are new ones.
+  // The old window can be used again only after its frames have gone. Until then, new ones are made.
   const window = await vi.waitUntil(
     async () => {
       const next = host.windows.create({ width: 500, height: 400 });
@@ -278,7 +278,7 @@ test('a new window takes over what the browser keeps of a closed one, and nothin
   expect([window.isMaximized(), window.title(), host.windows.all()]).toEqual([false, '', [window]]);
 });
 
-test('"back" does nothing on the first page, and leads to it from the next', async () => {
+test('"back" does nothing on the first page, and returns to it from the next one', async () => {
   const [first, next] = ['https://www.school.test/first', 'https://www.school.test/next'];
   const host = await openHost({ [first]: plain('#fff'), [next]: plain('#fff') });
   const { page } = host.windows.create({ page: { hosts: ['www.school.test'] } });

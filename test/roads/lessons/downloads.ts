@@ -1,4 +1,4 @@
-// A home page that downloads lessons, and what a road asks of it.
+// A home page that downloads lessons, with helpers to control and check the downloads.
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { decodeM3u8 } from '@/addons/natives/playlistCodec';
@@ -36,7 +36,7 @@ export class Downloads {
     const client = await startClient({ school, dataDir });
     const downloads = new Downloads(client, (await homeWindow(client)).pageId);
     await client.waitFor(() => downloads.run('Boolean(window.files)'), patience);
-    // The pupil has been here before.
+    // The pupil has signed in before.
     await client.do('store', { set: { 'appInfo.uid': UID } });
     return downloads;
   }
@@ -46,7 +46,7 @@ export class Downloads {
   ask = (method: string, argument: unknown): Promise<unknown> =>
     this.run(`downloads.${method}(${JSON.stringify(argument)}, keep)`);
 
-  /** The first report of the lesson that is of this type; that of a stop has none. */
+  /** Waits for the lesson's first report of this type. The report of a stop has no id. */
   report = (id: string | undefined, type: Report['type']): Promise<Report> =>
     this.client.waitFor(
       async () => ((await this.run('reports')) as Report[]).find((one) => one.id === id && one.type === type),
@@ -64,14 +64,14 @@ export class Downloads {
   folderOf = (id: string): string => join(localFolder(this.client), 'offlineFiles/video', `${UID}_${id}`);
 }
 
-/** The client's records of the pupil's lessons in the order in which they were asked for, with their folders. */
+/** The client's records of the pupil's lessons, with their folders, in the order in which they were requested. */
 export async function keptLessons(client: Client, uid: number): Promise<(OfflineLesson & { folder: string })[]> {
   const records = (await client.do('store', { get: `OFFLINE_CACHE_DATA.${uid}` })) as Record<string, OfflineLesson>;
   const folderOf = (id: string): string => join(localFolder(client), 'offlineFiles/video', `${uid}_${id}`);
   return Object.entries(records ?? {}).map(([id, record]) => ({ ...record, folder: folderOf(id) }));
 }
 
-/** The segments that lie in the folder under their own names; throws for one that differs from the school's. */
+/** The names of the segments in the folder. Throws an error if one differs from the school's. */
 export async function wholeSegments(folder: string, all: { name: string; content: Buffer }[]): Promise<string[]> {
   const names = await readdir(folder).catch((): string[] => []);
   const present = all.filter(({ name }) => names.includes(name));

@@ -15,7 +15,7 @@ vi.setConfig({ testTimeout: 300_000 });
 
 const school = await schoolOfFile();
 
-/** The segments that were asked for since the last call. */
+/** The segments that were requested since the last call. */
 const takeAsked = (): string[] =>
   school.requests
     .splice(0)
@@ -63,7 +63,7 @@ test('a lesson that is paused, and then killed in the middle of a segment, goes 
   expect(await wholeSegments(folder, segments)).toEqual(names);
   expect(await segmentLines(testPath(path))).toEqual(names);
 
-  // What a power cut may leave of the store.
+  // After a power cut, the store may look like this.
   const store = join(ownFolder(home.client), 'config.json');
   await home.client.waitFor(async () => (await readFile(`${store}.copy`, 'utf8')) === (await readFile(store, 'utf8')));
   await home.client.kill();
@@ -72,7 +72,7 @@ test('a lesson that is paused, and then killed in the middle of a segment, goes 
   expect(await home.record(task.id)).toMatchObject({ status: 6, path, total, current: total });
 });
 
-test('killed at random moments, the client counts no half file and fetches no whole one again', async () => {
+test('after being killed at random moments, the client completes half files and keeps whole ones', async () => {
   const segments = Array.from({ length: 120 }, (_, index) => ({ name: `${index}.ts`, content: randomBytes(500_000) }));
   const address = (name: string) => school.url('www', `/long/${name}`);
   const content = segments.map(({ name }) => address(name)).join('\n');

@@ -34,7 +34,7 @@ beforeAll(async () => {
 const askFiles = (method: string, options: object) =>
   home.run(`new Promise((done) => files.${method}(${JSON.stringify(options)}, ({ data }) => done(data)))`);
 
-test('the older client’s lessons are listed after the first start', async () => {
+test('lessons that an older client has downloaded are listed after the first start', async () => {
   await home.client.waitFor(() => home.client.do('store', { get: 'OFFLINE_TRANSFER' }), patience);
   const path = join(home.folderOf('old'), 'a.m3u8');
   expect(await askFiles('getLectureTotalCache', { uid: UID })).toMatchObject({
@@ -43,7 +43,7 @@ test('the older client’s lessons are listed after the first start', async () =
   expect(await readdir(dirname(path))).toEqual(['0.ts', 'a.m3u8']);
 });
 
-test('the notes go where the pupil says', async () => {
+test('notes are saved in the folder that the pupil chooses', async () => {
   const folder = await testFolder();
   await home.client.do('dialog', { answer: clientPath(folder) });
   await home.ask('downloadNotes', { url: notes.url, name: notes.name });
@@ -51,7 +51,7 @@ test('the notes go where the pupil says', async () => {
   expect(await readFile(join(folder, notes.name), 'utf8')).toBe(notes.content);
 });
 
-/** Asks from its frame and from a worker. */
+/** A page that requests an address itself and from a worker. */
 const stranger = `<!doctype html><script>
   onmessage = async ({ data: url }) => {
     const ask = (url) => fetch(url).then(({ status }) => status, () => 404);
@@ -60,7 +60,7 @@ const stranger = `<!doctype html><script>
   };
 </script>`;
 
-test('a lesson of each kind is kept in the pupil’s folder and plays in a local page, for nobody else', async () => {
+test('lessons of each kind are kept in the pupil’s folder, and only the client’s pages can play them', async () => {
   const { client } = home;
   const root = join(await testFolder(), '课程 #1 100%');
   await askFiles('setDir', { type: 'cacheVideo', path: clientPath(root), create: true });
@@ -73,10 +73,10 @@ test('a lesson of each kind is kept in the pupil’s folder and plays in a local
     expect(ends[index]).toMatchObject({ code: 200, path: clientPath(join(folder, `${rooms[0].video}.m3u8`)) });
     expect(await wholeSegments(folder, segments)).toHaveLength(segments.length);
   }
-  // Lessons stay where they are.
+  // Lessons that are already there stay in their folder.
   await askFiles('setDir', { type: 'cacheVideo', path: '' });
 
-  // The client hears the requests of rooms from the first class on.
+  // The client answers requests of rooms only from the first class on.
   school.answer('/room', { body: '<title>Room</title><p>Room' });
   await home.run(
     `KCefClient.invokeMethod('GoClassRoom', '${JSON.stringify({ enter: school.url('course', '/room') })}')`,
@@ -118,7 +118,7 @@ test('a lesson of each kind is kept in the pupil’s folder and plays in a local
   expect([await status(segment), await status(JSON.stringify(localAddress(secret)))]).toEqual([200, 404]);
   const strangers = `new Promise((done) => { onmessage = ({ data }) => done(data); frames[0].postMessage(${segment}, '*'); })`;
   expect(await run(strangers)).toEqual([404, 404]);
-  // A file that a server has put among the segments does not become a page of the client.
+  // A file that a server has put among the segments is not shown as a page of the client.
   const planted = await write(join(dirname(lines[0]), '0.ts.html'), '<title>Planted</title>');
   const framed = `new Promise((done) => {
     const frame = Object.assign(document.createElement('iframe'), { src: ${JSON.stringify(localAddress(planted))} });

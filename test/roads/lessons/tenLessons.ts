@@ -1,4 +1,4 @@
-// Ten more lessons like the one in the mixed room, each with a video that takes its time.
+// Ten copies of the mixed-room lesson, whose videos load slowly.
 import { type Answer, matches, type SchoolRequest } from '@school/answers';
 import { recordings } from '@school/recordings';
 import type { School } from '@school/server';
@@ -8,10 +8,10 @@ const { lessonId: original } = recordings.mixedRoom;
 
 export const tenLessons = Array.from({ length: 10 }, (_, n) => ({ lessonId: 9001 + n, title: `第${n + 1}次练习` }));
 
-/** The line breaks in the middle of each segment that has this number. */
+/** The connection breaks in the middle of each segment with this number. */
 const BREAKS_EACH = 20;
 
-/** The file, or the rest of it that is asked for. */
+/** The whole file, or the rest of it if the request asks for that. */
 function partOf({ headers, body }: Answer, { headers: { range = '0' } }: SchoolRequest): Answer {
   const whole = body as Buffer;
   const first = Number(/\d+/.exec(range));

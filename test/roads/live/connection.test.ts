@@ -1,4 +1,4 @@
-// The long connection of an installed client, which unlike a development run sends its quality log.
+// The long connection of an installed client, since a client in development does not send its quality log.
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { LiveRoom } from '@school/live';
 import type { School } from '@school/server';
@@ -25,7 +25,7 @@ beforeAll(async () => {
 afterAll(() => school.close());
 
 beforeEach(async () => {
-  // What a failed test has left open.
+  // Closes the rooms that a failed test has left open.
   for (const { id } of await pupil.rooms()) await pupil.client.do('close', { window: id });
   await pupil.atHome();
 });
@@ -37,7 +37,7 @@ const texts = async (lecture: Lecture, count: number) =>
 
 const logs = (): string => logsOf(pupil.client);
 
-test('a bad line loses nothing, and the school gets its story', async () => {
+test('no signal is lost over a bad line, and the school gets the quality log', async () => {
   const lecture = await Lecture.enter(pupil, { numbers });
   const { live, setup } = lecture;
   const mark = (point: string, data: object) =>
@@ -78,7 +78,7 @@ test('a bad line loses nothing, and the school gets its story', async () => {
   expect(logs().includes(longConnSign.connSign)).toBe(false);
 });
 
-test('an expired token ends the attempts, not the class', async () => {
+test('with an expired token the client does not connect, but the class goes on', async () => {
   const lecture = await Lecture.open(pupil, { terms: { signAvailableTime: Date.now() - 60_000 } });
   await lecture.bootstrap();
   await lecture.start();
@@ -87,7 +87,7 @@ test('an expired token ends the attempts, not the class', async () => {
   await lecture.leave();
 });
 
-test('a switch and a crash each end their connection, and the next room has its own', async () => {
+test('after a change of room or a crash, the old connection ends and the next room gets its own', async () => {
   const { client } = pupil;
   const first = await Lecture.enter(pupil, { numbers });
   const awake = await client.do('awake');

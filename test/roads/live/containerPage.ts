@@ -1,9 +1,9 @@
-// Course-ware that keeps what it is told, and takes its colour from the resources of its interaction.
+// Course-ware that records its calls, and takes its colour from the resources of an interaction.
 import { publish } from '@school/services/packages';
 
 /**
- * `calls` holds [hook, parameters] and ['signals', list]. With `data.hold` in its signal a hook is answered only when
- * `release()` is called; `data.colour` paints the page, and so does the package that `data.tid` names.
+ * `calls` lists [hook, parameters] and ['signals', list]. If a signal has `data.hold`, its hook is answered only when
+ * `release()` is called. `data.colour` sets the page's colour, and so does the package that `data.tid` names.
  */
 const page = `<!doctype html><title>Course-ware</title><body style="background: #0000ff"><script>
   const { invokeMethod, bvManager } = ZI2Dodeve;
@@ -30,7 +30,7 @@ const page = `<!doctype html><title>Course-ware</title><body style="background: 
 export const course = { normal: 100, update: 101, reset: 102 };
 export const quiz = { normal: 200, update: 201, reset: 202, start: 203, close: 204 };
 
-/** The consume type of a number is its last digit. */
+/** `numbers` holds the signals that the course-ware consumes. The last digit of each is its consume type. */
 export const container = (sourceType: number, numbers: Record<string, number>) =>
   publish(sourceType, {
     'index.html': page,
@@ -39,5 +39,5 @@ export const container = (sourceType: number, numbers: Record<string, number>) =
     }),
   });
 
-/** Resources of an interaction of the "ggbContainer". */
+/** The resources of an interaction in the "ggbContainer". */
 export const colourPackage = (tid: number, colour: string) => publish(133, { 'colour.txt': colour }, tid);

@@ -23,7 +23,7 @@ beforeAll(async () => {
 afterAll(() => school.close());
 
 beforeEach(async () => {
-  // What a failed test has left open.
+  // Closes the rooms that a failed test has left open.
   for (const { id } of await pupil.rooms()) await pupil.client.do('close', { window: id });
   await pupil.atHome();
 });
@@ -35,7 +35,7 @@ const viewOf = async (name: string) =>
 
 const pageOf = async (name: string) => (await pupil.client.waitFor(() => viewOf(name), patience)).pageId;
 
-/** What a container has been told, once it is as much. */
+/** Waits until a container has got so many calls, and returns them. */
 const calls = (name: string, count: number) =>
   pupil.client.waitFor(
     async () => pupil.client.run(await pageOf(name), `calls.length >= ${count} && calls`),
@@ -54,7 +54,7 @@ const download = (lecture: Lecture, method: string, description: object) =>
   lecture.run(`new Promise((done) => ZI2Dodeve.invokeMethod.${method}(${JSON.stringify(description)},
     ({ event }) => event === 'finish' && done()))`);
 
-/** A live class whose code is on the disk, and whose interactions' resources are not. */
+/** Enters a live class whose course-ware is on the disk, but not the resources of its interactions. */
 async function enter(resourcePackageList: PackageRecord[] = []): Promise<Lecture> {
   const lecture = await Lecture.open(pupil);
   const id = lecture.setup.liveRoomId;
@@ -70,7 +70,7 @@ async function enter(resourcePackageList: PackageRecord[] = []): Promise<Lecture
   return lecture;
 }
 
-test('signals turn the course-ware, and open an interaction whose package is still to be fetched', async () => {
+test('signals turn the slides, and open an interaction whose package has to be downloaded first', async () => {
   const resources = await colourPackage(7, '#ff0000');
   const lecture = await enter([resources]);
   const { live, setup } = lecture;
@@ -102,7 +102,7 @@ test('signals turn the course-ware, and open an interaction whose package is sti
   await lecture.leave();
 });
 
-test('what the teacher draws on a slide waits while the slide is still to be fetched', async () => {
+test('the teacher’s drawings on a slide wait until the slide has been downloaded', async () => {
   const slide = await colourPackage(7, '#ff4000');
   const lecture = await enter([slide]);
   let send = () => {};
@@ -117,7 +117,7 @@ test('what the teacher draws on a slide waits while the slide is still to be fet
   await lecture.leave();
 });
 
-test('a container gets the signals of its start at once, may hang, and is closed by another page', async () => {
+test('a container gets the signals from its start at once, can be closed by another page, and may hang', async () => {
   const lecture = await enter();
   const { live } = lecture;
   live.push({ sig_no: quiz.start, data: { hold: true } });
@@ -141,14 +141,14 @@ test('a container gets the signals of its start at once, may hang, and is closed
   expect(await viewOf(QUIZ)).toBeUndefined();
   expect(await pupil.client.run(lecture.window.pageId, `${close('other')}.catch(String)`)).toBe('目标容器不存在');
 
-  // A page that never comes back from its script keeps nobody in the class.
+  // The pupil can leave the class even if a page hangs in its script.
   await pupil.client.run(await pageOf(COURSE), 'window.receiveSignal = () => { for (;;); }; 0');
   live.push({ sig_no: course.normal });
   await poll(() => lecture.run('periods.at(-1)')).toMatchObject({ name: COURSE, wantAction: 0, status: 1 });
   await lecture.leave();
 });
 
-test('a crash of an interaction is told to the room page; after one of the course the class is entered again', async () => {
+test('the room page is told if an interaction crashes; if the slides crash, the class is entered again', async () => {
   const { client } = pupil;
   const lecture = await enter();
   lecture.live.push({ sig_no: quiz.start });
@@ -170,7 +170,7 @@ test('a crash of an interaction is told to the room page; after one of the cours
 
 const signalFile = (...lines: object[]) => ({ 'merge_signal.txt': lines.map((one) => JSON.stringify(one)).join('\n') });
 
-test('a recorded lesson turns its course-ware, and tells the pupil of an interaction that it has not', async () => {
+test('a recorded lesson turns its slides, and tells the pupil if an interaction is missing', async () => {
   const turn = (time_produce: number, data: object) => ({ time_produce, signal_data: { sig_no: course.update, data } });
   const signals = signalFile({ version: 2 }, turn(100, { interactId: 5 }), turn(200, { colour: '#00ffff' }));
   const packages = [...software, await publish(10, signals)];
@@ -191,7 +191,7 @@ test('a recorded lesson turns its course-ware, and tells the pupil of an interac
   await lecture.leave();
 });
 
-test('the page of an AI lesson puts its interactions up and takes them down', async () => {
+test('the page of an AI lesson opens and closes its interactions', async () => {
   const line = (sig_no: number, data: object) => ({ signal_type: 0, signal_data: { sig_no, data } });
   const signals = signalFile(
     { version: 3 },

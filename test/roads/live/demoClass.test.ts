@@ -1,4 +1,4 @@
-// The demo school's lesson in its three kinds, attended as a pupil would, only faster.
+// The demo school's lesson in its three kinds, used as by a pupil, only faster.
 import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { coursewareOf } from '@school/class/courseware';
 import { lessons } from '@school/class/lesson';
@@ -18,7 +18,7 @@ beforeAll(async () => {
   pupil = await Pupil.start(school);
 });
 
-// A test that fails in a class does not take the next one with it.
+// Leaves the class if a test has failed there, so that the next test can begin.
 afterEach(async () => {
   for (const room of await pupil.rooms()) await pupil.leave(room);
   await pupil.atHome();
@@ -27,7 +27,7 @@ afterEach(async () => {
 const views = async () => (await pupil.rooms())[0].views;
 const viewAt = (part: string) => views().then((all) => all.find(({ url }) => url.includes(part)));
 
-/** In the view whose address has this part, once it has its place in the window. */
+/** Waits until the view whose address contains `part` has its place in the window. */
 async function looksAt(part: string): Promise<Person> {
   const placed = () => viewAt(part).then((view) => view && view.bounds.width > 1 && view);
   const { pageId } = (await pupil.client.waitFor(placed, patience)) as { pageId: number };
@@ -47,8 +47,8 @@ async function leave(room: Person): Promise<void> {
   await pupil.atHome();
 }
 
-// First, while no package is on the disk.
-test('a question whose package is broken is told of and passed over', async () => {
+// This test is the first one, because no package may be on the disk yet.
+test('the pupil is told if the package of a question is broken, and the lesson goes on', async () => {
   const broken = (await coursewareOf('ai')).resourcePackageList[1] as PackageRecord;
   onTestFinished(school.answer(packagePath(broken), { body: 'no zip' }));
   const room = await enter({ lessonId: lessons.ai, ai: 1, isTeacher: 1 });
@@ -58,7 +58,7 @@ test('a question whose package is broken is told of and passed over', async () =
   await leave(room);
 });
 
-/** The overlay whose view has such a name. */
+/** Waits for the overlay whose view has this name. */
 async function overlay(name: string): Promise<HeldOverlay> {
   const shown = async () => {
     for (const { pageId, url } of await views()) {
@@ -79,7 +79,7 @@ test('in the live lesson the pupil answers, is praised, hands in a photo and fin
   let room = await enter({ lessonId: lessons.live });
   await (await looksAt('/110_')).sees('四分之三');
   await room.sees('先读分母，再读分子');
-  // Who leaves and comes back finds the class where it is.
+  // A pupil who leaves and comes back gets the current state of the class.
   await leave(room);
   room = await enter({ lessonId: lessons.live });
   await room.sees('现在轮到你了');
@@ -90,7 +90,7 @@ test('in the live lesson the pupil answers, is praised, hands in a photo and fin
   await readsResult('答对啦');
   const praise = await overlay('singlePraise');
   await praise.sees('刚才认真思考，真棒！');
-  // The hurried teacher has asked for the photo by now, and a new overlay lies below those that are open.
+  // By now, the teacher has asked for the photo, and that overlay lies below those that were open before.
   await praise.ring(6000);
   const board = await overlay('EnergyShow');
   await board.sees('星星队');
@@ -103,17 +103,17 @@ test('in the live lesson the pupil answers, is praised, hands in a photo and fin
   await board.sees('本轮结果');
   await room.sees('已下课');
   await slides.sees('今天学会了');
-  // The school hears of the signals' way: in from the connection, past the router, into a container.
+  // The school is told how the signals went: from the connection, through the router, into a container.
   const told = batchRecords(school.requests, 'plq_sign').filter(({ ld }) => ld === String(lessons.live));
   expect(told.map(({ ro }) => ro)).toEqual(expect.arrayContaining(['7', '2', '8', '9']));
 
   await room.clicks('帮助');
   const help = await overlay('helpCenter');
-  // It covers the window, also one that has served an earlier class.
+  // The overlay covers the window, even if an earlier class has used the same window.
   const covered = (await views()).filter(({ url }) => url.includes('common-ui')).map(({ bounds }) => bounds);
   expect(covered).toContainEqual((await viewAt('/mix-room-live/room'))?.bounds);
   await help.clicks('刷新');
-  // Its toast comes and goes by itself. While it does, the browser may give a click to the window behind the page.
+  // The toast must have gone, because before that, a click could reach the window behind the page.
   const comesAndGoes = /"刷新中"[^]*ui create TOAST_(\d+)[^]*ui destroy TOAST_\1\b/;
   await pupil.client.waitFor(() => comesAndGoes.test(logsOf(pupil.client)));
   await leave(room);
@@ -139,13 +139,13 @@ test.each([
   await leave(room);
 });
 
-test('a lesson that the school does not know says so, and can be left', async () => {
+test('the pupil is told if the school does not know the lesson, and can leave', async () => {
   const room = await enter({ lessonId: 404 });
   await room.sees('没有这节课。');
   await leave(room);
 });
 
-test('a class whose room page does not come can be left', async () => {
+test('the pupil can leave a class whose page does not load', async () => {
   onTestFinished(school.answer('/classroom/mix-room-live/room', { drop: true }));
   await new Person(pupil.client, pupil.home.pageId).clicks('直播课');
   const { pageId } = await pupil.inRoom(lessons.live);

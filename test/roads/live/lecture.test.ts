@@ -20,7 +20,7 @@ beforeAll(async () => {
 afterAll(() => school.close());
 
 beforeEach(async () => {
-  // What a failed test has left open.
+  // Closes the rooms that a failed test has left open.
   for (const { id } of await pupil.rooms()) await pupil.client.do('close', { window: id });
   await pupil.atHome();
 });
@@ -48,7 +48,7 @@ test('a live class connects when its containers are ready, brings each page its 
   expect(texts(await lecture.got(1))).toEqual(['first']);
   expect(texts(await client.waitFor(() => client.run(window.pageId, 'got.length && got')))).toEqual(['for the window']);
 
-  // A change of the route ends no registration; a page that is loaded anew begins anew, and the class goes on.
+  // Registrations survive a change of the route, but not a reload. The class goes on.
   await lecture.run('location.hash = "later"');
   live.push(says('second'));
   await lecture.got(2);
@@ -63,7 +63,7 @@ test('a live class connects when its containers are ready, brings each page its 
 
   expect(live.attempts).toHaveLength(1);
 
-  // The page ends its lecture, and begins another.
+  // The page ends its lecture and starts another one.
   await lecture.run('ZI2Dodeve.invokeMethod.lectureClose({})');
   await disconnected(lecture);
   await lecture.bootstrap();
@@ -81,7 +81,7 @@ test('a live class connects when its containers are ready, brings each page its 
   expect(await client.waitFor(() => client.run(home.pageId, 'window.exit'))).toBeTruthy();
 });
 
-test('a pupil who comes late gets the state of the class, and then its notes in order and in step with the media', async () => {
+test('a pupil who joins late gets the state of the class, and then its notes in step with the video', async () => {
   const lecture = await Lecture.open(pupil, { numbers: [5] });
   const { live } = lecture;
   live.note(says('state', { time_produce: 1000 }), 'slides');
@@ -110,13 +110,13 @@ test('a pupil who comes late gets the state of the class, and then its notes in 
   await lecture.leave();
 });
 
-test('signals that are on their way to a page do not reach the one that it gives way to', async () => {
+test('signals that were sent to a page do not reach the next page in the same view', async () => {
   const lecture = await Lecture.enter(pupil, { numbers: [5] });
   const run = (code: string) => pupil.client.run(lecture.window.pageId, code);
   onTestFinished(async () => void (await pupil.client.do('close', { window: lecture.window.id })));
-  // While a page waits for its next document, the browser holds back what is for the present one.
+  // While a page waits for its next document, the browser holds back messages for the current one.
   school.answer('/spy', async () => {
-    // So many that some are still to be handed over when the next page's script runs.
+    // There are so many signals that some are still waiting when the next page's script runs.
     for (let count = 0; count < 1000; count++) {
       lecture.live.push(says('for the class'));
       await pause(1);
@@ -129,7 +129,7 @@ test('signals that are on their way to a page do not reach the one that it gives
   expect(await pupil.client.waitFor(() => run(signals), patience)).toEqual([0]);
 });
 
-test('a recorded lesson plays its signal file by the position of its page', async () => {
+test('a recorded lesson plays the signals from its file, by the position that the page reports', async () => {
   const signals = [says('at 0'), says('black-listed', { sig_no: 105 }), says('at 1000'), says('never', { sig_no: 6 })];
   const lines = signals.map((signal_data, index) => ({ time_produce: index * 500, signal_data }));
   const file = [{ version: 2 }, ...lines].map((line) => JSON.stringify(line)).join('\n');
@@ -140,7 +140,7 @@ test('a recorded lesson plays its signal file by the position of its page', asyn
   });
   await lecture.bootstrap();
   await lecture.start();
-  // The list is answered after all that was asked before.
+  // This asks for the list of signals, because its answer comes after everything that was asked before.
   const playTo = (time: number) =>
     lecture.run(
       `ZI2Dodeve.signalPlayer.update(${time}); ZI2Dodeve.signalPlayer.getAllSignals().then(() => got.splice(0))`,
@@ -151,7 +151,7 @@ test('a recorded lesson plays its signal file by the position of its page', asyn
   await lecture.leave();
 });
 
-test('an older page opens its connection itself and gets its signals, until it leaves', async () => {
+test('an older page, which opens the connection itself, gets signals until it leaves', async () => {
   const lecture = await Lecture.open(pupil);
   const { lessonId: lessonID, lcsConfig } = lecture.setup;
   const { longConnSign: scsConfig } = lcsConfig[0] as { longConnSign: object };
@@ -164,7 +164,7 @@ test('an older page opens its connection itself and gets its signals, until it l
   await disconnected(lecture);
 });
 
-test('the lecture follows the class from window to window, and each connection ends with its own', async () => {
+test('when a class moves on to another window, the lecture continues there, and the old connection ends', async () => {
   const first = await Lecture.enter(pupil);
   const switched = await Lecture.open(pupil, { numbers: [5] }, (enter) =>
     pupil.ask(first.window, `invokeMethod.goClassRoom(${JSON.stringify(JSON.stringify({ enter, switchRoom: true }))})`),
@@ -174,7 +174,7 @@ test('the lecture follows the class from window to window, and each connection e
   await switched.start();
   await switched.connected();
 
-  // The page ends its lecture, and then moves the class on.
+  // The page ends its lecture before it moves the class on to the next window.
   await switched.run('ZI2Dodeve.invokeMethod.lectureClose({})');
   await disconnected(switched);
   const last = await Lecture.open(pupil, { numbers: [5] }, (url) =>

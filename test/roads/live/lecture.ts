@@ -1,4 +1,4 @@
-// Leads a pupil into a connected class whose pages are the road's own.
+// Takes a pupil into a connected class that shows the test's own page.
 import type { LiveRoom, Terms } from '@school/live';
 import type { SignalRecord } from '@/business/signal';
 import type { WindowInfo } from '@test/support/control';
@@ -8,26 +8,26 @@ import { LECTURE_PATH, lecturePage, type LectureSetup, liveCourse } from './lect
 export { liveCourse, recordedCourse } from './lecturePage';
 
 export interface LectureWishes extends Partial<LectureSetup> {
-  /** Of the connection, unless `lcsConfig` is given. */
+  /** The terms of the connection, unless `lcsConfig` is given. */
   terms?: Terms;
-  /** More of the room's address; `ai` makes it an AI room. */
+  /** More parameters for the room's address. `ai` makes it an AI room. */
   query?: Record<string, string | number>;
 }
 
 const UID = 1;
 let lastLesson = 9000;
 
-/** Every lecture has a lesson and a live room of its own, unless it is given one. */
+/** A lecture in a class. By default, each has its own lesson and live room. */
 export class Lecture {
   private constructor(
     readonly pupil: Pupil,
     readonly window: WindowInfo,
-    /** Number of the page of the view "room". */
+    /** The number of the page in the view "room". */
     readonly page: number,
     readonly setup: LectureSetup,
   ) {}
 
-  /** Bootstrapped, started, and connected. */
+  /** Enters a class and waits until the lecture is connected. */
   static async enter(pupil: Pupil, wishes: LectureWishes = {}): Promise<Lecture> {
     const lecture = await Lecture.open(pupil, wishes);
     await lecture.bootstrap();
@@ -36,7 +36,7 @@ export class Lecture {
     return lecture;
   }
 
-  /** The room is there with its view "room", and has asked for nothing yet. `go` leads there in another way. */
+  /** Opens a room with its view "room", without starting the lecture. `go` can open it in another way. */
   static async open(pupil: Pupil, wishes: LectureWishes = {}, go = (url: string) => pupil.enter({ enter: url })) {
     const { client, school } = pupil;
     const { terms, query, lessonId = ++lastLesson, liveRoomId = lessonId * 10, ...given } = wishes;
@@ -53,7 +53,7 @@ export class Lecture {
     return new Lecture(pupil, window, page, { lessonId, liveRoomId, ...usual, ...given });
   }
 
-  /** The school's side. */
+  /** The live room at the school. */
   get live(): LiveRoom {
     return this.pupil.school.live.room(this.setup.liveRoomId);
   }
@@ -66,10 +66,10 @@ export class Lecture {
 
   connected = () => this.pupil.client.waitFor(() => this.live.pupils.length > 0, patience);
 
-  /** Tells where the media stands; the signals of channel 6 up to there go out. */
+  /** Reports the position of the media. Signals of channel 6 are delivered up to there. */
   clock = (time: number) => this.run(`ZI2Dodeve.signalPlayer.signTimeSync(${time}, Date.now(), 0)`);
 
-  /** All signals of the page so far, once there are as many. */
+  /** Waits until the page has got so many signals, and returns all of them. */
   got = (count = 0): Promise<SignalRecord[]> =>
     this.pupil.client.waitFor(() => this.run(`got.length >= ${count} && got`), patience) as Promise<SignalRecord[]>;
 

@@ -1,8 +1,8 @@
-// A room page that does what a lecture needs of it, and keeps what it is told.
+// A room page that does what a lecture requires, and records what it gets.
 
 export const LECTURE_PATH = '/classroom/lecture';
 
-/** The switches of a course, as far as a lecture reads them. */
+/** The switches of a course that a lecture reads. */
 const switches = (types: Record<string, number>) =>
   Object.fromEntries(Object.entries(types).map(([name, type]) => [name, { type }]));
 
@@ -21,15 +21,15 @@ export interface LectureSetup {
   liveRoomId: number;
   lcsConfig: object[];
   courseConfig: object;
-  /** Course-ware that is downloaded first. */
+  /** Course-ware to download before the start. */
   packages: object[];
-  /** The page registers for the signals of these numbers. */
+  /** The numbers of the signals for which the page registers. */
   numbers: number[];
-  /** More options of the bootstrap. */
+  /** More options for the bootstrap. */
   options: object;
 }
 
-/** `got` holds its signals and `updates` the messages of the update bus; `prepare(setup)` goes as far as the bootstrap. */
+/** `got` lists the page's signals, `updates` the lecture's updates. `prepare(setup)` does all up to the bootstrap. */
 export const lecturePage = `<!doctype html><title>Lecture</title>.<script>
   const { invokeMethod, signalManager, CommonData } = ZI2Dodeve;
   const [got, updates] = [(window.got = []), (window.updates = [])];
