@@ -8,7 +8,7 @@ import { startTrialSchool } from '@test/support/trial/school';
 import { openRoom, type Room } from '../room/openRoom';
 import { hiddenView, playerPage } from './playerPage';
 
-// The start of a client and the way into its room, on a busy machine.
+// On a busy machine, it takes long to start a client and enter a room.
 vi.setConfig({ hookTimeout: 120_000 });
 
 let school: School;
@@ -22,7 +22,7 @@ afterAll(() => school.close());
 const run = (code: string): Promise<unknown> => room.run(`(async () => { ${code} })()`);
 const until = (condition: string): Promise<unknown> => room.client.waitFor(() => room.run(condition), 30_000);
 
-/** Encoding shifts each channel a little. */
+/** Allows small differences, because the video's encoding changes colours a little. */
 const near = (colour: string): unknown[] =>
   [1, 3, 5].map((at): unknown =>
     expect.toSatisfy((value: number) => Math.abs(value - parseInt(colour.slice(at, at + 2), 16)) <= 10, colour),
@@ -34,7 +34,7 @@ function playlist(name: string, body: string): string {
   return school.url('static', `/${name}.m3u8`);
 }
 
-/** The text of the client's files whose names fit. */
+/** The text of all files in the client's folder whose names match. */
 async function written(name: RegExp): Promise<string> {
   const files = (await readdir(room.client.dataDir, { recursive: true })).filter((file) => name.test(file));
   return (await Promise.all(files.map((file) => readFile(join(room.client.dataDir, file), 'utf8')))).join('');
@@ -52,7 +52,7 @@ test.each(['KrvMediaPlayer', 'KrvMediaPlayerNew'])('%s shows each rectangle in i
     [960, 720],
     [320, 240],
   ]);
-  // Pictures keep coming.
+  // The player keeps drawing pictures.
   await room.run('canvases[1].width = 20');
   await until('canvases[1].width === 320 && player.getCurrentPosition() > 0.2');
 });
@@ -85,7 +85,7 @@ test('a downloaded lesson plays without the school', async () => {
   expect(shown).toEqual([coloursOf('adding'), 'onPrepared onFirstVideo onSeekCompleted onCompleted', 60]);
 });
 
-test('rectangles with odd edges are shown as well', async () => {
+test('rectangles of the video that begin or end at odd pixels are shown as well', async () => {
   const shown = await run(`
     const usual = rectangles;
     rectangles = { lecture_rect: '1,1,301,201', teacher_rect: '961,3,99,99' };
@@ -95,11 +95,11 @@ test('rectangles with odd edges are shown as well', async () => {
   expect(shown).toEqual(coloursOf('comparing'));
 });
 
-test('a lesson is paused, moved, sped up, played to its end and begun again', async () => {
+test('the player can pause, seek, change its speed, play to the end and start again', async () => {
   await run(`
     await make('KrvMediaPlayerNew');
     player.prepareAndPlay(id, '${streamUrl('adding')}');
-    // Asked for before the stream is open.
+    // These calls come before the stream is open.
     player.setPlaySpeed(id, 2);
     player.setVol(id, 30);
     player.seekTo(id, 12);
@@ -118,13 +118,13 @@ test('a lesson is paused, moved, sped up, played to its end and begun again', as
   expect(await run(`player.pause(id); ${seek(0)} ${state}`)).toEqual([4, 0, true]);
   await room.run('player.resume(id)');
   await until('player.getStatus() === 3 && player.getCurrentPosition() > 0.2');
-  // Whether the first seek or the first picture is done sooner is open.
+  // The first picture may come before or after the first seek, so it is left out.
   expect(await room.run('heard.filter((name) => name !== "onFirstVideo").join(" ")')).toBe(
     'onPrepared onSeekCompleted onSeekCompleted onCompleted onSeekCompleted',
   );
 });
 
-test('a seek to where the lesson is, and one beyond its end, are completed too', async () => {
+test('a seek to the current position, and one beyond the end, are also reported as completed', async () => {
   await run(`await begin('${streamUrl('warmUp')}'); player.seekTo(id, 0); await hear('onSeekCompleted')`);
   await run(`player.seekTo(id, 99); await Promise.all([hear('onSeekCompleted'), hear('onCompleted')])`);
   expect(await room.run('player.getCurrentPosition() === player.getDuration(id)')).toBe(true);
@@ -144,7 +144,7 @@ test.each([
   expect(await room.run('[heard, player.getStatus()]')).toEqual([['onError'], 6]);
 });
 
-test('a stream that breaks off goes on from the next address, and a definition from the position given', async () => {
+test('a broken stream continues from the next address, and another definition at the given position', async () => {
   const half = playlist('half', playlistOf('warmUp', videoBase('warmUp')).replace('warmUp-01', 'lost'));
   const list = [
     { clarity: 'high', urls: [school.url('static', '/nothing.m3u8'), half, streamUrl('warmUp')] },
@@ -165,7 +165,7 @@ test('a stream that breaks off goes on from the next address, and a definition f
   expect(await room.run('colours()')).toEqual(coloursOf('fractions'));
 });
 
-test('a view that is out of sight plays all the same', async () => {
+test('a hidden view plays as well', async () => {
   const view = await hiddenView(room);
   await room.client.run(view, `begin('${streamUrl('review')}')`);
   expect(await room.client.run(view, '[heard, colours()]')).toEqual([
@@ -175,7 +175,7 @@ test('a view that is out of sight plays all the same', async () => {
   await room.client.run(view, 'player.destroy(id)');
 });
 
-test('a destroyed player leaves no decoder, timer or sound', async () => {
+test('after a player is destroyed, no decoder, timer or sound is left', async () => {
   const left = await run(`
     const timers = new Set();
     const { setTimeout, setInterval, clearTimeout, clearInterval } = window;
@@ -206,7 +206,7 @@ test('a destroyed player leaves no decoder, timer or sound', async () => {
   });
 });
 
-test('a set-up stands in the log, its process is watched, and its crash is recorded', async () => {
+test('the set-up of a player is logged, its process is monitored, and a crash is recorded', async () => {
   const view = await room.view({ name: 'player' });
   await room.client.run(view, `make('KrvMediaPlayerNew').then(() => make('KrvMediaPlayerNew'))`);
   await room.client.run(

@@ -1,8 +1,8 @@
-// What a room page does with its player, for the roads that watch it.
+// A room page with a media player, for roads that test the player.
 import { scissorInfo } from '@school/recordings';
 import type { Room } from '../room/openRoom';
 
-/** Answers the number of its page, which has played nothing yet. */
+/** Opens a hidden view that has not played anything yet, and returns the number of its page. */
 export async function hiddenView(room: Room): Promise<number> {
   const view = await room.view({ name: 'hidden' });
   await room.run(`ZI2Dodeve.bvManager.setBrowserViewStatus({ name: 'hidden', status: 'hide' })`);
@@ -11,8 +11,8 @@ export async function hiddenView(room: Room): Promise<number> {
 }
 
 /**
- * `begin(address)` plays into two canvases; `heard` holds the events, `hear(name)` waits for the next of that name, and
- * `elements` holds every video and audio element that has been played or loaded.
+ * `begin(address)` plays into two canvases. `heard` lists the events, and `hear(name)` waits for the next one with that
+ * name. `elements` lists every video and audio element that has been played or loaded.
  */
 export const playerPage = `
 <canvas id="lecture_rect" style="position:fixed;left:0;top:0;width:400px;height:300px"></canvas>
@@ -46,7 +46,7 @@ export const playerPage = `
     }
   }
 
-  /** Answers the event by which the stream has begun or failed. */
+  /** Returns the event with which the stream has begun or failed. */
   async function begin(address, kind = 'KrvMediaPlayerNew') {
     await make(kind);
     player.prepareAndPlay(id, address, true, { liveroomId: 1 });

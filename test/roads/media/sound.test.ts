@@ -20,7 +20,7 @@ case "$*" in
 esac
 `;
 
-// The start of a client and the way into its room, on a busy machine.
+// On a busy machine, it takes long to start a client and enter a room.
 vi.setConfig({ hookTimeout: 120_000 });
 
 let school: School;
@@ -48,7 +48,7 @@ const run = (code: string, page = room.page): Promise<unknown> => room.client.ru
 const lacksSound = wineLacks('a sound service');
 
 test.skipIf(lacksSound)(
-  'devices are listed between the start and the release, under ids that the system takes',
+  'devices are listed from the start of the service to its release, with ids that the system accepts',
   async () => {
     const devices = 'const devices = KCefClient.MediaDevices;';
     const lists = 'return Promise.all([devices.getMicList(), devices.getSpkList(), devices.getCameraList()])';
@@ -78,7 +78,7 @@ test.skipIf(lacksSound)('the volume is the system’s, 0 when muted, and a failu
   expect(await volume()).toBe(0);
 });
 
-test('the meter hears the microphone', async () => {
+test('the level meter reports the sound of the microphone', async () => {
   const post = await run(`
     const stream = await navigator.mediaDevices.getUserMedia({ audio: { noiseSuppression: false } });
     const context = new AudioContext();
@@ -92,7 +92,7 @@ test('the meter hears the microphone', async () => {
   expect(post).toEqual({ eventType: 'volume', volume: expect.toSatisfy((level: number) => level <= 100) as number });
 });
 
-test('a clip begins at its position, is steered by its id, and tells its end', async () => {
+test('a clip begins at its position, is controlled by its id, and reports its end', async () => {
   const url = school.url('static', '/clip.mp3');
   const answers = await run(`
     const api = ZI2Dodeve.invokeMethod;
@@ -126,7 +126,7 @@ test('a clip begins at its position, is steered by its id, and tells its end', a
   ]);
 });
 
-test('the end of a replaced clip leaves its successor listed; closing an unknown id stops all', async () => {
+test('the end of a replaced clip does not affect the next one; closing an unknown id stops all', async () => {
   const result = await run(`
     const api = ZI2Dodeve.invokeMethod;
     const srcName = '${school.url('static', '/clip.mp3')}';
@@ -148,7 +148,7 @@ test('the end of a replaced clip leaves its successor listed; closing an unknown
   ]);
 });
 
-test('a clip is found by its path on the page’s host or on this machine, and keeps its speed out of sight', async () => {
+test('a clip can lie on the page’s host or this machine, and plays at normal speed in a hidden page', async () => {
   for (const page of [await hiddenView(room), room.page]) {
     for (const srcName of ['/clip.mp3', clientPath(resolve('dist/client/static/assets/test.mp3'))]) {
       const clip = JSON.stringify({ srcName, audioId: 'bell', speed: 4 });

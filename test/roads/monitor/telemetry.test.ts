@@ -1,4 +1,4 @@
-// One client from its start to its end, as the school's collecting services and its own log see it.
+// What one client reports to the school and writes to its log, from its start to its end.
 import { appendFileSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -18,7 +18,7 @@ let school: School;
 let client: Client;
 let home: number;
 let room: number;
-/** What is added to this file is said on the system's bus. */
+/** Everything that is added to this file appears as a message on the system bus. */
 let bus: string;
 
 beforeAll(async () => {
@@ -56,7 +56,7 @@ function log(): string {
   ).replaceAll('\\"', '"');
 }
 
-/** Empty for a process that has ended. */
+/** The command line of a process, or an empty text if it has ended. */
 function commandOf(pid: string): string {
   try {
     return readFileSync(`/proc/${pid}/cmdline`, 'utf8');
@@ -85,7 +85,7 @@ async function leaveClass(): Promise<void> {
   await homeWindow(client);
 }
 
-test('the start is told, and nothing of a pupil before there is one', async () => {
+test('the start is reported, without records about a pupil before one has signed in', async () => {
   await arrives('plq_pctopic', { beforeclassresult: '1', an: 'korvani' });
   await arrives('apm', { perf_apptag: 1, version: '1.0.0' });
   await arrives('apm', { point: 'setup_app_perfromance_time' });
@@ -95,7 +95,7 @@ test('the start is told, and nothing of a pupil before there is one', async () =
   expect(batchRecords(school.requests, 'plq_pf')).toEqual([]);
 });
 
-test('a pupil’s health and performance records hold what was measured', async () => {
+test('the health and performance records of a pupil contain the measured values', async () => {
   await ask(client, home, 'SystemInfo', 'Login', '13800002222', '2222', cookie);
   await health({ page: 'home', password });
   await arrives('plq_detect', { page: 'home', uid: '2222', t: expect.stringMatching(/^\d{11}$/) as unknown });
@@ -107,7 +107,7 @@ test('a pupil’s health and performance records hold what was measured', async 
   await arrives('plq_pf', { uid: '2222', memc: expect.toSatisfy((megabytes: number) => megabytes > 100) as unknown });
 });
 
-test('a room is watched: its window and each view with a process that really runs a page', async () => {
+test('in a room, the window and each view are monitored, with the processes that run their pages', async () => {
   await enterClass();
   await arrives('plq_pf', { hi: -2 });
   await arrives('plq_pf', { whookid: 3, wbrowername: 'chat' });
@@ -122,19 +122,16 @@ test('a room is watched: its window and each view with a process that really run
   expect(school.requests.filter(isRecord).flatMap(secretsInRequest)).toEqual([]);
 });
 
-test.skipIf(wineLacks('the system bus'))(
-  'what the system says of its lock and its sleep reaches the client',
-  async () => {
-    appendFileSync(
-      bus,
-      '/org/freedesktop/login1/session/_32: org.freedesktop.login1.Session.Lock ()\n' +
-        '/org/freedesktop/login1: org.freedesktop.login1.Manager.PrepareForSleep (true,)\n',
-    );
-    await expect.poll(log, { timeout: patience }).toMatch(/APP_LOCK_SCREEN[^]*APP_SUSPEND/);
-  },
-);
+test.skipIf(wineLacks('the system bus'))('the client notices when the system is locked or goes to sleep', async () => {
+  appendFileSync(
+    bus,
+    '/org/freedesktop/login1/session/_32: org.freedesktop.login1.Session.Lock ()\n' +
+      '/org/freedesktop/login1: org.freedesktop.login1.Manager.PrepareForSleep (true,)\n',
+  );
+  await expect.poll(log, { timeout: patience }).toMatch(/APP_LOCK_SCREEN[^]*APP_SUSPEND/);
+});
 
-test('with the services down, then hanging, the pupil goes on, and the client ends without waiting', async () => {
+test('when the collecting services fail or hang, the pupil can go on, and the client ends without delay', async () => {
   school.answer(isRecord, { drop: true });
   await client.waitFor(() => log().includes('[性能日志]上报失败'), patience);
   await leaveClass();

@@ -20,7 +20,7 @@ async function toolOf(client: Client, name: string) {
 const windowsOf = async (client: Client, name: string) =>
   (await client.windows()).filter(({ url }) => url.includes(name));
 
-test('a tester turns the crash viewer on, finds the last run’s crash in it, and the caches go with the client', async () => {
+test('a tester turns the crash viewer on and finds the last crash in it; a quit deletes the caches', async () => {
   const [program, folder, home] = await Promise.all([install(school), testFolder(), testFolder()]);
   const file = await school.runtimeFile(folder);
   const record = () => JSON.parse(readFileSync(file, 'utf8')) as object;
@@ -43,7 +43,7 @@ test('a tester turns the crash viewer on, finds the last run’s crash in it, an
   expect(record()).toMatchObject({ ...before, crashView: 1, opendev: 0 });
   expect(Object.keys(record()).join()).toContain(Object.keys(before).join());
 
-  // Without its page the window has no cross.
+  // When its page crashes, the tool's window is closed, since it would have no close button.
   await first.do('crash', { page: tool.pageId });
   await expect.poll(() => windowsOf(first, 'switchTest'), { timeout: patience }).toEqual([]);
 
@@ -77,7 +77,7 @@ test('a tester turns the crash viewer on, finds the last run’s crash in it, an
   expect(existsSync(join(ownFolder(next), 'browser/Default/Storage'))).toBe(true);
 });
 
-test('in a client started through the hooks, the developer tool inspects a room, traces, and goes with it', async () => {
+test('in a client started through the hooks, the developer tool inspects a room and closes with it', async () => {
   const client = await startClient({
     school,
     program: { exe: process.execPath, main: resolve('dist/client/src/app/index.js') },
@@ -91,7 +91,7 @@ test('in a client started through the hooks, the developer tool inspects a room,
   await earlier.person.sees(home.url);
   expect(earlier.bounds).toMatchObject({ x: home.bounds.x + home.bounds.width - 300, y: home.bounds.y, width: 300 });
 
-  // However many tools are open, a class still opens.
+  // A class can be opened while several tools are open.
   await client.press(home.pageId, 'Ctrl+Shift+Z');
   const other = await client.waitFor(async () => (await windowsOf(client, 'debugTools'))[1]);
   const enter = school.url('course', '/classroom/room?lessonId=1&courseId=1');
@@ -109,7 +109,7 @@ test('in a client started through the hooks, the developer tool inspects a room,
     await client.click(room.id, 100, 100);
     return client.run(chat.pageId, 'document.onkeydown !== null && document.hasFocus()');
   });
-  // Capital letters are no developer keys.
+  // Typing capital letters does not open the tool.
   for (const field of ['<input>', '<textarea></textarea>', '<p contenteditable>字</p>']) {
     await client.run(chat.pageId, `document.body.innerHTML = '${field}'; document.body.firstChild.focus()`);
     await client.press(chat.pageId, 'Shift+Z+B');
@@ -121,7 +121,7 @@ test('in a client started through the hooks, the developer tool inspects a room,
   await expect.poll(() => windowsOf(client, 'debugTools'), { timeout: patience }).toHaveLength(1);
   const person = new Person(client, tool.pageId);
   await person.sees('name：chat');
-  // The window and its views are asked for side by side.
+  // The tool asks for the window and its views at the same time.
   await expect.poll(person.reads).toMatch(new RegExp(`ID: ${room.pageId}\\s+PID: [1-9]`));
   await person.clicks('打开 runtime.json 文件');
   await client.waitFor(async () => (await client.asked()).some(({ value }) => value.endsWith('runtime.json')));

@@ -1,4 +1,4 @@
-// The network is gone: a client that has downloaded lessons is started afresh, and the school answers nothing.
+// Without a network: a client that has downloaded lessons is started again, and the school does not answer.
 import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -73,14 +73,14 @@ test('the page knows the pupil, and its header works the window', async () => {
   await client.waitFor(() => run('localStorage.stuwin_cuid'), patience);
   await pupil.clicks('最大化');
   await client.waitFor(async () => (await client.windows())[0].bounds.width > home.bounds.width);
-  // Until the button takes a click again.
+  // Clicks until the button reacts again.
   await client.waitFor(async () => {
     if (await run(`Boolean(document.querySelector('[title=恢复]'))`)) await pupil.clicks('恢复');
     return run(`Boolean(document.querySelector('[title=最大化]'))`);
   });
 });
 
-test('the cache shows what is on disk, whatever is damaged beside it', async () => {
+test('the list of kept lessons shows all that are complete, whatever is damaged beside them', async () => {
   await pupil.clicks('回放缓存');
   await pupil.sees('已缓存3/8章');
   await pupil.clicks('下载中');
@@ -100,7 +100,7 @@ test('the cache shows what is on disk, whatever is damaged beside it', async () 
   await pupil.sees('过期的课');
 });
 
-test('a lesson of the mixed room plays, and shows its share afterwards', async () => {
+test('a mixed-room lesson plays, and the list then shows how much of it was watched', async () => {
   await pupil.clicks('播放同分母分数的加法');
   const room = await PlayerRoom.find(client);
   await room.plays();
@@ -127,7 +127,7 @@ test.for([
   }, patience);
 });
 
-test('lessons are deleted one by one or together, and only after a question', async () => {
+test('lessons can be deleted one by one or together, after a confirmation', async () => {
   await pupil.clicks('删除认识分数');
   await pupil.clicks('取消');
   await pupil.clicks('删除认识分数');
@@ -155,7 +155,7 @@ test('lessons are deleted one by one or together, and only after a question', as
   await pupil.sees('我的课程');
 });
 
-test('with the network the home page comes back', async () => {
+test('the home page comes back as soon as there is a network', async () => {
   answerAgain();
   await pupil.clicks('刷新');
   await homeWindow(client, school.url('www', '/home'));

@@ -1,10 +1,10 @@
-// Reads the clock that the school's videos carry in the corner of their course-ware: where the picture really is.
+// Reads the clock in the corner of the school's videos. It shows which second of the video is really on the screen.
 import { areas } from '@school/media/videos';
 
-/** The pixels of the two digits of the seconds: tens, then ones. */
+/** The pixels of the two digits of the seconds: first the tens, then the ones. */
 type Digits = [number[], number[]];
 
-/** Runs in the page. The course-ware begins at the corner of the video, so a canvas of it is read alike. */
+/** Runs in the page. A canvas with the course-ware works like the whole video, since both have the same corner. */
 function digitsOf(source: CanvasImageSource, right: number, bottom: number): number[][] {
   const context = new OffscreenCanvas(20, 36).getContext('2d', { willReadFrequently: true })!;
   return [right - 40, right - 20].map((x) => {
@@ -13,7 +13,7 @@ function digitsOf(source: CanvasImageSource, right: number, bottom: number): num
   });
 }
 
-/** Runs in the page. A plain video element shows what each of these seconds looks like. */
+/** Runs in the page. Uses a plain video element to find out what each of these seconds looks like. */
 async function samplesOf(address: string, seconds: number[], read: (video: HTMLVideoElement) => unknown) {
   const video = Object.assign(document.createElement('video'), { src: address, muted: true });
   const next = (name: string) => new Promise((done) => video.addEventListener(name, done, { once: true }));
@@ -33,7 +33,7 @@ async function samplesOf(address: string, seconds: number[], read: (video: HTMLV
 const MARGIN = 36;
 const corner = [areas.courseware.width - MARGIN, areas.courseware.height - MARGIN];
 const reader = `((source) => (${String(digitsOf)})(source, ${corner.join()}))`;
-/** Between them these show every digit in both places. */
+/** These seconds together show every digit in both places. */
 const TENS = [0, 10, 20, 30, 40, 50];
 const ONES = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9];
 
@@ -49,14 +49,14 @@ type Run = (code: string) => Promise<unknown>;
 export class PictureClock {
   private constructor(private readonly samples: Digits[]) {}
 
-  /** From a video that is as long as the one to be read and has its colours, in a page that may load it. */
+  /** Learns the digits from a video with the same length and colours, in a page that may load that video. */
   static async learn(run: Run, address: string, length = 60): Promise<PictureClock> {
     const seconds = [...ONES, ...TENS.filter((ten) => ten < length)];
     const code = `(${String(samplesOf)})(...${JSON.stringify([address, seconds])}, ${reader})`;
     return new PictureClock((await run(code)) as Digits[]);
   }
 
-  /** The second that the canvas or video shows. */
+  /** Returns the second that the canvas or video shows. */
   async read(run: Run, selector: string): Promise<number> {
     const [tens, ones] = (await run(`${reader}(document.querySelector('${selector}'))`)) as Digits;
     const ofOnes = this.samples.slice(0, ONES.length).map(([, digit]) => digit);

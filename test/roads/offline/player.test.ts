@@ -1,4 +1,4 @@
-// A mixed-room lesson that the client has downloaded, watched while the school answers nothing.
+// The pupil watches a downloaded mixed-room lesson while the school does not answer.
 import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
@@ -38,7 +38,7 @@ async function backHome(): Promise<void> {
   }, patience);
 }
 
-/** At a place given in shares of the area; the video's compression shifts each channel a little. */
+/** Checks a colour at a place, given as shares of the area. The video's compression changes colours a little. */
 function expectColour(picture: Picture, area: Rect, [right, down]: number[], colour: string): void {
   const shown = pixel(picture, Math.round(area.x + right * area.width), Math.round(area.y + down * area.height));
   const [one, other] = [shown, colour].map((text) => [...Buffer.from(text.slice(1), 'hex')]);
@@ -63,7 +63,7 @@ afterEach(async () => {
   await backHome();
 });
 
-test('the lesson plays in two areas and in its skin, and is taken up where it was left, whichever way that was', async () => {
+test('the lesson plays in two areas with its skin, and continues where it was left in any way', async () => {
   let room = await open();
   await room.sees(lessonName);
   await room.plays();
@@ -97,7 +97,7 @@ test('the lesson plays in two areas and in its skin, and is taken up where it wa
   expect(await saved(room)).toBeLessThan(30);
 });
 
-test('the controls: the bar, the keys, a locked screen, a screenshot, eye care, full screen and the end', async () => {
+test('the controls: bar, keys, locked screen, screenshot, eye protection, full screen and end', async () => {
   const folder = join(await testFolder(), 'my-notes');
   await mkdir(folder);
   await client.do('store', { set: { screenShot: clientPath(folder) } });
@@ -148,12 +148,12 @@ test('the controls: the bar, the keys, a locked screen, a screenshot, eye care, 
   await expect.poll(share).toBe(100);
 });
 
-test('without its segments the lesson says so, loses no progress, and plays again once they are back', async () => {
+test('without its segments the lesson shows an error, keeps its progress, and plays when they are back', async () => {
   const folder = downloads.folderOf(task.id);
   const segments = (await readdir(folder)).filter((name) => name.endsWith('.ts')).sort();
   const move = (names: string[], from: string, to: string) =>
     Promise.all(names.map((name) => rename(join(folder, name + from), join(folder, name + to))));
-  // A second try needs them all.
+  // If the test fails and runs again, it needs all segments.
   onTestFinished(async () => {
     const away = (await readdir(folder)).filter((name) => name.endsWith('.away'));
     await Promise.all(away.map((name) => rename(join(folder, name), join(folder, name.replace('.away', '')))));
@@ -179,14 +179,14 @@ test('without its segments the lesson says so, loses no progress, and plays agai
   expect([await saved(room), await share()]).toEqual([21.5, shareBefore]);
   await room.sees('页面加载失败');
   await room.clicks('帮助中心');
-  // The second click of a double one.
+  // This is the second click of a double click.
   await room.run(`document.querySelector('[aria-label=帮助中心]').click()`);
   expect(await room.run(`document.querySelectorAll('[role=dialog][aria-label=帮助中心]').length`)).toBe(1);
   await room.clicks('刷新');
   await room.sees('正在加载中...');
   await expect.poll(() => stateImage(room)).toMatch(/svg/);
   await room.sees('页面加载失败');
-  // It says so while the player still tries again, which would play by itself with its segments back. A reload ends that.
+  // The player still tries to load segments, and would play by itself when they are back. A reload ends these attempts.
   await room.clicks('重新加载');
   await room.sees('页面加载失败');
 
@@ -201,7 +201,7 @@ test('without its segments the lesson says so, loses no progress, and plays agai
   await room.shows(52);
 });
 
-test('a damaged record says so and can be left, and then a live class can be entered', async () => {
+test('a lesson with a damaged record shows an error, and can be left for a live class', async () => {
   const damaged = { ...(await downloads.record(task.id)), id: 'damaged', extInfo: { uid: UID, uiConfig: 'x' } };
   await client.do('store', { set: { [`OFFLINE_CACHE_DATA.${UID}.damaged`]: damaged } });
   const room = await open('damaged');

@@ -1,4 +1,4 @@
-// The room of a downloaded mixed-room lesson, as a pupil uses it.
+// Uses the room of a downloaded mixed-room lesson as a pupil would.
 import { localAddress } from '@/hybrid/sharedIPC/localAddress';
 import type { Rect } from '@/shell';
 import type { Client } from '@test/support/client';
@@ -19,14 +19,14 @@ export class PlayerRoom extends Person {
     super(app, window.pageId);
   }
 
-  /** Asks for a stored lesson from a page of the home window. */
+  /** Opens a downloaded lesson from a page of the home window. */
   static async open(client: Client, homePage: number, uid: number, id: string): Promise<PlayerRoom> {
     const option = JSON.stringify({ offline: true, url: `file:///${PAGE}`, uid, id });
     await client.run(homePage, `KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(option)})`);
     return PlayerRoom.find(client);
   }
 
-  /** The room that somebody has asked for, once it has drawn itself. */
+  /** Waits until the room has been opened and has drawn its page. */
   static find(client: Client): Promise<PlayerRoom> {
     return client.waitFor(async () => {
       const window = (await client.windows()).find(({ url }) => url.includes(PAGE));
@@ -39,13 +39,13 @@ export class PlayerRoom extends Person {
 
   press = (key: string): Promise<unknown> => this.app.press(this.window.pageId, key);
 
-  /** What the bar says, in seconds. */
+  /** The position that the bar shows, in seconds. */
   async counter(): Promise<number> {
     const [minutes, seconds] = String(await this.run(`document.querySelector('time').textContent`)).split(/[: ]/);
     return 60 * Number(minutes) + Number(seconds);
   }
 
-  /** What the course-ware's picture says, in seconds. For the school's mixed-room lesson. */
+  /** The position that the picture shows, in seconds. Only works for the school's mixed-room lesson. */
   async pictureClock(): Promise<number> {
     if (!clock) {
       const playlist = `ZI2Dodeve.invokeMethod.executeMethod('getDecodeM3U8Path', { path: ZI2Dodeve.extInfo.path })`;
@@ -54,7 +54,7 @@ export class PlayerRoom extends Person {
     return clock.read(this.run, '#lbp-player');
   }
 
-  /** Waits until picture and counter are both at this second, or a few past it. */
+  /** Waits until the picture and the bar are both at this second, or a few after it. */
   async shows(second: number, slack = 4): Promise<void> {
     await this.app.waitFor(async () => {
       const both = [await this.pictureClock(), await this.counter()];
@@ -64,7 +64,7 @@ export class PlayerRoom extends Person {
     }, 8000);
   }
 
-  /** Waits until the lesson runs. */
+  /** Waits until the lesson plays. */
   async plays(): Promise<void> {
     const first = await this.app.waitFor(() => this.counter(), patience);
     await this.app.waitFor(async () => (await this.counter()) > first, patience);
@@ -73,13 +73,13 @@ export class PlayerRoom extends Person {
   placeOf = async (selector: string): Promise<Rect> =>
     (await this.run(`document.querySelector('${selector}').getBoundingClientRect().toJSON()`)) as Rect;
 
-  /** At a share of the bar's width. "down" leaves the button pressed. */
+  /** Moves or clicks the mouse at a share of the bar's width. "down" keeps the button pressed. */
   async mouseOnBar(share: number, type: 'move' | 'down' | 'click'): Promise<void> {
     const { x, y, width, height } = await this.placeOf('.seek-line');
     await this.app.do('mouse', { window: this.window.id, x: x + share * width, y: y + height / 2, type });
   }
 
-  /** Points at the lower edge until the bar has come up. */
+  /** Moves the mouse at the lower edge until the bar appears. */
   async callsBar(): Promise<void> {
     let x = 100;
     await this.app.waitFor(async () => {
@@ -96,7 +96,7 @@ export class PlayerRoom extends Person {
     await this.mouseOnBar(share, 'click');
   }
 
-  /** By the header's button and its dialog. */
+  /** Leaves by the header's button and its dialog. */
   async leaves(): Promise<void> {
     await this.clicks('退出教室');
     await this.clicks('离开');

@@ -1,4 +1,4 @@
-// What becomes of each method when a page calls it. A method of the contract without its case fails the table.
+// What happens when a page calls each method. A test fails if a method of the contract has no case here.
 import { dataCases } from './cases/data';
 import { sessionCases } from './cases/session';
 import { systemCases } from './cases/system';

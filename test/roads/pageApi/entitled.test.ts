@@ -9,7 +9,7 @@ vi.setConfig({ testTimeout: 120_000 });
 
 const school = await schoolOfFile();
 
-/** What a page finds of the client, and an attempt to have a program run over whatever it finds. */
+/** A page that looks for the page API, and tries to run a program through anything that it finds. */
 const stranger = (command: string): string => `<!doctype html><title>Stranger</title><script>
   const names = ['KCefClient', 'InvokeMethodBody', '_BindToParent', 'client_localStorage', 'ZI2Dodeve', 'ele_winId'];
   const found = names.filter((name) => name in window);
@@ -22,7 +22,7 @@ const stranger = (command: string): string => `<!doctype html><title>Stranger</t
   new Image().src = '/told?found=' + found;
 </script>`;
 
-test('pages of strangers find nothing of the client, what they forge is not heard, and no window goes to them', async () => {
+test('strangers’ pages have no page API, their forged calls are ignored, and no window shows them', async () => {
   const client = await startClient({ school });
   const file = (name: string): string => join(client.dataDir, name);
   school.answer('/stranger', { body: stranger(writing('forged', file('forged'))) });
@@ -31,7 +31,7 @@ test('pages of strangers find nothing of the client, what they forge is not hear
   const told = { path: '/told' };
   expect((await school.waitFor(told)).query).toEqual({ found: '' });
 
-  // The same call of a page of the school is carried out.
+  // The same call from a page of the school works.
   await client.run(
     pageId,
     `KCefClient.invokeMethod('PCTryExec', ${JSON.stringify(writing('called', file('called')))})`,
@@ -49,7 +49,7 @@ test('pages of strangers find nothing of the client, what they forge is not hear
   expect(school.requests.filter(({ path }) => path === '/away')).toEqual([]);
 });
 
-test('a page cannot speak for another window', async () => {
+test('a page cannot make a call in the name of another window', async () => {
   const client = await startClient({ school });
   const home = await homeWindow(client);
   const { pageId } = await openWindow(client, school.url('course'));

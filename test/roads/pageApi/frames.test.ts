@@ -9,7 +9,7 @@ vi.setConfig({ testTimeout: 120_000 });
 
 const school = await schoolOfFile();
 
-/** Notes what it hears, and runs what the top frame wants to know. */
+/** Lists the replies that it gets, and runs code for the top frame. */
 const listener = `<script>
   window.heard = [];
   for (const name of ['RetIsSupportEyepro', 'ReisPC'])
@@ -20,7 +20,7 @@ const listener = `<script>
 const frames = ['own site', 'other site', 'stranger'] as const;
 type Frame = 'top' | (typeof frames)[number];
 
-test('a reply reaches the frame that has asked, of whatever site, and no other', async () => {
+test('a reply reaches only the frame that has made the call, whatever its site', async () => {
   const urls = [school.url('course', '/frame'), school.url('velkina', '/frame'), school.url('elsewhere', '/frame')];
   school.answer('/frame', { body: listener });
   school.answer('/top', { body: listener + urls.map((url) => `<iframe src="${url}"></iframe>`).join('') });
@@ -32,7 +32,7 @@ test('a reply reaches the frame that has asked, of whatever site, and no other',
   for (const frame of ['top', 'own site', 'other site'] as const) {
     await run(frame, 'KCefClient.invokeMethod("IsSupportEyepro")');
   }
-  // Says the end to all of them: replies keep their order.
+  // The reply to this call marks the end, since replies keep their order.
   await run('own site', 'KCefClient.invokeMethod("isPC")');
   const heard = (frame: Frame): Promise<unknown> =>
     client.waitFor(async () => {
@@ -45,7 +45,7 @@ test('a reply reaches the frame that has asked, of whatever site, and no other',
   expect(await heard('other site')).toEqual([['RetIsSupportEyepro', urls[1]], end]);
   expect(await run('stranger', 'heard')).toEqual([]);
 
-  // Whatever frame writes to its console, the log of the pages has it once.
+  // Each line that a frame writes to its console is logged once.
   expect(await run('own site', '[console === top.console, navigator === parent.navigator]')).toEqual([true, true]);
   for (const frame of ['own site', 'other site'] as const) await run(frame, `console.warn("written in ${frame}")`);
   const log = async (): Promise<string> => {

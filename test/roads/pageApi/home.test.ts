@@ -11,7 +11,7 @@ const homePage = `<!doctype html><title>Home</title><p>Lessons</p><script>
   KCefClient.addEventListener('RetMax', (payload) => heard.push(payload));
 </script>`;
 
-test('the home page makes its window large and small again, and closes it', async () => {
+test('the home page can maximise, restore and close its window', async () => {
   school.answer({ path: '/home' }, { body: homePage });
   const client = await startClient({ school });
   const home = await homeWindow(client);
@@ -30,16 +30,16 @@ test('the home page makes its window large and small again, and closes it', asyn
     { ...done, isFullScreen: true },
     { ...done, isFullScreen: false },
   ]);
-  // The window really has that size, not only in the client's books.
+  // The window really has this size, not only according to the client.
   await expect.poll(() => run('[innerWidth, innerHeight]')).toEqual([1070, 680]);
   expect((await client.windows())[0].bounds).toMatchObject({ width: 1070, height: 680 });
 
-  // The page may be gone before it answers.
+  // The page may be closed before it answers.
   await run('KCefClient.close()').catch(() => undefined);
   await client.ended;
 });
 
-test('a home page that answers with an error gives way to the error page', async () => {
+test('if the school answers with an error, the error page replaces the home page', async () => {
   school.answer({ path: '/home' }, { status: 404 });
   const client = await startClient({ school, runtime: { winError: 'loading/index.html' } });
   await homeWindow(client, '/loading/');

@@ -26,9 +26,9 @@ const listener = `<!doctype html><script>
 
 async function start(): Promise<Client> {
   const started = await startClient({ school, env: { PATH: `${programs}:${process.env.PATH}` } });
-  // The client hears pages from the moment it makes its home window.
+  // The client answers pages only once it has made its home window.
   await started.waitFor(async () => (await started.windows()).some(({ url }) => url.includes('/home')), 50_000);
-  // A system that can install nothing gets no place for an installer.
+  // The system refuses to open files, since one that can install upgrades would get a folder for them.
   await started.raise('desktop', 'refuses');
   return started;
 }
@@ -38,7 +38,7 @@ async function openCaller(client: Client): Promise<Surroundings> {
   return { client, school, page: pageId, window: id };
 }
 
-/** Calls, and notes afresh what the page hears and what the log says. */
+/** Calls a method, after emptying the lists of replies and log lines. */
 async function call({ client, page }: Surroundings, name: string, args: unknown[]): Promise<void> {
   client.output = '';
   // A call may close the page.
@@ -78,11 +78,11 @@ test.for(rows)('$title', async ({ name, one }, { skip }) => {
   await one.shows?.(around);
 });
 
-// A number is wrong wherever there is a check at all.
+// No check of an argument accepts a number.
 const checksOf = ({ first, list = [] }: MethodV1) => (first ? [first] : list);
 const checked = callable.filter(([, method]) => !checksOf(method).every((check) => check(5)));
 
-test.for(checked)('%s with wrong arguments: only the log speaks of it', async ([name, method]) => {
+test.for(checked)('%s with wrong arguments has no effect but a line in the log', async ([name, method]) => {
   const wrong = checksOf(method).map(() => 5);
   await call(caller, name, wrong);
   await client.waitFor(() => client.output.includes(`${name}: wrong arguments`));

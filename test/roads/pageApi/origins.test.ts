@@ -17,7 +17,7 @@ vi.setConfig({ testTimeout: 180_000, hookTimeout: 120_000 });
 const school = await schoolOfFile();
 const text = JSON.stringify;
 
-/** Whoever shares the pupil's network: plain requests for the main site come to him, and the secure ones for another. */
+/** Two servers of an attacker in the pupil's network, one for http requests to the main site, one for https. */
 const heard: string[] = [];
 const betweenPlain = createPlainServer(({ url }, answer) => void answer.end(void heard.push(url ?? '')));
 const identity = await generate([{ name: 'commonName', value: 'gate.korvani.test' }]);
@@ -28,7 +28,7 @@ const portOf = (server: typeof betweenPlain | typeof betweenSecure): Promise<num
   new Promise((done) => server.listen(0, '127.0.0.1', () => done((server.address() as AddressInfo).port)));
 
 let client: Client;
-/** The pupil's own folder, where the browser saves what he downloads. */
+/** The pupil's home folder, where the browser saves downloads. */
 let home: string;
 beforeAll(async () => {
   home = await testFolder();
@@ -53,7 +53,7 @@ afterAll(() => {
   for (const server of [betweenPlain, betweenSecure]) server.close();
 });
 
-/** Tells the page around it what it gets. */
+/** A page that tries several things, and tells the page around it which of them worked. */
 const page = `<!doctype html><title>Asks</title><script>
   const attempt = (work) => Promise.resolve().then(work).catch(() => false);
   const read = (address) => fetch(address, { credentials: 'include' }).then((answer) => answer.ok && answer.text());
@@ -92,7 +92,7 @@ const nothing = {
   program: false,
 };
 
-test('the school’s origins get what is the school’s, and all others get nothing of it', async () => {
+test('only the school’s origins get the page API, the login, the camera and local files', async () => {
   const framed: [address: string, gets: typeof everything][] = [
     ['https://neighbour.korvani.test/page', nothing],
     ['https://www.elsewhere.test/page', nothing],
@@ -118,13 +118,13 @@ test('the school’s origins get what is the school’s, and all others get noth
     const { headers } = await school.waitFor(({ path, query }) => path === '/picture' && query.of === origin);
     results.push({ program, got: { ...(got as object), picture: Boolean(headers.cookie?.includes('RAVOZO')) } });
   }
-  // The programs of the school come last.
+  // The program of the school's last page is the last to run.
   await client.waitFor(() => existsSync(results.at(-1)!.program));
   const all = results.map(({ program, got }, index) => [framed[index][0], { ...got, program: existsSync(program) }]);
   expect(all).toEqual(framed);
 });
 
-test('old http links lead to the school over https, and who answers them on the way is never asked', async () => {
+test('old http links lead to the school over https, and an attacker in the network gets no request', async () => {
   const { pageId } = await openWindow(client, 'http://www.korvani.test/page');
   expect(await client.run(pageId, `location.href + ' ' + ('KCefClient' in window)`)).toBe(
     'https://www.korvani.test/page true',
@@ -135,7 +135,7 @@ test('old http links lead to the school over https, and who answers them on the 
     `KCefClient.invokeMethod('HttpRequest', ${text(text({ url: 'http://www.korvani.test/asked' }))})`,
   );
   await school.waitFor({ path: '/asked' });
-  // The client looks at the clock of the root page, and tells nothing there.
+  // The client only asks the root page for the time, without sending anything.
   expect(heard.filter((path) => path !== '/')).toEqual([]);
 
   const listed = await openWindow(client, 'http://dev.elsewhere.test:3000/page');
@@ -144,7 +144,7 @@ test('old http links lead to the school over https, and who answers them on the 
   );
 });
 
-test('old http forms and files come over https, and a page saves what it has made itself', async () => {
+test('old http forms and downloads use https, and a page can save files that it has made', async () => {
   const cover = 'style="position:fixed;inset:0;width:100vw;height:100vh"';
   const made = `window.URL.createObjectURL(new Blob(['drawn']))`;
   const isSaved = async (name: string, content: string): Promise<boolean> =>
@@ -177,7 +177,7 @@ test('old http forms and files come over https, and a page saves what it has mad
   for (const [body, isDone] of pages) {
     school.answer('/form', { body: `<!doctype html>${body}` });
     const { id, pageId } = await openWindow(client, school.url('www', '/form'));
-    // What has only just been painted takes no click yet.
+    // A page that was only just painted does not react to clicks yet.
     await client.waitFor(async () => {
       await client.click(id, 200, 200);
       return client.waitFor(() => isDone(pageId), 2000);
@@ -185,7 +185,7 @@ test('old http forms and files come over https, and a page saves what it has mad
   }
 });
 
-test('a server with a certificate of its own is not believed, and the school hears of it', async () => {
+test('a server with an untrusted certificate gets no request, and the school is told', async () => {
   const { pageId } = await openWindow(client, school.url('www', '/page'));
   const address = 'https://gate.korvani.test/lesson';
   expect(await client.run(pageId, `fetch('${address}').then(() => 'answered', () => 'refused')`)).toBe('refused');

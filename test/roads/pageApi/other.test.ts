@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { openHost } from '@test/support/host';
 
-test('pages with the small script find the configuration, and nothing else', async () => {
+test('pages with the small bootstrap script only get the configuration', async () => {
   const host = await openHost();
   const source = await readFile('dist/client/src/hybrid/preloadEntry/v1/other.js', 'utf8');
   const appConfig = { appName: 'korvani' };

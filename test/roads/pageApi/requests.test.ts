@@ -17,10 +17,10 @@ import { viewRows } from './requests/views';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
-/** Compiles only while every request of the contract has its row. */
+/** This does not compile if a request of the contract has no row. */
 const rows: Record<RequestNameV2, Row> = { ...viewRows, ...fileRows, ...factRows, ...flowRows };
 
-/** The loudspeaker of the client's machine, which notes each look at it. */
+/** Replaces the machine's sound service, and notes each time that it is asked. */
 const looks = join(folder, 'looks');
 writeFileSync(join(programs, 'pactl'), `#!/bin/sh\necho >> ${looks}\necho "Mute: no, Volume: 37%"\n`, { mode: 0o755 });
 
@@ -35,7 +35,7 @@ afterAll(() => around.school.close());
 
 const calls = (): string[] => around.client.output.match(/(?<=JsApi CALL: )\w+/g) ?? [];
 
-test('a stranger reaches no request and no stream, as a view or as a frame of the room', async () => {
+test('a stranger’s page cannot use any request or stream, neither as a view nor as a frame', async () => {
   const { client, school, run } = around;
   const forged = [
     ...Object.keys(requestsV2).map((name, id) => ['invoke', id, name, [{}]]),
@@ -64,7 +64,7 @@ test('a stranger reaches no request and no stream, as a view or as a frame of th
   await expect.poll(calls).toEqual(['EV2CreateBrowserView', 'EV2DestroyAllBrowserView']);
 });
 
-test('streams answer the page that asks, and end when it is closed, crashes or loads another', async () => {
+test('streams answer the page that asks, and end when it is closed, crashes or is left', async () => {
   const { client, run, view } = around;
   const listen = `window.heard = []; ZI2Dodeve.system.systemLock((value) => heard.push(value))`;
   const pages = await Promise.all(['stays', 'closes', 'crashes', 'leaves'].map((name) => view({ name })));
@@ -89,7 +89,7 @@ test('streams answer the page that asks, and end when it is closed, crashes or l
   await run(`ZI2Dodeve.bvManager.destroyBrowserView({ name: 'closes' })`);
   await client.do('crash', { page: crashes });
   await client.run(leaves, 'void setTimeout(() => location.reload())');
-  // The client writes a line for each that it tells.
+  // The client logs a line for each listener that it notifies.
   const listeners = async (): Promise<number | undefined> => {
     client.output = '';
     await client.raise('power', 'unlock-screen');
@@ -108,15 +108,15 @@ test('streams answer the page that asks, and end when it is closed, crashes or l
   await run('ZI2Dodeve.bvManager.destroyAllBrowserView()');
 });
 
-test('an answer that is too large for the browser fails, and the class goes on', async () => {
+test('a request whose answer is too large for the browser fails, and the class goes on', async () => {
   const filePath = join(folder, 'film');
-  // Twenty megabytes that take more than a hundred on their way.
+  // These twenty megabytes take up more than a hundred when they are sent.
   writeFileSync(filePath, Buffer.alloc(20 * 2 ** 20));
   await ask(around.page, 'EV2FileReader', { send: { filePath }, gets: fails(/too large/) });
   await ask(around.page, 'EV2GetBrowserViewInfo', { send: { name: 'none' }, gets: ok({ data: null }) });
 });
 
-/** Asks over the page's own messenger: some requests have no method. */
+/** Sends a request through the page's messenger, because some requests have no method. */
 async function ask(page: number, name: RequestNameV2, { send, gets }: Call): Promise<unknown> {
   const argument: unknown = typeof send === 'function' ? send(around) : send;
   const code = `ZI2Dodeve.invokeEmitOn.client.invoke('${name}', ${JSON.stringify(argument)})

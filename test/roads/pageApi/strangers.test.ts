@@ -11,11 +11,11 @@ vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
 const school = await schoolOfFile();
 
-/** The neighbour lies in the school's domain, and is not the school's. */
+/** The neighbour is a host in the school's domain that does not belong to the school. */
 const runtime = { schoolHosts: ['www.korvani.test', 'course.korvani.test', 'static.korvani.test'] };
 const neighbour = 'https://neighbour.korvani.test';
 
-/** Runs what the frame around it asks for; a failure is answered by its name. */
+/** Runs code for the frame around it, and returns the result or the name of the error. */
 const agent = `<body><script>
   addEventListener('message', async ({ data, source }) => {
     if (!data.code) return;
@@ -32,7 +32,7 @@ const agent = `<body><script>
     insert({ ...properties, onload: ({ target }) => done(target.contentWindow) });
   });
 </script>`;
-// With this header `document.domain` has its old effect.
+// With this header, `document.domain` still gives access to other hosts of the domain.
 school.answer('/agent', { body: agent, headers: { 'origin-agent-cluster': '?0' } });
 const script = { 'content-type': 'text/javascript' };
 school.answer('/service.js', { headers: script, body: 'onmessage = ({ source }) => source.postMessage("running")' });
@@ -52,7 +52,7 @@ const text = JSON.stringify;
 const within = (frame: string, code: string): string =>
   `Promise.resolve(${frame}).then((frame) => ask(frame, ${text(code)}))`;
 
-/** A window with a page of the school, which frames the neighbour and a second host of the school. */
+/** Opens a page of the school that frames the neighbour and a second host of the school. */
 async function openPage(): Promise<Record<'inTop' | 'inNeighbour', (code: string) => Promise<unknown>>> {
   const { pageId } = await openWindow(client, school.url('course', '/agent'));
   const inTop = (code: string): Promise<unknown> => client.run(pageId, code);
@@ -62,7 +62,7 @@ async function openPage(): Promise<Record<'inTop' | 'inNeighbour', (code: string
   return { inTop, inNeighbour: (code) => inTop(within('frames[0]', code)) };
 }
 
-test('a host beside the school reaches none of its frames, which still speak to the client and read each other’s answers', async () => {
+test('a neighbour cannot access the school’s frames, which can still use the client and each other', async () => {
   const { inTop, inNeighbour } = await openPage();
   const reach = 'typeof top.KCefClient';
   const roads = {
@@ -96,7 +96,7 @@ test('a host beside the school reaches none of its frames, which still speak to 
   expect(await inTop(within('frames[1]', read))).toContain('running');
 });
 
-test('a host beside the school is answered as anybody, even by a browser that has kept the pupil’s answer', async () => {
+test('a neighbour gets answers without the pupil’s login, even if the browser has cached the pupil’s', async () => {
   const isPupil = ({ headers }: { headers: { cookie?: string } }): boolean =>
     Boolean(headers.cookie?.includes('RAVOZO'));
   const kept = { 'cache-control': 'max-age=600' };
@@ -119,11 +119,11 @@ test('a host beside the school is answered as anybody, even by a browser that ha
   const [ofPupil, ofAnybody] = [true, false].map((is) => [is ? 2 : 1, is, `who = ${is}`, `who = ${is}`]);
   expect(await inTop(look)).toEqual(ofPupil);
   expect(await inNeighbour(look)).toEqual(ofAnybody);
-  // Nor does the school's page get what the neighbour was answered.
+  // The school's page does not get the neighbour's answer from the cache either.
   expect(await inTop(look)).toEqual(ofPupil);
 });
 
-test('a host beside the school opens no socket to a service of this machine', async () => {
+test('a neighbour cannot open a WebSocket to a service on this machine', async () => {
   const service = new WebSocketServer({ host: '127.0.0.1', port: 0 });
   onTestFinished(() => service.close());
   await once(service, 'listening');
@@ -142,7 +142,7 @@ test('a host beside the school opens no socket to a service of this machine', as
   const { inTop, inNeighbour } = await openPage();
   for (const road of roads) expect([await inTop(road), await inNeighbour(road)]).toEqual(['open', 'refused']);
 
-  // Nobody would refuse the sockets of a shared worker: a stranger gets none, wherever he looks for it.
+  // The client could not refuse the sockets of a shared worker, so strangers must not get such workers in any way.
   const code = `onconnect = ({ ports: [port] }) => ${open('port.postMessage')}`;
   const openShared = (scope: string): string => `new Promise((done) => {
     const worker = new (${scope}.SharedWorker)(URL.createObjectURL(new Blob([${text(code)}])));
@@ -159,13 +159,13 @@ test('a host beside the school opens no socket to a service of this machine', as
   for (const [name, road] of Object.entries(places)) expect.soft(await inNeighbour(road), name).toBe('TypeError');
 });
 
-test('only the school’s documents get service workers, and nobody ends the client with one', async () => {
+test('only the school’s pages can have service workers, and no attempt to get one ends the client', async () => {
   const { inTop, inNeighbour } = await openPage();
   const attempt = (container: string, script: string, scope: string): string =>
     `${container}.register(${text(script)}, { scope: ${text(scope)} }).then(() => 'registered', () => 'refused')`;
   const containers = [
     'navigator.serviceWorker',
-    // Taken at once, before anything can have been done to the new frame.
+    // This uses the new frame immediately, before the client can have changed it.
     'insert().contentWindow.navigator.serviceWorker',
     `({ register: insert().contentWindow.ServiceWorkerContainer.prototype.register.bind(navigator.serviceWorker) })`,
     `insert({ sandbox: 'allow-same-origin' }).contentWindow.navigator.serviceWorker`,
@@ -190,7 +190,7 @@ test('only the school’s documents get service workers, and nobody ends the cli
   expect(await inTop(running)).toBe('running');
 });
 
-test('the client’s own folders are read by the school’s and the local documents and their workers, and by nobody else', async () => {
+test('only the school’s and the client’s own pages and workers can read the client’s folders', async () => {
   const folder = join(localFolder(client), 'Temp/lecture/slides');
   const base = 'https://client.invalid/lecture/slides/';
   const read = `fetch('${base}a.json').then((answer) => answer.json()).catch(() => 'nothing')`;
@@ -198,7 +198,7 @@ test('the client’s own folders are read by the school’s and the local docume
     if (self.postMessage) told(self);
     self.onconnect = ({ ports }) => told(ports[0]);
     self.onmessage = ({ source }) => told(source);`;
-  // It asks before anything else, and does not say who it is.
+  // This page makes its requests first of all, and hides its address.
   const first = `<meta name="referrer" content="no-referrer"><script src="${base}a.js"></script><script>
     const request = new XMLHttpRequest();
     request.open('GET', '${base}a.json', false);
@@ -254,7 +254,7 @@ test('the client’s own folders are read by the school’s and the local docume
   })`;
   expect.soft(await inTop(ofService)).toBe('mine');
 
-  // One frame that changes hands.
+  // The same frame shows one page after the other.
   for (const [src, found] of [...frames, ...frames]) {
     const asked = `new Promise((done) => {
       onmessage = ({ data }) => data.first && done(data.first);

@@ -1,4 +1,4 @@
-// Kept lessons of which some segments are damaged, judged by the clock in the video's own picture.
+// Kept lessons with damaged segments. The clock in the video's picture shows what is really played.
 import { readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeAll, test, vi } from 'vitest';
@@ -34,7 +34,7 @@ const damages: ((path: string, size: number) => void)[] = [
   (path) => writeFileSync(path, readFileSync('school/media/poster.png')),
 ];
 
-/** Damages these segments, each in its own way. They are five seconds long. The playlist loses its end mark. */
+/** Damages these segments, which are five seconds long, each in another way. Also removes the playlist's end mark. */
 function damage(folder: string, video: VideoName, damaged: readonly number[]): void {
   const filename = `${video}.m3u8`;
   const content = playlistOf(video).replace('#EXT-X-ENDLIST\n', '');
@@ -44,9 +44,9 @@ function damage(folder: string, video: VideoName, damaged: readonly number[]): v
   }
 }
 
-test('the playback player goes on behind each damaged piece, and says so', async () => {
+test('the playback player skips each damaged part, and tells the pupil', async () => {
   let room = await lessons.open('single');
-  // The clock is learnt from the whole video.
+  // The test learns the clock's digits from the undamaged video.
   await room.shows('fractions', 0, 40);
   await room.leaves();
   await lessons.backHome();
@@ -59,7 +59,7 @@ test('the playback player goes on behind each damaged piece, and says so', async
   await room.shows('fractions', 30, 9);
 });
 
-test('so does the mixed-room player, also where the first piece is damaged', async () => {
+test('the mixed-room player skips damaged parts, even at the beginning', async () => {
   let room = await lessons.openMixedRoom();
   await room.plays();
   await room.pictureClock();

@@ -1,4 +1,4 @@
-// Lessons on disk, watched while the school answers nothing.
+// The pupil watches lessons from the disk while the school does not answer.
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
@@ -30,7 +30,7 @@ afterEach(async () => {
 const records = async (): Promise<Record<string, { played: number }>> =>
   JSON.parse(String(await lessons.run('localStorage.vod_player_record_list'))) as Record<string, { played: number }>;
 
-test('a lesson plays, is left, shows its share, and goes on from there', async () => {
+test('a lesson can be left; the list shows how much was watched, and the lesson continues there', async () => {
   let room = await lessons.open('single');
   await room.sees('认识分数');
   await room.shows('fractions', 0, 20);
@@ -44,7 +44,7 @@ test('a lesson plays, is left, shows its share, and goes on from there', async (
   room = await lessons.open('single');
   await room.shows('fractions', played);
 
-  // A player that has gone down takes its page along, which goes on by itself; but not for ever.
+  // If the player crashes, its page is reloaded and goes on by itself, but not more than twice.
   for (const _time of [1, 2]) {
     await room.run('window.isOld = true');
     await lessons.client.raise('plugin', 'crashed', room.window.pageId, 'krecordplayer', '1');
@@ -67,7 +67,7 @@ test('a lesson plays, is left, shows its share, and goes on from there', async (
   expect({ pid, event, data }).toMatchObject({ pid: 'playback', event: 'inclass', data: { lessonId: '7101' } });
 });
 
-test('the rooms of a three-split lesson follow one another, and then it is finished', async () => {
+test('the parts of a lesson in three parts play one after the other, and then it is finished', async () => {
   let room = await lessons.open('threeSplit');
   await room.shows('comparing', 0, 20);
   await room.clicks('跳过');
@@ -93,7 +93,7 @@ test('the rooms of a three-split lesson follow one another, and then it is finis
 
 test('controls: keys, speed, volume, and a seek in full screen', async () => {
   let room = await lessons.open('single');
-  // At its end it is paused too.
+  // At its end, a video element is also paused, which does not count here.
   const isPaused = () =>
     room.run(`(({ paused, ended }) => paused && !ended)(document.querySelector('#listener video'))`);
   await room.shows('fractions', 0, 40);
@@ -124,10 +124,10 @@ test('controls: keys, speed, volume, and a seek in full screen', async () => {
   expect(await sound()).toEqual([0, 1]);
 });
 
-test('eye protection tints the window when the hand has waved, and the school hears of it', async () => {
+test('eye protection tints the window after its animation, and the school is told', async () => {
   const room = await lessons.open('single');
   await room.sees('点击开启护眼模式啦！');
-  // By then the window has its size.
+  // By then, the window has its final size.
   await room.shows('fractions', 0, 40);
   await room.clicks('护眼模式');
   const tint = `getComputedStyle(document.querySelector('.EyeproModeShow')).backgroundColor`;
@@ -145,11 +145,11 @@ test('eye protection tints the window when the hand has waved, and the school he
   ]);
 });
 
-test('a picture of the lesson is saved and opened; one that could not be written is not', async () => {
+test('a screenshot of the lesson is saved and can be opened, but not if it could not be written', async () => {
   const room = await lessons.open('single');
   await room.shows('fractions', 0, 40);
   const folder = testPath((await lessons.client.waitFor(() => room.run('localStorage.cachePath'))) as string);
-  // The tip stays for four seconds, which a busy machine may need for a click.
+  // The tip is shown for only four seconds, which may be too short for a click on a busy machine.
   await room.run(`((own) => (window.setTimeout = (work, ms) => own(work, ms === 4000 ? 60_000 : ms)))(setTimeout); 0`);
   await room.clicks('截屏');
   await room.clicks('点击查看');
@@ -169,8 +169,8 @@ test('a picture of the lesson is saved and opened; one that could not be written
   expect(await room.reads()).not.toContain('截图已保存');
 });
 
-// Last: it damages the lesson.
-test('a damaged lesson says so, is not taken for watched, and keeps its position', async () => {
+// This test is the last one, because it damages the lesson.
+test('a damaged lesson shows an error, does not count as watched, and keeps its position', async () => {
   const before = await records();
   const folder = lessons.folderOf('single');
   writeFileSync(join(folder, 'fractions.m3u8'), 'damaged');

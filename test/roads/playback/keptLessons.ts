@@ -1,4 +1,4 @@
-// A client without network that has lessons on disk, and the page from which a pupil opens them.
+// A client without a network that has lessons on the disk, and the page from which a pupil opens them.
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { downloadTask, recordings } from '@school/recordings';
@@ -20,7 +20,7 @@ const tasks = {
 };
 export type Kept = keyof typeof tasks;
 
-/** The client keeps only the class itself of a lesson; here the tutor's rooms lie on disk too. */
+/** The client only keeps the class itself. This also puts the tutor's rooms before and after it on the disk. */
 async function keepAllRooms(downloads: Downloads): Promise<void> {
   const paths = new Map<number, string>();
   for (const room of threeSplit.rooms) {
@@ -69,7 +69,7 @@ export class KeptLessons {
     return new KeptLessons(client, home, (lesson) => downloads.folderOf(tasks[lesson].id));
   }
 
-  /** By the button in the list of kept lessons. */
+  /** Opens a lesson by its button in the list of kept lessons. */
   async open(lesson: Exclude<Kept, 'mixedRoom'>): Promise<PlaybackRoom> {
     await this.clicksPlay(lesson);
     return PlaybackRoom.find(this.client);
@@ -83,7 +83,7 @@ export class KeptLessons {
   private clicksPlay = (lesson: Kept): Promise<void> =>
     new Person(this.client, this.home.pageId, patience).clicks(`播放${tasks[lesson].extInfo.title}`);
 
-  /** What the list says of the lesson, "已观看50%" for instance. */
+  /** How much of the lesson was watched according to the list, for instance "已观看50%". */
   async shareOf(lesson: Kept): Promise<string> {
     const { title } = tasks[lesson].extInfo;
     const shown = String(await this.run('document.body.innerText'));

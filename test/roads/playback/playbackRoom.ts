@@ -1,4 +1,4 @@
-// The player of recorded lessons, as a pupil uses it.
+// Uses the player of recorded lessons as a pupil would.
 import type { Rect } from '@/shell';
 import { type VideoName, videos } from '@school/media/videos';
 import type { Client } from '@test/support/client';
@@ -18,7 +18,7 @@ export class PlaybackRoom extends Person {
     super(app, window.pageId, patience);
   }
 
-  /** The room that somebody has asked for, once it has drawn itself and fills the screen: before that it loses clicks. */
+  /** Waits until the room has been opened and fills the screen. Before that, clicks in it can get lost. */
   static find(client: Client): Promise<PlaybackRoom> {
     return client.waitFor(async () => {
       const isRoom = /\/(local_)?videoplayer(_tss)?(\.html)?\?/;
@@ -36,13 +36,13 @@ export class PlaybackRoom extends Person {
   placeOf = async (selector: string): Promise<Rect> =>
     (await this.run(`document.querySelector('${selector}').getBoundingClientRect().toJSON()`)) as Rect;
 
-  /** What the bar says, in seconds. */
+  /** The position that the bar shows, in seconds. */
   async counter(): Promise<number> {
     const [minutes, seconds] = String(await this.run(`document.querySelector('time').textContent`)).split(/[:/]/);
     return 60 * Number(minutes) + Number(seconds);
   }
 
-  /** Waits until the video's picture and the bar are both at this second, or a few past it. */
+  /** Waits until the video's picture and the bar are both at this second, or a few after it. */
   async shows(video: VideoName, second: number, slack = 5): Promise<void> {
     await this.app.waitFor(() => this.run(`document.querySelector('${VIDEO}')?.readyState > 2`), patience);
     let clock = clocks.get(video);
@@ -58,10 +58,10 @@ export class PlaybackRoom extends Person {
     }, patience);
   }
 
-  /** By a click at a share of the bar's width. */
+  /** Seeks by a click at a share of the bar's width. */
   async seeks(share: number): Promise<void> {
     const bar = await this.app.waitFor(async () => {
-      // In full screen it comes up when the mouse moves.
+      // In full screen, the bar appears when the mouse moves.
       await this.app.do('mouse', { window: this.window.id, x: 300 + Math.random() * 300, y: 300, type: 'move' });
       const isThere = `document.querySelector('.bars:not(.hidden)')?.getAnimations().length === 0`;
       return (await this.run(isThere)) ? this.placeOf('.vod-line') : null;
@@ -70,7 +70,7 @@ export class PlaybackRoom extends Person {
   }
 
   async leaves(): Promise<void> {
-    // On its way back from the full screen the window may lose a click. One that it has taken shows its question at last.
+    // While the window leaves the full screen, it may lose a click. If it got the click, it soon asks for confirmation.
     const impatient = new Person(this.app, this.window.pageId, 1000);
     await this.app.waitFor(async () => {
       if ((await this.reads()).includes('确定要离开教室吗？')) return true;

@@ -1,4 +1,4 @@
-// Past lessons in the school's own player, reached from the home application.
+// Past lessons in the school's own player, opened from the home application.
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { recordings } from '@school/recordings';
 import { replays } from '@school/replay';
@@ -42,13 +42,13 @@ test.for([recordings.single, recordings.threeSplit])('lesson $lessonId plays fro
   const time = `document.querySelector('video')?.currentTime`;
   await expect.poll(() => app.client.run(page, time)).toBeGreaterThan(1);
 
-  // The chat gives its place to the video, and is back whole.
+  // In full screen, the video takes the place of the chat, which then comes back.
   const run = (code: string) => app.client.run(page, code);
   const chat = `document.querySelector('#js-chatroom li')?.getBoundingClientRect().top > 0`;
   await app.client.waitFor(() => run(chat), patience);
   await person.clicks('全屏');
   await app.client.waitFor(() => run(`document.fullscreenElement && !(${chat})`), patience);
-  // As a pupil would: a browser that is still on its way into the full screen takes no key.
+  // Presses Escape several times, since the browser ignores keys while it is still entering the full screen.
   await app.client.waitFor(async () => {
     await app.client.press(page, 'Escape');
     return run('document.fullscreenElement === null');
@@ -57,7 +57,7 @@ test.for([recordings.single, recordings.threeSplit])('lesson $lessonId plays fro
   await leave();
 });
 
-test('what was asked and said in class comes up at its second, as plain text', async () => {
+test('questions and chat messages from the class appear at their time, as plain text', async () => {
   const { lessonId } = recordings.single;
   const { chat, questions } = replays[lessonId]!;
   const [{ from, to }] = questions;
@@ -102,7 +102,7 @@ test('what was asked and said in class comes up at its second, as plain text', a
   await leave();
 });
 
-test('a kept lesson plays from disk, with what the school knows of it', async () => {
+test('a kept lesson plays from the disk, with questions and chat from the school', async () => {
   const { lessonId } = recordings.single;
   const { name } = lessonById(lessonId)!;
   await app.reload('/course-detail?courseId=710');
@@ -111,7 +111,7 @@ test('a kept lesson plays from disk, with what the school knows of it', async ()
   await app.person.sees('已下载');
   await app.person.clicks('查看下载列表');
   await app.person.clicks({ role: 'tab', name: '已下载' });
-  // The question comes early, and the lesson would go on where it was left before.
+  // Without this, the lesson would continue where it was left, which is after the question.
   await app.run(`localStorage.removeItem('vod_player_record_list')`);
   await app.person.clicks(`播放${name}`);
   const { page, person } = await player();

@@ -1,9 +1,8 @@
-// A bare page with the record player, as the player's pages embed it.
+// A plain page that embeds the record player as real pages do.
 
 /**
- * `heard` holds each message of the plug-in, with the name that it answers or tells in front; `say` posts one to it,
- * and `ask` one to the file manager.
- * With `isSplit`, the teacher's picture is shown apart.
+ * `heard` lists the messages of the plug-in, each with the name of its event or of the call that it answers. `say`
+ * sends a message to the plug-in, and `ask` one to the file manager. With `isSplit`, the teacher is shown apart.
  */
 export const playerPage = (isSplit = false): string => `<!doctype html><meta charset="utf-8"><title>Player</title>
 <style>body { margin: 0 } div { position: absolute; left: 0; top: 0; width: 640px; height: ${isSplit ? 480 : 360}px } #head { left: 660px; width: 320px; height: 240px }</style>

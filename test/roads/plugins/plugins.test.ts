@@ -10,7 +10,7 @@ import { Downloads, UID } from '../lessons/downloads';
 import { PictureClock } from '../offline/pictureClock';
 import { playerPage } from './playerPage';
 
-// The start of a client and a download, on a busy machine.
+// On a busy machine, it takes long to start a client and download a lesson.
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 180_000 });
 
 interface Heard {
@@ -20,7 +20,7 @@ interface Heard {
 
 const school = await schoolOfFile();
 let home: Downloads;
-/** Of a minute. */
+/** The path of a kept lesson, which is a minute long. */
 let kept: string;
 let page: number;
 let clock: PictureClock;
@@ -55,13 +55,13 @@ const begin = (url: string, position = 0, more: object = {}): Promise<unknown> =
   run(`heard.length = 0; start(${JSON.stringify(url)}, ${position}, ${JSON.stringify(more)})`);
 const pictureAt = (): Promise<number> => clock.read(run, '#main video');
 
-/** What has been told, each thing once. A busy machine waits for data where another does not. */
+/** The names of all messages so far, each once. Leaves out the waits for data, which depend on the machine. */
 const course = async (): Promise<string[]> => [
   ...new Set((await heard()).map(({ name }) => name).filter((name) => name !== 'OnBuffering')),
 ];
 const opening = ['abnormalHandler', 'OnPlayerMaxDulationTime'];
 
-test('a kept lesson plays from its position, moves, pauses and ends, and tells so in order', async () => {
+test('the record player starts at a position, seeks, pauses and ends, and reports this in order', async () => {
   await begin(kept, 20);
   await hears('OnPlayerStart');
   await home.client.waitFor(async () => (await pictureAt()) >= 22, patience);
@@ -85,14 +85,14 @@ test('a kept lesson plays from its position, moves, pauses and ends, and tells s
   expect((await heard()).at(-2)).toMatchObject({ name: 'OnPlayerDulation', dulation: 60 });
   expect((await heard())[0]).toMatchObject({ name: 'getUtcTime' });
 
-  // The finished dialog goes with the next picture.
+  // After a seek from the end, the player reports a start, at which pages close their "finished" dialog.
   await run('heard.length = 0');
   await say('seek', { pos: 30 });
   await hears('OnPlayerStart');
   await hears('OnPlayerDulation', { dulation: 30 });
 });
 
-test('another lesson takes the place of one that is still opening, which is heard of no more', async () => {
+test('a new lesson replaces one that is still opening, about which nothing more is reported', async () => {
   await begin(kept, 20);
   await run(`start('${streamUrl('warmUp')}', 3)`);
   await hears('OnPlayerDulation', { dulation: 5 });
@@ -102,7 +102,7 @@ test('another lesson takes the place of one that is still opening, which is hear
   expect(await run('document.querySelectorAll("video").length')).toBe(1);
 });
 
-test('a wait for data is told, and so is its end', async () => {
+test('the record player reports when it waits for data, and when it goes on', async () => {
   let deliver = (): void => undefined;
   const held = new Promise<undefined>((done) => (deliver = () => done(undefined)));
   onTestFinished(school.answer(/adding-0[4-9]/, () => held));
@@ -118,13 +118,13 @@ test('a wait for data is told, and so is its end', async () => {
   expect((await heard())[0].name).toBe('OnPlayerStart');
 });
 
-test('the next address goes on where one has failed; when none is left the lesson cannot be played', async () => {
+test('if an address fails, the next one continues; if none is left, an error is reported', async () => {
   const lost = school.url('static', '/nothing.m3u8');
   await begin(lost, 30, { urlList: [[lost], [streamUrl('adding')]] });
   await hears('OnPlayerDulation', { dulation: 31 });
   expect((await heard())[0]).toMatchObject({ name: 'abnormalHandler', code: 0 });
 
-  // One that stands still has failed too, though it tells no error.
+  // An address from which no more data comes has also failed, although there is no error.
   const end = school.answer(/fractions-0[1-9]/, () => new Promise(() => undefined));
   await run(`window.later = setTimeout; window.setTimeout = (work, ms) => later(work, ms === 10_000 ? 2000 : ms); 0`);
   await begin(streamUrl('fractions'), 0, { urlList: [[streamUrl('adding')]] });
@@ -142,13 +142,13 @@ test('the next address goes on where one has failed; when none is left the lesso
   }
 });
 
-/** Encoding shifts each channel a little. */
+/** Allows small differences, because the video's encoding changes colours a little. */
 const near = (colour: string): unknown =>
   [1, 3, 5].map((at): unknown =>
     expect.toSatisfy((value: number) => Math.abs(value - parseInt(colour.slice(at, at + 2), 16)) <= 10, colour),
   );
 
-test('lesson and teacher are shown apart, and a frame of both goes to the pupilâ€™s pictures', async () => {
+test('lesson and teacher are shown apart, and a screenshot is saved in the pupilâ€™s folder', async () => {
   const { client } = home;
   school.answer('/split', { body: playerPage(true) });
   const split = await openWindow(client, school.url('course', '/split'));
@@ -156,7 +156,7 @@ test('lesson and teacher are shown apart, and a frame of both goes to the pupilâ
   await begin(kept, 20);
   await hears('OnPlayerStart');
   const { courseware, teacher } = videos.adding;
-  // The upper corners of the lesson's part, and one of the teacher's.
+  // Colours at the upper corners of the lesson's picture, and at one corner of the teacher's.
   const corners = async (): Promise<number[][]> => {
     const { data, width } = await client.picture(split.id);
     return [5, 630, 665].map((x) => [...data.subarray((5 * width + x) * 4).subarray(0, 3)]);
@@ -172,7 +172,7 @@ test('lesson and teacher are shown apart, and a frame of both goes to the pupilâ
   await run(`ask('getImgDir', { type: 'init' })`);
   const { getImgDir } = await hears('getImgDir');
   const folder = testPath(String(getImgDir));
-  // The pupil has tidied up the desktop.
+  // The pupil has deleted the folder.
   await rm(folder, { recursive: true });
   const written = `${String(getImgDir)}\\1.jpg`;
   for (const path of [written, '/tmp/1.jpg']) await say('snipping', { img_path: path }, 'getPicData');
@@ -187,12 +187,12 @@ test('lesson and teacher are shown apart, and a frame of both goes to the pupilâ
   })()`);
   expect(colours).toEqual([courseware, teacher].map(near));
 
-  // A page may take its player away and make another one.
+  // A page may remove its player and make another one.
   await run('player.remove()');
   await client.waitFor(async () => (await run('document.querySelectorAll("video").length')) === 0, patience);
 });
 
-test('what the pupil does goes to a file of the log folder, without secrets', async () => {
+test('the logger plug-in writes the pupilâ€™s actions into the log folder, without secrets', async () => {
   await run(`void ['{"method":"setUid","parameters":{"uid":"501"}}', 'no JSON',
     '{"method":"log","parameters":{"pid":"playback","event":"inclass","t":1798240000000,"data":{"bt":1,"et":2,"phone":"13812345678"}}}',
   ].forEach((text) => {
@@ -215,7 +215,7 @@ test('what the pupil does goes to a file of the log folder, without secrets', as
   ]);
 });
 
-test('course-ware gets neither lessons nor folders', async () => {
+test('course-ware cannot use the file manager plug-in', async () => {
   const { client } = home;
   const path = join(localFolder(client), 'Temp/lecture/7/index.html');
   await mkdir(dirname(path), { recursive: true });

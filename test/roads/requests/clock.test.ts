@@ -19,7 +19,7 @@ beforeAll(async () => {
 });
 afterAll(() => school.close());
 
-/** What the log says of the clock, once it has said this. */
+/** Waits for this text in the log, and returns all lines about the clock. */
 function clockLines(client: Client, wanted: string): Promise<string[]> {
   const folder = join(localFolder(client), 'log');
   return client.waitFor(async () => {
@@ -32,12 +32,12 @@ function clockLines(client: Client, wanted: string): Promise<string[]> {
 
 const offsetIn = (lines: string[]): number => Number(/时间差:(-?\d+)/.exec(lines.join())?.[1]);
 
-test('a clock that is hours off would be set to the time that a site tells', async ({ skip }) => {
+test('if the clock is hours off, the client tries to set it to the time of a site', async ({ skip }) => {
   skip(wineLacks('a PowerShell that sets the clock'));
   const there = new Date(Math.floor(Date.now() / 1000) * 1000 + 3 * HOUR);
   const undo = school.answer({ host: publicHosts.searchPortal }, { headers: { date: there.toUTCString() } });
   const client = await startClient({ school });
-  // This system's clock is set by nobody: each command is refused with its text.
+  // Here, no command can set the system's clock, so the log shows each command that was refused.
   const lines = await clockLines(client, 'cmd /c time');
   undo();
   const local = (part: (date: Date) => number): string => String(part(there)).padStart(2, '0');

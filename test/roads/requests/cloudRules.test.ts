@@ -12,7 +12,7 @@ let school: School;
 let client: Client;
 let page: TestPage;
 
-/** Where requests for a path arrived, in their order. */
+/** The addresses at which requests for a path arrived, in order. */
 const arrived = (path: string): string[] => school.requests.filter((one) => one.path === path).map(({ url }) => url);
 
 beforeAll(async () => {
@@ -29,7 +29,7 @@ beforeEach(() => {
   school.requests.length = 0;
 });
 
-test('data goes to the host that the rules name, once, and tells who asks', async () => {
+test('a data request is sent once, to the host that the rules name, with a header that names the client', async () => {
   await page.run('document.cookie = "seen=1; domain=korvani.test; secure"');
   await page.fetch(school.url('api', '/liveui/x?q=1'), { method: 'POST', body: '课', credentials: 'include' });
   const [request, ...others] = school.requests.filter(({ path }) => path === '/liveui/x');
@@ -67,7 +67,7 @@ describe('a plain request of a pupil who is signed in', () => {
     ['/liveui/me', hosts.course, login],
     ['/second/me', hosts.velkina, login],
     ['/stranger/me', hosts.elsewhere, undefined],
-  ])('to %s, which moves to %s, has the login at the school alone', async (path, host, cookie) => {
+  ])('to %s, which a rule moves to %s, has the login only at the school', async (path, host, cookie) => {
     await page.run(`fetch('${path}')`);
     expect(cookiesAt(path)).toEqual([[host, cookie]]);
   });
@@ -77,7 +77,7 @@ describe('a plain request of a pupil who is signed in', () => {
     ['www', login, 'Bearer 1'],
     ['velkina', login, undefined],
     ['elsewhere', undefined, undefined],
-  ] as const)('that is moved and then led on to %s has there what belongs there', async (name, cookie, proof) => {
+  ] as const)('that is moved and then redirected to %s has only the secrets for it', async (name, cookie, proof) => {
     school.answer(`/liveui/to-${name}`, { status: 302, headers: { location: school.url(name, '/plain/end') } });
     await page.run(`fetch('/liveui/to-${name}', { headers: { authorization: 'Bearer 1' } })`);
     expect(cookiesAt('/plain/end')).toEqual([[hosts[name], cookie]]);
@@ -85,7 +85,7 @@ describe('a plain request of a pupil who is signed in', () => {
     expect(headers.authorization).toBe(proof);
   });
 
-  test('keeps all that the page has asked for, and the page its own address', async () => {
+  test('keeps its headers and options when it is moved, and the page sees the original address', async () => {
     const seen = await page.run(`(async () => {
       const ask = (url, options) => fetch(url, options).then(({ url, redirected }) => [url, redirected], String);
       return [
@@ -102,7 +102,7 @@ describe('a plain request of a pupil who is signed in', () => {
     expect([stranger.host, stranger.headers.authorization]).toEqual([hosts.elsewhere, undefined]);
   });
 
-  test('has the cookies of its answers with the next one, until they are taken back', async () => {
+  test('sends the cookies that earlier answers have set, until an answer deletes them', async () => {
     const given = ['seat=7; HttpOnly', 'everywhere=1; Domain=korvani.test; Path=/; Max-Age=60; Secure'];
     const taken = [
       'seat=; Expires=Thu, 01 Jan 1970 00:00:00 GMT',
@@ -118,7 +118,7 @@ describe('a plain request of a pupil who is signed in', () => {
     expect(gone).toMatch(/^(?!.*(seat|everywhere)=).*RAVOZO=/);
   });
 
-  test('gets no login by being moved when it had none', async () => {
+  test('that has no login does not get one by being moved', async () => {
     await page.fetch('/liveui/anonymous', { credentials: 'omit' });
     expect(cookiesAt('/liveui/anonymous')).toEqual([[hosts.course, undefined]]);
   });
@@ -141,17 +141,17 @@ test.each<[what: string, path: string, wanted: string]>([
   expect(arrived(new URL(`https://${wanted}`).pathname)).toEqual([`https://${wanted}`]);
 });
 
-test('scripts and files stay where they are, with the header alone', async () => {
+test('requests for scripts and pictures are not moved, but have the client’s header', async () => {
   await page.load('script', school.url('api', '/liveui/x.js'));
   await page.load('img', school.url('api', '/liveui/x.png')).catch(() => {});
-  // The client's own reports may arrive in between.
+  // The client's own reports may arrive in between, so they are left out.
   expect(school.requests.filter(({ path }) => path.startsWith('/liveui/'))).toMatchObject([
     { url: school.url('api', '/liveui/x.js'), headers: { na__krv_source__: 'winkorvani' } },
     { url: school.url('api', '/liveui/x.png'), headers: { na__krv_source__: 'winkorvani' } },
   ]);
 });
 
-test('the log tells what becomes of requests', async () => {
+test('the log shows what has happened to requests', async () => {
   const undo = school.answer('/plain/broken', { drop: true });
   await page.fetch(school.url('api', '/plain/broken')).catch(() => {});
   undo();
@@ -174,16 +174,16 @@ test('the log tells what becomes of requests', async () => {
     .toEqual([]);
 });
 
-test('pages move too, with what comes behind their address', async () => {
+test('pages are moved, too, and keep the fragment of their address', async () => {
   const moved = await openPage(client, school, school.url('api', '/liveui/room#/seat'));
   expect(await moved.run('location.href')).toBe(
     `${school.url('course', '/liveui/room')}?na__krv_source__=winkorvani#/seat`,
   );
 });
 
-test('a class brings rules of its own, for the native parts too, and takes them with it', async () => {
+test('a class has its own rules, also for native parts, which end with the class', async () => {
   const file = join(machineFolder(client), 'Temp/rules.tmp');
-  /** Patterns before class and in class. */
+  /** The patterns in the file for the native parts. */
   const rules = async (): Promise<string[][]> => {
     const { rule } = JSON.parse(await readFile(file, 'utf8')) as { rule: { group: { patterns: string[] }[] }[] };
     return rule.map(({ group }) => group.flatMap(({ patterns }) => patterns));
@@ -195,7 +195,7 @@ test('a class brings rules of its own, for the native parts too, and takes them 
   await expect.poll(rules).toEqual([beforeClass[0], expect.arrayContaining(['/classroom/'])]);
   await page.fetch(school.url('api', '/classroom/x'));
   expect(arrived('/classroom/x')).toEqual([expect.stringContaining(hosts.course)]);
-  // Whoever leaves takes his window with him.
+  // The page may be closed before it answers, since leaving closes its window.
   await page.run(`KCefClient.invokeMethod('ExitClassRoom')`).catch(() => {});
   await expect.poll(rules).toEqual(beforeClass);
 });

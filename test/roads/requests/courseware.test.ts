@@ -15,14 +15,14 @@ import { openPage, type TestPage } from './page';
 let school: School;
 let client: Client;
 let page: TestPage;
-/** Another program has the file server's first port, unless something else on this machine has it already. */
+/** Another program that occupies the first port of the file server, if nothing else has it already. */
 const asked: string[] = [];
 const stranger = createServer(({ url = '' }, response) => {
   asked.push(url);
   response.end('window.isRobbed = true');
 });
 
-/** Each class gets a file server of its own. */
+/** Enters a class, and waits for its new file server. */
 async function enterClass(): Promise<void> {
   const starts = (): number => client.output.split('开启本地代理').length;
   const before = starts();
@@ -39,7 +39,7 @@ async function putFile(path: string, content: string | Buffer): Promise<void> {
   await writeFile(file, content);
 }
 
-/** A browser to which the demo school lies out in the internet, as a real one does. */
+/** A browser that treats the demo school as if it were on the internet, like a real school. */
 async function browserOutside(port: number): Promise<string> {
   const file = join(await testFolder(), 'browser');
   const browser = findBrowser(process.env.CLIENT_BROWSER);
@@ -61,7 +61,7 @@ afterAll(async () => {
 
 const inCourseware = (path: string): string => school.url('static', `/x/courseware_local_app/${path}`);
 
-/** Where the file server is: only a page that comes from it knows. */
+/** Returns where the file server is. Only a page that comes from there knows that. */
 async function findServer(): Promise<{ port: string; key: string }> {
   await putFile('Courseware/app/where.html', '<script>parent.postMessage(location.href, "*")</script>');
   const address = await page.run(`new Promise((done) => {
@@ -72,7 +72,7 @@ async function findServer(): Promise<{ port: string; key: string }> {
   return { port, key: pathname.slice(0, pathname.indexOf('/Courseware')) };
 }
 
-/** What the file server itself says, whatever path it is asked for. */
+/** Sends exactly this path to the file server, and returns the status of the answer. */
 const ask = (port: string, path: string): Promise<number | undefined> =>
   new Promise((done, fail) => {
     get({ host: '127.0.0.1', port, path }, (answer) => done(answer.resume().statusCode)).on('error', fail);
@@ -84,7 +84,7 @@ const refuses = (port: string, address: string): Promise<boolean> =>
     socket.on('connect', () => socket.destroy());
   });
 
-test('pages of the internet get course-ware from this machine, whatever it is called, before any class', async () => {
+test('pages from the internet get course-ware from this machine, with any file name, even before a class', async () => {
   await putFile('Courseware/app/lesson/a.js', 'window.lesson = "local"');
   await page.load('script', `${inCourseware('lesson/a.js')}?v=2`);
   expect(await page.run('lesson')).toBe('local');
@@ -100,7 +100,7 @@ test('pages of the internet get course-ware from this machine, whatever it is ca
   expect([asked, await page.run('"isRobbed" in window')]).toEqual([[], false]);
 });
 
-test('a page of course-ware has its neighbours, also by paths from the root', async () => {
+test('a page of course-ware can load files beside it, also by paths from the root', async () => {
   await putFile('Courseware/app/beside.js', 'seen.push("beside")');
   await putFile('Courseware/data/root.js', 'seen.push("root")');
   await putFile(
@@ -115,7 +115,7 @@ test('a page of course-ware has its neighbours, also by paths from the root', as
   expect(seen).toBe('beside,root');
 });
 
-test('a film is asked for in parts, under the scheme of course-ware too', async () => {
+test('parts of a film can be requested, also at the special address of course-ware', async () => {
   await putFile('Courseware/app/film.mp4', Buffer.from('0123456789'));
   const part = (url: string, range: string): Promise<unknown> =>
     page.run(`fetch('${url}', { headers: { range: 'bytes=${range}' } }).then(async (one) =>
@@ -131,7 +131,7 @@ test('a film is asked for in parts, under the scheme of course-ware too', async 
   await expect(page.fetch(`${scheme}none.mp4`)).rejects.toThrow('Failed to fetch');
 });
 
-test("the scheme of course-ware keeps to its marker's folder", async () => {
+test('the special address of course-ware only gives access to the folder that it names', async () => {
   await Promise.all(
     ['Courseware/app/in/a.txt', 'Courseware/data/a.txt', 'lecture/a.txt'].map((path) => putFile(path, 'a')),
   );
@@ -146,12 +146,12 @@ test("the scheme of course-ware keeps to its marker's folder", async () => {
 test('only course-ware is served, and only to this machine', async () => {
   await putFile('Courseware/app/a.js', '1');
   const { port, key } = await findServer();
-  // Its first port belongs to somebody else, unless that was another road's client, which may have ended since.
+  // The first port is occupied. If another road's client had it, that may have ended since, so nothing is checked then.
   if (stranger.listening) expect(port).not.toBe('8889');
   const store = 'config.json';
   await symlink(join(client.dataDir, 'appData/korvani', store), join(coursewareFolder(), 'Courseware/app/link'));
   expect(await ask(port, `${key}/Courseware/app/a.js`)).toBe(200);
-  // Other browsers and accounts of this machine do not know the key.
+  // Other browsers and accounts on this machine do not know the key, so they get nothing.
   expect(await ask(port, '/Courseware/app/a.js')).toBe(404);
   for (const path of [
     `/../../${store}`,
@@ -167,7 +167,7 @@ test('only course-ware is served, and only to this machine', async () => {
   for (const { address, scopeid } of others) if (!scopeid) expect(await refuses(port, address)).toBe(true);
 });
 
-test('the next class has its course-ware while a download of the last one hangs', async () => {
+test('the next class gets its course-ware even if a request from the last class still hangs', async () => {
   await putFile('Courseware/app/large', Buffer.alloc(50_000_000));
   await putFile('Courseware/app/next.js', 'window.next = true');
   const { port, key } = await findServer();

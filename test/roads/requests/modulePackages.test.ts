@@ -17,7 +17,7 @@ import { testFolder } from '@test/support/tracks';
 import { startTrialSchool } from '@test/support/trial/school';
 import { openPage, type TestPage } from './page';
 
-// Both tests start a client, and wait for what it does after the home page has come.
+// Both tests start a client, and wait for what it does after the home page was loaded.
 vi.setConfig({ testTimeout: 120_000 });
 
 let school: School;
@@ -45,7 +45,7 @@ const room = (version: string): ModulePackage =>
     'img/ground.svg': square,
   });
 
-/** The school has this version of the module, online too. */
+/** Makes the school offer this version of the module, as a package and online. */
 function publish(module: ModulePackage): void {
   for (const route of packageRoutes(module)) {
     school.answer(
@@ -62,13 +62,13 @@ const dataDir = await testFolder();
 const onDisk = async (folder: string): Promise<string[]> =>
   (await readdir(join(dataDir, 'appData/korvani/preload', folder)).catch(() => [])).sort();
 
-/** Names of what the page has loaded. */
+/** The names of all files that the page has loaded. */
 const loaded = `performance.getEntriesByType('resource')
   .filter(({ responseStatus }) => responseStatus === 200).map(({ name }) => name.split('/').at(-1)).sort()`;
 
 const start = (): Promise<Client> => startClient({ school, dataDir, runtime: { talvikAppId: 'pcvelkinora' } });
 
-/** Which files of the module the page asks the school for when it is loaded again. */
+/** Reloads the page, and returns which files of the module it has requested from the school. */
 async function askedByReload(page: TestPage): Promise<string[]> {
   school.requests.length = 0;
   await page.reload();
@@ -79,7 +79,7 @@ async function askedByReload(page: TestPage): Promise<string[]> {
 const openRoom = (client: Client): Promise<TestPage> =>
   openPage(client, school, school.url('static', `${MODULE_PREFIX}/room/index.html`));
 
-test('a page takes its module from disk', async () => {
+test('a page gets its module from the disk', async () => {
   publish(good);
   const client = await start();
   expect((await school.waitFor('/talvik/modules', 60_000)).url).toMatch(/\?appId=pcvelkinora&osType=android$/);
@@ -92,7 +92,7 @@ test('a page takes its module from disk', async () => {
   expect(seen).toEqual(['one', 'rgb(1, 2, 3)']);
 });
 
-test('a damaged version does not take the place of a good one, and the page works', async () => {
+test('a damaged version does not replace a good one, and the page works', async () => {
   publish(damaged);
   school.answer(archivePath(damaged), { body: packageArchive(damaged).subarray(0, 5000) });
   const client = await start();

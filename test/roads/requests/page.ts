@@ -7,14 +7,14 @@ interface School {
 
 export interface TestPage {
   run(code: string): Promise<unknown>;
-  /** The answer's text; fails as the page's own request does. */
+  /** Returns the answer's text. Fails if the request fails in the page. */
   fetch(url: string, options?: RequestInit): Promise<string>;
-  /** Ends when the element has loaded what it names. */
+  /** Adds an element to the page, and waits until it has loaded. */
   load(element: 'script' | 'img' | 'link', url: string, more?: Record<string, unknown>): Promise<unknown>;
   reload(): Promise<void>;
 }
 
-/** A page of the school in a window of its own. */
+/** Opens a page of the school in a new window. */
 export async function openPage(client: Client, school: School, url = school.url('www', '/page')): Promise<TestPage> {
   const undo = school.answer('/page', { body: '<!doctype html><title>Page</title>' });
   const { pageId } = await client.do('open', { url }, 60_000);

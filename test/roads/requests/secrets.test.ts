@@ -40,7 +40,7 @@ async function filesIn(upload: SchoolRequest): Promise<string[]> {
   return names;
 }
 
-/** Everything by which a page has others asked for something: by the browser and by the client. */
+/** Makes requests in all ways that a page has, through the browser and through the client. */
 async function useEveryRoad(client: Client, page: number): Promise<void> {
   const run = (code: string): Promise<unknown> => client.run(page, code);
   await run(`document.cookie = 'RAVOZO=${cookie}; domain=korvani.test; secure';
@@ -73,7 +73,7 @@ async function useEveryRoad(client: Client, page: number): Promise<void> {
   }
 }
 
-/** The pupil enters a class, where the pages write and ask, and leaves it. */
+/** The pupil enters a class, whose pages write to the log and make requests, and leaves it. */
 async function attendClass(client: Client, home: number): Promise<void> {
   const enter = JSON.stringify({ enter: school.url('course', `/room?token=${token}`) });
   await client.run(home, `KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(enter)})`);
@@ -93,7 +93,7 @@ async function attendClass(client: Client, home: number): Promise<void> {
 }
 
 test('what only the school may know reaches nobody else, no log and no upload', async () => {
-  // The page takes what the school answers for a script, too.
+  // The page also loads the school's answer as a script, which is none.
   expectPageFault(/SyntaxError.*\/echo/);
   const client = await startClient({ school, program, dataDir });
   const home = await homeWindow(client);
@@ -111,10 +111,10 @@ test('what only the school may know reaches nobody else, no log and no upload', 
   const strangers = school.requests.filter((request) => !isFriend(request));
   const ledAway = strangers.filter(({ path }) => path === '/from-the-school').map(({ headers }) => headers.referer);
   expect(ledAway.length).toBeGreaterThan(3);
-  // Where they come from is told, but no more than that.
+  // Strangers are told from which site requests come, but no more.
   expect(new Set(ledAway)).toEqual(new Set([school.url('www')]));
   expect(strangers.flatMap((one) => secretsInRequest(one).map((kind) => `${kind} to ${one.url}`))).toEqual([]);
-  // The search would have found them.
+  // This makes sure that the search works.
   const kinds = new Set(school.requests.filter(isFriend).flatMap(secretsInRequest));
   expect(kinds).toEqual(new Set(['cookie', 'token', 'password']));
 });

@@ -38,10 +38,10 @@ const fallBack = {
   WinStuKrtc2NewPlayerEnableCache: 0,
 };
 
-/** One login after the other: each finds what the one before has left. */
+/** The logins follow one another, and each starts with the switches of the one before. */
 test.each<[what: string, answer: Answer, wanted: object]>([
   [
-    'those that count are kept',
+    'valid ones are kept',
     {
       body: {
         data: {
@@ -62,7 +62,7 @@ test.each<[what: string, answer: Answer, wanted: object]>([
   ],
   ['no answer leaves what is safe', { drop: true }, fallBack],
   [
-    'a switch that is off asks for no object',
+    'for a switch that is off, no further data is requested',
     {
       body: {
         data: { pc_electron_model: on('no number'), PC_ZUZEVOZ_OPTIMIZE: on('0'), useWebrtcPlayerAudio: on('1') },
@@ -81,7 +81,7 @@ test.each<[what: string, answer: Answer, wanted: object]>([
   expect(request.headers.cookie).toContain('RAVOZO=cookie-of-2222');
 });
 
-test('a service that leads away gets the login, and the other host does not', async () => {
+test('if the service redirects to another host, that host does not get the login', async () => {
   const undo = school.answer(MATCH, { status: 307, headers: { location: school.url('elsewhere', '/switches') } });
   await ask(client, home, 'SystemInfo', 'Login', '13800002222', '2222', 'cookie-of-2222');
   const { body, headers } = await school.waitFor({ path: '/switches' });

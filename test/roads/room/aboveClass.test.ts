@@ -1,4 +1,4 @@
-// What lies over a class, on a real display: a click goes where the person sees it go.
+// Overlays over a class, on a real display: a click must reach what the person sees under the mouse.
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import type { Rect } from '@/shell';
@@ -27,7 +27,7 @@ class OnDisplay {
     readonly lead: number,
   ) {}
 
-  /** A class whose page fills its window. */
+  /** Opens a class whose page fills its window. */
   static async open(): Promise<OnDisplay> {
     const display = await openDisplay({ panel: true });
     const room = await openRoom(school, '', { display: display.name });
@@ -41,7 +41,7 @@ class OnDisplay {
 
   run = (code: string, page = this.lead): Promise<unknown> => this.room.client.run(page, code);
 
-  /** The mouse knows nothing of pages: it goes to a place on the screen. */
+  /** Clicks with the real mouse, at the place on the screen where a page shows this element. */
   async clicks(name: string, page = this.lead): Promise<void> {
     const look = `[...document.querySelectorAll('button, input')]
       .find((one) => [one.innerText, one.ariaLabel].includes('${name}'))?.getBoundingClientRect().toJSON()`;
@@ -50,7 +50,7 @@ class OnDisplay {
     this.display.click(window.x + x + width / 2, window.y + y + height / 2);
   }
 
-  /** All colours that the middle of the screen has within this time. */
+  /** Returns all colours that the middle of the screen has within this time. */
   async watches(ms: number): Promise<string[]> {
     const seen = new Set<string>();
     for (const end = Date.now() + ms; Date.now() < end; await sleep(20))
@@ -66,7 +66,7 @@ class OnDisplay {
       .filter(({ url }) => url.includes('common-ui'))
       .map(({ pageId }) => pageId);
 
-  /** The one that says so. */
+  /** Waits for the overlay with this text. */
   async overlay(words: string): Promise<HeldOverlay> {
     const { client } = this.room;
     const page = await client.waitFor(async () => {
@@ -78,31 +78,28 @@ class OnDisplay {
   }
 }
 
-test.skipIf(!hasDisplay)(
-  'a praise leaves the class its mouse and its keys, and the help centre its buttons',
-  async () => {
-    const pupil = await OnDisplay.open();
-    // The school's copy of the overlay library opens all views alike.
-    await pupil.run(`{
+test.skipIf(!hasDisplay)('while a praise is shown, the class and the help centre can still be used', async () => {
+  const pupil = await OnDisplay.open();
+  // An older copy of the overlay library does not say which views let clicks through.
+  await pupil.run(`{
       const { bvManager } = ZI2Dodeve, { createBrowserView } = bvManager;
       bvManager.createBrowserView = ({ isClickedThrough, ...options }) => createBrowserView(options);
       null;
     }`);
-    await pupil.run(`void kit.facade.singlePraise({ isSelf: false, to: '乐乐', data: { type: 2, content: '真棒' } })`);
-    const praise = await pupil.overlay('乐乐，真棒');
-    await pupil.clicks('举手');
-    await expect.poll(() => pupil.run('clicks')).toBe(1);
-    await pupil.clicks('聊天');
-    await expect.poll(() => pupil.run('document.hasFocus() && document.activeElement.tagName')).toBe('INPUT');
-    pupil.types('ok');
-    await expect.poll(() => pupil.run('document.querySelector("input").value')).toBe('ok');
+  await pupil.run(`void kit.facade.singlePraise({ isSelf: false, to: '乐乐', data: { type: 2, content: '真棒' } })`);
+  const praise = await pupil.overlay('乐乐，真棒');
+  await pupil.clicks('举手');
+  await expect.poll(() => pupil.run('clicks')).toBe(1);
+  await pupil.clicks('聊天');
+  await expect.poll(() => pupil.run('document.hasFocus() && document.activeElement.tagName')).toBe('INPUT');
+  pupil.types('ok');
+  await expect.poll(() => pupil.run('document.querySelector("input").value')).toBe('ok');
 
-    await pupil.run('void kit.facade.helpCenter()');
-    const help = await pupil.overlay('遇见问题怎么办？');
-    await pupil.clicks('刷新', help.pageId);
-    await expect.poll(() => pupil.overlays()).toEqual([praise.pageId]);
-  },
-);
+  await pupil.run('void kit.facade.helpCenter()');
+  const help = await pupil.overlay('遇见问题怎么办？');
+  await pupil.clicks('刷新', help.pageId);
+  await expect.poll(() => pupil.overlays()).toEqual([praise.pageId]);
+});
 
 test.skipIf(!hasDisplay)('a dialog or toast that is closed before it has appeared never appears', async () => {
   const pupil = await OnDisplay.open();

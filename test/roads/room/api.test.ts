@@ -10,7 +10,7 @@ import { openRoom, type Room } from './openRoom';
 
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
 
-/** Each page has the colour that its address names. */
+/** Each page has the colour in its address. */
 const body = `<body><script>
   document.documentElement.style.background = new URLSearchParams(location.search).get('colour') ?? '#ffffff';
 </script>`;
@@ -81,7 +81,7 @@ const kinds: Record<string, { members: string[]; globals: string[] }> = {
 };
 const globals = [...new Set(Object.values(kinds).flatMap((kind) => kind.globals))];
 
-test('each kind of window and view has its own members, in their order', async () => {
+test('the page API of each kind of window and view has exactly its own members, in order', async () => {
   const { client } = room;
   const lesson = { id: 5, name: 'Fractions' };
   await client.do('store', { set: { OFFLINE_CACHE_DATA: { 9: { 5: lesson } } } });
@@ -96,7 +96,7 @@ test('each kind of window and view has its own members, in their order', async (
     uibv: await room.view({ name: 'overlay', type: 'UIBV' }),
   };
   for (const [kind, page] of Object.entries(pages)) {
-    // What the client fills in when a view has loaded comes after them.
+    // The client adds this member later, when a view has loaded.
     const members = await client.run(page, 'Object.keys(ZI2Dodeve).filter((name) => name !== "__sourceType__")');
     const present = await client.run(page, `${JSON.stringify(globals)}.filter((name) => name in window)`);
     expect({ members, globals: present }, kind).toEqual({
@@ -110,7 +110,7 @@ test('each kind of window and view has its own members, in their order', async (
     room.window,
   ]);
 
-  // Frames of a view are not the view; those of the room window belong to it.
+  // Frames in a view have no page API; those in the room window have one.
   const frame = `new Promise((done) => {
     const frame = document.body.appendChild(document.createElement('iframe'));
     frame.onload = () => done('ZI2Dodeve' in frame.contentWindow);
@@ -118,7 +118,7 @@ test('each kind of window and view has its own members, in their order', async (
   })`;
   expect([await client.run(pages.bv, frame), await client.run(pages.bw, frame)]).toEqual([false, true]);
 
-  // The first generation can be used there, but not changed.
+  // Pages can use the first generation of the API, but not change it.
   const use = '[typeof KCefClient.invokeMethod, (KCefClient.close = 1, typeof KCefClient.close), kcef_actions]';
   expect(await client.run(pages.parentbv, use)).toEqual(['function', 'function', { invokeMethod: 1, close: 1 }]);
 
@@ -127,7 +127,7 @@ test('each kind of window and view has its own members, in their order', async (
   }
 });
 
-test('a room page lays views over itself and asks for them', async () => {
+test('a room page can create views, arrange them, and ask about them', async () => {
   const { client, run } = room;
   const ask = (call: string): Promise<unknown> => run(`ZI2Dodeve.bvManager.${call}`);
   const add = (name: string, colour: string, x: number, type?: string): Promise<number> =>
@@ -138,7 +138,7 @@ test('a room page lays views over itself and asks for them', async () => {
   const A = await add('A', '#ff0000', 0);
   const U1 = await add('U1', '#00ff00', 50, 'UIBV');
   await add('B', '#0000ff', 100);
-  /** Colours of the stripes from left to right. */
+  /** Waits until the stripes have these colours from left to right. */
   const expectStripes = (...wanted: string[]): Promise<void> =>
     expect
       .poll(async () => {
@@ -180,7 +180,7 @@ test('a room page lays views over itself and asks for them', async () => {
   ];
   for (const [call, answer] of missing) expect(await ask(call), call).toMatchObject(answer);
 
-  // A style, a script and a call of the page's own function; what it gets cannot become code.
+  // Inserts a style and a script, and calls the page's function with a text that must not run as code.
   await ask('insertCssToBrowserView({ name: "A", cssCode: "body { opacity: 0.5 }" })');
   await ask('executeJavaScript({ name: "A", code: "window.CALLBACK_NATIVE = (data) => (window.told = data)" })');
   const tricky = '"); alert(1); ("`${1}';
@@ -193,7 +193,7 @@ test('a room page lays views over itself and asks for them', async () => {
   await expectStripes(white, white);
 });
 
-test('pages keep data, read files, ask the school, and change the window', async () => {
+test('pages can store data, read files, make requests to the school, and change the window', async () => {
   const { client } = room;
   const call = (method: string, from = room): Promise<unknown> => from.run(`ZI2Dodeve.invokeMethod.${method}`);
   const file = join(dataDir, 'words.txt');
@@ -208,7 +208,7 @@ test('pages keep data, read files, ask the school, and change the window', async
   ]);
   expect(await call('executeMethod("foo")')).toBe(null);
 
-  // The school alone is asked: the pupil's login goes with the request.
+  // Only the school can be asked, because the request contains the pupil's login.
   school.answer('/api/score', ({ body }) => ({ body: JSON.stringify({ errNo: 0, data: body.toString() }) }));
   expect(await call('httpRequst({ url: "/api/score", params: { a: 1 } })')).toEqual({
     ...{ errorTips: '', errNo: 0 },

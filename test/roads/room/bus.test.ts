@@ -6,7 +6,7 @@ import { openRoom, type Room } from './openRoom';
 
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 60_000 });
 
-/** Of the frames in each page. One of another site has a process of its own. */
+/** The sites of the frames in each page. A frame from another site has its own process. */
 const sites = ['course', 'velkina'] as const;
 
 let school: School;
@@ -19,7 +19,7 @@ beforeAll(async () => {
 });
 afterAll(() => school.close());
 
-/** Notes each event with its sender, answers those that want an answer, and runs what the top frame wants to know. */
+/** Lists each event with its sender, answers events that expect an answer, and runs code for the top frame. */
 const listener = `<script>
   ${askFrames}
   window.heard = [];
@@ -29,7 +29,7 @@ const listener = `<script>
   window.ZI2Dodeve?.invokeEmitOn.on('ask', (data) => data.__callback__(data.text + '!'));
 </script>`;
 
-test('events reach whom they are for, with their sender, and answers come back once', async () => {
+test('events reach exactly the pages that they are for, with their sender, and are answered once', async () => {
   const { client, run } = room;
   const pages = {
     window: room.page,
@@ -53,11 +53,11 @@ test('events reach whom they are for, with their sender, and answers come back o
     ['window', ['"nobody"'], []],
     ['child', ['{ targetType: "mainProcess" }'], []],
     ['child', ['undefined', '"room"'], ['room']],
-    // Nobody speaks for another page.
+    // A page cannot send events in another page's name.
     ['child', ['{ targetName: "parent", _sourceID: 1, _sourceContainer: "browserWindow" }'], ['window']],
   ];
   for (const [index, [from, rest]] of cases.entries()) await emit(from, '"note"', String(index), ...rest);
-  // The last event for each page: what comes after it was not for that page.
+  // This event goes to all pages and is the last one. A page that has got it has got all others that were for it.
   await emit('child', '"note"', '"end"');
 
   for (const name of Object.keys(pages) as Name[]) {
@@ -71,7 +71,7 @@ test('events reach whom they are for, with their sender, and answers come back o
     expect(heard, name).toEqual([...wanted, ['end', pages.child, 'browserView']]);
   }
 
-  // Answers find their way to views and to the window's own page.
+  // Views and the window's own page get answers.
   const ask = (text: string, target: string): string[] => [
     '"ask"',
     `{ text: "${text}" }`,
@@ -87,7 +87,7 @@ test('events reach whom they are for, with their sender, and answers come back o
   expect(await room.run('answers.sort()')).toEqual(['from the window!', 'once more!']);
   expect(await client.run(pages.room, 'answers')).toEqual([]);
 
-  // No lesson is played here.
+  // No lesson is being played here.
   const players = `Promise.all([
     ZI2Dodeve.signalPlayer.getAllSignals(),
     ZI2Dodeve.aiSignalPlayer.getAllSignals(),
@@ -98,14 +98,14 @@ test('events reach whom they are for, with their sender, and answers come back o
   ])`;
   expect(await client.run(pages.child, players)).toEqual([[], [], [], {}, 1, '目标容器不存在']);
 
-  // What is for the main process reaches those who listen there.
+  // Events for the main process reach its listeners.
   await emit('child', '"syncMediaTimeStamp"', '{ timeStamp: 7 }', '"mainProcess"');
   const time = (): Promise<unknown> => room.run('ZI2Dodeve.invokeMethod.getMemoryData("media_time")');
   expect(await client.waitFor(time)).toEqual({ timeStamp: 7 });
   await run('ZI2Dodeve.bvManager.destroyAllBrowserView(), (answers = []), null');
 });
 
-test('frames of the room’s own page hear its events, and their own answers alone', async () => {
+test('frames in the room’s own page get its events, but only their own answers', async () => {
   const { client, run } = room;
   const view = await room.view({ name: 'room' });
   const inFrame = (index: number, code: string): Promise<unknown> =>

@@ -1,4 +1,4 @@
-// A pupil who goes from the home page into class rooms and back.
+// Takes a pupil from the home page into class rooms and back.
 import { onTestFinished } from 'vitest';
 import type { School } from '@school/server';
 import { type Client, type Program, startClient } from '@test/support/client';
@@ -31,7 +31,7 @@ export class Pupil {
   roomUrl = (query: RoomQuery, path = '/classroom/room'): string =>
     `${this.school.url('course', path)}?${new URLSearchParams({ courseId: '1', ...query } as Record<string, string>)}`;
 
-  /** Asks for a class from the home page: with options, or with the address of an older room. */
+  /** Enters a class from the home page, with options or with the address of an older room. */
   enter(option: object | string): Promise<unknown> {
     const text = JSON.stringify(typeof option === 'string' ? option : JSON.stringify(option));
     return this.client.run(this.home.pageId, `KCefClient.invokeMethod('GoClassRoom', ${text})`);
@@ -42,7 +42,7 @@ export class Pupil {
   isHomeVisible = async (): Promise<boolean> =>
     (await this.client.windows()).some(({ id, visible }) => id === this.home.id && visible);
 
-  /** Looks for the home window all the time until it is asked whether it has been there. */
+  /** Watches the home window from now on. The returned function says whether it was ever visible. */
   watchHome(): () => boolean {
     let wasVisible = false;
     const timer = setInterval(() => void this.isHomeVisible().then((isVisible) => (wasVisible ||= isVisible)), 20);
@@ -53,7 +53,7 @@ export class Pupil {
     };
   }
 
-  /** The one room that is open, once it shows this lesson and the home window has gone. */
+  /** Waits until the only open room shows this lesson and the home window is hidden. */
   inRoom = (lessonId: number | string): Promise<WindowInfo> =>
     this.client.waitFor(async () => {
       const [room, ...others] = await this.rooms();
@@ -62,13 +62,13 @@ export class Pupil {
       return (await this.client.run(room.pageId, 'Boolean(window.ZI2Dodeve && document.body)')) ? room : null;
     }, patience);
 
-  /** The home window is in sight, and no room is left. */
+  /** Waits until the home window is visible and no room is left. */
   atHome = (): Promise<boolean> =>
     this.client.waitFor(async () => (await this.isHomeVisible()) && (await this.rooms()).length === 0, patience);
 
-  /** A call of the room's page. */
+  /** Makes a call from the room's page. */
   ask = (room: WindowInfo, call: string): Promise<unknown> =>
-    // The page may be gone before it has the answer.
+    // The page may be closed before it has the answer.
     this.client.run(room.pageId, `void ZI2Dodeve.${call}`).catch(() => undefined);
 
   leave = (room: WindowInfo): Promise<unknown> => this.ask(room, 'invokeMethod.exitClassRoom()');

@@ -1,4 +1,4 @@
-// The pages of one class in real views: they open overlays, keep in step, and leave together.
+// The pages of a class in real views: they open overlays, share their state, and leave together.
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
@@ -18,7 +18,7 @@ school.answer(/\/mix-room-live\//, {
 });
 
 let room: Room;
-/** The page that leads the class. It fills the window. */
+/** The main page of the class, which fills the window. */
 let lead: number;
 let whole: { x: number; y: number; width: number; height: number };
 
@@ -43,7 +43,7 @@ const names = async (): Promise<Record<string, string>> =>
     string
   >;
 
-/** Those in sight. */
+/** The visible overlays. */
 const overlays = async (): Promise<ViewInfo[]> =>
   (await room.client.windows()).flatMap(({ views }) => views).filter(({ url }) => url.includes('common-ui'));
 
@@ -53,7 +53,7 @@ async function showing(text: string): Promise<ViewInfo> {
   return view;
 }
 
-/** No view but the room's is left, and the mouse reaches it. */
+/** Checks that only the room's view is left, and that it gets clicks. */
 async function classIsFree(): Promise<void> {
   await expect.poll(names).toEqual({ [lead]: 'room' });
   await run(lead, 'clicks = 0');
@@ -69,7 +69,7 @@ async function logOf(ending: string): Promise<string> {
 
 const dialog = (more = ''): string => `dialog({ useZI2Dodeve: false, title: 'T', msg: 'hello', ${more} })`;
 
-test('a dialog lies in a view of its own until its opener is done with it, and no page in full screen covers it', async () => {
+test('a dialog has its own view until its opener closes it, and is not covered by a page in full screen', async () => {
   await run(lead, 'document.documentElement.requestFullscreen()');
   await open(dialog(`confirmBtn: { text: '好的', onClick: (done) => (window.done = done) }`));
   const { pageId, bounds } = await showing('hello');
@@ -91,7 +91,7 @@ test('a dialog lies in a view of its own until its opener is done with it, and n
   expect(beacon.query).toMatchObject({ zpID: 'DAV-IVOR-OZA' });
 });
 
-test('the energy board’s view follows another page’s store, is shrunk and restored, and outlives its opener’s page', async () => {
+test('the energy board follows another page’s store, folds and unfolds, and survives its opener', async () => {
   const energy = (groupName: string): string =>
     JSON.stringify({ data: { isFinish: 0, groupInfo: [{ groupId: 1, groupName, score: 30, totalScore: 100 }] } });
   const chat = await classPage('chat');
@@ -117,7 +117,7 @@ test('the energy board’s view follows another page’s store, is shrunk and re
   await room.run(`ZI2Dodeve.bvManager.destroyBrowserView({ id: ${pageId} })`);
 });
 
-test('a frame has the page that owns the overlays show its toast', async () => {
+test('a toast from a frame is shown by the page around it', async () => {
   await run(
     lead,
     `kit.facade.createCommonUiBv(); document.body.append(Object.assign(document.createElement('iframe'), { src: 'frame' }))`,
@@ -170,7 +170,7 @@ test.each<[string, () => Promise<unknown>]>([
   await classIsFree();
 });
 
-test('a change of room and leaving wait for the pages that are still there, and nothing secret is logged', async () => {
+test('before a change of room or an exit, all open pages can finish; no secrets are logged', async () => {
   await run(lead, `kit.CommonData.setStreamConf({ token: 'pssst-1234' }); kit.CommonData.getStreamConf()`);
   await run(lead, `kit.CommonData.setBaseData({ tel: '13800138000' }); kit.CommonData.getBaseData()`);
   await run(lead, `window.changes = 0; void kit.onEvent('canGoClassRoom', () => changes++)`);

@@ -1,4 +1,4 @@
-// Pages save where the pupil was as they close, and leave their class from there.
+// When pages are closed, they save where the pupil was, and leave their class.
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -17,7 +17,7 @@ const school = await schoolOfFile();
 const LAST_EVENTS = ['beforeunload', 'pagehide', 'unload'];
 const ALL = ['beforeBwClose', 'closeClassWindow', ...LAST_EVENTS];
 
-/** Counts each moment in the store, which it has to read for that, and in its own storage. */
+/** At each of a page's last events, increases a number in the client's store and in the page's own storage. */
 const saving = (name: string): string => `
   const save = (moment) => {
     const { localData } = window.ZI2Dodeve ?? KCefClient;
@@ -40,7 +40,7 @@ school.answer('/classroom/player', {
 
 const lesson = (pupil: Pupil, lessonId: string): string => pupil.roomUrl({ lessonId }, '/classroom/player');
 
-/** A class with a view; they save under "NAME" and "NAME_view". */
+/** Enters a class with a view. The two pages save under "NAME" and "NAME_view". */
 async function enter(pupil: Pupil, name: string): Promise<WindowInfo> {
   await pupil.enter({ enter: lesson(pupil, name) });
   const room = await pupil.inRoom(name);
@@ -49,7 +49,7 @@ async function enter(pupil: Pupil, name: string): Promise<WindowInfo> {
   return room;
 }
 
-/** The moments at which the page has saved exactly once, as the store's file has them. */
+/** The events at which the page has saved exactly once, according to the store's file. */
 async function savedBy(client: Client, name: string, moments = ALL): Promise<string[]> {
   const store = JSON.parse(await readFile(join(ownFolder(client), 'config.json'), 'utf8')) as Record<string, unknown>;
   return moments.filter((moment) => store[`${name}-${moment}`] === 1);
@@ -60,7 +60,7 @@ async function expectSaved(client: Client, name: string): Promise<void> {
   expect(await savedBy(client, `${name}_view`, LAST_EVENTS), name).toEqual(LAST_EVENTS);
 }
 
-test('on every way out of a class its pages save, and the home page hears once that it is over', async () => {
+test('on every way out of a class its pages can save, and the home page is told once that it has ended', async () => {
   const pupil = await Pupil.start(school);
   const { client, home } = pupil;
   await client.run(home.pageId, `window.exits = 0; KCefClient.addEventListener('OnExitVideoShow', () => exits++); 0`);
@@ -78,7 +78,7 @@ test('on every way out of a class its pages save, and the home page hears once t
   }
 });
 
-test('a page that tells the school first, and saves with its answer, is waited for', async () => {
+test('the client waits for a closing page that asks the school first, and saves the answer', async () => {
   school.answer('/position', { body: { second: 42 }, delayMs: 200 });
   school.answer('/classroom/reporting', {
     body: `<!doctype html><h1>Lesson</h1><script>
@@ -97,7 +97,7 @@ test('a page that tells the school first, and saves with its answer, is waited f
   for (const get of ['told', 'hidden']) expect(await pupil.client.do('store', { get }), get).toBe(42);
 });
 
-test('a class that gives way to the next saves first, and its exit does not end the next', async () => {
+test('a class that is replaced by the next can save first, and its exit does not end the next', async () => {
   const pupil = await Pupil.start(school);
   const room = await enter(pupil, 'first');
   const seenHome = pupil.watchHome();
@@ -128,7 +128,7 @@ test.each(ends)('when the client %s, the class and the home page save; the next 
   expect(await later.run((await homeWindow(later)).pageId, `localStorage['home-unload']`)).toBe('1');
 });
 
-test('a page of the first generation saves and leaves its class as its window closes', async () => {
+test('a page with the first page API can save and leave its class when its window is closed', async () => {
   const { client, home } = await Pupil.start(school);
   await client.run(home.pageId, `KCefClient.addEventListener('OnExitVideoShow', () => (window.isOver = true)); 0`);
   school.answer('/player', {
@@ -137,7 +137,7 @@ test('a page of the first generation saves and leaves its class as its window cl
       addEventListener('unload', () => KCefClient.invokeMethod('ExitClassRoom'));
     </script>`,
   });
-  // The rules of a class take a moment to go.
+  // It takes a moment until the rules of a class are removed.
   const rules = `KCefClient.invokeMethod('GetCourseCloudReqCtrl', '{"lessonId":1,"courseId":1}')`;
   await client.run(
     home.pageId,
@@ -149,15 +149,15 @@ test('a page of the first generation saves and leaves its class as its window cl
   expect(await savedBy(client, 'old')).toEqual(LAST_EVENTS);
 });
 
-test.skipIf(!hasDisplay)('on a display the desktop closes the class, then the home window: both save', async () => {
+test.skipIf(!hasDisplay)('class and home window can save when the desktop closes them', async () => {
   const display = await openDisplay();
   const pupil = await Pupil.start(school, display.name);
   const { client, home } = pupil;
   await client.run(home.pageId, `{ ${saving(`'home'`)} }`);
   await enter(pupil, 'desktop');
   await client.waitFor(() => display.activeWindow().width === 1280);
-  // The task bar offers to close the home window during a class. The pupil needs it afterwards. The browser brings it to
-  // the front for a moment, and a key that is pressed just then is not for the class.
+  // The task bar can close the home window during a class, but the pupil needs it afterwards, so it stays. The browser
+  // brings it to the front for a moment, in which the class would not get keys. The test waits until that is over.
   await client.run(home.pageId, `document.onvisibilitychange = () => { isBack = document.hidden }; isBack = false`);
   await client.do('cross', { window: home.id });
   await client.waitFor(() => client.run(home.pageId, 'isBack'));
@@ -172,7 +172,7 @@ test.skipIf(!hasDisplay)('on a display the desktop closes the class, then the ho
   expect(await savedBy(client, 'home')).toEqual(LAST_EVENTS);
 });
 
-test.skipIf(!hasDisplay)('a home window that is closed while a class is on its way takes the class along', async () => {
+test.skipIf(!hasDisplay)('closing the home window while a class opens also ends the class', async () => {
   const display = await openDisplay();
   const pupil = await Pupil.start(school, display.name);
   school.answer('/classroom/player', () => pause(5000).then(() => undefined));

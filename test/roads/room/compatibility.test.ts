@@ -1,4 +1,4 @@
-// Pages in views that were written for other hosts.
+// Pages in views that were written for other clients.
 import { beforeAll, expect, test, vi } from 'vitest';
 import { schoolOfFile } from '@test/support/home';
 import { openRoom, type Room } from './openRoom';
@@ -10,7 +10,7 @@ let room: Room;
 let nested: number;
 let roomView: number;
 
-/** A frame that runs what its page sends. Its way back is the ordinary one, and so is its check of the sender. */
+/** A frame that runs its page's code. It answers and checks the sender as ordinary pages do. */
 const frame = `<script>
   addEventListener('message', async ({ data, source }) => {
     const answer = await (async () => eval(data))().catch((error) => error.name);
@@ -47,7 +47,7 @@ beforeAll(async () => {
   );
 });
 
-test('records from before the room was there reach it first, in their order', async () => {
+test('when the room opens, it first gets the log records that were sent before, in order', async () => {
   let last = 3;
   const heard = () => room.client.run(roomView, 'records') as Promise<number[]>;
   await room.client.waitFor(async () => {
@@ -57,11 +57,11 @@ test('records from before the room was there reach it first, in their order', as
   await expect.poll(heard).toEqual(Array.from({ length: last }, (_, index) => index + 1));
 });
 
-test('the room carries out the action of a view, which gets the result', async () => {
+test('a view can ask the room to carry out an action, and gets the result', async () => {
   expect(await room.client.run(nested, action)).toEqual(answerTo(nested));
 });
 
-test('views that their addresses do not name ask in the same millisecond, and each gets its own result', async () => {
+test('views without a name in their address ask at the same time, and each gets its own result', async () => {
   const views = [await room.view({ name: 'one' }), await room.view({ name: 'other' })];
   const call = `new Promise((done) => {
     Date.now = () => ${Date.now() + 3_600_000};
@@ -72,7 +72,7 @@ test('views that their addresses do not name ask in the same millisecond, and ea
   for (const view of views) expect(await room.client.run(view, 'results')).toEqual([answerTo(view)]);
 });
 
-test.for(['course', 'www', 'velkina'] as const)('a frame of the school host %s calls its parent', async (host) => {
+test.for(['course', 'www', 'velkina'] as const)('a frame of the school host %s can call its parent', async (host) => {
   const url = school.url(host, '/frame');
   expect(await inFrame(nested, url, action)).toEqual({ answer: answerTo(nested), isFromParent: true });
   expect(await inFrame(roomView, url, action)).toEqual({ answer: answerTo(), isFromParent: true });

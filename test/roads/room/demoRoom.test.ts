@@ -1,4 +1,4 @@
-// The demo school's own room, a page application, used as a pupil would.
+// The demo school's own room, which is a page application, used as by a pupil.
 import { expect, test } from 'vitest';
 import { schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
@@ -33,7 +33,7 @@ test('a pupil signs in, enters the room, talks with a view in it, changes rooms 
   await pupil.atHome();
 });
 
-test('what goes wrong in a page, and what its framework warns of, comes to the road’s notice', async () => {
+test('a road is told of errors in a page, and of warnings from Vue', async () => {
   const pupil = await Pupil.start(school);
   await pupil.enter({ enter: pupil.roomUrl({ lessonId: 1 }) });
   const { pageId } = await pupil.inRoom(1);

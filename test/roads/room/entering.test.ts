@@ -1,4 +1,4 @@
-// What a pupil sees between the click on a class and the class, on a desktop and with a school that takes its time.
+// What a pupil sees between the click on a class and the class itself, on a desktop and with a slow school.
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { lessons } from '@school/class/lesson';
@@ -13,17 +13,17 @@ vi.setConfig({ testTimeout: 180_000 });
 
 const SCHOOL_MS = 4000;
 const DESKTOP = '#000000';
-/** Of every window until there is something in it, and of the pictures that older rooms begin with. */
+/** The colour of every window until it shows something, and of the loading picture of older rooms. */
 const GROUND = settings.appLaunchColor;
-/** Of a new window for a moment on a busy machine, before the browser has drawn its document. Hard to tell from GROUND. */
+/** On a busy machine, new windows have this colour until the browser has drawn them. It looks almost like GROUND. */
 const UNDRAWN = '#ffffff';
-/** Of the home page's banner, at BANNER_AT on this display. */
+/** The colour of the home page's banner, which is at BANNER_AT on this display. */
 const BANNER = '#12715b';
 const BANNER_AT = [500, 230] as const;
 
 const school = await schoolOfFile();
 
-/** What the screen shows in a series of pictures: the colour of its edge, and of the home page's banner where that is bare. */
+/** The colours at the screen's edge, in many pictures. "home" is added while the home page's banner is visible. */
 async function seenUntil(display: Display, isThere: () => Promise<unknown>): Promise<string[]> {
   const colours = new Set<string>();
   let isOver = false;
@@ -39,7 +39,7 @@ async function seenUntil(display: Display, isThere: () => Promise<unknown>): Pro
 }
 
 test.skipIf(!hasDisplay || wineLacks('the colour that a new window has on Windows'))(
-  'the home window stays until a live class has a picture; an older room has its loading picture',
+  'the home window stays until a live class shows something; older rooms begin with a loading picture',
   async () => {
     const display = await openDisplay({ panel: true });
     const start = Pupil.start(school, display.name);
@@ -74,7 +74,7 @@ test.skipIf(!hasDisplay || wineLacks('the colour that a new window has on Window
     await client.waitFor(() => pixel(display.picture(), ...BANNER_AT) === BANNER);
     await pupil.enter(school.url('course', '/math-live/live-room?lessonId=1&courseId=2'));
     const isUncovered = () => pixel(display.picture(), 4, 400) === '#203040';
-    // The browser opens a second window for it, which has the same ground while it is seen over the home window.
+    // The browser opens a second window for the room, which may be seen over the home window while it is still empty.
     const possible = [atHome, `home ${GROUND}`, `home ${UNDRAWN}`, GROUND, UNDRAWN, '#203040'];
     const seenThen = await seenUntil(display, () => client.waitFor(isUncovered, patience));
     expect(seenThen).toContain(GROUND);

@@ -19,14 +19,14 @@ afterAll(() => school.close());
 
 let seen = 0;
 beforeEach(async () => {
-  // What a failed test has left open.
+  // Closes the rooms that a failed test has left open.
   for (const { id } of await pupil.rooms()) await pupil.client.do('close', { window: id });
   await pupil.atHome();
   school.requests.length = 0;
   seen = pupil.client.output.length;
 });
 
-/** Events and stages of the test so far, in their order. */
+/** All events and stages since the test began, in order. */
 const story = (): string[] =>
   [...pupil.client.output.slice(seen).matchAll(/"(?:APP_GLOBAL_EVENTS: (\w+)|PCStageSwitch","(\w+))"/g)].map(
     ([, event, stage]) => event ?? `stage ${stage}`,
@@ -71,7 +71,7 @@ test('a pupil enters a class and leaves it', async () => {
   ]);
 });
 
-test('from room to room the home window stays away and the display awake', async () => {
+test('during a change of room the home window stays hidden and the display awake', async () => {
   const { client } = pupil;
   await enter({ lessonId: 1 });
   const first = await pupil.inRoom(1);
@@ -80,11 +80,11 @@ test('from room to room the home window stays away and the display awake', async
 
   await pupil.switchTo(first, { lessonId: 2 });
   const second = await pupil.inRoom(2);
-  // Its rules have gone with the first room, and come again.
+  // The rules ended with the first room, so they were requested again.
   const lessons = school.requests.filter(({ path }) => path === RULES).map(({ query }) => query.lessonId);
   expect(lessons).toEqual(['1', '2', '2']);
 
-  // On to the pages before class, which have a window of their own kind.
+  // Moves on to the pages before class, which have another kind of window.
   const page = pupil.roomUrl({ lessonId: 3, page: 'split' });
   await client.run(
     second.pageId,
@@ -95,7 +95,7 @@ test('from room to room the home window stays away and the display awake', async
   const third = await pupil.inRoom(3);
   expect(seenHome()).toBe(false);
   expect(await client.do('awake')).toEqual(awake);
-  // Such a page may have another address by the time it wants to close its window.
+  // The page may have changed its address before it closes its window.
   await client.run(
     third.pageId,
     `history.replaceState(null, '', '/classroom/after'); KCefClient.invokeMethod('VideoShowExit')`,
@@ -104,7 +104,7 @@ test('from room to room the home window stays away and the display awake', async
   expect(await client.do('awake')).toEqual([]);
 });
 
-test('a class into which the client itself leads: first page, download, room', async () => {
+test('the client itself can lead into a class: first page, download, room', async () => {
   const { client } = pupil;
   const [initUrl, downUrl, roomUrl] = ['11', '12', '13'].map((lessonId) => pupil.roomUrl({ lessonId }));
   await pupil.enter({ initUrl, downUrl, roomUrl });
@@ -117,7 +117,7 @@ test('a class into which the client itself leads: first page, download, room', a
 test.each(['the page of the window', 'the view "room"'])('a class is entered again when %s crashes', async (where) => {
   const { client } = pupil;
   await enter({ lessonId: 1 });
-  // The school refuses another class: that changes nothing for the one that is open.
+  // The school refuses another class, which must not affect the open one.
   const undo = school.answer({ path: RULES }, ({ query }) =>
     query.lessonId === '9' ? { body: { errNo: 1 } } : undefined,
   );
@@ -146,7 +146,7 @@ test.each(['the page of the window', 'the view "room"'])('a class is entered aga
   await pupil.atHome();
 });
 
-test('a page that always crashes ends in a message, with the home window behind it', async () => {
+test('if a room’s page always crashes, the pupil gets a message, with the home window behind it', async () => {
   const { client } = pupil;
   const before = (await boxes()).length;
   await client.do('dialog', { answer: 0 });
@@ -179,7 +179,7 @@ test.each<[string, path: string, answer: object]>([
   const room = await pupil.inRoom(1);
   let asked = 0;
   const undo = school.answer({ path }, ({ query }) => {
-    // The first time the rules are only a question, while the room is still open.
+    // The first request for rules comes while the old room is still open, and is answered as usual.
     const isLate = path !== RULES || ++asked > 1;
     return query.lessonId === '2' && isLate ? answer : undefined;
   });
@@ -202,7 +202,7 @@ test.each<[string, Answer]>([
   await pupil.atHome();
 });
 
-test('a class that the school refuses stays closed, and the home page need not wait to know it', async () => {
+test('a class that the school refuses does not open, and the home page is told at once', async () => {
   onTestFinished(school.answer({ path: RULES }, { body: { errNo: 1 } }));
   const { client, home } = pupil;
   await client.run(home.pageId, `KCefClient.currentWindow.on('show', () => (window.isFree = true)); 0`);
@@ -211,7 +211,7 @@ test('a class that the school refuses stays closed, and the home page need not w
   expect([await pupil.rooms(), await pupil.isHomeVisible()]).toEqual([[], true]);
 });
 
-test('a room closes although its page floods the client and its views never load', async () => {
+test('a room can be closed although its page floods the client and its views never load', async () => {
   const { client } = pupil;
   const silent = school.answer({ host: hosts.course, path: '/classroom/silent' }, { body: 'x', endless: true });
   await enter({ lessonId: 1 });

@@ -7,7 +7,7 @@ vi.setConfig({ testTimeout: 120_000 });
 
 const school = await schoolOfFile();
 
-test('the home page and a class go to full screen, and their windows come back to their size', async () => {
+test('the home page and a class can use the full screen, and their windows then have their old size', async () => {
   const pupil = await Pupil.start(school);
   const { client, home } = pupil;
   const expectPage = (page: number, ...state: [isFull: boolean, width: number]): Promise<void> =>
@@ -17,8 +17,8 @@ test('the home page and a class go to full screen, and their windows come back t
     await expectPage(page, true, 1920);
   };
 
-  // A window that comes into sight is still brought to its place, which ends its page's full screen. By its first
-  // picture it is there.
+  // A window that has just appeared is still being moved to its place, which would end its page's full screen. When a
+  // picture of it can be taken, it is there.
   await client.picture(home.id);
   // The home window stays large until it gets the focus again, as it does after a class.
   await fill(home.pageId);
@@ -29,7 +29,7 @@ test('the home page and a class go to full screen, and their windows come back t
   const room = await pupil.inRoom(1);
   const max = (): Promise<unknown> =>
     client.run(room.pageId, 'ZI2Dodeve.invokeMethod.max().then(({ data }) => data.isFullScreen)');
-  // As on a desktop with a task bar, and then by the page.
+  // The window enters the full screen first by itself, as on a desktop with a task bar, and then through its page.
   for (const enter of [() => pupil.ask(room, 'currentWindow.setFullScreen(true)'), () => fill(room.pageId)]) {
     await enter();
     expect(await max()).toBe(false);
@@ -42,7 +42,7 @@ test('the home page and a class go to full screen, and their windows come back t
   await expectPage(home.pageId, false, 1070);
 });
 
-test.skipIf(!hasDisplay)('after the full screen the home window is small when the pupil comes back to it', async () => {
+test.skipIf(!hasDisplay)('after full screen, the home window is small again when it next gets the focus', async () => {
   const display = await openDisplay();
   const { client, home } = await Pupil.start(school, display.name);
   await client.waitFor(() => display.activeWindow().width === 1078);
@@ -57,7 +57,7 @@ test.skipIf(!hasDisplay)('after the full screen the home window is small when th
   await client.waitFor(() => display.activeWindow().width === 1078);
 });
 
-test.skipIf(!hasDisplay)('a class covers the task bar, and a held Escape does not end that', async () => {
+test.skipIf(!hasDisplay)('a class covers the task bar, even after Escape was held down', async () => {
   const display = await openDisplay({ panel: true });
   const pupil = await Pupil.start(school, display.name);
   const { client } = pupil;

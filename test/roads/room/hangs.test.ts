@@ -6,7 +6,7 @@ vi.setConfig({ testTimeout: 180_000 });
 
 const school = await schoolOfFile();
 
-test('the school hears of a page that hangs, and a hung overlay takes no later one with it', async () => {
+test('a page that hangs is reported to the school, and a hanging overlay does not affect later ones', async () => {
   const pupil = await Pupil.start(school);
   const { client, home } = pupil;
   const hang = (page: number, ms: number): Promise<unknown> =>
@@ -17,7 +17,7 @@ test('the school hears of a page that hangs, and a hung overlay takes no later o
 
   await pupil.enter({ enter: pupil.roomUrl({ lessonId: 1 }) });
   const room = await pupil.inRoom(1);
-  // An origin of its own, or the room would hang as well.
+  // The overlay has its own origin, or the room would hang as well.
   school.answer('/overlay', { body: '<h1>Overlay</h1>' });
   const lay = async (name: string): Promise<number> => {
     const bounding = '{ x: 0, y: 0, width: 300, height: 200 }';

@@ -1,9 +1,9 @@
-// Overlays that wait for the test. On their own clock they take seconds, and on a busy machine are gone before it looks.
+// Overlays that stay until the test ends them. Normally they last for seconds, which is too short on a busy machine.
 import type { Client } from '@test/support/client';
 import { Person } from '@test/support/person';
 import { patience } from './classes';
 
-/** Waits of a second or more end when the test rings them, and animations hurry as far as `playUntilMs` lets them. */
+/** Timers of a second or more wait until the test calls `ring`. Animations run at once, up to `playUntilMs`. */
 const heldClock = `if (!window.ring) {
   const [set, clear, frame, held] = [setTimeout, clearTimeout, requestAnimationFrame, new Map()];
   window.setTimeout = (run, ms) => {
@@ -17,7 +17,7 @@ const heldClock = `if (!window.ring) {
   window.requestAnimationFrame = (run) => frame(() => run((playedMs = Math.min(playUntilMs, playedMs + 400))));
 }`;
 
-/** From now on, all that this page opens. */
+/** From now on, holds all overlays that this page opens. */
 export const holdOverlays = (client: Client, opener: number): Promise<unknown> =>
   client.run(
     opener,
@@ -36,7 +36,7 @@ export class HeldOverlay extends Person {
     super(held, pageId, patience);
   }
 
-  /** Once its page has its request. */
+  /** Waits until the overlay has got the request to show something. */
   static async at(client: Client, pageId: number): Promise<HeldOverlay> {
     await client.waitFor(() => client.run(pageId, 'Boolean(window.ring)'), patience);
     return new HeldOverlay(client, pageId);
@@ -44,6 +44,6 @@ export class HeldOverlay extends Person {
 
   inside = (code: string): Promise<unknown> => this.held.run(this.pageId, code);
 
-  /** Ends its wait of this length, as soon as there is one. */
+  /** Waits until the overlay has a timer of this length, and lets that timer end. */
   ring = (ms: number): Promise<unknown> => this.held.waitFor(() => this.inside(`ring(${ms})`), patience);
 }

@@ -1,4 +1,4 @@
-// Each overlay in a real room, opened as a class's page opens it and looked at in the window.
+// Each overlay in a real room. It is opened as by a class's page, and checked in a picture of the window.
 import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
@@ -16,7 +16,7 @@ import { openRoom, type Room } from './openRoom';
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
 const SKIN = '#ff00ff';
-/** The display of a client without one. */
+/** The size of the display that a headless client has. */
 const [WIDTH, HEIGHT] = [1920, 1080];
 const json = JSON.stringify;
 
@@ -52,7 +52,7 @@ beforeAll(async () => {
   await room.client.waitFor(() => room.client.do('store', { get: 'PC_THEME_CONFIG.5.11' }));
 });
 
-/** Those in sight. */
+/** The visible overlays. */
 const overlays = async (): Promise<ViewInfo[]> =>
   (await room.client.windows()).flatMap(({ views }) => views).filter(({ url }) => url.includes('common-ui'));
 
@@ -69,10 +69,10 @@ async function open(call: string): Promise<HeldOverlay> {
   return HeldOverlay.at(room.client, pageId);
 }
 
-/** From the whole window: a picture of one point often comes without the views. */
+/** Takes a picture of the whole window, since one of a single point often lacks the views. */
 const colourAt = (x: number, y: number) => expect.poll(async () => pixel(await room.client.picture(room.window), x, y));
 
-test('a result counts down in the room’s skin, and is the built-in one when the skin’s file is gone', async () => {
+test('a result is shown with the room’s skin, or with the built-in one if the skin’s file is missing', async () => {
   const finish = `resultFeedbackFinish: () => heard.push('finished')`;
   const wrong = await open(`resultFeedback({ type: 4, selfAnswer: '<b>A', rightAnswer: 'B', ${finish} })`);
   await wrong.sees('你的答案是:<b>A');
@@ -95,7 +95,7 @@ test('a result counts down in the room’s skin, and is the built-in one when th
   await isClear();
 });
 
-test('the energy board shows gains, folds to its tab, ends with medals and is kept for the next round', async () => {
+test('the energy board shows gains, can be folded, ends with medals, and stays for the next round', async () => {
   const energy = (first: number, isFinish = 0): string => {
     const groupInfo = [first, 50, 50].map((score, n) => ({
       groupId: n + 1,
@@ -127,7 +127,7 @@ test('the energy board shows gains, folds to its tab, ends with medals and is ke
   await words().toBe('能量情况 B C A');
 });
 
-test('a photo goes to the class’s page and into no log; a refused one can be sent again', async () => {
+test('a photo is sent to the class’s page, but not logged; if it is refused, it can be sent again', async () => {
   await run(`photos = [], void kit.onEvent('uploadPhotoToCDN', ({ imgBaseString, __callback__ }) => {
     __callback__(photos.push(imgBaseString) > 1 ? { errNo: 0, data: { pid: 'p1.jpg', width: 484 } } : { errNo: 2 });
   })`);
@@ -152,7 +152,7 @@ test('a photo goes to the class’s page and into no log; a refused one can be s
   for (const part of [photo.slice(23, 60), photo.slice(1000, 1040)]) expect(logs.includes(part)).toBe(false);
 });
 
-test('a camera whose question ends before it has appeared does not stay', async () => {
+test('if a question ends before its camera has appeared, the camera does not stay', async () => {
   await run(`taken = [], ZI2Dodeve.invokeEmitOn.on('listenToVuexChange', ({ key, data }) => {
     if (key === 'setOpenMyCamera') taken.push(data);
   }), null`);
@@ -173,7 +173,7 @@ test('a praise stays for its time', async () => {
 test.each([
   ['bigSkill', 2000, [960, 375], colours.sun],
   ['knockblackboard', 1200, [900, 630], '#1d5c4b'],
-])('%s plays over the class, which shows through, and goes at its end', async (kind, atMs, [x, y], colour) => {
+])('%s plays over the class, which stays visible behind it, and then ends', async (kind, atMs, [x, y], colour) => {
   const effect = await open(`${kind}()`);
   await room.client.waitFor(() => effect.inside(`Boolean(document.querySelector('svg'))`));
   await effect.inside(`playUntilMs = ${atMs}`);
@@ -198,7 +198,7 @@ test('a screenshot shrinks over the place where it was taken', async () => {
   expect(await run('heard')).toEqual(['截图已保存']);
 });
 
-test('the help centre ends a stuck question, spares the class’s own views, and the class has its camera back', async () => {
+test('the help centre closes a stuck question, but not the class’s own views, and frees the camera', async () => {
   for (const name of ['courseContainer', 'stuck'])
     await run(`ZI2Dodeve.bvManager.createBrowserView({ name: '${name}' }).then(() => {})`);
   const help = await open('helpCenter()');
@@ -217,7 +217,7 @@ test('the help centre ends a stuck question, spares the class’s own views, and
   await isCameraLent().toBe(false);
 });
 
-test('the cross of a dialog with a picture frees the class, even when its opener does not', async () => {
+test('the close button of a dialog with a picture closes it, even if its opener does nothing', async () => {
   const request = { useZI2Dodeve: false, type: 2, msg: '要<b>举手</b>吗？', rightCloseBtn: {} };
   const dialog = await open(
     `dialog({ ...${json(request)}, closeBtn: { text: '不', onClick: () => heard.push('no') } })`,

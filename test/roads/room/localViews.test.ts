@@ -9,7 +9,7 @@ vi.setConfig({ testTimeout: 180_000 });
 
 const school = await schoolOfFile();
 
-test('a view shows course-ware from the disk, and any other file is an error', async () => {
+test('a view can show course-ware from the disk, but no other files', async () => {
   const { client, run, view } = await openRoom(school);
   async function unpack(way: string): Promise<string> {
     const folder = join(localFolder(client), way);

@@ -8,27 +8,27 @@ vi.setConfig({ testTimeout: 240_000 });
 
 const school = await schoolOfFile();
 
-test.skipIf(!hasDisplay)('a class whose window is lost ends at home, and opens again', async () => {
+test.skipIf(!hasDisplay)('a class that has lost its window ends, and can be opened again', async () => {
   const display = await openDisplay({ panel: true });
   const pupil = await Pupil.start(school, display.name);
   const { client } = pupil;
   const home = await client.waitFor(() => display.inFront());
   const enter = (): Promise<unknown> => pupil.enter({ enter: pupil.roomUrl({ lessonId: 1 }) });
 
-  // A person is quick to close a window, also one that the browser has only just made.
+  // A person may close a window very early, even when the browser has only just made it.
   for (const ms of [0, 50, 150, 400, 1000]) {
     await enter();
     const isClassInFront = (): boolean => display.inFront() !== home;
     await client.waitFor(isClassInFront, patience);
     await pause(ms);
-    // On a busy desktop the home window can come to the front once more.
+    // On a busy desktop, the home window can come to the front once more.
     await client.waitFor(isClassInFront, patience);
     display.press('alt+F4');
     await pupil.atHome();
     await client.waitFor(() => display.inFront() === home);
   }
 
-  // Its process ends: on the way into the class, in the class, and at home.
+  // The window's process ends: while the class opens, in the class, and at home.
   await enter();
   const { id } = await client.waitFor(async () => (await pupil.rooms())[0], patience);
   await client.do('crash', { window: id });

@@ -1,4 +1,4 @@
-// Rooms that are entered by a plain address, and the room of a downloaded lesson.
+// Older rooms, which are entered by a plain address, and the room of a downloaded lesson.
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -20,7 +20,7 @@ const oldRoom = `<!doctype html><meta charset="utf-8"><title>Old room</title>
   <h1 class="lesson-name">Fractions</h1><button class="full-screen">Full screen</button>
   <button onclick="KCefClient.invokeMethod('ExitClassRoom', 'bye')">Leave</button>`;
 
-/** Stands for the player of mixed rooms. */
+/** Replaces the player of mixed-room lessons. */
 const player = `<!doctype html><meta charset="utf-8"><title>Player</title><video id="video" width="320" height="180" muted autoplay></video>
   <script>
     const { invokeMethod, extInfo } = ZI2Dodeve;
@@ -32,7 +32,7 @@ const mixedRoom = { offline: true, url: 'file:///players/room.html', uid: 7, id:
 
 beforeAll(async () => {
   school.answer({ path: /^\/(math|english)-live\// }, { body: oldRoom });
-  // An installed client has built-in pages of its own, to which the test can add.
+  // An installed client has its own copy of the built-in pages, to which the test can add one.
   const program = await install(school);
   const pages = join(program.folder, 'resources/app/static/players');
   await mkdir(pages);
@@ -57,12 +57,12 @@ const enter = (option: string | object): Promise<unknown> =>
     `KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(typeof option === 'string' ? option : JSON.stringify(option))})`,
   );
 
-/** The room, once it is the only window in sight. */
+/** Waits until the room is the only visible window. */
 const inRoom = (part: string): Promise<WindowInfo> =>
   client.waitFor(async () => {
     const [room, ...more] = await others();
     if (!room?.visible || !room.url.includes(part) || more.length > 0 || (await isHomeVisible())) return null;
-    // On a busy machine the overlay goes before the page is there.
+    // On a busy machine, the overlay disappears before the page has loaded.
     return (await client.run(room.pageId, 'document.title && document.readyState === "complete"')) ? room : null;
   }, patience);
 
@@ -71,7 +71,7 @@ async function backHome(): Promise<void> {
   expect(await client.do('awake')).toEqual([]);
 }
 
-/** The title of the box that the pupil gets, with the home window, in place of a room. */
+/** The title of the message that the pupil gets instead of a room, with the home window. */
 async function boxAfter(cause: () => Promise<unknown>): Promise<string> {
   const { length } = await client.do('dialogs');
   await client.do('dialog', { answer: 0 });
@@ -84,7 +84,7 @@ async function boxAfter(cause: () => Promise<unknown>): Promise<string> {
 describe('a room of the first generation', () => {
   const address = school.url('course', '/math-live/live-room?lessonId=1&courseId=2');
 
-  test('opens under the overlay, is the only one, and is left by its page', async () => {
+  test('opens below its loading picture, refuses a second room, and is left by its page', async () => {
     let release = (): void => {};
     const held = new Promise<undefined>((done) => (release = () => done(undefined)));
     const undo = school.answer('/math-live/live-room', () => held);
@@ -104,7 +104,7 @@ describe('a room of the first generation', () => {
     school.requests.length = 0;
     await enter(school.url('course', '/english-live/room?lessonId=3&courseId=2'));
     await client.waitFor(() => client.output.includes('被拒绝的教室地址'));
-    // The rules of the open class are in force again.
+    // The client uses the rules of the open class again.
     await school.waitFor(({ path, url, body }) => path.includes('cloud') && /lessonId=1\b/.test(url + String(body)));
     expect((await others()).map(({ id }) => id)).toEqual([room.id]);
 
@@ -130,13 +130,13 @@ describe('a room of the first generation', () => {
       await client.waitFor(() => client.run(pageId, '!window.isOld && document.readyState === "complete"'));
     }
     await crash();
-    // A reload would have asked the school before the page has this answer.
+    // If the page were reloaded, the school would have got the request by the time of this answer.
     expect(await client.run(pageId, `fetch('/english-live/ping').then(() => window.isOld)`)).toBe(true);
     expect(school.requests.filter(({ path }) => path === '/math-live/live-room')).toHaveLength(3);
     expect(await client.do('store', { get: 'pluginCrashNmu' })).toBe(3);
   });
 
-  test('whose page cannot be loaded ends in the error box', async () => {
+  test('whose page cannot be loaded ends with an error message', async () => {
     school.answer('/san-live/room', { drop: true });
     expect(await boxAfter(() => enter(school.url('course', '/san-live/room?lessonId=1')))).toBe('直播间异常');
   });
@@ -177,7 +177,7 @@ describe('the room of a downloaded lesson', () => {
     await expect.poll(() => atHome('exits.length')).toBe(1);
   });
 
-  test('asked for twice, is there once and can be left', async () => {
+  test('is opened once if it is requested twice, and can be left', async () => {
     await enter(mixedRoom);
     const first = await client.waitFor(async () => (await others())[0]);
     await enter(mixedRoom);
@@ -189,7 +189,7 @@ describe('the room of a downloaded lesson', () => {
     await backHome();
   });
 
-  test('gives way to a live room, and does not open beside one', async () => {
+  test('is replaced by a live room, and does not open beside one', async () => {
     await enter(mixedRoom);
     await inRoom('/players/room.html');
     await enter({ enter: school.url('course', '/english-live/mixed?lessonId=5') });
@@ -217,7 +217,7 @@ describe('the room of a downloaded lesson', () => {
   });
 });
 
-// Last: the home window stays on its offline page.
+// This test is the last one, because the home window stays on its offline page.
 test('without network a recorded lesson opens in the built-in player', async () => {
   await client.raise('network', 'offline');
   await atHome(`KCefClient.invokeMethod('offline')`);

@@ -2,25 +2,25 @@ import type { School } from '@school/server';
 import { type Client, type ClientOptions, startClient } from '@test/support/client';
 import { homeWindow } from '@test/support/home';
 
-/** A machine with a lot to do takes its time for a room. */
+/** A busy machine needs long to open a room. */
 const patience = 60_000;
 
-/** A room that shows nothing ends in the error box. In a corner, where it is in no test's picture. */
+/** A room that stays empty ends with an error, so it shows this in a corner that no test looks at. */
 const word = '<span style="position:fixed;right:0;bottom:0">.</span>';
 
 export interface Room {
   client: Client;
-  /** Number of the window. */
+  /** The number of the window. */
   window: number;
-  /** Number of its own page. */
+  /** The number of the window's own page. */
   page: number;
   /** Runs code in the room's own page. */
   run: (code: string) => Promise<unknown>;
-  /** Creates a view over the page's API; answers its page's number when that has loaded. */
+  /** Creates a view through the page API. Returns the number of the view's page when that has loaded. */
   view: (options: { name: string; [more: string]: unknown }) => Promise<number>;
 }
 
-/** The pupil enters a class whose pages, the views' included, have this body. */
+/** The pupil enters a class. All its pages, including those of views, have this body. */
 export async function openRoom(
   school: School,
   body = '',

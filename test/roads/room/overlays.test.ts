@@ -26,7 +26,7 @@ const overlays = async (): Promise<ViewInfo[]> =>
   (await roomWindow()).views.filter(({ url }) => url.includes('/clientUI/'));
 const allGone = (): Promise<void> => expect.poll(overlays).toEqual([]);
 
-/** Answers the overlay once its opener knows of it. */
+/** Opens an overlay, and returns it when its opener knows of it. */
 async function show(call: string, from = room.page): Promise<ViewInfo & { person: Person }> {
   const { client } = room;
   const before = (await overlays()).map(({ pageId }) => pageId);
@@ -64,7 +64,7 @@ test('a dialog stays above the views, and its opener decides what a click does',
   await dialog.person.clicks('确定');
   await allGone();
 
-  // A dialog that has closed takes no click of the next one.
+  // A click on the next dialog is not reported for the one that was closed.
   const next = await show(
     `dialog({ type: 2, msg: '下课了', rightCloseBtn: true, confirmBtn: { text: '好' } })`,
     opener,
@@ -77,7 +77,7 @@ test('a dialog stays above the views, and its opener decides what a click does',
   await allGone();
 });
 
-test('the two dialog pages have their own order of buttons, and show markup without running it', async () => {
+test('the two dialog pages order their buttons differently, and show markup without running scripts', async () => {
   const { client } = room;
   const msg = `<b>粗</b><img src="data:," onerror="window.ran = 1"><script>window.ran = 1</script>
     <a href="https://elsewhere.test/">link</a><iframe></iframe><form><input></form>`;
@@ -109,7 +109,7 @@ test('the two dialog pages have their own order of buttons, and show markup with
   expect(await seen({ closeBtn: null })).toMatchObject({ buttons: [['是', 88, 160]] });
 });
 
-test('a dialog that nobody could close any more does not stay over the room', async () => {
+test('a dialog is removed if its opener has gone and nobody else could close it', async () => {
   const { client } = room;
   const opener = await room.view({ name: 'opener' });
   await client.do('crash', { page: (await show('dialog({ msg: "a" })', opener)).pageId });
@@ -119,7 +119,7 @@ test('a dialog that nobody could close any more does not stay over the room', as
   await allGone();
 });
 
-test('a dialog is not left beneath a page in full screen', async () => {
+test('a dialog is not hidden behind a page in full screen', async () => {
   const { client, run } = room;
   const [width, height] = (await run('[innerWidth, innerHeight]')) as number[];
   await run('document.documentElement.requestFullscreen()');
@@ -130,10 +130,10 @@ test('a dialog is not left beneath a page in full screen', async () => {
   await expect.poll(inBox).toBe('#ffffff');
 });
 
-test('a toast ends by the next one, by its handle or by its time', async () => {
+test('a toast ends when the next one comes, when its opener closes it, or when its time is over', async () => {
   const { client } = room;
   const chat = await room.view({ name: 'chat', bounding: { x: 0, y: 0, width: 300, height: 100 } });
-  // Its page was loaded ahead, before the view.
+  // The toast's page was loaded ahead, before the view.
   const first = await show('toast({ msg: "第一个", duration: 100000 })');
   expect(first.pageId).toBeLessThan(chat);
   await first.person.sees('第一个');
@@ -142,13 +142,13 @@ test('a toast ends by the next one, by its handle or by its time', async () => {
   await room.run('handles[1].close()');
   await allGone();
 
-  // Each of these takes the place of one that is still loading.
+  // Each of these toasts replaces one that is still loading.
   client.output = '';
   await room.run('for (const msg of "abcde") ZI2Dodeve.clientUI.toast({ msg, duration: 300 })');
   await expect.poll(() => client.output.match(/ui destroy TOAST/g)).toHaveLength(5);
 });
 
-test('who types has the keys again when an overlay has gone or is hidden', async () => {
+test('a text field gets the keys back when an overlay was closed or hidden', async () => {
   const { client, run } = room;
   const bounding = { x: 0, y: 0, width: 300, height: 100 };
   const chat = await room.view({ name: 'chat', bounding });

@@ -1,4 +1,4 @@
-// The developers' probes still fit the page API.
+// The probes, with which developers try out the page API, still work.
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { build } from 'esbuild';
@@ -22,7 +22,7 @@ beforeAll(async () => {
   await mkdir(samples, { recursive: true });
 });
 
-/** Loads a probe as a developer does, calls it, and from then on keeps what the page writes. */
+/** Loads and calls a probe, as a developer does. From then on, `lines` lists what the page writes. */
 async function run(page: number, name: string, call: string): Promise<void> {
   const entryPoints = [`src/hybrid/dev/testjsapi/${name}.ts`];
   const { outputFiles } = await build({ entryPoints, bundle: true, globalName: 'probe', write: false });
@@ -35,7 +35,7 @@ const written = (page: number, part: string): Promise<string> =>
     ((await room.client.run(page, 'lines')) as string[]).find((line) => line.includes(part)),
   );
 
-test('files are read and written', async () => {
+test('the file probe reads and writes files', async () => {
   await writeFile(join(samples, 'test.json'), '{"sample":1}');
   await run(view, 'fileReader', `await probe.default(${JSON.stringify(samples)})`);
   expect(await written(view, 'test.json')).toMatch(/,12]$/);
@@ -48,13 +48,13 @@ test('files are read and written', async () => {
   expect(await readFile(file, 'utf8')).toBe('written by a probe');
 });
 
-test('an event goes over the bus and is answered', async () => {
+test('the bus probe sends an event and gets the answer', async () => {
   await run(view, 'testEmitOn', 'probe.default(); __regon()');
   await run(room.page, 'testEmitOn', 'probe.default(); __tr4()');
   expect(await written(room.page, 'get callback data')).toContain('return data');
 });
 
-test('a theme and a lesson are asked for', async () => {
+test('the download probe requests a theme and a lesson', async () => {
   await run(view, 'testDownload', 'probe.testTheme()');
   await school.waitFor({ path: /^\/samples\/0+[bc]\.zip$/ });
 
@@ -68,7 +68,7 @@ test('a theme and a lesson are asked for', async () => {
   undo();
 });
 
-test('what the room hears of its resources is shown', async () => {
+test('the lecture probe shows the updates that the room gets', async () => {
   await run(view, 'testLectureUpdate', 'probe.default()');
   const tell = (event: string) => `ZI2Dodeve.invokeEmitOn.emit('MainUpdate2RoomRender', { event: '${event}' }, 'room')`;
   await room.client.waitFor(async () => {
@@ -78,8 +78,8 @@ test('what the room hears of its resources is shown', async () => {
   expect(await written(view, 'lectureUpdate')).toContain('AI_RESOURCE_READY');
 });
 
-test('actions of an AI lesson are asked for', async () => {
-  // No lecture answers here: the second action is refused for the first.
+test('the AI probe starts actions of an AI lesson', async () => {
+  // No lecture answers here, so the second action is refused because the first has not ended.
   await run(view, 'testai', 'probe.default(); ___test(); ___testClose()');
   expect(await written(view, 'AI_PLAY_ACTION start')).toContain('send');
   expect(await written(view, 'playAction result')).toContain('"status":1');

@@ -1,5 +1,5 @@
-// A pupil, and the machine, do one thing after the other faster than the client can follow. Whatever the order, in the
-// end a window is in sight and the client answers.
+// Random steps of a pupil and the machine, faster than the client can follow. Whatever their order, in the end one
+// window must be visible, and the client must answer.
 //
 //   npx vitest run --project roads test/roads/room/random            a minute
 //   RANDOM_SECONDS=600 npx vitest run ...                            longer
@@ -17,7 +17,7 @@ afterAll(() => school.close());
 const OLDER_ROOM = '/classroom/older';
 school.answer(OLDER_ROOM, { body: '<!doctype html><title>Older room</title>' });
 
-/** The same numbers for the same seed, each below the limit. */
+/** Returns a source of random numbers, each below a limit. The same seed gives the same numbers. */
 function numbersOf(seed: number): (below: number) => number {
   let state = seed + 1;
   return (below) => {
@@ -31,7 +31,7 @@ type Step = [name: string, act: () => unknown, weight: number];
 function stepsOf(pupil: Pupil, random: (below: number) => number): Step[] {
   const { client } = pupil;
   const lesson = (): { lessonId: number } => ({ lessonId: 1 + random(3) });
-  /** What is asked of a room that has just gone is nobody's fault. */
+  /** Does something in the latest room, if there is one. */
   const inRoom = (act: (room: Awaited<ReturnType<Pupil['rooms']>>[number]) => unknown) => async () => {
     const room = (await pupil.rooms()).at(-1);
     if (room) await act(room);
@@ -77,7 +77,7 @@ test(
       const steps = stepsOf(pupil, random);
       const all = steps.flatMap((step) => Array.from({ length: step[2] }, () => step));
       const done: string[] = [`SEED=${seed}`];
-      // Boxes are read and clicked away.
+      // Any messages are closed by the pupil.
       for (let box = 0; box < 5; box++) await client.do('dialog', { answer: 0 });
       for (let count = 3 + random(8); count > 0; count--) {
         const [name, act] = all[random(all.length)];
@@ -90,7 +90,7 @@ test(
       isLost = false;
 
       const story = done.join('; ');
-      // Settled: one window is in sight, the room or the home window, with a page that has come, and so it stays.
+      // The client has settled if only the room or home window is visible, its page has loaded, and nothing changes.
       let since = Date.now();
       let last = '';
       const isSettled = async (): Promise<boolean> => {
@@ -100,7 +100,7 @@ test(
         const now = JSON.stringify([windows.map(({ id, visible, url }) => [id, visible, url]), states]);
         if (now !== last) since = Date.now();
         last = now;
-        // A room that is out of sight is still closing.
+        // A hidden room is still being closed.
         if (windows.some(({ id, visible }) => id !== home.id && !visible)) return false;
         return windows.length <= 2 && states.length === 1 && states[0] === 'complete' && Date.now() - since > 1000;
       };

@@ -3,7 +3,7 @@ import { hasDisplay, openDisplay } from '@test/support/display';
 import { startTrialSchool } from '@test/support/trial/school';
 import { Pupil } from './classes';
 
-test.skipIf(!hasDisplay)('what the task bar still shows of a class that is over opens nothing', async () => {
+test.skipIf(!hasDisplay)('after a class, a click on its window in the task bar opens nothing', async () => {
   const school = await startTrialSchool();
   const display = await openDisplay();
   const pupil = await Pupil.start(school, display.name);
@@ -22,7 +22,7 @@ test.skipIf(!hasDisplay)('what the task bar still shows of a class that is over 
   const home = display.inFront();
   display.bringBack(left);
   await client.waitFor(() => display.inFront() === home);
-  // The window serves again once its pages have ended; a class that begins before that gets a new one.
+  // The next class uses the same window if its old pages have ended by then. Otherwise the class after that does.
   const next = await visit(2);
   expect(next === left ? next : await visit(3)).toBe(left);
   await school.close();

@@ -1,4 +1,4 @@
-// Real keys and a real mouse: the browser's own ones reach a page wherever the desktop's would go.
+// Uses real keys and a real mouse. Simulated ones always reach their page, wherever the desktop would send real ones.
 import { expect, test } from 'vitest';
 import { hasDisplay, openDisplay } from '@test/support/display';
 import { startTrialSchool } from '@test/support/trial/school';
@@ -15,7 +15,7 @@ test.skipIf(!hasDisplay)('a pupil types and clicks on while toasts come and go',
       addEventListener('mousedown', (event) => {
         if (event.target.matches('input')) return;
         clicks++;
-        // The field keeps the keys.
+        // A click must not take the focus from the text field.
         event.preventDefault();
       });
     </script>`,
@@ -33,7 +33,7 @@ test.skipIf(!hasDisplay)('a pupil types and clicks on while toasts come and go',
     return inChat('document.activeElement.matches("input")');
   });
 
-  // The next one comes when the last has been filled; every second one ends by its time.
+  // The next toast comes as soon as the last one shows its text. Every second one ends by itself.
   await client.run(
     room.pageId,
     `void (async () => {
@@ -48,7 +48,7 @@ test.skipIf(!hasDisplay)('a pupil types and clicks on while toasts come and go',
     const text = `line ${typed.length} `;
     display.type(text);
     typed += text;
-    // Where the toasts are.
+    // Clicks at the place of the toasts.
     display.click(640, 400);
     clicks++;
   }

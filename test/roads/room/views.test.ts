@@ -1,4 +1,4 @@
-// A room window and its views in a real browser: what lies over what is read off pictures of the window.
+// A room window and its views in a real browser. Pictures of the window show the order of the views.
 import '@test/support/unitSetup';
 import { expect, test, vi } from 'vitest';
 import MainWindow from '@/common/application/windows/room/MainWindowManager';
@@ -8,13 +8,13 @@ import type { BrowserHost } from '@/shell/host';
 import { openHost } from '@test/support/host';
 import { decode, pixel } from '@test/support/pictures';
 
-// Pages of these tests speak to the client themselves.
+// The pages of these tests use the client's messenger directly.
 vi.mock('@/common/application/windows/pageScripts', () => {
   const source = 'window.client = client; window.ZI2Dodeve = { __browserViewName__: "" };';
   return { pageScripts: (name: string) => ({ hosts: ['www.korvani.test'], scripts: [{ name, source }] }) };
 });
 
-// The log of a room is long.
+// Hides the log of the room, which is long.
 vi.spyOn(console, 'log').mockImplementation(() => {});
 
 const page = (colour: string, script = ''): string =>
@@ -59,7 +59,7 @@ async function enter(host: BrowserHost): Promise<Room> {
   return { host, room, add };
 }
 
-/** Colours along the middle of the window, once it shows what is wanted. */
+/** Waits until points along the middle of the window have these colours. */
 async function expectColours({ host, room }: Room, wanted: Record<number, string>, what?: string): Promise<void> {
   const look = async (): Promise<Record<string, string>> => {
     const picture = decode(await host.remote.picture(room.currentWindow!));
@@ -80,7 +80,7 @@ type Name = keyof typeof colours;
 const names = Object.keys(colours) as Name[];
 const isOverlay = (name: Name): boolean => name.startsWith('U');
 
-/** Each view begins a step further to the right than the one before, and ends a step later. */
+/** Each view lies a step further to the right than the one before. */
 const STEP = 40;
 const WIDTH = names.length * STEP;
 const place = (name: Name) => ({ x: names.indexOf(name) * STEP, y: 0, width: WIDTH, height: 400 });
@@ -89,7 +89,7 @@ const columns = Array.from({ length: names.length * 2 }, (_, index) => index * S
 const createStacked = ({ add }: Room, name: Name): number =>
   add({ name, bounding: place(name), url: page(colours[name]), type: isOverlay(name) ? 'UIBV' : undefined });
 
-/** The window shows these views over each other, the lowest first, and no others. */
+/** Checks that the window shows exactly these views, the lowest first. */
 async function expectOrder(opened: Room, order: readonly Name[], what = order.join(' ')): Promise<void> {
   const colourAt = (at: number): string => {
     const top = order.findLast((name) => at >= place(name).x && at < place(name).x + WIDTH);
@@ -98,7 +98,7 @@ async function expectOrder(opened: Room, order: readonly Name[], what = order.jo
   await expectColours(opened, Object.fromEntries(columns.map((at) => [at, colourAt(at)])), what);
 }
 
-test('views lie over each other as pages ask, overlays above the rest, hidden ones out of sight', async () => {
+test('views have the order that pages ask for, below all overlays, and hidden ones are not shown', async () => {
   const opened = await enter(await openSchool());
   const { room } = opened;
   const hide = (name: Name) => void room.setBrowserViewStatus({ name, status: 'hide' });
@@ -125,7 +125,7 @@ test('views lie over each other as pages ask, overlays above the rest, hidden on
     await expectOrder(opened, shown);
   }
 
-  // The same by chance, beside the rules in their shortest form.
+  // Does the same with random calls, and compares the result with the rules in their shortest form.
   const seed = Number(process.env.SEED ?? Date.now() % 1_000_000);
   let state = seed;
   const pick = <Item>(items: readonly Item[]): Item => {
@@ -158,7 +158,7 @@ test('views lie over each other as pages ask, overlays above the rest, hidden on
   }
 });
 
-test('pages know who they are and get what is meant for them', async () => {
+test('pages know their own name and get only messages that are for them', async () => {
   const opened = await enter(await openSchool());
   const { host, room, add } = opened;
   const hear = `window.heard = []; client.on('note', (...values) => heard.push(values));`;
@@ -210,7 +210,7 @@ test('pages know who they are and get what is meant for them', async () => {
   await expect.poll(() => notices[1]).toMatchObject({ name: 'mainWindow', type: 'browserWindow', reason: 'crashed' });
 });
 
-test('eye protection lies over the window and every view, new ones too', async () => {
+test('eye protection covers the window and every view, including new ones', async () => {
   const opened = await enter(await openSchool());
   const { room, add } = opened;
   const view = (name: string, x: number) =>
@@ -223,7 +223,7 @@ test('eye protection lies over the window and every view, new ones too', async (
   await expectColours(opened, { 50: '#ffffff', 150: '#ffffff', 250: '#ffffff' });
 });
 
-test('a room closes while its pages flood the client, and while its views never load', async () => {
+test('a room can be closed while its pages flood the client, and while its views never load', async () => {
   const host = await openSchool();
   const [flooding, silent] = await Promise.all([enter(host), enter(host)]);
   flooding.add({ name: 'room', url: page('#ffffff') });
@@ -235,7 +235,7 @@ test('a room closes while its pages flood the client, and while its views never 
   const flooded = new Promise((done) => host.messages.on('flood', done));
   const flood = `setInterval(() => { for (let n = 0; n < 5000; n++) client.send('flood', n, 'x'.repeat(100)); })`;
   const pages = [windows[0].page, flooding.room.getBrowserViewWebContent({ name: 'room' })!];
-  // They end before they can answer.
+  // The pages end before they can answer.
   for (const one of pages) one.run(flood).catch(() => {});
   await flooded;
   await Promise.all(rooms.map((room) => room.close()));

@@ -1,4 +1,4 @@
-// The SDKs in pages of the client. What counts is the beacon that left and the answer that came back.
+// The SDKs in pages of the client. The tests check the records that reach the school, and the answers that pages get.
 import { beforeAll, describe, expect, onTestFinished, test } from 'vitest';
 import type { Answer, Matcher } from '@school/answers';
 import { type Client, startClient } from '@test/support/client';
@@ -27,7 +27,7 @@ const during = (matcher: Matcher, answer: Answer): void => onTestFinished(school
 
 let loads = 0;
 
-/** Loads "/program" with this content. Records of this load are told from earlier ones by a field of their own. */
+/** Loads "/program" with this content. A field in the records distinguishes this load from earlier ones. */
 async function load(body: string, query = ''): Promise<void> {
   const stop = school.answer('/program', { body: `<!doctype html><body>${body}<script>loaded = ${++loads}</script>` });
   await run(`void setTimeout(() => location.assign('/program?load=${loads}${query}'))`);
@@ -54,7 +54,7 @@ const beacon = async (name: string) => (await client.waitFor(() => named(name).a
 const asked = (part: string) => school.requests.filter(({ path }) => path.includes(part));
 
 describe('tracking', () => {
-  test('page, view, click and own records leave as beacons; the next load keeps the rules and the device’s id', async () => {
+  test('records of pages, views and clicks are sent; the next load keeps the rules and the device’s id', async () => {
     await load(tracked());
     const shown = await beacon('$PageShow');
     expect(shown).toMatchObject({
@@ -89,7 +89,7 @@ describe('tracking', () => {
     expect([asked('/stats/VKRAK').length, asked('/stats/rules/').length]).toEqual([2, 1]);
   });
 
-  test('equal records of one moment all leave, and so does a record with values that no address can hold', async () => {
+  test('equal records at the same time are all sent, and so are values that do not fit into an address', async () => {
     await load('<i class="banner"></i>'.repeat(29) + tracked());
     await expect.poll(() => named('BANNER_VIEW').length).toBe(30);
     await run(`document.body.append(document.querySelector('.banner').cloneNode())`);
@@ -103,7 +103,7 @@ describe('tracking', () => {
     expect(odd).not.toHaveProperty('ring');
   });
 
-  test('a repeated view follows the scrolling, and a condition reads another element’s click', async () => {
+  test('a repeated view is recorded while scrolling, and a rule can depend on a click on another element', async () => {
     const clicked = { tar: { ty: 2, et: 'click', eid: 'entrance', ks: [{ v: 'id' }] }, c: 'ex' };
     const fs = [{ fr: { ty: 4, ks: null }, to: 'context' }];
     const rule = { et: 'viewShow', eid: 'far', ps: ['/program'], cds: [], fs, act: 'vision' };
@@ -133,7 +133,7 @@ describe('tracking', () => {
     ['without its lists', { body: { rules: [{ et: 'click', eid: 'entrance' }] } }],
     ['full of nonsense', { body: { rules: [{ et: 'viewShow', eid: '#(', ps: ['/program'], cds: [null], fs: [7] }] } }],
     ['slow', { body: '{', endless: true }],
-  ])('a rule file that is %s costs the page nothing', async (name, answer) => {
+  ])('a rule file that is %s does no harm to the page', async (name, answer) => {
     during('/stats/VKRAK-VKRA-C.json', { body: { fileName: school.url('static', '/bad.json'), md5: name } });
     during('/bad.json', answer);
     await load(tracked());
@@ -148,7 +148,7 @@ describe('tracking', () => {
     ).toEqual(['$PageShow', 'EARLY', 'LATER']);
   });
 
-  test('nor does a storage that is full', async () => {
+  test('a full storage does no harm to the page', async () => {
     const fill = `localStorage.clear();
       for (let size = 2 ** 23, n = 0; size >= 1; ) try { localStorage.setItem(n++, 'x'.repeat(size)); } catch { size /= 2; }`;
     await load(tracked('', fill));
@@ -157,14 +157,14 @@ describe('tracking', () => {
     expect(await run('localStorage.__vd_cuid ?? null')).toBeNull();
   });
 
-  test('a page that names its project configures itself, and logs where the rule host says', async () => {
+  test('a page that names its project is configured by itself, and sends records where the rules say', async () => {
     during('/stats/AUTO.json', { body: { logUrl: school.url('api', '/statlogtj/h5_auto') } });
     await load(tracked('', '__bd_zpID = "AUTO"'));
     expect(await beacon('$PageShow')).toMatchObject({ zpID: 'AUTO', plat: 'orvoWAP' });
     expect(named('$PageShow')[0].path).toBe('/statlogtj/h5_auto');
   });
 
-  test('a host that logs by itself gets the records, without the fields that it fills', async () => {
+  test('a client that sends records itself gets them without the fields that it adds', async () => {
     const host =
       'got = []; h5PluginAction = (action, params, answer) => { got.push(params); answer({ isSuc: true }); }';
     await load(tracked('logH5Flag: false, waitNativeCbkTimeout: 5000', host));
@@ -175,7 +175,7 @@ describe('tracking', () => {
     expect([Object.keys(params).includes('paid'), beacons()]).toEqual([false, []]);
   });
 
-  test('the address starts a test where that is allowed, and afterwards the device has its own id again', async () => {
+  test('an address can start a test of the tracking if allowed, and afterwards the device has its own id', async () => {
     const wish = '#/?isTrackTest=1&connectCode=123';
     await load(tracked());
     const { i } = await beacon('$PageShow');
@@ -213,7 +213,7 @@ describe('tracking', () => {
 });
 
 describe('the bridge', () => {
-  test('two copies in a framed page reach the parent, count together and hear each event once', async () => {
+  test('two copies in a framed page reach the parent, number calls together and get each event once', async () => {
     during('/framed', {
       body: '<script src="/bridge.js"></script><script>first = bridge</script><script src="/bridge.js"></script>',
     });
@@ -237,7 +237,7 @@ describe('the bridge', () => {
     ).toEqual([1, 2]);
   });
 
-  test('in a frame of another site a call finds nobody, and is dropped without an error', async () => {
+  test('in a frame of another site, a call is dropped without an error', async () => {
     const call = `try { bridge.postMessageHybrid('core_dial', {}); end = 'dropped' } catch (error) { end = error.name }`;
     during('/foreign', {
       body: `<script src="/bridge.js"></script><script>${call}; parent.postMessage(end, '*')</script>`,
@@ -247,7 +247,7 @@ describe('the bridge', () => {
     expect(await client.waitFor(() => run('window.end'))).toBe('dropped');
   });
 
-  test('outside an app the page makes its requests and finds its routes by itself', async () => {
+  test('without a client, the page makes its requests and changes its routes itself', async () => {
     during('/echo', { body: { a: 1 } });
     await load('<script src="/bridge.js"></script>');
     const answer = await run(`bridge.request({ type: 'post', url: '/echo', params: { b: 2 } })

@@ -14,14 +14,14 @@ async function start(data: string, ...args: string[]) {
   onTestFinished(async () => void (child.kill() && (await ended)));
   let output = '';
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (chunk: Buffer) => (output += String(chunk)));
-  // A terminal sends it to all processes of the command.
+  // A terminal sends signals to all processes of a command.
   const signal = (name: NodeJS.Signals) => process.kill(-child.pid!, name);
   return { ended, signal, output: () => output };
 }
 
 const wait = { timeout: patience };
 
-test('it says what runs, how to sign in and where the log is; a second start says why it ends; Ctrl-C ends it in order', async () => {
+test('it prints how to sign in and how to see the log; a second start says why it ends; Ctrl-C ends all', async () => {
   const data = await testFolder();
   const { output, ended, signal } = await start(data);
   await expect.poll(output, wait).toMatch(/^Log: .+\n/m);
@@ -39,7 +39,7 @@ test('it says what runs, how to sign in and where the log is; a second start say
   expect(await readFile(log, 'utf8')).toContain('APP_QUIT');
 });
 
-test('with --verbose it shows the log; a terminal that closes ends it in order', async () => {
+test('with --verbose it shows the log; closing the terminal ends it properly', async () => {
   const { output, ended, signal } = await start(await testFolder(), '--verbose');
   await expect.poll(output, wait).toContain('APP_INDEXED_LAUNCHED');
   signal('SIGHUP');
@@ -48,7 +48,7 @@ test('with --verbose it shows the log; a terminal that closes ends it in order',
   expect(output()).not.toContain('The demo school has ended');
 });
 
-test('a mistyped option starts nothing, and is told what there is', async () => {
+test('a mistyped option starts nothing, and the valid options are shown', async () => {
   const { output, ended } = await start(await testFolder(), '--dta', 'elsewhere');
   expect(await ended).toEqual([1, null]);
   expect(output()).toBe(

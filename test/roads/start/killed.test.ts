@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { startClient } from '@test/support/client';
 import { startTrialSchool } from '@test/support/trial/school';
 
-test.skipIf(process.platform === 'win32')('a client starts although the browser of a killed one hangs', async () => {
+test.skipIf(process.platform === 'win32')('a client can start although the browser of a killed one hangs', async () => {
   const school = await startTrialSchool();
   const client = await startClient({ school });
   await client.waitFor(async () => (await client.windows()).length > 0, 30_000);

@@ -1,4 +1,4 @@
-// What a school hands out, as a pupil has it: unpacked in his home folder, started there, and no project to be seen.
+// The package that a school hands out, as a pupil uses it: unpacked and started in a home folder, without the project.
 import { execFileSync, spawn, spawnSync, type SpawnOptions } from 'node:child_process';
 import { openSync, readFileSync } from 'node:fs';
 import { chown, mkdtemp, rm } from 'node:fs/promises';
@@ -19,16 +19,16 @@ const school = await schoolOfFile();
 const NOBODY = 65534;
 const works = (command: string, ...args: string[]): boolean => spawnSync(command, args).status === 0;
 
-// Only root can be somebody else, and lay an empty folder over the project for him. Others are the pupil themselves.
+// Root runs the client as another user, for whom an empty folder hides the project. Others run it as themselves.
 const isRoot = process.getuid?.() === 0;
 const withoutProject = ['unshare', '--mount', 'sh', '-c', 'mount -t tmpfs none "$0" && exec "$@"', resolve('.')];
 const asNobody = ['setpriv', `--reuid=${NOBODY}`, `--regid=${NOBODY}`, '--clear-groups'];
 const before = isRoot ? [...(works('unshare', '--mount', 'true') ? withoutProject : []), ...asNobody] : [];
 
-// The browser locks its pages in with it, and does not start without it for anybody but root.
+// The browser needs this for its sandbox, without which it only starts for root.
 const hasSandbox = process.platform === 'linux' && works('env', ...before, 'unshare', '--user', 'true');
 
-/** Not below the tests' own folder, which nobody else may enter. */
+/** The home folder is not below the tests' own folder, which other users cannot enter. */
 async function homeFolder(): Promise<string> {
   const home = await mkdtemp('/tmp/pupil-');
   onTestFinished(() => rm(home, { recursive: true, maxRetries: 20, retryDelay: 100 }));
@@ -36,30 +36,27 @@ async function homeFolder(): Promise<string> {
   return home;
 }
 
-test.skipIf(!hasSandbox)(
-  'from its archive the client runs a class, and its entry in the menu opens its addresses',
-  async () => {
-    const runtime = await school.runtimeFile(await testFolder());
-    const { archive, folder } = await packageClient({ runtime, folder: await testFolder() });
-    const home = await homeFolder();
-    const own = [...before, 'env', '-i', `--chdir=${home}`, `HOME=${home}`, `PATH=${process.env.PATH}`];
-    const run = (command: string[], options: SpawnOptions) => spawn('env', [...own, ...command], options);
+test.skipIf(!hasSandbox)('an unpacked client can open a class, and its menu entry opens its addresses', async () => {
+  const runtime = await school.runtimeFile(await testFolder());
+  const { archive, folder } = await packageClient({ runtime, folder: await testFolder() });
+  const home = await homeFolder();
+  const own = [...before, 'env', '-i', `--chdir=${home}`, `HOME=${home}`, `PATH=${process.env.PATH}`];
+  const run = (command: string[], options: SpawnOptions) => spawn('env', [...own, ...command], options);
 
-    execFileSync('env', [...own, 'tar', '-xz'], { stdio: [openSync(archive, 'r'), 'ignore', 'inherit'] });
-    const client = new Client(run([join(home, basename(folder), 'korvani'), '--control', '--headless'], {}), home);
-    clients.add(client);
-    const pupil = await Pupil.at(school, client);
-    await pupil.enter({ enter: pupil.roomUrl({ pace: 100, lessonId: lessons.live }, '/classroom/class/') });
-    const { views } = await pupil.inRoom(lessons.live);
-    const room = new Person(client, views.find(({ url }) => url.includes('/mix-room-live/room'))!.pageId, patience);
-    await room.sees('先读分母，再读分子');
-    await room.clicks('离开教室');
-    await pupil.atHome();
+  execFileSync('env', [...own, 'tar', '-xz'], { stdio: [openSync(archive, 'r'), 'ignore', 'inherit'] });
+  const client = new Client(run([join(home, basename(folder), 'korvani'), '--control', '--headless'], {}), home);
+  clients.add(client);
+  const pupil = await Pupil.at(school, client);
+  await pupil.enter({ enter: pupil.roomUrl({ pace: 100, lessonId: lessons.live }, '/classroom/class/') });
+  const { views } = await pupil.inRoom(lessons.live);
+  const room = new Person(client, views.find(({ url }) => url.includes('/mix-room-live/room'))!.pageId, patience);
+  await room.sees('先读分母，再读分子');
+  await room.clicks('离开教室');
+  await pupil.atHome();
 
-    const entry = readFileSync(join(home, '.local/share/applications/korvani.desktop'), 'utf8');
-    expect(entry).toMatch(/^Name=柯瓦尼网校$/m);
-    const [, command] = /^Exec=(.*) %u$/m.exec(entry)!;
-    run([...command.split(' '), 'korvani://x?clicked=1'], { stdio: 'ignore' });
-    await school.waitFor((request) => request.query.clicked === '1', patience);
-  },
-);
+  const entry = readFileSync(join(home, '.local/share/applications/korvani.desktop'), 'utf8');
+  expect(entry).toMatch(/^Name=柯瓦尼网校$/m);
+  const [, command] = /^Exec=(.*) %u$/m.exec(entry)!;
+  run([...command.split(' '), 'korvani://x?clicked=1'], { stdio: 'ignore' });
+  await school.waitFor((request) => request.query.clicked === '1', patience);
+});

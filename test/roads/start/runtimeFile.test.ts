@@ -42,7 +42,7 @@ test.each([
     }),
     reason: /^"trust" serves .* this machine only, and "upload\.korvani\.test" leads elsewhere: install .*\n$/,
   },
-])('a runtime file that is $file: one line, and no window', async ({ content, reason }) => {
+])('with a runtime file that is $file, the client prints one line and does not start', async ({ content, reason }) => {
   const folder = await testFolder();
   const file = join(folder, 'runtime.json');
   if (content !== null) await writeFile(file, content);
@@ -57,6 +57,6 @@ test.each([
   });
   expect(end).toMatchObject({ code: 1, stdout: '' });
   expect(end.stderr).toMatch(reason);
-  // No browser was started, nor anything else.
+  // Nothing was started, so there is no data folder.
   await expect(readdir(data)).rejects.toThrow('ENOENT');
 });

@@ -25,7 +25,7 @@ const homePage = `<!doctype html><meta charset="utf-8"><title>Home</title>
   document.getElementById('player').postMessage = (text) => told.push(JSON.parse(text));
 </script>`;
 
-test('the launch window covers the start until the home page is there', async () => {
+test('the launch window is shown until the home page has loaded', async () => {
   const dataDir = await testFolder();
   await mkdir(ownFolder({ dataDir }), { recursive: true });
   const store = join(ownFolder({ dataDir }), 'config.json');
@@ -46,7 +46,7 @@ test('the launch window covers the start until the home page is there', async ()
   await client.waitFor(async () => pixel(await client.picture(launch.id), 480, 590) === '#b3d9cc', patience);
   const seen = (await client.windows()).filter(({ visible }) => visible);
   expect(seen).toMatchObject([{ id: launch.id, bounds: { width: 980, height: 600 } }]);
-  // The switches of an earlier run are gone; the school has not been asked for today's yet.
+  // The switches of an earlier run were removed, and the new ones have not been requested yet.
   const { GRAY_CONFIG } = JSON.parse(await readFile(store, 'utf8')) as { GRAY_CONFIG: object };
   expect(Object.keys(GRAY_CONFIG)).toHaveLength(6);
   expect(GRAY_CONFIG).toMatchObject({ ENABLE_AI: 1 });
@@ -90,7 +90,7 @@ test('a later start hands its address to the running client and ends', async () 
   expect(query).toMatchObject({ os: 'stuwin', b: '中' });
   expect(await client.windows()).toMatchObject([{ id: home.id, visible: true }]);
 
-  // As the system does it when somebody has clicked a link. On Windows the installer tells it how.
+  // Opens an address as the system does after a click on a link. On Windows, the installer sets that up.
   if (!isWindows) {
     const entry = await readFile(join(client.dataDir, 'applications/korvani-korvani.desktop'), 'utf8');
     const [, command] = /^Exec=(.*) %u$/m.exec(entry)!;
@@ -98,20 +98,20 @@ test('a later start hands its address to the running client and ends', async () 
     await school.waitFor((request) => request.query.clicked === '1', patience);
   }
 
-  // Without such an address there is nothing to load.
+  // A start without an address loads nothing.
   school.requests.length = 0;
-  // Windows knows a folder in upper and lower case.
+  // On Windows, upper and lower case in a folder's name make no difference.
   const args = isWindows ? ['--data', clientPath(client.dataDir).toUpperCase()] : [];
   const plain = await startClient({ school, dataDir: client.dataDir, args });
   expect(await plain.ended).toMatchObject({ code: 0 });
-  // The page is still the same one, and nobody but itself asks for it.
+  // The page was not loaded again: only its own request reaches the school.
   await client.run(home.pageId, 'fetch("/home?itself").then(() => true)');
   expect(school.requests.filter(({ path }) => path === isHome.path).map(({ query }) => query)).toEqual([
     { itself: '' },
   ]);
 });
 
-test('without a network the offline page comes from disk, with what the home page had stored', async () => {
+test('without a network the offline page comes from the disk, with the home page’s local storage', async () => {
   const dataDir = await testFolder();
   const cache = join(localFolder({ dataDir }), 'cache');
   for (const folder of [cache, ownFolder({ dataDir })]) await mkdir(folder, { recursive: true });
@@ -120,7 +120,7 @@ test('without a network the offline page comes from disk, with what the home pag
     { key: '__proto__', val: '{"a":1}' },
   ];
   await writeFile(join(cache, 'krvLocalStorage.json'), JSON.stringify([entries]));
-  // A page has named it as the installer of an upgrade.
+  // A page has claimed that this file is the installer of an upgrade. The client must not delete it.
   const precious = join(dataDir, 'homework.txt');
   await writeFile(precious, '');
   const store = { upDateExeName: clientPath(precious) };
@@ -138,7 +138,7 @@ test('without a network the offline page comes from disk, with what the home pag
   expect(school.requests.filter(({ path }) => path === isHome.path)).toEqual([]);
 });
 
-test('a home page that never ends to load is shown all the same', async () => {
+test('a home page that never finishes loading is shown all the same', async () => {
   const restore = school.answer(isHome, { body: '<title>Slow</title>Lessons', endless: true });
   const client = await startClient({ school });
   await client.waitFor(async () => {

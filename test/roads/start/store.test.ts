@@ -16,7 +16,7 @@ afterAll(() => school.close());
 
 type Write = (key: string, value: unknown) => Promise<unknown>;
 
-/** The main process, the home page, and a page of another of the school's hosts in a window of its own. */
+/** Three writers: the main process, the home page, and a page of another school host in its own window. */
 async function writersOf(client: Client): Promise<Write[]> {
   const home = await client.waitFor(
     async () => (await client.windows()).find(({ url, visible }) => visible && url.includes('/home')),
@@ -34,7 +34,7 @@ const fileOf = (dataDir: string): string => join(dataDir, 'appData/korvani/confi
 const contentOf = async (dataDir: string): Promise<Record<string, unknown>> =>
   JSON.parse(await readFile(fileOf(dataDir), 'utf8')) as Record<string, unknown>;
 
-test('two pages and the main process write by turns, and none of it is lost', async () => {
+test('two pages and the main process write to the store in turns, and nothing is lost', async () => {
   const client = await startClient({ school });
   const writers = await writersOf(client);
   const written: Record<string, unknown> = {};
@@ -49,7 +49,7 @@ test('two pages and the main process write by turns, and none of it is lost', as
   }
   expect(await contentOf(client.dataDir)).toMatchObject(written);
 
-  // Each sees at once what the others have written last, also when it has read the value before.
+  // Each page sees the latest value of the others at once, even if it has read the value before.
   const [home, other] = await client.windows();
   const read = (page: number): Promise<unknown> => client.run(page, 'KCefClient.localData.get("shared")');
   for (const [turn, write] of writers.entries()) {
@@ -62,7 +62,7 @@ test('two pages and the main process write by turns, and none of it is lost', as
   }
 });
 
-test('a client that is killed again and again keeps every write that it has answered', async () => {
+test('a client that is killed again and again keeps every value whose writing it has confirmed', async () => {
   const dataDir = await testFolder();
   const answered: Record<string, unknown> = {};
   for (let round = 1; round <= 4; round++) {
@@ -76,7 +76,7 @@ test('a client that is killed again and again keeps every write that it has answ
     const working = writers.map(async (write, who) => {
       for (let turn = 0; ; turn++) {
         const key = `round-${round}-${who}-${turn}`;
-        // Large enough for a kill to hit a file that is being written.
+        // The value is so large that a kill can happen while the file is being written.
         const value = `${turn} `.repeat(2000);
         await write(key, value);
         answered[key] = value;

@@ -1,4 +1,4 @@
-// The home application's own way to a newer client, from its about page.
+// An upgrade from the home application's about page.
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -15,14 +15,14 @@ vi.setConfig({ testTimeout: 120_000 });
 
 const school = await schoolOfFile(startSchool);
 
-/** Until the test ends, or the result is called. */
+/** Sets an answer of the school until the test ends or the returned function is called. */
 function answers(path: string, answer: Answer | Answerer): () => void {
   const undo = school.answer(path, answer);
   onTestFinished(undo);
   return undo;
 }
 
-test('an installer is fetched, checked and opened, and nothing else; a try that has failed can be repeated', async () => {
+test('only a genuine installer is downloaded and opened; a failed attempt can be repeated', async () => {
   const app = await startHomeApp(school);
   const { client, person } = app;
   const file = join(client.dataDir, 'downloads/korvaniUpdate.exe');
@@ -36,7 +36,7 @@ test('an installer is fetched, checked and opened, and nothing else; a try that 
   await person.sees('当前版本 1.0.0，您已是最新版本');
   await press('关闭');
 
-  // The client asks this service too, for itself.
+  // The client itself also asks this service, and gets another answer.
   const news = offer({ vcname: '2.0 <b>大字</b>' });
   answers(UPGRADE, (request) => (formFields(request).appId === 'velkinora' ? news : undefined));
   async function update(): Promise<void> {
@@ -64,7 +64,7 @@ test('an installer is fetched, checked and opened, and nothing else; a try that 
   await client.waitFor(async () => (await opened()).length === 1);
   sound();
 
-  // The system refuses, so the client stays.
+  // The client stays open because the system refuses to open the installer.
   await press('升级');
   await client.waitFor(async () => (await opened()).length === 2);
   const [link, installed] = await opened();

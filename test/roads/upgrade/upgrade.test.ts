@@ -71,7 +71,7 @@ test('a forced upgrade opens nothing but the school’s own installer, reports, 
   await page.sees('下载失败');
 
   moved();
-  // Longer than a pupil is kept waiting for the offer.
+  // This takes longer than the client would wait for the offer of an upgrade.
   answers(REPORTED, { body: { errNo: 0 }, delayMs: 3200 });
   await page.clicks('点击重试');
   const report = await school.waitFor(REPORTED, patience);
@@ -84,7 +84,7 @@ test('a forced upgrade opens nothing but the school’s own installer, reports, 
   expect(steps).toEqual(expect.arrayContaining(['3', '4', '5', '-1', '6', '7']));
 });
 
-test('a forced upgrade that the client cannot install locks nobody out', async () => {
+test('a pupil can go on if the client cannot install a forced upgrade', async () => {
   answers(UPGRADE, offer({ forceUpdate: 1 }));
   const { client, pageId, call, goToClass } = await start({ installerPublishers: [] });
   await call('Login', '13800001234', '1234', '');
@@ -94,7 +94,7 @@ test('a forced upgrade that the client cannot install locks nobody out', async (
   await homeWindow(client, '/classroom/room');
 });
 
-test('no fault of the service keeps a pupil from class; an upgrade does, until it is skipped', async () => {
+test('a pupil can enter a class if the upgrade service fails, but must skip an offered upgrade first', async () => {
   const { client, call, goToClass } = await start();
   const faults: Answer[] = [
     { status: 500 },
@@ -123,7 +123,7 @@ test('no fault of the service keeps a pupil from class; an upgrade does, until i
   expect(school.requests.filter(({ path }) => [UPGRADE, INSTALLER].includes(path))).toEqual([]);
 });
 
-/** Offered at a login that comes late, when the pupil is in class already. */
+/** An upgrade is offered at a late login, when the pupil is already in class. */
 async function offeredInClass() {
   const { client, call, goToClass } = await start();
   await goToClass();
@@ -134,7 +134,7 @@ async function offeredInClass() {
   return { client, room, page: await upgradePage(client) };
 }
 
-test('closing the upgrade window breaks off no class: the client ends after it', async () => {
+test('closing the upgrade window does not end the class: the client ends after it', async () => {
   const { client, room, page } = await offeredInClass();
   await page.clicks({ role: 'button', name: '关闭' });
   await expect.poll(async () => (await client.windows()).map(({ id }) => id), { timeout: patience }).toEqual([room.id]);
@@ -143,7 +143,7 @@ test('closing the upgrade window breaks off no class: the client ends after it',
   expect(client.output).not.toMatch(/unhandledRejection|Caught exception/);
 });
 
-test('the home window waits behind the upgrade after a class too; a page that dies takes its download along', async () => {
+test('after a class, the upgrade comes before the home window; if its page crashes, its download ends', async () => {
   const { client, room, page } = await offeredInClass();
   await client.do('close', { window: room.id });
   await client.waitFor(() => client.output.includes('2.0close done'));
@@ -157,7 +157,7 @@ test('the home window waits behind the upgrade after a class too; a page that di
   await expect.poll(() => inSight(client), { timeout: patience }).toEqual(['/home']);
 });
 
-test('an installer that a page has fetched meets the same check', async () => {
+test('an installer that a page has downloaded is checked in the same way', async () => {
   const { client, pageId, call } = await start();
   const { PATH } = (await ask(client, pageId, 'UpdateDir', 'startUpdate')) as { PATH: string };
   const file = testPath(PATH);
@@ -173,7 +173,7 @@ test('an installer that a page has fetched meets the same check', async () => {
   expect(client.output.split('the installer is not opened')).toHaveLength(2);
 });
 
-test('a page of the player fetches the newer client that it needs, and only the one that was offered', async () => {
+test('a player’s page can download the newer client that it needs, but only the one that was offered', async () => {
   const { client } = await start();
   const { pageId } = await client.do('open', { url: school.url('www', '/elearning/course/videoplayer') });
   const pupil = new Person(client, pageId);

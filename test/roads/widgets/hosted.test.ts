@@ -1,4 +1,4 @@
-// The widgets that pages of the school show on their own screen, each on its page in a window of the client.
+// The widgets that pages of the school can show. Each is tested on a page of its own, in a window of the client.
 import { beforeAll, expect, test, vi } from 'vitest';
 import { paper } from '@school/classTest/paper';
 import { segmentsOf } from '@school/media/videos';
@@ -32,7 +32,7 @@ beforeAll(async () => {
   await homeWindow(client);
 });
 
-test('the small ones: coins, a line that goes by itself, a hint, and a list that scrolls to its end', async () => {
+test('small widgets: coins, toasts, a hint, a dialog, and a list that scrolls to its end', async () => {
   await open('small');
   await person.clicks('得学分');
   await waitFor(`document.querySelector('.credit-coin.high-light + .credit-count.shown')`);
@@ -47,12 +47,12 @@ test('the small ones: coins, a line that goes by itself, a hint, and a list that
   await person.clicks('问一问');
   await person.clicks('休息');
   await waitFor(`!document.querySelector('[role=alertdialog]')`);
-  // A plain script of the page asks for a module by its name.
+  // A plain script in the page loads a module by its name.
   await client.run(page, `request('win-common:widget/components/toast/toast').show({ content: '下课啦' })`);
   await person.sees('下课啦');
 });
 
-test('the carousel leads through the courses of others, and puts one on the list', async () => {
+test('the carousel shows recommended courses, and can add one to the pupil’s list', async () => {
   await open('carousel');
   await person.sees('你班里的其他同学，还学了下面的课程：');
   for (const at of [2, 3]) {
@@ -74,7 +74,7 @@ test('the carousel leads through the courses of others, and puts one on the list
   await client.waitFor(areAdded);
 });
 
-test('branches grow around a question that is read aloud', async () => {
+test('the reading widget draws branches around a question while it is read aloud', async () => {
   await open('readAlong');
   await person.sees('跟读题');
   await waitFor(`[...document.querySelectorAll('.branch')].every((one) => one.getBoundingClientRect().width > 60)`);
@@ -82,7 +82,7 @@ test('branches grow around a question that is read aloud', async () => {
   await waitFor(`!document.querySelector('[role=dialog]')`);
 });
 
-test('a class test: begun, left, taken up again, submitted at the second try, and gone through after class', async () => {
+test('a class test can be left and continued, submitted again after a failure, and reviewed after class', async () => {
   paper[1].title += '<img src="x:" onerror="window.ran = true"><script>window.ran = true</script>';
   await open('exam');
   await person.sees('本次测试共计11题');
@@ -101,7 +101,7 @@ test('a class test: begun, left, taken up again, submitted at the second try, an
   expect(await client.run(page, `[...document.querySelectorAll('[aria-checked=true]')].length`)).toBe(1);
   expect(await client.run(page, 'Boolean(window.ran)')).toBe(false);
   await person.clicks({ role: 'button', name: '第 7 题' });
-  // The text of its group stays in sight above it, once the list has come to rest.
+  // When the list has stopped scrolling, the text for the question's group is still visible above it.
   await waitFor(`document.querySelector('.copy').getBoundingClientRect().bottom >
     document.querySelector('.box').getBoundingClientRect().top`);
   await waitFor(`((before) => before === (window.place = document.querySelector('.box').scrollTop))(window.place)`);
@@ -142,7 +142,7 @@ const cardPlace = async (): Promise<[x: number, y: number]> => {
   return (await client.run(page, corner)) as [number, number];
 };
 
-/** With the real mouse, by its upper edge. */
+/** Drags the answer card by its upper edge. */
 async function moveCard(right: number, down: number): Promise<void> {
   const [left, top] = await cardPlace();
   const window = (await client.windows()).find(({ pageId }) => pageId === page)!.id;
@@ -150,14 +150,14 @@ async function moveCard(right: number, down: number): Promise<void> {
   await client.do('mouse', { window, x: left + 40 + right, y: top + 8 + down, type: 'drop' });
 }
 
-test('an answer card in class: an answer goes to the school and earns coins', async () => {
+test('the answer card sends an answer to the school, shows the coins for it, and can be moved', async () => {
   await open('card');
   await person.clicks('提交');
   await person.sees('不能提交，请完成作答！');
   const [x, y] = await cardPlace();
   await moveCard(-100, -80);
   await expect.poll(cardPlace).toEqual([x - 100, y - 80]);
-  // It comes back from beyond an edge, and is not squeezed there.
+  // A card that is dragged beyond an edge comes back, and keeps its size.
   await moveCard(600, 0);
   await expect.poll(cardPlace).toEqual([expect.closeTo(2 * x - 6, -1), y - 80]);
   await moveCard(-2 * x - 10, 0);
@@ -175,7 +175,7 @@ test('an answer card in class: an answer goes to the school and earns coins', as
   await person.sees('再答一次');
 });
 
-test('a place of a lesson is marked, found again and forgotten', async () => {
+test('the pupil can mark a place in a lesson, play from there, and delete the mark', async () => {
   await open('marks');
   const time = async () => Number(await client.run(page, `document.querySelector('video')?.currentTime`));
   await client.waitFor(async () => (await time()) > 1);
@@ -193,7 +193,7 @@ test('a place of a lesson is marked, found again and forgotten', async () => {
   const shown = `00:${String(signtime).padStart(2, '0')}`;
   await person.sees(shown);
   await waitFor(`document.querySelector('.mark-list img').naturalWidth === 1280`);
-  // The list has slid in.
+  // The list must have stopped moving.
   await waitFor('document.getAnimations().length === 0');
   await person.clicks(`从${shown}播放`);
   await client.waitFor(async () => (await time()) < signtime + 4);
@@ -203,11 +203,11 @@ test('a place of a lesson is marked, found again and forgotten', async () => {
   await client.waitFor(async () => !(await person.reads()).includes('当前章节尚未添加标记'));
 });
 
-test('lessons are downloaded one after the other by the file manager, and played', async () => {
+test('the download widget loads lessons one after the other, and they can be played', async () => {
   let goOn = (): void => undefined;
   const held = new Promise<void>((done) => (goOn = done));
   school.answer(/\/fractions\/.*\.ts$/, async () => void (await held));
-  // A player only opens from the home window, and beside no other.
+  // A player opens only from the home window, and only if no other window is open.
   const [home, ...others] = await client.windows();
   for (const { id } of others) await client.do('close', { window: id });
   page = home.pageId;

@@ -24,10 +24,10 @@ const file = (name: string): string => {
   return path;
 };
 
-/** How pages hear of the folder. */
+/** The folder's name as pages get it. */
 const slashed = clientPath(folder).replaceAll('\\', '/');
 
-/** The folder of the pupil's pictures, beside which the other files lie. */
+/** The folder for the pupil's pictures. The other files lie beside it. */
 const pictures = join(folder, 'pictures');
 mkdirSync(pictures);
 const inPictures = ({ client }: Surroundings) =>
@@ -35,13 +35,13 @@ const inPictures = ({ client }: Surroundings) =>
 
 const uploaded = { strResponse: expect.stringContaining('"errNo":0') as string };
 
-/** The school has got the file, and the fields with it. */
+/** Checks that the school has got the file with these fields. */
 const got = (path: string, fields: Record<string, string>) => async (around: Surroundings) => {
   const parts = formParts(await around.school.waitFor({ path }));
   expect(Object.fromEntries(parts.map(({ name, content }) => [name, `${content}`]))).toMatchObject(fields);
 };
 
-/** No address, although its name begins like one. */
+/** A file whose name begins like an address. */
 const notes = clientPath(join(folder, 'http-notes.txt'));
 
 const opens = (what: string, value: string): Case => ({
@@ -89,7 +89,7 @@ export const dataCases: Cases = {
         'RetScreenShot',
         {
           isScreenShotSuccess: 0,
-          // The beginning of every JPEG file.
+          // Every JPEG file begins with this.
           data: expect.stringMatching(/^\/9j\//) as string,
           screenShotPath: `${slashed}/ab/pic(1).jpg`,
         },

@@ -24,18 +24,17 @@ export const sessionCases: Cases = {
       shows: (around) => expect.poll(() => cookies(around)).not.toContain('RAVOZO'),
     },
   ],
-  // The caller's window is one too many.
+  // The client refuses the room, since the caller's window is already open.
   GoClassRoom: [{ args: ['https://course.korvani.test/room'], logs: '被拒绝的教室地址' }],
   IsGoClassRoom: [{ logs: 'IsGoClassRoom' }],
   GetCourseInfo: [{ args: [lesson], logs: /updateUser.*"ld":"1".*"cd":"2"/ }],
   GetCourseCloudReqCtrl: [
     { args: [lesson], hears: ['RetCourseCloudReqCtrl', { errNo: 0, errMsg: '', name: 'RetCourseCloudReqCtrl' }] },
   ],
-  // Asked too soon after the last time, the rules stay as they are.
   RefreshCloudRules: [
     {
       async given({ school }) {
-        // Asked too soon after the last time, the rules stay as they are.
+        // The client ignores a request that comes too soon after the last one.
         await pause(600);
         school.requests.length = 0;
       },

@@ -5,11 +5,11 @@ import { afterAll } from 'vitest';
 import type { WindowInfo } from '@test/support/control';
 import type { Surroundings } from './types';
 
-/** For the files of the cases; it goes with the test. */
+/** A folder for the files of the cases, which is deleted after the tests. */
 export const folder = mkdtempSync(join(tmpdir(), 'page-api-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
-/** Stands before the machine's own programs: nobody outside is asked, and no time is lost. */
+/** Comes first in the search path, so that no test sends real pings, which would take time. */
 export const programs = mkdtempSync(join(folder, 'programs-'));
 writeFileSync(join(programs, 'ping'), '#!/bin/sh\nexit 0\n', { mode: 0o755 });
 
@@ -22,7 +22,7 @@ export const windowOf = async ({ client, window }: Surroundings): Promise<Window
 export const isGone = (around: Surroundings): Promise<unknown> =>
   around.client.waitFor(async () => !(await windowOf(around)));
 
-/** What the home page hears of this name from now on. */
+/** From now on, the home page lists the events with this name. */
 export async function listenAtHome(around: Surroundings, name: string): Promise<void> {
   const { pageId } = await home(around);
   await around.client.run(
@@ -39,7 +39,7 @@ export async function heardAtHome(around: Surroundings): Promise<unknown[]> {
   });
 }
 
-/** The page has heard nothing: what it asks for now comes first. */
+/** Checks that the page has got no reply. It makes a new call, whose reply must be the first. */
 export async function hearsNothing({ client, page }: Surroundings): Promise<void> {
   await client.run(page, 'KCefClient.invokeMethod("isPC")');
   const heard = await client.waitFor(async () => {

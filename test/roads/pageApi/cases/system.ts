@@ -8,7 +8,7 @@ import type { Case, Cases } from './types';
 const text = expect.any(String) as string;
 const testSound = 'https://client.invalid/static/assets/test.mp3';
 
-/** A line that leaves this behind. */
+/** A command that writes a file, and the check that it has run. */
 const writes = (name: string): { line: string; shows: Case['shows'] } => {
   const path = join(folder, name);
   const shows = () => expect.poll(() => readFileSync(path, 'utf8').trim()).toBe(name);

@@ -6,27 +6,27 @@ import type { Client } from '@test/support/client';
 export interface Surroundings {
   client: Client;
   school: School;
-  /** The calling page, and its window. */
+  /** The numbers of the calling page and of its window. */
   page: number;
   window: number;
 }
 
 export interface Case {
-  /** Tells several cases of one method apart. */
+  /** Distinguishes several cases of the same method. */
   name?: string;
   args?: unknown[];
   /** For calls that close or change the window. */
   inOwnWindow?: boolean;
   /** For calls that end the client. */
   inOwnClient?: boolean;
-  /** What must be there before the call. */
+  /** Prepares what the call needs. */
   given?(around: Surroundings): unknown;
-  /** Name and payload of the one reply. Its `fromid` is the page's window unless the payload names another one. */
+  /** Name and payload of the only reply. Its `fromid` is the page's window, unless the payload says otherwise. */
   hears?: [name: ReplyNameV1, payload: unknown];
-  /** A line of the client's log, in part. */
+  /** Part of a line in the client's log. */
   logs?: string | RegExp;
   isLeftOut?: boolean;
-  /** Any other effect; may wait for it. */
+  /** Checks any other effect, and may wait for it. */
   shows?(around: Surroundings): unknown;
 }
 

@@ -7,7 +7,7 @@ const done = { errNo: 0, errMsg: '' };
 const hasSize = (width: number, height: number) => (around: Surroundings) =>
   expect.poll(async () => (await windowOf(around))?.bounds).toMatchObject({ width, height });
 
-/** The smallest size counts more than the largest. */
+/** Sets a small minimum size, since the minimum takes precedence over the maximum. */
 const withSmallLimit = ({ client, page }: Surroundings) =>
   client.run(page, 'KCefClient.invokeMethod("SetMinSize", { width: 500, height: 400 })');
 
@@ -34,7 +34,7 @@ const tellsHome = (args: unknown[]): Case => ({
 export const windowCases: Cases = {
   Max: [
     { name: 'on', inOwnWindow: true, hears: ['RetMax', { ...done, isFullScreen: true }] },
-    // One flag for all windows: this one was never maximised.
+    // All windows share one flag, so it turns off although this window was never maximised.
     { name: 'off', inOwnWindow: true, hears: ['RetMax', { ...done, isFullScreen: false }], shows: hasSize(1070, 680) },
   ],
   Mini: [
@@ -71,7 +71,7 @@ export const windowCases: Cases = {
   ExitStudentInfo: [
     { inOwnClient: true, shows: async ({ client }) => expect(await client.ended).toMatchObject({ code: 0 }) },
   ],
-  // With a second window open the home window stays as it is.
+  // The home window does not change while a second window is open.
   AppLoadFail: [{ logs: '页面加载失败，但教室已打开，不执行操作' }],
   offline: [{ args: ['offline'], logs: '离线，但教室已打开,不操作mainWidows' }],
   online: [{ args: ['online'], logs: 'APP_GLOBAL_EVENTS: APP_ONLINE' }],

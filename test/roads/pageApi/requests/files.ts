@@ -30,7 +30,7 @@ const hasSkin =
   (room: number) =>
   ({ client }: Around) =>
     client.waitFor(() => client.do('store', { get: `PC_THEME_CONFIG.${room}.11` }));
-/** What the demo school says to a form with those words. */
+/** The demo school's answer to an upload of "words.txt". */
 const uploaded = matching(/words\.txt","size":6/);
 
 export const fileRows = {

@@ -4,7 +4,7 @@ import { type Around, bare, having, nothing, ok, quiet, type Rows } from './rows
 
 const aFlag: unknown = expect.any(Boolean);
 
-/** Each of the last ones leaves the room less fit for the others. */
+/** The last requests change or end the room, so their order matters. */
 export const flowRows = {
   EV2IsGoClassRoom: { send: { courseId: 8 }, gets: nothing, wrong: 'same', logs: /EV2IsGoClassRoom.*courseId/ },
   PCStageSwitch: { send: { stage: 'QUIZ' }, gets: nothing, wrong: 'refused', logs: /PCStageSwitch.*QUIZ/ },

@@ -1,4 +1,4 @@
-// One row for each request of the second generation. They run in their order, in one room.
+// The rows for the requests of the second generation. They run one after the other in the same room.
 import { expect } from 'vitest';
 import type { School } from '@school/server';
 import type { RequestNameV2 } from '@/hybrid/sharedIPC/v2/requests';
@@ -6,11 +6,11 @@ import type { Room } from '../../room/openRoom';
 
 export interface Around extends Room {
   school: School;
-  /** The latest answer to each request with good arguments. */
+  /** The latest answer to each request with valid arguments. */
   answers: Partial<Record<RequestNameV2, unknown>>;
 }
 
-/** What the page gets. In it an error is its text, a map the list of its entries, and bytes are "bytes". */
+/** What the page gets. Errors are compared by their text, maps as lists of entries, and bytes as "bytes". */
 export type Outcome = { standard: object } | { bare: unknown } | { fails: RegExp };
 
 export interface Call {
@@ -20,9 +20,9 @@ export interface Call {
 }
 
 export interface Row extends Call {
-  /** With a number for its argument it is "refused", or it answers the "same". "none": it can be asked only once. */
+  /** What a number as the argument leads to: it is "refused", has the "same" answer, or another. "none" skips this. */
   wrong: 'refused' | 'same' | 'none' | Call;
-  /** Name of the view that calls, where the room's own page would not live to hear the answer. */
+  /** The name of the calling view, if the room's own page would be closed before the answer. */
   fromView?: string;
   logs?: string | RegExp;
   isLeftOut?: boolean;
@@ -31,9 +31,9 @@ export interface Row extends Call {
 
 export type Rows = Partial<Record<RequestNameV2, Row>>;
 
-/** The standard reply, which gives the argument back, with these fields over it. */
+/** The standard reply, which contains the argument, with these fields changed. */
 export const ok = (standard: object = {}): Outcome => ({ standard });
-/** The same with an empty record in the argument's place. */
+/** The same with an empty object as the argument. */
 export const quiet = (standard: object = {}): Outcome => ok({ arg: {}, ...standard });
 export const bare = (value: unknown): Outcome => ({ bare: value });
 export const nothing = bare(undefined);

@@ -8,7 +8,7 @@ const viewA = having({ ...A, id: aNumber });
 const idOfA = ({ answers }: Around): number => (answers.EV2CreateBrowserView as { data: { bvId: number } }).data.bvId;
 const inA = (code: string, value: unknown) => (around: Around) =>
   around.client.waitFor(async () => (await around.client.run(idOfA(around), code)) === value);
-/** Ids of the views that are in sight, the lowest first. */
+/** The ids of the visible views, the lowest first. */
 const inSight = async ({ client, window }: Around): Promise<number[]> =>
   (await client.windows()).find(({ id }) => id === window)!.views.map((view) => view.pageId);
 const isAInSight = (isThere: boolean) => async (around: Around) =>
