@@ -163,7 +163,7 @@ function readOptions() {
   } catch ({ message }) {
     throw new SetupError(`${message.split(/[.\n]/, 1)[0]}. There are:\n${usage}`);
   }
-  throw new SetupError(`The runtime file says whose client it is:\n${usage}`);
+  throw new SetupError(`Please name the runtime file of the school:\n${usage}`);
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {

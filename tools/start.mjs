@@ -104,6 +104,6 @@ await command(async () => {
   // A program that the client has started may keep this output open for longer.
   await Promise.race([allRead, pause(500, undefined, { ref: false })]);
   client.stdout.destroy();
-  if (code === 0 && !hasRun) console.log('The client runs already, and has heard of this start.');
+  if (code === 0 && !hasRun) console.log('The client runs already, and has been told of this start.');
   return code ?? 128 + constants.signals[signal];
 });

@@ -1,4 +1,5 @@
 import { PNG } from 'pngjs';
+import { expect } from 'vitest';
 
 export type Picture = Pick<PNG, 'width' | 'height' | 'data'>;
 
@@ -12,6 +13,12 @@ export function pixel({ width, height, data }: Picture, x: number, y: number): s
   const at = (y * width + x) * 4;
   return `#${data.toString('hex', at, at + 3)}`;
 }
+
+/** Expects the three parts of a colour in a video, whose encoding changes colours a little. */
+export const near = (colour: string): unknown[] =>
+  [1, 3, 5].map((at): unknown =>
+    expect.toSatisfy((value: number) => Math.abs(value - parseInt(colour.slice(at, at + 2), 16)) <= 10, colour),
+  );
 
 /** The share of pixels, from 0 to 1, in which at least one colour differs by more than the tolerance. */
 export function difference(a: Picture, b: Picture, tolerance = 8): number {

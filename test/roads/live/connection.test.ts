@@ -24,11 +24,7 @@ beforeAll(async () => {
 });
 afterAll(() => school.close());
 
-beforeEach(async () => {
-  // Closes the rooms that a failed test has left open.
-  for (const { id } of await pupil.rooms()) await pupil.client.do('close', { window: id });
-  await pupil.atHome();
-});
+beforeEach(() => pupil.closeRooms());
 
 const until = <Value>(question: () => Value) => pupil.client.waitFor(question, patience);
 const say = (room: LiveRoom, text: string) => room.push({ sig_no: CHAT, data: { text } });

@@ -22,11 +22,7 @@ beforeAll(async () => {
 });
 afterAll(() => school.close());
 
-beforeEach(async () => {
-  // Closes the rooms that a failed test has left open.
-  for (const { id } of await pupil.rooms()) await pupil.client.do('close', { window: id });
-  await pupil.atHome();
-});
+beforeEach(() => pupil.closeRooms());
 
 const poll = <Value>(look: () => Promise<Value>) => expect.poll(look, { timeout: patience });
 

@@ -19,11 +19,7 @@ beforeAll(async () => {
 });
 afterAll(() => school.close());
 
-beforeEach(async () => {
-  // Closes the rooms that a failed test has left open.
-  for (const { id } of await pupil.rooms()) await pupil.client.do('close', { window: id });
-  await pupil.atHome();
-});
+beforeEach(() => pupil.closeRooms());
 
 const says = (text: string, more = {}) => ({ sig_no: 5, data: { text }, ...more });
 const texts = (signals: unknown) => (signals as SignalRecord[]).map((signal) => dataOf(signal).text);

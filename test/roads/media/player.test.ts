@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { playlistOf, videos } from '@school/media/videos';
 import { downloadTask, recordings, streamUrl, videoBase } from '@school/recordings';
 import type { School } from '@school/server';
+import { near } from '@test/support/pictures';
 import { startTrialSchool } from '@test/support/trial/school';
 import { openRoom, type Room } from '../room/openRoom';
 import { hiddenView, playerPage } from './playerPage';
@@ -22,11 +23,6 @@ afterAll(() => school.close());
 const run = (code: string): Promise<unknown> => room.run(`(async () => { ${code} })()`);
 const until = (condition: string): Promise<unknown> => room.client.waitFor(() => room.run(condition), 30_000);
 
-/** Allows small differences, because the video's encoding changes colours a little. */
-const near = (colour: string): unknown[] =>
-  [1, 3, 5].map((at): unknown =>
-    expect.toSatisfy((value: number) => Math.abs(value - parseInt(colour.slice(at, at + 2), 16)) <= 10, colour),
-  );
 const coloursOf = (video: keyof typeof videos) => [near(videos[video].courseware), near(videos[video].teacher)];
 
 function playlist(name: string, body: string): string {

@@ -6,6 +6,7 @@ import { videos } from '@school/media/videos';
 import { downloadTask, recordings, streamUrl } from '@school/recordings';
 import { testPath } from '@test/support/clientSystem';
 import { localFolder, logsOf, openWindow, patience, schoolOfFile } from '@test/support/home';
+import { near } from '@test/support/pictures';
 import { Downloads, UID } from '../lessons/downloads';
 import { PictureClock } from '../offline/pictureClock';
 import { playerPage } from './playerPage';
@@ -141,12 +142,6 @@ test('if an address fails, the next one continues; if none is left, an error is 
     ]);
   }
 });
-
-/** Allows small differences, because the video's encoding changes colours a little. */
-const near = (colour: string): unknown =>
-  [1, 3, 5].map((at): unknown =>
-    expect.toSatisfy((value: number) => Math.abs(value - parseInt(colour.slice(at, at + 2), 16)) <= 10, colour),
-  );
 
 test('lesson and teacher are shown apart, and a screenshot is saved in the pupil’s folder', async () => {
   const { client } = home;

@@ -66,6 +66,12 @@ export class Pupil {
   atHome = (): Promise<boolean> =>
     this.client.waitFor(async () => (await this.isHomeVisible()) && (await this.rooms()).length === 0, patience);
 
+  /** Closes the rooms that a failed test has left open. */
+  async closeRooms(): Promise<void> {
+    for (const { id } of await this.rooms()) await this.client.do('close', { window: id });
+    await this.atHome();
+  }
+
   /** Makes a call from the room's page. */
   ask = (room: WindowInfo, call: string): Promise<unknown> =>
     // The page may be closed before it has the answer.

@@ -19,9 +19,7 @@ afterAll(() => school.close());
 
 let seen = 0;
 beforeEach(async () => {
-  // Closes the rooms that a failed test has left open.
-  for (const { id } of await pupil.rooms()) await pupil.client.do('close', { window: id });
-  await pupil.atHome();
+  await pupil.closeRooms();
   school.requests.length = 0;
   seen = pupil.client.output.length;
 });
