@@ -16,11 +16,11 @@ export interface CacheFiles {
   endedFiles: Courses;
 }
 
-/** Known from the last visit before the school has told it. */
+/** The pupil's id. Before the school has sent it, the id of the last visit is used. */
 export const uid = (): string =>
   String(homeAppStore.getters.uid || (storedRecord('win_student_userInfo') as { uid?: number }).uid || '');
 
-/** The ids are texts in one place and numbers in another. */
+/** Compares the ids as text, since some sources give numbers and others strings. */
 export const isSameLesson = (a: Partial<CachedLesson>, b: Partial<CachedLesson>): boolean =>
   String(a.lessonId) === String(b.lessonId);
 
@@ -34,12 +34,12 @@ export class CacheLists {
     isRead: false,
   });
 
-  /** By course, as the school has told them last. The client's records lack them. */
+  /** For each course, whether it has expired according to the school. The client's records lack this. */
   private readonly expireFlags = new Map<string, unknown>();
 
   find = (id: string): CachedLesson | undefined => this.state.unEndFiles.find((one) => one.id === id);
 
-  /** Waits from now on, and is remembered until the client knows of it. */
+  /** Adds a waiting lesson. It is also stored until the client knows of it. */
   add(lesson: CachedLesson): void {
     this.state.unEndFiles = [...this.state.unEndFiles, lesson];
     savePending(uid(), lesson);
@@ -54,14 +54,14 @@ export class CacheLists {
     dropPending(uid(), [id]);
   }
 
-  /** False when the client cannot say. */
+  /** Returns false if the client could not read its list. */
   async read(): Promise<boolean> {
     const user = uid();
     const courses = await hostCache.list(user);
     this.state.isRead = true;
     if (!courses || user !== uid()) return false;
     const known = lessonsOf(courses);
-    // A lesson can be asked for before the list of those on disk is there.
+    // A lesson may have been requested before the list of lessons on disk arrived, and is then stored twice.
     const twice = pendingOf(user).filter((one) => known.some((lesson) => isSameLesson(lesson, one)));
     dropPending(
       user,

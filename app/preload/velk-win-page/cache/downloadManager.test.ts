@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
-// The manager with a client that keeps records and answers as the real one does, but loads only when it is told to.
+// Tests the manager with a fake client. It keeps records and answers like the real one, but each test reports the
+// progress.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CachedLesson } from '@kit/playback/lessons';
 import type { HostReport } from './hostCache';
@@ -9,7 +10,7 @@ const MB = 2 ** 20;
 const client = {
   records: new Map<string, CachedLesson>(),
   hear: new Map<string, (report: HostReport) => void>(),
-  /** Everything that it was asked to do, in order. */
+  /** Everything that the client was asked to do, in order. */
   asked: [] as string[],
   running: '',
   isSilent: false,
@@ -64,7 +65,7 @@ const progress = (current: number) => report({ type: 'progress', current: curren
 const done = (code = 200) =>
   report({ type: 'done', code, path: '/kept/a.m3u8', current: (code === 200 ? 40 : 10) * MB, total: 40 * MB });
 
-/** Started from their course, the first one runs. */
+/** Starts lessons from their course's page. The first one runs. */
 async function take(...lessonIds: number[]): Promise<void> {
   for (const id of lessonIds) manager.startDownload(lesson(id), 'course');
   await pass(1500);
@@ -85,7 +86,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-test('a burst of lessons waits in its order, each runs after the other, and an impatient click counts once', async () => {
+test('several lessons at once wait in their order, run one by one, and a repeated click counts once', async () => {
   for (const id of [1, 2, 3, 2]) manager.startDownload(lesson(id), 'course');
   expect(states()).toEqual(['1:5', '2:5', '3:5']);
   await pass(1500);
@@ -102,14 +103,14 @@ test('a burst of lessons waits in its order, each runs after the other, and an i
   expect($api.doneDownload.mock.calls).toEqual([[{ lessonId: 1 }], [{ lessonId: 2 }], [{ lessonId: 3 }]]);
 });
 
-test('waiting lessons outlast a list that the client does not know them in', async () => {
+test('waiting lessons stay, even if the client’s list does not contain them yet', async () => {
   await take(1, 2, 3);
   progress(10);
   await manager.getCacheFiles();
   expect(states()).toEqual(['1:1', '2:5', '3:5']);
 });
 
-test('after a reload of the page the line moves on, also when the client has finished a lesson meanwhile', async () => {
+test('after a reload of the page the queue continues, even if the client has finished a lesson meanwhile', async () => {
   await take(1, 2, 3);
   progress(10);
   manager = new LessonDownloadManager();
@@ -146,7 +147,7 @@ test('a lesson that is on this machine already is not taken on a second time', a
   expect(manager.endedFiles[900]).toMatchObject(expired);
 });
 
-test('a start from the list of downloads pauses the running lesson, which comes next when that one is done', async () => {
+test('a start from the list of downloads pauses the running lesson, which then comes next', async () => {
   await take(1, 2, 3);
   progress(10);
   manager.startDownload(manager.unEndFiles[2]);
@@ -233,7 +234,7 @@ test('while the school cannot be reached, the lessons in line stand still and sa
   ]);
 });
 
-test('deleting stops what is loading, keeps a lesson that is about to start from doing so, and tells the end', async () => {
+test('deleting stops the running lesson and any that is about to start, and reports its end', async () => {
   await take(1, 2);
   progress(10);
   const gone = vi.fn();
@@ -256,7 +257,7 @@ test('a kept lesson that cannot be deleted shows again', async () => {
   expect(manager.endedFiles[900].lessons).toMatchObject([{ id: 'stuck' }]);
 });
 
-test('a lesson without videos does not stay, one whose address cannot be had has failed and can be tried again', async () => {
+test('a lesson without videos is removed, and one whose address cannot be loaded can be retried', async () => {
   $api.lessonVideoUrl.mockResolvedValueOnce([]).mockRejectedValueOnce(undefined);
   await take(1, 2);
   expect([states(), client.asked]).toEqual([['2:4'], []]);

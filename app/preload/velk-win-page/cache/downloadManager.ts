@@ -17,28 +17,37 @@ import { $toast } from '../shell/widgets/toast';
 import { type CacheFiles, CacheLists, isSameLesson, lessonsOf, uid } from './CacheLists';
 import { HostCode, hostCache, type HostReport } from './hostCache';
 
-/** A lesson from a course's page waits for its turn, and so does the next in line. Any other start comes first. */
+/**
+ * Where a start comes from. A lesson from a course's page waits for its turn, and so does the next in the queue. Any
+ * other start pauses the running lesson.
+ */
 type Origin = 'course' | 'next';
 
 const START_AFTER_MS = 1500;
-/** The client answers two seconds after it was told to stop, and not at all when there was nothing to stop. */
+/** The client answers two seconds after it was told to stop, and not at all if there was nothing to stop. */
 const LONGEST_STOP_MS = 5000;
 
-/** The lesson whose turn it is. Outlasts a reload of this page, during which the client goes on, but not the client. */
+/**
+ * Session storage key for the lesson whose turn it is. It survives a reload of this page, during which the client
+ * continues to load, but not the end of the client.
+ */
 const TURN_KEY = 'downloading_lesson';
 
-/** The pupil's lessons on this machine, and those on their way here: the client loads one, the others wait in the list. */
+/**
+ * The pupil's downloaded lessons, and those still to be downloaded. The client loads one at a time, while the others
+ * wait.
+ */
 export class LessonDownloadManager {
   private readonly lists = new CacheLists();
   /** The lesson that the client has been told to load. */
   private readonly running = ref('');
   private readonly idBeforeReload = sessionStorage.getItem(TURN_KEY);
   private lastNewId = 0;
-  /** Asked for on this page, and not yet known to have a video: without one, a lesson does not stay in the list. */
+  /** Lessons that were requested on this page and may have no video. Without a video they are removed from the list. */
   private readonly unproven = new Set<string>();
   /** Timers of lessons that are about to start. */
   private readonly starts = shallowReactive(new Map<string, number>());
-  /** How many lessons are being asked for at the school, or wait for another's pause. */
+  /** How many lessons are being requested from the school, or wait until another one is paused. */
   private readonly starting = ref(0);
   private readonly stops = new Map<string, Promise<true>>();
 
@@ -50,22 +59,22 @@ export class LessonDownloadManager {
     return this.lists.state.endedFiles;
   }
 
-  /** Until the client has answered once, empty lists say nothing. */
+  /** False until the client has answered once. Until then the lists are empty, whatever is on disk. */
   get isRead(): boolean {
     return this.lists.state.isRead;
   }
 
-  /** The client has been given a lesson, and has not told its end yet. */
+  /** Whether the client has been given a lesson, and has not reported its end yet. */
   get isDownloading(): boolean {
     return this.running.value !== '';
   }
 
-  /** A lesson runs or is about to, so that the others have something to wait for. */
+  /** Whether a lesson is running or about to start. Otherwise waiting lessons have nothing to wait for. */
   get isBusy(): boolean {
     return this.isDownloading || this.starts.size > 0 || this.starting.value > 0;
   }
 
-  /** Reads both lists anew from the client. An empty record when it cannot say. */
+  /** Reads both lists again from the client. Returns an empty record if that fails. */
   async getCacheFiles(isExpiryChecked = true): Promise<Partial<CacheFiles>> {
     if (!(await this.lists.read())) return {};
     this.goOn();
@@ -73,7 +82,7 @@ export class LessonDownloadManager {
     return { unEndFiles: this.unEndFiles, endedFiles: this.endedFiles };
   }
 
-  /** Takes the lesson on at once, and starts it a moment later: an impatient pupil starts it once. */
+  /** Adds the lesson to the list at once, but starts it a moment later, so that repeated clicks start it only once. */
   startDownload(lesson: RequestedLesson, origin?: Origin): void {
     let listed = this.unEndFiles.find((one) => (lesson.id ? one.id === lesson.id : isSameLesson(one, lesson)));
     if (!listed) {
@@ -92,7 +101,7 @@ export class LessonDownloadManager {
     this.starts.set(id, window.setTimeout(start, START_AFTER_MS));
   }
 
-  /** Pauses a lesson, or the running one. Starts no other. */
+  /** Pauses the given lesson, or the running one. Does not start another. */
   stopDownload(id = this.running.value): Promise<true> {
     this.cancelStart(id);
     const stop = this.stops.get(id) ?? this.stop(id).finally(() => this.stops.delete(id));
@@ -100,23 +109,23 @@ export class LessonDownloadManager {
     return stop;
   }
 
-  /** Settles once the client has been asked. The callback is for its word that the lessons are gone. */
+  /** Resolves when the client has been asked. The callback runs when the client confirms the deletion. */
   async deleteFiles(ids: readonly string[], kind: 'unend' | 'end', callback?: () => void): Promise<void> {
-    // None may start while another is being stopped.
+    // None of these lessons may start while another one is being stopped.
     for (const id of ids) this.cancelStart(id);
     if (kind === 'end') this.lists.state.endedFiles = withoutLessons(this.endedFiles, ids);
     else await Promise.all(ids.map((id) => this.dropUnfinished(id)));
     void hostCache.remove(uid(), ids).then((isDone) => {
       if (!isDone) return;
       callback?.();
-      // What could not be deleted is still there, and shows again.
+      // Lessons that the client could not delete appear again.
       void this.lists.read();
     });
   }
 
   /**
-   * Loads all unfinished lessons again from their beginning, under new ids, because their folder has changed. False when
-   * the client cannot forget the old ones, which then stay as they were.
+   * Loads all unfinished lessons again from their beginning, under new ids, because their folder has changed. Returns
+   * false if the client cannot delete the old ones, which then stay as they were.
    */
   async renewUnfinished(): Promise<boolean> {
     const old = this.unEndFiles;
@@ -137,13 +146,16 @@ export class LessonDownloadManager {
     return true;
   }
 
-  /** Hears of the lesson that was handed to the client. */
+  /** Handles the client's reports on the lesson that it is loading. */
   downloadCb(report: HostReport): void {
     if (report.type === 'progress') this.takeProgress(report);
     if (report.type === 'done') this.takeEnd(report);
   }
 
-  /** The line moves on after a reload. The client tells how far a lesson is to whoever has asked for it last. */
+  /**
+   * Continues the queue after a reload of the page. The running lesson is started again, since the client reports its
+   * progress only to the page that has started it last.
+   */
   private readonly goOn = once(() => {
     const isIt = ({ id }: CachedLesson): boolean => id === this.idBeforeReload;
     const [unfinished, finished] = [this.unEndFiles.find(isIt), lessonsOf(this.endedFiles).find(isIt)];
@@ -151,7 +163,7 @@ export class LessonDownloadManager {
     else if (finished) this.afterEnd(finished);
   });
 
-  /** Grows also when two lessons are taken on in one millisecond. */
+  /** Returns a higher id each time, even for two lessons in the same millisecond. */
   private newId(): string {
     this.lastNewId = Math.max(Date.now(), this.lastNewId + 1);
     return String(this.lastNewId);
@@ -168,17 +180,18 @@ export class LessonDownloadManager {
     if (isOut) this.startNext();
   }
 
-  /** True when nothing will come of this lesson, and the next one may have its turn. */
+  /** Returns true if this lesson will not be loaded now, so that the next one can start. */
   private async tryToStart(lesson: RequestedLesson & { id: string }, origin?: Origin): Promise<boolean> {
     const { id, courseId, lessonId } = lesson;
-    // What the client was loading when this page was loaded anew may be finished by now.
+    // A lesson that the client was loading when this page was reloaded may be finished by now.
     await this.lists.read();
     let videos: LessonVideo[];
     try {
       videos = listOf(await $api.lessonVideoUrl<LessonVideo[]>({ courseId, lessonId }));
     } catch (answer) {
       const isRefused = answer !== undefined;
-      // Without the school none of those in line fares better: they stay as they are, for the pupil to start one again.
+      // If the school cannot be reached, the other lessons would fail as well. They stay as they are until the pupil
+      // starts one.
       if (isRefused || origin !== 'next') this.fail(id);
       return isRefused;
     }
@@ -196,14 +209,14 @@ export class LessonDownloadManager {
     return !(await this.takeTurn(id, origin));
   }
 
-  /** False when the client could not take the lesson. */
+  /** Returns false if the client could not accept the lesson. */
   private async takeTurn(id: string, origin?: Origin): Promise<boolean> {
     while (this.isDownloading) {
       const isRunning = this.running.value === id && !this.stops.has(id);
       if (origin || isRunning) return true;
       await this.stopDownload();
     }
-    // At once, or two lessons that have waited for the same stop would both begin.
+    // No `await` may come before this. Otherwise two lessons that have waited for the same stop would both start.
     return !this.lists.find(id) || this.handOver(id);
   }
 
@@ -251,7 +264,7 @@ export class LessonDownloadManager {
 
   private async keepFromRunning(id: string): Promise<void> {
     if (id === this.running.value) await this.stopDownload(id);
-    // It may still stand in the client's own line, which has no answer to this.
+    // The lesson may still wait in the client's own queue. In that case the client does not answer.
     else void hostCache.stop(id, noop);
   }
 
@@ -277,8 +290,9 @@ export class LessonDownloadManager {
       return this.afterEnd(lesson);
     }
     this.lists.change(id, { cacheStatus: stateAfter[code] ?? CacheStatus.failed });
-    // A pause starts nothing, and on a full disk the next lesson would end alike. The lesson may have been another
-    // pupil's, who has signed out meanwhile: the present one's have waited for it all the same.
+    // Nothing starts after a pause, nor on a full disk, where the next lesson would fail as well. Otherwise the next
+    // one
+    // starts, even if this lesson belonged to another pupil who has signed out meanwhile.
     if (!(code in stateAfter)) this.startNext();
   }
 
@@ -294,13 +308,13 @@ export class LessonDownloadManager {
   }
 }
 
-/** Of a lesson that the client has not finished; all other codes are failures. */
+/** The state of a lesson after the client has stopped with one of these codes. All other codes are failures. */
 const stateAfter: Partial<Record<number, number>> = {
   [HostCode.pausedWhileWaiting]: CacheStatus.paused,
   [HostCode.diskFull]: CacheStatus.diskFull,
 };
 
-/** The lesson with what the client needs to load it; as it was when the school names no videos. */
+/** Adds what the client needs to load the lesson. If the school names no videos, nothing is added. */
 function withTask(lesson: CachedLesson & RequestedLesson, videos: LessonVideo[]): CachedLesson {
   if (videos.length === 0) return { ...lesson, cacheStatus: CacheStatus.waiting };
   const { extInfo, url, ...task } = lectureDownloadTask(lesson, videos, uid());

@@ -1,9 +1,9 @@
-// The client's side of the kept lessons: its list of them, its transfers, and the removal.
+// Asks the client to list, download and delete lessons.
 import { once } from 'lodash-es';
 import { byCourse, type CachedLesson, type Courses } from '@kit/playback/lessons';
 import { conf } from '../shell/conf';
 
-/** Of a transfer. */
+/** The client's report on a download. */
 export interface HostReport {
   type?: string;
   id: string;
@@ -25,11 +25,11 @@ interface Answer<Data> {
 }
 
 const files = once(() => new conf.KCefClient.FileManager());
-/** One for the life of the page: reports go to the object that has asked. */
+/** There is only one, since reports go to the object that has started the download. */
 const transfers = once(() => new conf.KCefClient.LectureDownloadManager());
 
 export const hostCache = {
-  /** Nothing when the client cannot read its list. */
+  /** Returns undefined if the client cannot read its list. */
   list: (uid: string): Promise<Courses | undefined> =>
     new Promise((done) => {
       files().getLectureTotalCache({ uid }, (answer) => {
@@ -38,7 +38,7 @@ export const hostCache = {
       });
     }),
 
-  /** True once all that was there is gone. */
+  /** Returns true if the client has tried to delete the lessons. Its list shows those that are left. */
   remove: (uid: string, fileList: readonly string[]): Promise<boolean> =>
     new Promise((done) => {
       files().removeLecture({ fileList: [...fileList], uid }, (answer) =>
@@ -49,6 +49,6 @@ export const hostCache = {
   start: (task: { id: string }, hear: (report: HostReport) => void): Promise<void> =>
     transfers().startDownload(task, (report) => hear(report as unknown as HostReport)),
 
-  /** The client answers only for the lesson that it is loading. */
+  /** `stopped` is only called for the lesson that the client is loading. */
   stop: (id: string, stopped: () => void): Promise<void> => transfers().stopDownload(id, stopped),
 };

@@ -6,12 +6,12 @@ import { uid } from './CacheLists';
 import { lessonDownloadManager as manager } from './downloadManager';
 import { openLesson } from './openLesson';
 
-/** The download manager, as the cache page knows it. */
+/** Gives the download manager the form that the cache page expects. */
 export const lessonCache: LessonCache = {
   lists: manager,
   isRead: () => manager.isRead,
   uid: () => (homeAppStore.getters.isLogin ? uid() : ''),
-  // The school alone knows what has expired.
+  // Only the school knows which lessons have expired.
   getCacheFiles: (isAnotherLook) => manager.getCacheFiles(!isAnotherLook && navigator.onLine),
   isBusy: () => manager.isBusy,
   startDownload(lesson) {

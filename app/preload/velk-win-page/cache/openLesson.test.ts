@@ -45,7 +45,7 @@ test('the running download pauses for a lesson, and one that is gone meanwhile l
   const request = { offline: true, url: conf.OFFLINE_MIX_URL, uid: 7, id: '5', bizLine: '{}' };
   expect(steps.splice(0)).toEqual([['mask', true], 'stop', ['invoke', 'GoClassRoom', JSON.stringify(request)]]);
   expect(localStorage.current_playback_cache).toContain('a b.m3u8');
-  // The second click of a double one.
+  // The second click of a double click.
   await openLesson(() => ({ ...lesson, integrateRoomCheck: 1 }));
   expect(steps.splice(0)).toEqual([['mask', true], 'stop']);
   await openLesson(() => undefined);

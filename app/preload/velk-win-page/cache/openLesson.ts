@@ -7,13 +7,16 @@ import { isSchoolAddress } from '../shell/utils';
 import { uid } from './CacheLists';
 import { lessonDownloadManager } from './downloadManager';
 
-/** A line that is down leaves the question without an answer. */
+/** How long the school's player may take to answer. Without a working connection it might never do so. */
 const PATIENCE_MS = 3000;
 
 const query = (lesson: CachedLesson, isOnline: boolean): string =>
   lessonQuery(lesson, { uid: uid(), versionCode: homeAppStore.getters.versionCode, isOnline });
 
-/** For a lesson without a room of its own: the school's player, which knows more of it, or else the built-in one. */
+/**
+ * Returns the player for a lesson without a room of its own: the school's, which knows more about the lesson, or the
+ * built-in one if the school's cannot be reached.
+ */
 export async function playerAddress(lesson: CachedLesson): Promise<string> {
   const { isThree, isMvpCourse, mvpPlaybackUrl = '' } = lesson;
   const online = isMvpCourse === 1 && isSchoolAddress(mvpPlaybackUrl) ? mvpPlaybackUrl : conf.VOD_URL;
@@ -26,7 +29,7 @@ export async function playerAddress(lesson: CachedLesson): Promise<string> {
   return (isThree ? conf.OFFLINE_VOD_URL_TSS : conf.OFFLINE_VOD_URL) + query(lesson, false);
 }
 
-/** The running download is paused for it, and stays so. */
+/** Opens a lesson. The running download is paused, and stays paused. */
 export async function openLesson(find: () => CachedLesson | undefined): Promise<void> {
   eventBus.$emit('showLivingLoading', true);
   try {

@@ -1,21 +1,21 @@
-// What pages share in reading the answers of services, which may lack any field.
+// Helps pages to read the answers of services, in which any field may be missing.
 
 export type LoadStatus = 'success' | 'loading' | 'fail';
 
 export const LoadType = {
   /** The page's first load, which the page's own mask covers. */
   INIT_LOAD: 'init',
-  /** The pupil has asked for it and sees it loading. */
+  /** The pupil has asked for the load, and sees its progress. */
   REFRESH_LOAD: 'refresh',
-  /** In the background; its failure changes nothing. */
+  /** Loads in the background. A failure changes nothing. */
   SILEN_LOAD: 'update',
   MORE_LOAD: 'more',
 } as const;
 export type LoadType = (typeof LoadType)[keyof typeof LoadType];
 
-/** Nothing for a request that has failed: to these pages it is the same as an answer without their field. */
+/** Returns undefined if the request fails. These pages treat that like an answer without the field that they need. */
 export const answerOf = <Answer>(request: Promise<Answer>): Promise<Answer | undefined> =>
   request.catch(() => undefined);
 
-/** The entries of what should be a list of records. */
+/** Returns the entries of a list, or none if the service has not sent a list. */
 export const listOf = <Entry>(list: Entry[] | undefined): Entry[] => (Array.isArray(list) ? list.filter(Boolean) : []);

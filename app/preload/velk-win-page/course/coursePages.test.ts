@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-// The pages of the study area in the application's own layout, with its own routes.
+// Tests the pages of the study area in the application's real layout, with its real routes.
 import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { RouterView } from 'vue-router';
 import { faults, late, mountPage, type Reply } from '@test/support/homePages';
@@ -19,7 +19,7 @@ vi.mock('../shell/webPage', async (real) => ({ ...(await real<object>()), $openP
 
 const ODD_WORDS = /undefined|null|NaN|object/;
 
-// Fetched while the clock is real.
+// Loads the pages' scripts before the tests replace the clock.
 beforeAll(async () => {
   for (const path of ['/course-detail/add-wx', '/study-center/calendar', '/about-us']) await router.replace(path);
 }, 60_000);
@@ -136,7 +136,7 @@ describe('the course detail', () => {
     expect(window._loading).toBe(false);
   });
 
-  test('a scroll that the browser tells after the page has gone is no fault', async () => {
+  test('a scroll event that comes after the page has gone causes no error', async () => {
     const page = await detail(course([card(1, { lmExpandList: [{ lmBtn: { text: '去' } }] })]));
     const lists = page.all('.segment-list, .actions');
     await page.go('/study-center/calendar');
@@ -229,7 +229,7 @@ describe('the course detail', () => {
     };
     const page = await detail(course([card(1, { lmExpandList: [{ ...action, lmPlaybackList }] })]));
     for (const name of ['看', '上', '看', '下', '上课时间']) {
-      // Of the handlers that were added in the very moment of a click, Vue calls only the first.
+      // If handlers were added in the same millisecond as a click, Vue calls only the first of them.
       await page.pass(1);
       await page.click(name);
     }
@@ -254,7 +254,7 @@ describe('the calendar', () => {
   const noon = (day: string) => new Date(`${day}T12:00`);
   const seconds = (day: string) => noon(day).getTime() / 1000;
 
-  /** Every day has one lesson, named after it. The service's today is not the computer's. */
+  /** Every day has one lesson, which is named after the day. The service's current day differs from the computer's. */
   const lessons =
     (lmLessonInfo = {}) =>
     ({ timePeriod }: Record<string, unknown>) => {
@@ -279,7 +279,7 @@ describe('the calendar', () => {
     expect([stepMonth('2024-01-31', -1), stepMonth('2024-01-31', 1)]).toEqual(['2023-12-01', '2024-02-01']);
   });
 
-  test('quick clicks make one request, a day with lessons gets its flag, and a month begins at its first day', async () => {
+  test('quick clicks make one request, days with lessons get a flag, and months begin at their first day', async () => {
     const page = await calendar();
     expect([page.list(), page.text('[aria-label="2024-01-16"]')]).toEqual(['2024-01-15', '今']);
     await page.click('2024-01-03');
@@ -310,7 +310,7 @@ describe('the calendar', () => {
     expect(page.list()).toBe('2024-02-03');
   });
 
-  test.each(faults)('with %s it fails and asks for the day alone; a silent month is let off', async (_, fault) => {
+  test.each(faults)('with %s it fails and retries only the day; a silent load changes nothing', async (_, fault) => {
     const page = await calendar({ lmalltimetable: fault, lmclasstimetable: fault });
     expect(page.list()).toBe(FAILED);
     await page.click('刷新', '.empty-state');

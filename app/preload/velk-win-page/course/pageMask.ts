@@ -1,10 +1,10 @@
-// The window has one mask for all pages, and pages go on loading while they are kept out of sight.
+// The window has one loading mask for all pages, and hidden pages may still be loading.
 import { onActivated, onDeactivated, onScopeDispose } from 'vue';
 
-/** The pages in sight that are loading. */
+/** The visible pages that are loading. */
 const waiting = new Set<symbol>();
 
-/** Gives the switch of `window._loading` for one page: the mask leaves with the page, and is back with it. */
+/** Returns a function with which one page turns the mask on and off. The mask only shows while that page is visible. */
 export function usePageMask(): (isLoading: boolean) => void {
   const page = Symbol();
   let isShown = true;
@@ -20,7 +20,7 @@ export function usePageMask(): (isLoading: boolean) => void {
 
   function leave(): void {
     isShown = false;
-    // The next page may have been set up already.
+    // The next page may already have turned the mask on, so it is changed only if this page was loading.
     if (waiting.delete(page)) window._loading = waiting.size > 0;
   }
 

@@ -5,7 +5,7 @@ import AVATAR_DEFAULT from './pictures/avatar.svg';
 
 type PageApi = NonNullable<Window['KCefClient']>;
 
-/** Outside the client the pages still show; what they ask of it is lost. */
+/** Lets the pages run outside the client. Their requests to it do nothing. */
 function silentSubstitute(): PageApi {
   console.error('KCefClient is missing: the page does not run in the client');
   const nothing = (): void => undefined;
@@ -35,14 +35,14 @@ export const conf = {
   AVATAR_DEFAULT,
 } as const;
 
-/** Hears a reply or an event of the client: until the component ends, or outside of one for the life of the page. */
+/** Listens for a reply or an event of the client until the component ends. Outside a component it never stops. */
 export function onHost<Name extends ReplyNameV1>(name: Name, listener: (payload: RepliesV1[Name]) => void): void {
   const hear = (payload: unknown): void => listener(payload as RepliesV1[Name]);
   conf.KCefClient.addEventListener(name, hear);
   if (getCurrentScope()) onScopeDispose(() => conf.KCefClient.removeEventListener(name, hear));
 }
 
-/** Asks the client for something, and gives the first answer of that name. */
+/** Sends a request to the client, and returns the first reply that has the name `answer`. */
 export function askHost<Name extends ReplyNameV1>(
   request: Parameters<PageApi['invokeMethod']>[0],
   answer: Name,

@@ -1,4 +1,4 @@
-// The one way from a page into a live class or a play-back.
+// All pages enter live classes and play-backs through this file.
 import { isEmpty } from 'lodash-es';
 import type { Courses } from '@kit/playback/lessons';
 import { conf } from './conf';
@@ -9,7 +9,7 @@ import { appendQuery, isSchoolAddress } from './utils';
 import { $toast } from './widgets/toast';
 
 export interface ClassEntry {
-  /** 0 or absent is a live class, anything else a play-back. */
+  /** 0 or absent means a live class, anything else a play-back. */
   type?: number;
   /** Only the integrated classroom can be entered. */
   isIntegrateRoom?: boolean | number;
@@ -20,7 +20,7 @@ export interface ClassEntry {
 
 let endedFiles: Courses = {};
 
-/** The lessons on disk. Asked for until there are any, and kept from then on. */
+/** Returns the lessons on disk. Once there are any, the list is kept and not requested again. */
 export async function loadEndedFiles(): Promise<Courses> {
   if (isEmpty(endedFiles)) {
     endedFiles = await new Promise((done) => eventBus.$emit('getCacheList', (files) => done(files.endedFiles ?? {})));
@@ -28,20 +28,20 @@ export async function loadEndedFiles(): Promise<Courses> {
   return endedFiles;
 }
 
-/** With it the room plays the downloaded video in place of the stream. */
+/** Returns the parameter that makes the room play the downloaded video instead of the stream. */
 async function localVideo({ courseId = '', lessonId }: ClassEntry): Promise<Record<string, string>> {
-  // Ids are texts where they come from a route, and numbers where they come from a service.
+  // Ids from a route are strings, and ids from a service are numbers.
   const lessonIn = (courses: Courses) =>
     courses[courseId]?.lessons.find((one) => String(one.lessonId) === String(lessonId));
   const lesson = lessonIn(await loadEndedFiles());
-  // It may have been deleted since, or its drive may be away.
+  // The lesson may have been deleted since, or its drive may be disconnected.
   const present = lessonIn(homeAppStore.getters.cacheList);
   return lesson?.path && present && !present.isAway ? { lessonVideo: lesson.path } : {};
 }
 
 async function enter(roomUrl: string, entry: ClassEntry): Promise<void> {
   const { type, courseId, lessonId } = entry;
-  // A room has the whole page API, and its address can come from any framed page.
+  // A room may use the whole page API, but its address can come from any framed page.
   if (!isSchoolAddress(roomUrl)) throw new Error('not an address of the school');
   eventBus.$emit('showLivingLoading', true);
   const isKnown = !type || Boolean(courseId && lessonId);
@@ -51,7 +51,7 @@ async function enter(roomUrl: string, entry: ClassEntry): Promise<void> {
   conf.KCefClient.invokeMethod('GoClassRoom', JSON.stringify({ enter: appendQuery(roomUrl, extra) }));
 }
 
-/** Whatever goes wrong, the pupil is told by a toast. */
+/** Enters the class. If that fails, a toast tells the pupil. */
 export function enterClassroom(entry: ClassEntry): void {
   if (!entry.roomUrl) return void $toast({ msg: '获取链接失败，刷新试一下吧～' });
   if (!entry.isIntegrateRoom) return void $toast({ msg: '不支持此类直播间，请联系辅导老师吧～' });

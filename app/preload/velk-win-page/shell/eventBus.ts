@@ -1,4 +1,4 @@
-// Notices between components that do not know each other. Handlers run at once, in the order of their subscription.
+// Events between components that do not know each other. `$emit` calls the handlers in the order of their subscription.
 import { onScopeDispose } from 'vue';
 import type { Courses } from '@kit/playback/lessons';
 
@@ -31,7 +31,7 @@ export const EVENTS = {
   IFRAME_PAGE_REACTIVE: 'iframePageReactive',
 } as const;
 
-/** Of the events that carry something. */
+/** What events carry. Events that are not listed carry nothing. */
 interface Payloads {
   reloginSuccess: [loginResult: unknown];
   getCacheList: [callback: (files: { endedFiles?: Courses }) => void];
@@ -54,7 +54,7 @@ export const eventBus = {
     subscriptions.push({ name, handler, isOnce: true });
   },
 
-  /** Without a handler, all of that event. */
+  /** Removes the handler, or all handlers of the event if none is given. */
   $off<Name extends EventName>(name: Name, handler?: Handler<Name>): void {
     subscriptions = subscriptions.filter((one) => one.name !== name || (handler && one.handler !== handler));
   },
@@ -66,7 +66,7 @@ export const eventBus = {
   },
 };
 
-/** Hears the event until the component ends. */
+/** Handles the event until the component ends. */
 export function onBus<Name extends EventName>(name: Name, handler: Handler<Name>): void {
   eventBus.$on(name, handler);
   onScopeDispose(() => eventBus.$off(name, handler));

@@ -6,7 +6,7 @@ test('outside a frame a request is answered at once', async () => {
   expect(await $client.dialog({ isShow: true })).toEqual({});
 });
 
-test('in a frame only the parent of the same origin is told and heard', async () => {
+test('in a frame, messages are exchanged only with a parent of the same origin', async () => {
   const around = document.body.appendChild(document.createElement('iframe')).contentWindow!;
   const posted = vi.spyOn(around, 'postMessage');
   vi.stubGlobal('parent', around);

@@ -1,4 +1,4 @@
-// How the application talks to the page around it when it runs in a frame. That page is of its own origin.
+// Messages to and from the parent page, if the application runs in a frame. The parent must have the same origin.
 
 type Options = Record<string, unknown>;
 

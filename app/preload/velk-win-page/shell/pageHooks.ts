@@ -1,4 +1,4 @@
-// What a component can ask to be told. Call these in its setup; all of them end with it.
+// Listeners for components. Call them in a component's setup, and they end with the component.
 import { onActivated, onDeactivated, onScopeDispose } from 'vue';
 import { onBus } from './eventBus';
 
@@ -8,8 +8,8 @@ export function onEvent(target: EventTarget, type: string, listener: (event: Eve
 }
 
 /**
- * The pupil is back at the component: the window is visible again, a web page over it has closed, or its kept page is
- * shown again. Not when it is first shown, and not while its page is kept out of sight.
+ * Calls back when the pupil returns to the component: the window is visible again, a web page over it has closed, or
+ * its kept page is shown again. Does not call when the component is first shown, nor while its page is hidden.
  */
 export function onPageActive(callback: (visibilityState: DocumentVisibilityState) => unknown): void {
   let isShown = true;
@@ -24,7 +24,7 @@ export function onPageActive(callback: (visibilityState: DocumentVisibilityState
   });
 }
 
-/** Tells the state of the network at once, and then each change, also while the component's page is out of sight. */
+/** Reports the state of the network at once and after each change, even while the component's page is hidden. */
 export function onPageOffline(callback: (isOnline: boolean) => unknown): void {
   let told: boolean | undefined;
   const tell = (): void => void (told !== navigator.onLine && callback((told = navigator.onLine)));

@@ -3,7 +3,7 @@ import { settings as shared } from '@kit/settings';
 
 export const settings = {
   ...shared,
-  /** Pages whose host name holds the marker sign in at the test passport. */
+  /** Pages whose host name contains the marker sign in at the test passport. */
   testHostMarker: '-test.',
   testPassportHost: 'passport-test.korvani.test',
   statisticsOrigin: 'https://api.korvani.test',

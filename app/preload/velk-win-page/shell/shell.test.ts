@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-// The shell around pages of the test's own, with a client that only listens.
+// Tests the shell with small pages and a fake client.
 import { EventEmitter } from 'node:events';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createApp, defineComponent, h } from 'vue';
@@ -118,7 +118,7 @@ test('a page that is loaded in the middle of the application is on the back stac
   expect(shown('article')).toBe('/program');
 });
 
-test('kept pages hear that the pupil is back only while they show, of the network always', async () => {
+test('kept pages hear about the network always, but about the pupil’s return only while shown', async () => {
   const router = await start();
   for (const path of ['/cache', '/my', '/cache', '/program']) await router.push(path).then(() => pass());
   expect(told.splice(0)).toEqual(['Cache made', '/my made', 'Cache made', '/program active']);

@@ -6,7 +6,7 @@ export type StorageKey =
   | 'auto_login'
   /** The user record as JSON. */
   | 'win_student_userInfo'
-  // Of the client: its version name, the device's id and its version code.
+  // From the client: its version name, the device's id and its version code.
   | 'versionName'
   | 'stuwin_cuid'
   | 'vsCode'
@@ -18,7 +18,7 @@ export type StorageKey =
   | 'recorderId'
   | 'cameraId'
   | 'cameraName'
-  // Shared with the player of downloaded lessons: the lesson that it is to play, and where each one was left.
+  // Shared with the player of downloaded lessons: the lesson to play, and the position at which each lesson was left.
   | 'current_playback_cache'
   | 'vod_player_record_list';
 

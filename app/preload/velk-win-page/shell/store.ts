@@ -1,4 +1,4 @@
-// What the pages share for as long as the page lives. Read it by `getters`, change it by `dispatch`.
+// State that all pages share until the next load. Read it through `getters`, and change it with `dispatch`.
 import { type ActionTree, createStore, type Module, type MutationTree } from 'vuex';
 import type { Courses } from '@kit/playback/lessons';
 import { getUrlParam } from '@kit/query';
@@ -13,7 +13,7 @@ interface Hardware {
 }
 
 interface User {
-  /** At the start the stored text or nothing: test it for truth only. */
+  /** At the start this is the stored text or null, so only test whether it is truthy. */
   isLogin: boolean | string | null;
   uid: string | number;
   userInfo: { uname?: string; studentName?: string; avatar?: string };
@@ -29,13 +29,13 @@ type Actions = Omit<Mutations, 'setOsType' | 'setVersionCode'>;
 interface HomeAppStore {
   readonly getters: Readonly<Hardware & User & { isMac: boolean }>;
   commit<Type extends keyof Mutations>(type: Type, value: Mutations[Type]): void;
-  /** Every action has done its work when this returns. */
+  /** The change is complete when this returns. */
   dispatch<Type extends keyof Actions>(type: Type, value: Actions[Type]): void;
 }
 
 const setterOf = (field: string): string => `set${field[0].toUpperCase()}${field.slice(1)}`;
 
-/** A getter and a mutation for each field, and for those in `byAction` an action that commits it. */
+/** Makes a getter and a mutation for each field, and an action for the fields in `byAction`. */
 function fields<State extends object>(state: State, byAction: (keyof State & string)[]) {
   const getters: Record<string, (state: State) => unknown> = {};
   const mutations: MutationTree<State> = {};

@@ -2,7 +2,10 @@ import { type DebouncedFunc, type DebounceSettings, debounce as plainDebounce } 
 import { isOnDomain } from '@/hybrid/sharedIPC/schoolDomains';
 import { settings } from './settings';
 
-/** Appends also where the address has a parameter of that name. What it has stays letter for letter: it may be signed. */
+/**
+ * Appends parameters, even if the address already has one of that name. The existing query may be signed, so it stays
+ * as it is.
+ */
 export function appendQuery(url: string, record: Record<string, string | number>): string {
   const added = Object.entries(record).map((pair) => pair.map(encodeURIComponent).join('='));
   if (added.length === 0) return url;
@@ -17,7 +20,7 @@ export const isSchoolAddress = (url: string): boolean => isOnDomain(url, setting
 export function debounce<Args extends unknown[], Result>(
   fn: (...args: Args) => Result,
   wait = 1500,
-  /** `executing` is told of every call. */
+  /** `executing` runs at every call. */
   { executing, ...options }: DebounceSettings & { executing?: () => void } = {},
 ): DebouncedFunc<typeof fn> {
   const debounced = plainDebounce(fn, wait, options);

@@ -21,7 +21,7 @@ onHost('PC_ReadFileCB', (reply) => {
     try {
       callback(parsed(reply[key]));
     } catch (error) {
-      // That reader's fault, and no matter of the next.
+      // An error in one callback must not keep the next from its answer.
       console.error('GetWinStorage', key, error);
     }
   }
@@ -37,7 +37,7 @@ export const winStorage = {
     });
   },
 
-  /** The client does not answer for a key that it does not hold. */
+  /** The callback is never called for a key that the client does not hold. */
   GetWinStorage(key: string, callback: (value: unknown) => void): void {
     pendingReads.push({ key, callback });
     send({ type: 'readfile', name: key, callback: key });

@@ -54,12 +54,12 @@ test.each([
   const page = await open(given);
   await page.change();
   expect([host.folders.cacheVideo, page.text('section:last-of-type .hint')]).toEqual([cacheVideo, hint]);
-  // As drives are named.
+  // The client names drives with a backslash.
   expect(host.asked.filter((path) => path !== 'E:\\new')).toEqual([]);
   expect(page.text('section:last-of-type .choice span')).toBe(cacheVideo.slice(0, -1));
 });
 
-test('with lessons on their way the pupil is asked first, and the folder stays when they cannot begin again', async () => {
+test('with unfinished lessons the pupil is asked first, and the folder stays if they cannot restart', async () => {
   const page = await open({ picked: 'E:/new' }, [{ id: '1' }], false);
   const answer = async (text: string) => {
     page

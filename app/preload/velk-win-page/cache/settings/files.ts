@@ -1,8 +1,8 @@
-// What the settings page asks of the client's files.
+// The file operations of the client that the settings page needs.
 import { once } from 'lodash-es';
 import { conf } from '../../shell/conf';
 
-/** The kinds of folders, by their names in the client: the two that are kept, and two to choose quickly from. */
+/** The client's names for folders. The first two are the settings, the other two are suggestions. */
 export type FolderKind = 'screenShot' | 'cacheVideo' | 'desktop' | 'documents';
 
 interface Answer {
@@ -10,12 +10,12 @@ interface Answer {
   data: unknown;
 }
 
-/** Each one listens for as long as the page lives. */
+/** There is only one, since each instance listens to the client until the page ends. */
 const fileManager = once(() => new conf.KCefClient.FileManager());
 
 type Operation = 'getDir' | 'setDir' | 'openDir' | 'checkDiskSpace' | 'writeFile' | 'deleteFile';
 
-/** Nothing when the client could not do it. */
+/** Returns undefined if the client could not do it. */
 const ask = <Data>(name: Operation, options: object): Promise<Data | undefined> =>
   new Promise((done) => {
     fileManager()[name](options as never, (answer) => {
@@ -26,18 +26,21 @@ const ask = <Data>(name: Operation, options: object): Promise<Data | undefined> 
 
 const isOfWindows = (path: string): boolean => /^([a-z]:|\\\\|\/\/)/i.test(path);
 
-/** As the page shows and stores paths. Elsewhere than on Windows a name may hold a backslash. */
+/** Returns the path as the page shows and stores it. On other systems than Windows, names may contain a backslash. */
 const withSlashes = (path: string): string => (isOfWindows(path) ? path.replaceAll('\\', '/') : path);
 
-/** As the client knows its drives. */
+/** Returns the path in the form in which the client recognises drives. */
 const withBackslashes = (path: string): string => (isOfWindows(path) ? path.replaceAll('/', '\\') : path);
 
 const pathOf = (answer: { path?: string } | undefined): string => withSlashes(answer?.path ?? '');
 
-/** "" when there is none. */
+/** Returns "" if there is no such folder. */
 export const folderOf = async (type: FolderKind): Promise<string> => pathOf(await ask('getDir', { type }));
 
-/** The pupil's choice; the same folder when the picker was cancelled. The kind keeps the answers of two pickers apart. */
+/**
+ * Returns the pupil's choice, or the same folder if the picker was cancelled. The client tells two pickers apart by
+ * `type`.
+ */
 export const pickFolder = async (type: FolderKind, path: string): Promise<string> =>
   pathOf(await ask('openDir', { type, path }));
 
@@ -49,7 +52,7 @@ export async function freeMegabytes(path: string): Promise<number> {
   return answer?.freeSpace ?? 0;
 }
 
-/** Only a trial tells: rights and read-only disks look different on every system. */
+/** Tries to write a file, since access rights and read-only disks look different on every system. */
 export async function canWrite(folder: string): Promise<boolean> {
   const path = `${folder.replace(/\/$/, '')}/.trial-${Date.now()}`;
   const answer = await ask<{ result?: boolean }>('writeFile', { path, content: '' });

@@ -12,9 +12,9 @@ const LEAST_MEGABYTES = 100;
 export interface Folder {
   /** "" until it is known. */
   path: string;
-  /** Why the latest choice does not count. */
+  /** Why the latest choice was not accepted. */
   hint: string;
-  /** A choice is being made: a second picker would confuse. */
+  /** Whether the pupil is choosing a folder, so that no second picker may open. */
   isBusy: boolean;
 }
 
@@ -26,10 +26,10 @@ async function whileBusy(folder: Folder, work: () => Promise<void>): Promise<voi
   await work().finally(() => (folder.isBusy = false));
 }
 
-/** The client stores it with a slash at its end, the picker answers it without. */
+/** Removes a slash at the end. The client stores the path with it, but the picker returns it without. */
 const withoutEnd = (path: string): string => path.replace(/(?<=.)\/+$/, '');
 
-/** For the notes that a pupil takes in class as pictures. */
+/** The folder for the pictures that a pupil takes in class as notes. */
 export function useScreenshotFolder() {
   const folder = newFolder();
 
@@ -38,7 +38,7 @@ export function useScreenshotFolder() {
       const path = withoutEnd(await choice);
       const isKept = path && (await canWrite(path)) && (await keepFolder('screenShot', path));
       folder.hint = isKept ? '' : UNUSABLE;
-      // The first one is shown in any case: the hint speaks of it.
+      // The first folder is shown even if it is unusable, since the hint refers to it.
       if (isKept || !folder.path) folder.path = path;
     });
 
@@ -49,7 +49,7 @@ export function useScreenshotFolder() {
   };
 }
 
-/** Confirmed by the pupil. */
+/** Asks the pupil to confirm. */
 const isConfirmed = (mainContent: string): Promise<boolean> =>
   new Promise((done) => {
     const end = (isSure: boolean) => () => {
@@ -64,11 +64,11 @@ const isConfirmed = (mainContent: string): Promise<boolean> =>
     dialog.show();
   });
 
-/** For the lessons that are kept. Those that are there already stay where they are. */
+/** The folder for downloaded lessons. Lessons that are already on disk stay where they are. */
 export function useCacheFolder() {
   const folder = newFolder();
 
-  /** Lessons on their way begin again, in the new folder. */
+  /** Starts all unfinished lessons again, so that they are saved in the new folder. */
   async function renewLessons(): Promise<boolean> {
     if (manager.unEndFiles.length === 0) return true;
     const mainContent = '开始处理当前缓存任务，该期间请勿缓存其他视频，请稍后...';
@@ -91,7 +91,7 @@ export function useCacheFolder() {
     if (!path || path === folder.path) return;
     folder.hint = await hintFor(path);
     if (folder.hint) return;
-    // What they have left in the old folder is deleted while the client still looks there.
+    // This also deletes their parts in the old folder, so the client must not use the new one yet.
     if (!(await renewLessons())) return void (folder.hint = NOT_MOVED);
     if (await keepFolder('cacheVideo', `${path}/`)) folder.path = path;
     else folder.hint = UNUSABLE;

@@ -1,4 +1,4 @@
-// A month as the calendar draws it and asks for it.
+// The months that the calendar draws and requests.
 import dayjs from 'dayjs';
 import { dayId } from '../lessons/dates';
 
@@ -11,10 +11,10 @@ export function monthOf(day: string): MonthRange {
 
 export const monthTitle = (day: string): string => dayjs(day).format('YYYY年MM月');
 
-/** The first day of the month so many months away. */
+/** Returns the first day of the month that is `months` months away. */
 export const stepMonth = (day: string, months: number): string => dayId(dayjs(day).date(1).add(months, 'month'));
 
-/** A blank one carries 0 in both fields. */
+/** A blank cell has 0 in both fields. */
 export interface Cell {
   id: string | 0;
   text: number;

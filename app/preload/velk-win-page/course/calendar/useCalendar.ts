@@ -1,4 +1,4 @@
-// What the calendar knows: the days that have lessons, and the lessons of the selected one.
+// Loads the calendar's data: the days that have lessons, and the lessons of the selected day.
 import { reactive, ref } from 'vue';
 import { $api } from '../../shell/api';
 import { loadEndedFiles } from '../../shell/enterClassroom';
@@ -17,7 +17,7 @@ export function useCalendar() {
   const curDayCourseList = ref<LessonCard[]>([]);
   const setLoading = usePageMask();
   let dateRange: MonthRange;
-  // The days for which the latest requests were made. A late answer to an earlier one is dropped; its failure is not.
+  // The days for which the latest requests were made. Late answers to earlier requests are ignored, failures are not.
   let requestCalendarFlag = '';
   let requestCourseFlag = '';
 
@@ -47,7 +47,7 @@ export function useCalendar() {
       return;
     }
     for (const flagged of listOf(answer.classDateList)) lessonMap.add(flagged);
-    // The pupil has picked another day meanwhile: the list is that day's.
+    // If the pupil has picked another day meanwhile, the list belongs to that day.
     if (selectedDay.value !== day) return;
     if (lessonMap.has(day)) return changeDate(day, kind === LoadType.REFRESH_LOAD);
     curDayCourseList.value = [];

@@ -1,4 +1,4 @@
-// Follows the addresses that the service has given to a course's actions.
+// Opens the addresses that the service has given to a course's actions.
 import { parseQuery, type RouteLocationRaw, useRouter } from 'vue-router';
 import { enterClassroom } from '../../shell/enterClassroom';
 import { $vd } from '../../shell/monitoring/tracking';
@@ -8,10 +8,10 @@ import { listOf } from '../answers';
 import { ExpandActionType } from '../states/lesson';
 import type { Action, HeaderAction, Link, LogInfo } from './records';
 
-/** The page that a header action leads to ends the wait; this is for one that does not. */
+/** The page that a header action opens removes the loading mask. This is the limit in case it does not. */
 const LONGEST_WAIT_MS = 5000;
 
-/** `more` goes over the record's own fields. */
+/** `more` overrides the record's own fields. */
 export function trackLogInfo(logInfo: LogInfo | null | undefined, more?: object): void {
   const { nodeName, ...attributes } = logInfo ?? {};
   if (nodeName) $vd.track(nodeName, { ...attributes, ...more });
@@ -50,7 +50,7 @@ export function useActions() {
   const router = useRouter();
 
   function go(location: RouteLocationRaw): void {
-    // The second click of a double click finds the dialog there already, which would have to be closed twice.
+    // A double click must not open the dialog twice, since it would have to be closed twice.
     if (router.resolve(location).fullPath !== router.currentRoute.value.fullPath) void router.push(location);
   }
 

@@ -1,4 +1,4 @@
-// What the course preview service answers. It decides every label, look and address; any field may be missing.
+// The answer of the course preview service, which determines every label, look and address. Any field may be missing.
 import { listOf } from '../answers';
 
 /** A tracking event: its name, and its attributes beside it. */
@@ -6,7 +6,7 @@ export interface LogInfo extends Record<string, unknown> {
   nodeName?: string;
 }
 
-/** Something that leads somewhere, or says why it does not. */
+/** A link to a page. Without an address, `toast` tells the pupil why. */
 export interface Link {
   url?: string;
   toast?: string;
@@ -88,7 +88,7 @@ export const courseDetailOf = ({ lmTeacherInfo: teachers, ...answer }: CoursePre
   courseInfo: answer.lmCourseInfo ?? {},
   funcBtnList: listOf(answer.lmFuncBtnInfo),
   sectionList: listOf(answer.lmSectionList).map(({ index, nodeText, lmCardList }, place): Section => ({
-    // Cards are told apart by it.
+    // The ids of the cards contain this index.
     index: index ?? place,
     nodeText,
     lmCardList: listOf(lmCardList),

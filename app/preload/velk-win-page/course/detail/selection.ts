@@ -1,4 +1,4 @@
-// Which card of a course is selected. It is held by its place, since not every card is a lesson with an id.
+// Which card of a course is selected. The selection is a position, since not every card is a lesson with an id.
 import type { LessonCard, Section } from './records';
 
 /** Also the id of the card's element. */
@@ -10,7 +10,7 @@ const placed = (sections: Section[]) =>
 export const cardAt = (sections: Section[], id: string): LessonCard | undefined =>
   placed(sections).find((one) => one.id === id)?.card;
 
-/** The lesson asked for, else the first card that the service has expanded, else the very first. */
+/** Selects the requested lesson, or else the first card that the service has expanded, or else the very first card. */
 export function firstSelection(sections: Section[], lessonId: number): { id: string; currentSectionIndex: number } {
   const cards = placed(sections);
   const expanded = cards.filter(({ card }) => card.isExpand);

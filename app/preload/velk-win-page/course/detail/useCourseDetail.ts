@@ -1,4 +1,4 @@
-// The data of the course detail page, and when it is loaded again.
+// Loads the data of the course detail page, and loads it again when it may have changed.
 import { inject, type InjectionKey, provide, reactive, ref, watch } from 'vue';
 import { type LocationQuery, useRouter } from 'vue-router';
 import { $api } from '../../shell/api';
@@ -12,7 +12,7 @@ import { type Action, type CourseDetailData, courseDetailOf, type CoursePreview,
 
 const DATA = 'courseDetailData' as unknown as InjectionKey<CourseDetailData>;
 
-/** For everything inside the course detail page, its dialog pages included. */
+/** For all components inside the course detail page, including its dialog pages. */
 export const useCourseDetailData = (): CourseDetailData => inject(DATA)!;
 
 export interface ActiveCard {
@@ -36,13 +36,13 @@ export function useCourseDetail() {
   const activeCardData = ref(activeCardOf());
   const isLoadSuccess = ref(true);
   const setLoading = usePageMask();
-  /** The course that the data is of; none before the first answer. */
+  /** The course to which the data belongs. Undefined before the first answer. */
   const shownCourse = ref<string>();
-  /** This page's own: the current route is another page's while this one is kept out of sight. */
+  /** This page's query. While this page is hidden, the current route belongs to another page. */
   let { query } = currentRoute.value;
 
   function take(answer: CoursePreview | undefined, courseId: string, force: boolean): void {
-    // The selection is held by its place, which is only safe among as many sections as before.
+    // The selection is a position, which is only valid if the number of sections stays the same.
     const sections = force || courseId !== shownCourse.value ? 0 : courseDetailData.sectionList.length;
     if (!answer || (sections > 0 && !answer.lmSectionList)) {
       isLoadSuccess.value = false;

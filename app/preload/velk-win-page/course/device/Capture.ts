@@ -1,6 +1,6 @@
 /**
- * Holds one stream at most. A page may be left, or another device chosen, while the last one still opens: that one is
- * let go as soon as it comes.
+ * Holds at most one stream. If the page is left or another device is chosen while a stream is still opening, that
+ * stream is released as soon as it has opened.
  */
 export class Capture {
   private request = 0;

@@ -51,7 +51,7 @@ test('the system’s choices are found by their group and not listed, and a reme
   expect(micDevices.map(({ id }) => id)).toEqual(['m1', 'm2']);
   expect(devices).toMatchObject({ defaultMicId: 'm2', defaultSpkId: '', defaultCameraId: 'c1' });
   expect(listDevices(found, none, 'gone').defaultCameraId).toBe('gone');
-  // Elsewhere the group says it.
+  // The client's default devices count only if the browser does not tell them.
   const chosen = ['m1', 's1'];
   expect(listDevices(found, { ...none, chosen }, null)).toMatchObject({ defaultMicId: 'm2', defaultSpkId: 's1' });
 });
@@ -119,7 +119,7 @@ test('a refused microphone changes nothing', async () => {
   expect(MediaDeviceHelper.devices.defaultMicId).toBe('one');
 });
 
-test('a volume that cannot be read is told once, as silence', async () => {
+test('a volume that cannot be read is reported once, as 0', async () => {
   vi.useFakeTimers();
   const levels: number[] = [];
   client.getVolume.mockResolvedValueOnce(40).mockRejectedValue(new Error('no sound service'));

@@ -1,4 +1,4 @@
-// The one way in which the pages reach microphones, speakers and cameras.
+// The pages use microphones, speakers and cameras only through this class.
 import { conf } from '../../shell/conf';
 import { pageStorage } from '../../shell/storage';
 import { Capture } from './Capture';
@@ -7,7 +7,7 @@ import { log, logFailure } from './log';
 
 export interface DeviceResult {
   errNo: 0 | 1;
-  /** Empty, the error, or what the client has answered in place of "success". */
+  /** Empty, the error, or the client's answer if that was not "success". */
   errMsg: unknown;
   nativeMethod: string;
 }
@@ -39,7 +39,7 @@ const VOLUME_EVERY_MS = 500;
 
 const done = (nativeMethod: string): DeviceResult => ({ errNo: 0, errMsg: '', nativeMethod });
 
-/** Tries what ends in "success" or in another answer. */
+/** Runs an operation that returns "success" or the reason for its failure. */
 async function settle(nativeMethod: string, attempt: () => Promise<string>): Promise<DeviceResult> {
   const answer: unknown = await attempt().catch((error: unknown) => error);
   return answer === 'success' ? done(nativeMethod) : { errNo: 1, errMsg: answer, nativeMethod };
@@ -58,7 +58,7 @@ export class MediaDeviceHelper {
   private static mediaDevice?: typeof conf.KCefClient.MediaDevices;
 
   private static readonly camera = new Capture();
-  /** Shows the camera. */
+  /** The element that shows the camera. */
   private static canvasDom?: HTMLVideoElement;
 
   private static readonly microphone = new Capture();
@@ -70,7 +70,7 @@ export class MediaDeviceHelper {
   private static AUDIO?: HTMLAudioElement;
   private static timer?: number;
 
-  /** Before anything else, each time that a page begins with the devices. */
+  /** Call this first, each time a page begins to use the devices. */
   static initSDK(): void {
     this.devices = noDevices();
     this.canvasDom = this.micSoundLevelCb = this.AUDIO = this.recorder = undefined;
@@ -78,7 +78,7 @@ export class MediaDeviceHelper {
     log('MediaDevice initSDK success~');
   }
 
-  /** `skipClientIds` on macOS, where a page chooses its devices by the browser's ids. */
+  /** `skipClientIds` is for macOS, where pages choose devices by the browser's ids. */
   static async getDeviceList(skipClientIds = false): Promise<DeviceResult & { data: Devices }> {
     this.devices = noDevices();
     try {
@@ -91,7 +91,7 @@ export class MediaDeviceHelper {
     }
   }
 
-  /** The browser's id is a wish: where that camera is gone, it may open another. */
+  /** The browser's id is only a preference: if that camera is missing, the browser may open another one. */
   static async openCamera(element: HTMLVideoElement, deviceId?: string): Promise<DeviceResult> {
     try {
       const { cameraDevices, defaultCameraId } = this.devices;
@@ -99,7 +99,7 @@ export class MediaDeviceHelper {
       if (!wanted) throw new Error('没有摄像头');
       this.canvasDom = element;
       element.srcObject = await this.camera.open({ video: { deviceId: wanted } });
-      // Interrupted when the camera is closed at once.
+      // `play` fails if the camera is closed at once.
       element.play().catch((error: Error) => log(`openCamera ${error.name}`));
       return done('openCamera');
     } catch (error) {
@@ -115,13 +115,13 @@ export class MediaDeviceHelper {
     return done('closeCamera');
   }
 
-  /** For the next `openCamera`. */
+  /** Chooses the camera for the next `openCamera`. */
   static switchCamera(id: string): DeviceResult {
     this.devices.defaultCameraId = id;
     return done('switchCamera');
   }
 
-  /** With `playBack` the pupil hears the microphone. A meter without a callback reports to the last one's. */
+  /** With `playBack` the pupil hears the microphone. Without `onLevel`, the previous callback gets the levels. */
   static async startRecordAudio(
     onLevel?: LevelCallback,
     playBack = false,
@@ -163,7 +163,7 @@ export class MediaDeviceHelper {
     });
   }
 
-  /** The level meter of a microphone that is only tested. */
+  /** Measures the level of a microphone that is tested without a recording. */
   static async onMicrophoneGranted(stream: MediaStream, playBack = false): Promise<void> {
     const { graph, source } = this.beginGraph(stream, playBack);
     try {
@@ -178,7 +178,7 @@ export class MediaDeviceHelper {
     }
   }
 
-  /** The level meter of a recording: its loudest sample. */
+  /** Measures the level of a recording by its loudest sample. */
   static voiceDetect(stream: MediaStream, playBack = false): void {
     try {
       const { graph, source } = this.beginGraph(stream, playBack);
@@ -186,7 +186,7 @@ export class MediaDeviceHelper {
       processor.onaudioprocess = ({ inputBuffer }) => {
         if (this.recorder?.state !== 'recording') return;
         const peak = Math.max(0, ...inputBuffer.getChannelData(0));
-        // Processed sound may go over the top.
+        // Samples of processed sound may be greater than 1.
         this.micSoundLevelCb?.(Math.min(100, Math.round(peak * 100)));
       };
       source.connect(processor).connect(graph.destination);
@@ -207,7 +207,7 @@ export class MediaDeviceHelper {
     this.graph = undefined;
   }
 
-  /** With `useOutputChoice` (macOS) the sound comes from the chosen speaker, else from the system's. */
+  /** With `useOutputChoice` (macOS) the sound comes from the chosen speaker, otherwise from the system's. */
   static async startPlayAudio(
     { audioFile, bRepeat, spkSoundLevelCb }: TestSound,
     useOutputChoice = false,

@@ -1,16 +1,17 @@
-// One list of devices out of two: the browser's, with which a page captures, and the client's, whose ids the system takes.
+// Makes one list of devices from two: the browser's, whose ids pages need to record, and the client's, whose ids the
+// system needs.
 
 export interface DeviceEntry {
-  /** The client's id, or the browser's where the client does not know the device. */
+  /** The client's id, or the browser's if the client does not know the device. */
   id: string;
-  /** The browser's. */
+  /** The browser's id. */
   deviceId: string;
   name: string;
   groupId: string;
 }
 
 export interface Devices {
-  /** Empty when there is none, as the other two. */
+  /** The three defaults are empty if there is no such device. */
   defaultMicId: string;
   defaultSpkId: string;
   defaultCameraId: string;
@@ -29,7 +30,7 @@ type ClientDevices = NonNullable<Window['KCefClient']>['MediaDevices'];
 /** The client's ids, by the names of the devices. */
 type Ids = [name: string, id: string][];
 interface ClientIds extends Record<'audioinput' | 'audiooutput' | 'videoinput', Ids> {
-  /** Of the system's choices, where the client has to tell them. */
+  /** The ids of the system's default devices, as far as the client knows them. */
   chosen: string[];
 }
 
@@ -38,7 +39,7 @@ const none: ClientIds = { audioinput: [], audiooutput: [], videoinput: [], chose
 const PATIENCE_MS = 10_000;
 
 async function ask(client: ClientDevices, skipClientIds: boolean): Promise<ClientIds> {
-  // Also where the ids are not wanted: before this the browser names no device.
+  // Needed even if the ids are not: before this call the browser tells no names of devices.
   await client.initSDK();
   if (skipClientIds) return none;
   const [microphones, speakers] = [await client.getMicList(), await client.getSpkList()];
@@ -53,7 +54,7 @@ async function ask(client: ClientDevices, skipClientIds: boolean): Promise<Clien
   };
 }
 
-/** None where the client fails or does not answer: the browser's own ids still serve to test a device. */
+/** Returns no ids if the client fails or does not answer. The browser's own ids are enough to test a device. */
 export async function clientIds(client: ClientDevices | undefined, skipClientIds: boolean): Promise<ClientIds> {
   if (!client) return none;
   let timer: number | undefined;
@@ -70,11 +71,11 @@ export async function clientIds(client: ClientDevices | undefined, skipClientIds
   }
 }
 
-/** The client may name a device at greater length than the browser, or the other way round. */
+/** The client's name for a device may be longer than the browser's, or the other way round. */
 const isAlike = (name: string, label: string): boolean =>
   Boolean(name && label) && (name.includes(label) || label.includes(name));
 
-/** Each of the client's ids goes to one device, for two of the same make have the same name. */
+/** Gives each of the client's ids to only one device, since two devices of the same model have the same name. */
 function giveIds(devices: MediaDeviceInfo[], ids: Ids): Map<MediaDeviceInfo, string> {
   const left = [...ids];
   const given = new Map<MediaDeviceInfo, string>();
@@ -88,7 +89,7 @@ function giveIds(devices: MediaDeviceInfo[], ids: Ids): Map<MediaDeviceInfo, str
   return given;
 }
 
-/** Under these ids the browser lists the system's choices a second time. */
+/** The browser lists the system's default devices a second time, under these ids. */
 const ALIASES = ['default', 'communications'];
 
 export function listDevices(found: MediaDeviceInfo[], ids: ClientIds, rememberedCamera: string | null): Devices {

@@ -1,7 +1,7 @@
 import { pageStorage } from '../../shell/storage';
 import { homeAppStore } from '../../shell/store';
 
-/** For this version of the client; without one, for all. */
+/** The check counts only for the present version of the client. */
 const key = () => `IS_DEVICE_TESTED${homeAppStore.getters.versionCode ?? ''}` as const;
 
 export const isDeviceTested = (): boolean => pageStorage.get(key()) === 'true';

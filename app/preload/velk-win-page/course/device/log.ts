@@ -1,4 +1,4 @@
-/** A line for the client's log of the pages, into which it copies the console of the home window. */
+/** Writes a line to the console, which the client copies into its log. */
 // eslint-disable-next-line no-console -- the only place where the device pages write plain lines
 export const log = (line: string): void => console.log(line);
 

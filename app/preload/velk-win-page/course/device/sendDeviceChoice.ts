@@ -2,7 +2,7 @@ import { conf } from '../../shell/conf';
 import { homeAppStore } from '../../shell/store';
 import { log } from './log';
 
-/** Where the class looks for the choice. */
+/** The keys under which the pages of the class look for the choices. */
 const keys = {
   mic: 'keqian_devcie_test_mic',
   speak: 'keqian_devcie_test_speak',
@@ -19,7 +19,7 @@ export function sendDeviceChoice(id: string, kind: DeviceKind): void {
   const { versionCode } = homeAppStore.getters;
   log(`设备检测CacheSharedData ${versionCode} ${id} ${kind}`);
   if (!id || !(Number(versionCode) >= OLDEST_CLIENT)) return;
-  // Beside what is there: the other two choices count as well.
+  // Without `cover`, the other two choices are kept.
   const record = { data: { [keys[kind]]: id }, config: { cover: false } };
   log(`课前设备检测调用action CacheSharedData${JSON.stringify(record)}`);
   conf.KCefClient.invokeMethod('CacheSharedData', record);

@@ -1,4 +1,4 @@
-// Everything that the players without a network need to know of a lesson. What is not kept now, they will not have.
+// Gathers everything that the offline players need to know about a lesson. They cannot get anything later.
 import { omit } from 'lodash-es';
 import type { RequestedLesson } from '@kit/playback/lessons';
 import { $api } from '../../shell/api';
@@ -9,7 +9,7 @@ import type { Row } from './rows';
 export interface CourseFields {
   courseId: string;
   courseName?: string;
-  /** How many lessons it has. */
+  /** How many lessons the course has. */
   courseSize: number;
   // Seconds since 1970.
   expireTime?: number;
@@ -34,7 +34,7 @@ interface PreReply {
 const UI_CONFIG = 9;
 const THEME_ROOM = 11;
 
-/** These name the download itself, and no service has a say in them. */
+/** These fields describe the download itself, so no service may set them. */
 const ofTask = ['id', 'type', 'url', 'extInfo', 'uid'];
 
 function packageOf(kind: number, { init, preloading }: PreReply): object {
@@ -43,7 +43,7 @@ function packageOf(kind: number, { init, preloading }: PreReply): object {
   return (packages && listOf(packages.sourceList).find(({ sourceType }) => sourceType === kind)) || {};
 }
 
-/** Throws when a service does not answer. */
+/** Throws if a service does not answer. */
 export async function gatherLesson(course: CourseFields, row: Row): Promise<RequestedLesson> {
   const { lessonInfo, videoInfo, screenConfig } = row;
   const { courseId } = course;

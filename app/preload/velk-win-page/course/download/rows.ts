@@ -2,7 +2,7 @@
 import { type CachedLesson, CacheStatus } from '@kit/playback/lessons';
 import { formatTimestamp, weekdayChar } from '../lessons/formatTimestamp';
 
-/** What the service answers. Any field may be missing. */
+/** A row of the service's answer. Any field may be missing. */
 export interface LessonVideoRow {
   lessonInfo: {
     lessonId: number;
@@ -10,7 +10,7 @@ export interface LessonVideoRow {
     mainTeacherName?: string;
     /** Seconds since 1970. */
     startTime?: number;
-    /** Set for the kinds of room whose recordings can be kept. */
+    /** Set for the kinds of room whose recordings can be downloaded. */
     isRhLesson?: number;
   };
   videoInfo?: { downloadVideoByte?: number; videoExpire?: number; videoTimeLength?: number };
@@ -31,7 +31,7 @@ export const rowOf = (answer: LessonVideoRow): Row => ({
   cacheStatus: NOT_LOADED,
 });
 
-/** Ids are texts from some services and numbers from others. */
+/** Compares the ids as text, since some services send numbers and others strings. */
 export const isOfRow = ({ lessonInfo }: Row, { lessonId }: Partial<CachedLesson>): boolean =>
   String(lessonId) === String(lessonInfo.lessonId);
 
@@ -54,7 +54,7 @@ export const failures: Partial<Record<number, string>> = {
   [CacheStatus.diskFull]: '磁盘空间不足，下载失败',
 };
 
-/** None for a lesson that did not fit on the disk. */
+/** Returns undefined for a lesson that did not fit on the disk. */
 export function buttonOf({ isExpire, lessonInfo, cacheStatus }: Row): Button | undefined {
   if (isExpire) return { label: '回放已失效', look: 'disabled' };
   if (!lessonInfo.isRhLesson) return { label: '下载', look: 'disabled' };

@@ -12,7 +12,7 @@ import { isOfRow, type LessonVideoRow, NOT_LOADED, type Row, rowOf } from './row
 
 const canStart: readonly number[] = [NOT_LOADED, CacheStatus.failed];
 
-/** While nothing is being loaded, a lesson whose turn has not come stands still like one that was paused. */
+/** While nothing is being loaded, a waiting lesson is shown as paused. */
 const standing = (lesson: CachedLesson): CachedLesson =>
   lesson.cacheStatus === CacheStatus.waiting && !manager.isBusy
     ? { ...lesson, cacheStatus: CacheStatus.paused }
@@ -33,7 +33,7 @@ export function useDownloadCourse() {
   const course = courseOf(String(useRouter().currentRoute.value.query.courseId ?? ''));
   const videolist = shallowRef<Row[]>([]);
   const loading = ref(true);
-  /** Ends when the lesson that was asked for last has joined the list of downloads, or has failed. */
+  /** Resolves when the lesson that was requested last has joined the list of downloads, or has failed. */
   let joined = Promise.resolve();
 
   /** A lesson that has left the list of downloads keeps its last state. */
@@ -62,14 +62,14 @@ export function useDownloadCourse() {
     if (row.isExpire || !canStart.includes(row.cacheStatus)) return;
     setStatus(row, CacheStatus.waiting);
     const listed = manager.unEndFiles.find((lesson) => isOfRow(row, lesson));
-    // All about it has been gathered before.
+    // The data of a lesson in the list has already been gathered.
     if (listed) return manager.startDownload(listed, 'course');
     if (lessonsOf(manager.endedFiles).some((lesson) => isOfRow(row, lesson))) return;
     joined = join(row, joined);
     return joined;
   }
 
-  /** In the order of the clicks, whichever lesson is known first. */
+  /** Adds lessons in the order of the clicks, whichever data arrives first. */
   async function join(row: Row, before: Promise<void>): Promise<void> {
     const gathered = gatherLesson(course, row);
     await Promise.allSettled([gathered, before]);
@@ -86,7 +86,7 @@ export function useDownloadCourse() {
     () => [manager.unEndFiles, manager.endedFiles, manager.isBusy],
     () => merge(known()),
   );
-  // The client answers at once, so that a lesson on disk is not offered first.
+  // The client answers before the service does, so that a lesson on disk is not offered as a download first.
   void manager.getCacheFiles();
   void load();
 

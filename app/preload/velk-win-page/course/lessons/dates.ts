@@ -1,4 +1,4 @@
-// Days of the computer's own time zone, as the texts "YYYY-MM-DD" that the services take.
+// Days in the computer's time zone, in the form "YYYY-MM-DD" that the services expect.
 import dayjs, { type Dayjs } from 'dayjs';
 
 /** Weeks begin on Sunday. */

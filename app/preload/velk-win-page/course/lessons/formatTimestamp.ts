@@ -1,9 +1,9 @@
-// Dates as the pages about recorded lessons write them.
+// Formats dates for the pages about recorded lessons.
 import { WEEKDAYS } from './dates';
 
 const LAST_SECOND = 2 ** 32 - 1;
 
-/** The first run of each letter is replaced, by two digits at least, however long it is. */
+/** Replaces the first run of each letter, whatever its length, by at least two digits. */
 export function formatTimestamp(value: number | undefined, pattern = 'yyyy-mm-dd hh:ii:ss'): string {
   if (!value) return '';
   const date = new Date(value > LAST_SECOND ? value : value * 1000);

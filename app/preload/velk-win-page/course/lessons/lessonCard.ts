@@ -37,7 +37,7 @@ export interface TimeTableData {
 
 export const NO_LESSONS = '没有课程安排哦～';
 
-/** A press of a lesson's button counts only after so long without one. */
+/** How long a lesson's button must not have been pressed before the next press counts. */
 export const BUTTON_REST_MS = 1500;
 
 export const cardOf = ({ lmCourseInfo, lmCardInfo, lmLessonInfo }: LessonItem): LessonCard => ({
@@ -56,7 +56,7 @@ export function pressLessonButton(card: LessonCard, isDisabled = isWaiting(card.
   if (btnToast) {
     $toast({ msg: btnToast });
   } else if (lessonId && roomUrl && !isDisabled) {
-    // The class entry itself tells the pupil of a room that is not integrated.
+    // If the room is not integrated, `enterClassroom` tells the pupil.
     const isIntegrateRoom = Boolean(card.isMixRoom);
     enterClassroom({ courseId, lessonId, roomUrl, type: entryTypeOf(card.lessonStatus), isIntegrateRoom });
   }

@@ -1,4 +1,4 @@
-// What both pages of the materials do: load their list, and open or download a row of it.
+// The logic of both materials pages. They load a list, and open or download its rows.
 import { once } from 'lodash-es';
 import { computed, onDeactivated, reactive, ref, shallowRef, watch } from 'vue';
 import { type RouteLocationNormalizedLoaded as Route, useRouter } from 'vue-router';
@@ -12,13 +12,15 @@ import { usePageMask } from '../pageMask';
 import { hasPreview, type OpenPreview } from './previews/kinds';
 import { fileNameOf, FileType, type MaterialsAnswer, type Row } from './records';
 
-/** One for all downloads: each instance listens to the client for the rest of the page's life. */
+/** There is only one, since each instance listens to the client until the page ends. */
 const downloader = once(() => new conf.KCefClient.LectureDownloadManager());
 
 /** Long enough to read a path. */
 const TOLD_MS = 6000;
 
-/** The client asks where to save it, and says so when it cannot. It may have to give the file another name. */
+/**
+ * The client asks the pupil where to save the file, and shows failures itself. The saved file may have another name.
+ */
 function download({ item }: Row): void {
   const request = { url: item.fileUrl, name: fileNameOf(item) };
   void downloader().downloadNotes(request, ({ type, filePath }) => {
@@ -28,7 +30,7 @@ function download({ item }: Row): void {
 
 export function MaterialsBase(routeName: string, request: (route: Route) => Promise<MaterialsAnswer>) {
   const router = useRouter();
-  /** This page's own: the current route is another page's while this one is kept out of sight. */
+  /** This page's route. While this page is hidden, the current route belongs to another page. */
   const route = computed((last?: Route) =>
     last && router.currentRoute.value.name !== routeName ? last : router.currentRoute.value,
   );
@@ -57,7 +59,7 @@ export function MaterialsBase(routeName: string, request: (route: Route) => Prom
       params: {
         id: String(isLesson ? item.lessonId : item.pid),
         courseType: isLesson ? 'lesson' : 'other',
-        // No step of a path can be empty.
+        // Parameters in a path cannot be empty.
         title: name || '课程资料',
       },
       query: { courseId, courseStatus: String(answer.value.courseStatus ?? courseStatus ?? 0), subjectId },
@@ -82,7 +84,7 @@ export function MaterialsBase(routeName: string, request: (route: Route) => Prom
   watch(
     () => route.value.fullPath,
     () => {
-      // What another folder holds must not stand under this one's name.
+      // The previous folder's content must not appear under this folder's name.
       answer.value = {};
       closePreview();
       void load();

@@ -35,7 +35,7 @@ describe('the pages', () => {
   const video = (title: string) => ({ title, fileType: 4, fileSize: '1MB' });
   const folder = (title: string, more?: object) => ({ pid: 5, title, folderType: 1, fileSize: '0MB', ...more });
 
-  // Fetched while the clock is real.
+  // Loads the pages' scripts before the tests replace the clock.
   beforeAll(async () => {
     homeAppStore.dispatch('setIsLogin', true);
     for (const path of ['/sub-folder/1/other/a', COURSE]) await router.replace(path);
@@ -132,7 +132,7 @@ test('a pointer that rests on a playing video does not keep its name there', asy
 });
 
 describe('the audio player', () => {
-  test('tells times', () => {
+  test('shows times', () => {
     expect([59.9, 75, 3725].map(formatTime)).toEqual(['00:59', '01:15', '1:02:05']);
   });
 

@@ -1,4 +1,4 @@
-// The materials as the services give them, and the rows that are made of them.
+// The materials as the services send them, and the rows that the pages show.
 import { listOf } from '../answers';
 
 export const FileType = { PDF: 1, PICTURE: 2, AUDIO: 3, VIDEO: 4 } as const;
@@ -31,7 +31,7 @@ export interface Row {
 const anyFile = (fileType: number): boolean => fileType > 0;
 const onlyPdf = (fileType: number): boolean => fileType === FileType.PDF;
 
-/** The lists of the answers, each with the files of it that may be downloaded. */
+/** The lists in the answers. Each has a function that tells which types of its files may be downloaded. */
 const groups = { beforeLesson: anyFile, lesson: anyFile, afterLesson: onlyPdf, materialList: onlyPdf };
 
 const getLessonTitle = ({ lessonType, lessonIdx, title }: Material): string =>

@@ -1,6 +1,6 @@
-// Chinese brackets are as wide as a character and half of it empty; in a title they are drawn narrow.
+// Chinese brackets are as wide as a character, but half of that is empty. In titles they are drawn narrow.
 
-/** A stretch of text, or a bracket that its classes draw. */
+/** A piece of text, or a bracket that is drawn by its classes. */
 export type TitlePart = { text: string; classes?: undefined } | { text?: undefined; classes: string[] };
 
 type Bracket = [glyph: string, pitch: string];

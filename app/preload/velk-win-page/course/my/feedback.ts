@@ -1,4 +1,4 @@
-// What a feedback holds, and how it is sent.
+// The content of a feedback, and how it is sent.
 import { $api, send } from '../../shell/api';
 import { pageStorage } from '../../shell/storage';
 import { homeAppStore } from '../../shell/store';
@@ -38,7 +38,7 @@ export const hintFor = (appId: unknown): string =>
 export const isComplete = ({ selectedProblemType, problemDescribtion: { length } }: Feedback): boolean =>
   selectedProblemType !== NO_TYPE && length >= minlimit && length <= upperlimit;
 
-/** Answers the names that the server has given them. The upload carries no common parameters. */
+/** Returns the names that the server has given to the pictures. The upload has no common parameters. */
 async function upload(images: PickedImage[]): Promise<string> {
   const form = new FormData();
   form.append('act', 'feedback');

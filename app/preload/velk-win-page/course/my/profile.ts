@@ -1,4 +1,4 @@
-// The pupil's record as the profile dialog words it.
+// The texts of the profile dialog.
 import dayjs from 'dayjs';
 import type { UserRecord } from '../../shell/session';
 
@@ -18,7 +18,7 @@ const grades = new Map<unknown, string>(
   }),
 );
 
-/** Those below the registered name, by their labels. */
+/** Returns the rows below the registered name, by their labels. */
 export function profileRows(profile: Profile): Record<string, string> {
   const birthday = dayjs(profile.birthday || null);
   return {

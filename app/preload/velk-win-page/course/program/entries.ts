@@ -1,4 +1,4 @@
-// What the programme page offers, and what a press on it does.
+// The banners, entrances and works of the programme page, and what a click on them does.
 import { $vd } from '../../shell/monitoring/tracking';
 import { $openPage } from '../../shell/webPage';
 import { $toast } from '../../shell/widgets/toast';
@@ -7,7 +7,7 @@ export interface Banner {
   bannerId?: number;
   imgUrl?: string;
   jumpUrl?: string;
-  /** When set, the page opens at half the width. */
+  /** If this is set, the page opens at half the width. */
   screenType?: number;
 }
 
@@ -15,7 +15,7 @@ export interface Entry {
   title?: string;
   subTitle?: string;
   link?: string;
-  /** Said in place of opening the link. */
+  /** Shown instead of opening the link. */
   toast?: string;
   screenType?: number;
 }

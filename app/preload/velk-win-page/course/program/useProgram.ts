@@ -1,4 +1,4 @@
-// The loads of the programme page: its entrances, and the pupils' works batch by batch.
+// Loads the data of the programme page: its entrances, and batches of the pupils' works.
 import { onScopeDispose, reactive, ref, shallowRef } from 'vue';
 import { $api } from '../../shell/api';
 import { onPageOffline } from '../../shell/pageHooks';
@@ -17,7 +17,7 @@ interface WorksAnswer {
   practiceIds?: string;
 }
 
-/** "change" is another batch, "refresh" the retry of a list that failed. */
+/** "change" loads another batch, and "refresh" loads a list again that has failed. */
 export type WorksFetch = 'change' | 'refresh';
 
 const SHORTEST_SPIN_MS = 1000;

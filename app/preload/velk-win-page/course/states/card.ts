@@ -12,5 +12,5 @@ export const GuideStateClass: Readonly<Partial<Record<number, string>>> = {
 
 export const ExpandActionType = { COMMON: 0, GOTO_ROOM: 1 } as const;
 
-/** Only `ANIMATION` is drawn otherwise than the rest. */
+/** Only `ANIMATION` looks different from the others. */
 export const BtnShowType = { NOT_SHOW: 0, BUTTON: 1, TEXT: 2, ANIMATION: 3 } as const;

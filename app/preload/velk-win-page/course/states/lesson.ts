@@ -12,7 +12,7 @@ export const LessonStatus = {
 
 export const CourseState = { Living: 0, Doing: 1, End: 2 } as const;
 
-/** The `behavior` that tracking is told of a click in the timetable. */
+/** The `behavior` that is reported to tracking for a click in the timetable. */
 export const CardClickKind = { DayClick: 1, ButtonClick: 2, ChapterClick: 3 } as const;
 
 const waiting: readonly unknown[] = [
@@ -23,5 +23,5 @@ const waiting: readonly unknown[] = [
 
 export const isWaiting = (lessonStatus?: number): boolean => waiting.includes(lessonStatus);
 
-/** The `type` of the class entry: a recorded lesson is given in the live room. */
+/** Returns the `type` for `enterClassroom`. A recorded lesson also takes place in the live room. */
 export const entryTypeOf = (lessonStatus?: number): 0 | 1 => (lessonStatus === LessonStatus.Playback ? 1 : 0);

@@ -60,7 +60,7 @@ describe.each(faults)('with %s', (_, fault) => {
     expect(page.all('.empty-state, .loading-mask:not(.gone)')).toEqual([]);
   });
 
-  test('of both columns the page fails, and of a silent load nothing does', async () => {
+  test('in both columns the page fails, and in a background load nothing changes', async () => {
     const page = await open({ lmclasstimetable: fault, lmcourselist: fault });
     expect(page.text('.page-state button')).toBe('看缓存课程|刷新');
     page.replies.lmclasstimetable = timetable(dayWith(0, {}));
@@ -72,7 +72,7 @@ describe.each(faults)('with %s', (_, fault) => {
   });
 });
 
-test('the greeting has the name of a pupil whose record comes after the page, and dots only where it was cut', async () => {
+test('the greeting shows a name that arrives after the page, with dots only if it was cut', async () => {
   const page = await open();
   for (const [uname, shown] of [
     ['一二三四五六七', '一二三四五六...'],

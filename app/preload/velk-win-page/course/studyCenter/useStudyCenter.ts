@@ -1,4 +1,4 @@
-// The loads of the study centre: its two columns side by side, and the page as a whole.
+// Loads the two columns of the study centre, and derives the state of the whole page.
 import { computed, ref, shallowRef } from 'vue';
 import { $api } from '../../shell/api';
 import { onPageActive, onPageOffline } from '../../shell/pageHooks';

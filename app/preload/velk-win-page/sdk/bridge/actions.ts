@@ -1,4 +1,4 @@
-// One operation for each action of the host.
+// The SDK's operations, one for each action of the host.
 import { type Calls, judge } from './calls';
 import { mobileApps, webViewClasses } from './settings';
 import { print, shared, split, type Surroundings, tell } from './surroundings';
@@ -7,8 +7,9 @@ import { FIRST_VERSION } from './versions';
 
 interface PlainAction {
   action: string;
-  /** What is sent of the caller's record, where that is not all of it. */
+  /** Makes the host's parameters from the caller's. Without it they are sent unchanged. */
   sends?: (params?: Params) => Params | undefined;
+  /** The same for the older build, if that differs. */
   olderSends?: (params?: Params) => Params | undefined;
 }
 
@@ -66,7 +67,7 @@ type Playing = Partial<Record<'success' | 'complete' | 'interrupt' | 'error' | '
   data?: Params;
 };
 
-/** The caller's record with the web-view classes in which the new window is to open. */
+/** Adds the web-view classes in which the new window opens to the caller's parameters. */
 function withClasses(params: Params | undefined, classes: Params): Params {
   const { classType, ...own } = (params?.businessData ?? {}) as { classType?: { ios?: number; android?: number } };
   const chosen = classType && {
@@ -106,7 +107,7 @@ function windowOperations(here: Surroundings, { hostAction, postMessageHybrid }:
     const [config = {}, callback] = split(given[0], given[1]);
     const leave = isOlder ? () => void postMessageHybrid('core_exit', { backWindow: 1 }) : undefined;
     const { shareCallBack, dialogCallback = leave, ...params } = config as WindowConfig;
-    /** Whether it tells of the share button or the dialog. */
+    /** Passes events of the share button and the dialog to their callbacks. Returns whether this was such an event. */
     const isEvent = (data: Params): boolean => {
       const isShare = (data.result as number) + 1 > 0;
       if (isShare || data.res) tell(isShare ? shareCallBack : dialogCallback, data);
@@ -141,7 +142,7 @@ export function createActions(here: Surroundings, calls: Calls) {
     };
   const plain = Object.fromEntries(Object.entries(plainActions).map(([name, row]) => [name, operation(row)]));
 
-  /** The host tells each turn of the playback to the one callback. */
+  /** The host reports every change of the playback to the same callback. */
   function audio(playing: Playing = {}): void {
     const { srcName, ...params }: Params = { playStatus: 1, url: '', loop: 0, interrupt: 1, ...playing.data };
     if (srcName) params.url = srcName;
@@ -157,7 +158,7 @@ export function createActions(here: Surroundings, calls: Calls) {
     if (here.version >= FIRST_VERSION) return plain.commonPay(...given);
     const refusal = { code: 404, errcode: 404 };
     tell(split(given[0], given[1])[1], refusal);
-    // eslint-disable-next-line @typescript-eslint/only-throw-error -- Callers get the reply, as from a host.
+    // eslint-disable-next-line @typescript-eslint/only-throw-error -- Callers expect a host's reply here, not an error.
     throw refusal;
   }
 

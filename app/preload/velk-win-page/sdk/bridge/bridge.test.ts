@@ -1,4 +1,4 @@
-// The SDK as a page loads it, under the user agents of its hosts.
+// Loads the SDK as a page does, with the user agents of its hosts.
 import { JSDOM, VirtualConsole } from 'jsdom';
 import { describe, expect, test, vi } from 'vitest';
 import { sdkScript } from '@test/support/sdks';
@@ -81,7 +81,7 @@ describe('calls', () => {
     }
   });
 
-  test('an old Android is asked by a frame, and answers by a global function that then goes', async () => {
+  test('an old Android is called through a frame, and answers through a global function, only once', async () => {
     const page = open(app('Android', '2.3.0', '4.1.2'));
     const call = page.current().netType();
     const name = page.frames()[0]!.split('__callback__=')[1];
@@ -106,7 +106,7 @@ describe('calls', () => {
     expect(await Promise.all(calls)).toMatchObject([{ action: 'core_netStatus' }, { action: 'core_isLogin' }]);
   });
 
-  test('the older build hears its window and its audio in the reply’s data, and leaves by the back dialog', async () => {
+  test('the older build reads events from the reply’s data, and leaves after the back dialog', async () => {
     const page = open(IPHONE);
     const sdk = page.older();
     const configured = sdk.windowConfig({ title: 't' });
@@ -122,7 +122,7 @@ describe('calls', () => {
     expect(page.sent.at(-1)?.param).toEqual({ type: 'post', url: '/a', params: {} });
   });
 
-  test('audio is answered again and again', () => {
+  test('audio callbacks hear every change of the playback', () => {
     const page = open(IPHONE);
     const heard: string[] = [];
     const names = ['success', 'complete', 'interrupt', 'error', 'notFound'];
@@ -133,7 +133,7 @@ describe('calls', () => {
     expect(heard).toEqual(['success', 'complete', 'interrupt', 'error', 'error', 'notFound']);
   });
 
-  test('a window’s configuration is answered under two keys, once each', () => {
+  test('a window’s configuration can be answered under two keys, once each', () => {
     const page = open(IPHONE);
     const [shareCallBack, dialogCallback, complaint] = [vi.fn(), vi.fn(), vi.fn()];
     page.virtualConsole.on('error', complaint);
@@ -144,7 +144,7 @@ describe('calls', () => {
     expect(complaint.mock.calls).toEqual([['没有找到callbackKey']]);
   });
 
-  test('a request through the app is recorded for the panels', async () => {
+  test('a request through the app is recorded for the debugging panels', async () => {
     const page = open(IPHONE);
     const updateRequest = vi.fn();
     page.shared.krvNativeProxyNetwork = { getUniqueID: () => 7, updateRequest };
@@ -200,7 +200,7 @@ describe('routes', () => {
     expect(Object.keys(page.sent[0].param!).filter((name) => ['url', 'module', 'params'].includes(name))).toEqual([]);
   });
 
-  test('a host’s cache is used only where the page was told of it', () => {
+  test('a host’s cache is used only if the page’s query announces it', () => {
     const under = (query: string) => open(DESKTOP, { url: `https://a.test/${query}` }).current().transformCacheUrl;
     expect(under('?a=2&krvhost=1')('https://b.test/c')).toBe('krvhost://b.test/c');
     expect(under('?krvhost=11')('https://b.test/c')).toBe('https://b.test/c');
@@ -223,7 +223,7 @@ describe('routes', () => {
   });
 });
 
-test('events go to their listeners, and those that nobody hears to the entry that was there before', () => {
+test('events go to their listeners, and events without a listener to the handler that was there before', () => {
   const page = open(DESKTOP, { before: 'var unheard = []; function NATIVE_CALLBACK(event) { unheard.push(event); }' });
   const sdk = page.current();
   const listener = vi.fn();
@@ -236,7 +236,7 @@ test('events go to their listeners, and those that nobody hears to the entry tha
   expect([listener.mock.calls, page.shared.unheard]).toEqual([[[1]], [event]]);
 });
 
-test('the older build has fewer names, fills in defaults, keeps its callbacks and pays only from a version on', async () => {
+test('the older build has fewer names, adds defaults, keeps callbacks, and pays only from version 210', async () => {
   expect(Object.keys(open(IPHONE).current())).toHaveLength(54);
   const page = open(app('iPhone', '2.0.0'));
   const sdk = page.older();

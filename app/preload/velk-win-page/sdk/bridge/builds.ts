@@ -9,7 +9,7 @@ import { lookAround, shared } from './surroundings';
 import type { Callback, Given, HttpClient } from './types';
 import { canUse, hasVersion } from './versions';
 
-/** A page that has not removed the app's loading view by then is rid of it. */
+/** After this time the SDK removes the app's loading view, in case the page has not. */
 const LOADING_VIEW_MS = 3000;
 
 function assemble(isOlder: boolean, http: HttpClient) {
@@ -57,7 +57,7 @@ export function currentBuild(http: HttpClient) {
   };
 }
 
-/** Version 0.0.21-beta.1, which pages from before the current one still load. */
+/** Version 0.0.21-beta.1, for pages that were written before the current build. */
 export function olderBuild(http: HttpClient) {
   const { here, openers, ofBoth, olderCommonPay } = assemble(true, http);
   const router = (shared.__router__ = new RouteSwitcher(here, openers, http));

@@ -3,10 +3,10 @@ import { inFrontOf, nativeBridge, shared, split, type Surroundings, tell } from 
 import { chooseTransport, randomId } from './transports';
 import type { ActionPromise, BridgeRecord, Callback, Given, Params, Reply } from './types';
 
-/** The host may answer this action under its name too. */
+/** The host may answer this action with the action's name instead of the callback key. */
 const WINDOW_CONFIG = 'core_windowConfig';
 
-/** What a reply means. */
+/** Returns whether a reply reports success, and the part of it that callers get. */
 export function judge(reply: Reply): { isGood: boolean; result: Params } {
   const has = (code: number): boolean => Number(reply.code) === code || Number(reply.errcode) === code;
   if (!has(200) && !has(404)) return { isGood: true, result: reply };
@@ -21,7 +21,10 @@ export function createCalls(here: Surroundings) {
   shared.hybrid_sdk_framekey = `${Date.now()}${randomId()}`;
   const iframeHybrid = chooseTransport(here);
 
-  /** These transports deliver bare data; the caller expects a reply. A host may answer though nobody listens. */
+  /**
+   * Sends a call without the native bridge. The host then returns bare data, which is wrapped in the reply that callers
+   * expect. It may answer even if the caller gave no callback.
+   */
   function fallBack(action: string, params?: Params, callback?: Callback): void {
     const asReply = inFrontOf(callback, (data: unknown) => tell(callback, { code: 200, data }));
     iframeHybrid(action, params, asReply);
@@ -67,7 +70,7 @@ export function createCalls(here: Surroundings) {
     const [params, callback] = split(given[0], given[1]);
     if (here.isOldAndroid) return void fallBack(action, params, callback);
     if (callback) shared[action] = callback;
-    // The host answers to the window's record, which an older copy loaded later has replaced.
+    // The host answers through the record on the window. An older copy of the SDK that was loaded later replaces it.
     return (shared.__jsBridge as BridgeRecord).invoke(action, params, callback);
   }
 

@@ -1,4 +1,4 @@
-// The page-bridge SDK: how a page asks the program that hosts it for native work, and hears its page events.
+// The page-bridge SDK. With it a page asks its host program for native work, and receives page events.
 import { currentBuild } from './builds';
 
 export type { ActionPromise, Callback, PageEvent, Params, Reply, RequestRecord, Route } from './types';

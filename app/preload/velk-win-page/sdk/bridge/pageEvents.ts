@@ -1,4 +1,4 @@
-// What the host tells of the page: shown, hidden, destroyed, pulled.
+// Events that the host sends when the page is shown, hidden, destroyed or pulled down to refresh.
 import type { Calls } from './calls';
 import { shared, type Surroundings } from './surroundings';
 import type { Callback, PageEvent } from './types';
@@ -44,7 +44,8 @@ export function createPageEvents({ isOlder, debug }: Surroundings, { postMessage
 
   const earlier = shared.NATIVE_CALLBACK;
   if (isOlder) {
-    // Beside a current copy the entry is read-only, and that one serves the listeners of both.
+    // If the page also has a current copy of the SDK, the entry is read-only, and that copy calls the listeners of
+    // both.
     Reflect.set(shared, 'NATIVE_CALLBACK', ({ action_type: type, data }: PageEvent) => {
       const known = [...(shared.extroActionTypePool ?? []), ...Object.values(ActionType)];
       if (known.includes(type)) trigger(type, data);

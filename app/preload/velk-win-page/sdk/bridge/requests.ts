@@ -1,10 +1,10 @@
-// HTTP requests: through the app where it can make them, otherwise by the page itself.
+// HTTP requests. The app makes them if it can, otherwise the page does.
 import type { Calls } from './calls';
 import { shared, type Surroundings, tell } from './surroundings';
 import type { ActionPromise, Callback, HttpClient, Params, RequestRecord } from './types';
 import { canUse } from './versions';
 
-/** What the caller gets of a response. */
+/** Picks what the caller gets from a response. */
 type Shape = (response: Awaited<ReturnType<HttpClient>>) => unknown;
 
 const now = (): number => Math.floor(performance.timeOrigin + performance.now()) || Date.now();
@@ -17,7 +17,7 @@ function decoded(text: string): string {
   }
 }
 
-/** Debugging panels cannot see the app's requests by themselves. */
+/** Reports a request to the debugging panels, which cannot see requests that the app makes. */
 function record({ debug }: Surroundings, request: RequestRecord, call: ActionPromise): void {
   const { krvNativeProxyNetwork: panel, __nativeProxyRequests__: requests } = shared;
   const { type = '', url = '', headers: header, params: postData } = request;

@@ -5,10 +5,10 @@ import type { Callback, HttpClient, Params, Route } from './types';
 import { FIRST_VERSION } from './versions';
 
 const POLL_EVERY_MS = 60_000;
-/** For so long the route table's address stays the same, so that caches can answer. */
+/** How long the address of the route table stays the same, so that caches can answer. */
 const SAME_ADDRESS_MS = 100_000;
 
-/** The older build's way between pages, and the table of routes that it keeps for them. */
+/** Opens pages in the older build, and keeps its route table. */
 export class RouteSwitcher {
   isCommonActionReturned = false;
   isRouteConfigReturned = false;

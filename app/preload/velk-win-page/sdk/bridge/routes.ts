@@ -1,4 +1,4 @@
-// From one page to another, by address or by page key: "krv://MODULE/page/PAGE?QUERY".
+// Opens another page, by its address or by a page key: "krv://MODULE/page/PAGE?QUERY".
 import type { Operation } from './actions';
 import { settings } from './settings';
 import type { Surroundings } from './surroundings';
@@ -43,7 +43,7 @@ export const createPageTo =
     return openWindow(sent, callback);
   };
 
-/** The address under which the host answers from its cache, where the page has been told that there is one. */
+/** Returns the address that the host answers from its cache, if the page's query says that the host has one. */
 export function transformCacheUrl(url: string): string {
   if (!location.search.slice(1).split('&').includes('krvhost=1')) return url;
   if (typeof url !== 'string') throw new Error('url must be string');

@@ -18,7 +18,7 @@ export const mobileApps = [
   },
 ];
 
-/** Pages choose among them by `classType`. */
+/** The `classType` of a page's call is an index into these lists. */
 export const webViewClasses = {
   ios: ['', 'WebViewController', 'RouteViewController'],
   android: ['', 'WebActivity', 'RouteActivity'],

@@ -1,17 +1,17 @@
-// Where the page runs, as its user agent tells.
+// Where the page runs, according to its user agent.
 import { mobileApps } from './settings';
 import type { Callback, Given, Params, SharedWindow } from './types';
 
 export const shared = window as unknown as SharedWindow;
 
-/** Parameters and callback of a call, in whichever of its forms it was made. Pages write null for "none" too. */
+/** Separates parameters and callback, since a call may leave out either. Pages also pass null for "none". */
 export const split = (params: Given | null, callback?: Callback | null): [Params | undefined, Callback | undefined] =>
   typeof params === 'function' ? [undefined, params] : [params ?? undefined, callback ?? undefined];
 
 export const tell = (callback: Callback | undefined, ...values: unknown[]): void =>
   (callback as ((...values: unknown[]) => void) | undefined)?.(...values);
 
-/** A callback in front of another, which lives as long as that one would. */
+/** Gives `outer` the `remove` function of `inner`, so that it is kept as long as the callback that it wraps. */
 export const inFrontOf = (inner: Callback | undefined, outer: Callback): Callback =>
   inner?.remove ? Object.assign(outer, { remove: inner.remove }) : outer;
 
@@ -102,12 +102,12 @@ export function lookAround(isOlder: boolean) {
     debug: isOlder || wantsDebugTexts() ? print : () => {},
     terminalCheck,
     jsBridgeInfo,
-    /** Not a number without a bridge: then it is neither above nor below any version. */
+    /** NaN without a bridge, so that every comparison with a version is false. */
     version: jsBridgeInfo.jsBridge_vcnum ?? NaN,
     isInApp: isOlder ? isHandheld && agent.indexOf('_vc') > 0 : terminalCheck.isInApp(),
-    /** Outside apps: one of the school's own programs, whose pages relay calls. */
+    /** Whether the host is one of the school's own desktop programs. There the parent page relays calls. */
     isOwnProduct: isOlder ? /s_kyform|k_orvatask/.test(agent) : terminalCheck.isProduction() !== 'unknow',
-    /** Its native bridge object is not safe to use. */
+    /** Android before 4.2, whose native bridge object is not safe to use. */
     isOldAndroid: terminalCheck.isAndroid() && Number(jsBridgeInfo.jsBridge_os_version?.slice(0, 3) ?? 10) < 4.2,
   };
 }

@@ -1,4 +1,4 @@
-// The ways to a host that has no native bridge object.
+// Transports to hosts that have no native bridge object.
 import { shared, split, type Surroundings, tell } from './surroundings';
 import type { Callback, Transport } from './types';
 
@@ -20,7 +20,7 @@ function replyIn(frame: HTMLIFrameElement): unknown {
   }
 }
 
-/** The host watches which addresses hidden frames load, and answers by a global function. */
+/** The host watches which addresses hidden frames load, and answers by calling a global function. */
 function frameTransport(prefix: string, isOlder: boolean): Transport {
   let calls = 0;
 
@@ -50,18 +50,18 @@ function frameTransport(prefix: string, isOlder: boolean): Transport {
   };
 }
 
-/** A top-level page is its own parent. */
+/** Returns the parent page if it relays calls. A top-level page is its own parent. */
 function receiver(): { h5PluginAction: Transport } | undefined {
   const above = parent as unknown as { h5PluginAction: Transport };
   try {
     return typeof above.h5PluginAction === 'function' ? above : undefined;
   } catch {
-    // A parent of another origin may not even be looked at.
+    // Reading a parent of another origin throws.
     return undefined;
   }
 }
 
-/** The way of the desktop client. */
+/** The transport of the desktop client. */
 const parentRelay: Transport = (action, ...given) => {
   const [params = {}, callback] = split(given[0], given[1]);
   params.hybrid_sdk_framekey = shared.hybrid_sdk_framekey;

@@ -2,11 +2,11 @@ export type Params = Record<string, unknown>;
 
 export interface Callback {
   (answer: never, ...more: never[]): void;
-  /** A callback with this lives on after its answer, until this function removes it. */
+  /** Called after each answer. Without it, the callback is removed after the first. */
   remove?: (key: string) => void;
 }
 
-/** A function in the place of the parameters is the callback. */
+/** A call without parameters may pass its callback in their place. */
 export type Given = Params | Callback | undefined;
 
 export type Transport = (action: string, params?: Given, callback?: Callback) => void;
@@ -68,7 +68,7 @@ interface NativeBridge {
   postMessage(text: string): void;
 }
 
-/** What lives on the window, where a second copy of the SDK and the native host find it. */
+/** What the SDK keeps on the window, where the native host and a second copy of the SDK find it. */
 export interface SharedWindow extends Params {
   __jsBridge?: Partial<BridgeRecord>;
   hybrid_sdk_framekey?: string;

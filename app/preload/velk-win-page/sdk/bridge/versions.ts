@@ -1,6 +1,6 @@
 import { nativeBridge, type Surroundings } from './surroundings';
 
-/** The first bridge that pages may use at all. */
+/** The first bridge version that pages may use. */
 export const FIRST_VERSION = 210;
 
 const rows: [android: number, iphone: number, operations: string][] = [
@@ -18,7 +18,7 @@ const rows: [android: number, iphone: number, operations: string][] = [
   [234, 234, 'setStorage getStorage'],
 ];
 
-/** From which bridge version on an app knows an operation. */
+/** The first bridge version of each system that knows an operation. */
 const minimum = new Map(
   rows.flatMap(([android, iphone, names]) => names.split(/\s+/).map((name) => [name, { android, iphone }] as const)),
 );
@@ -29,6 +29,6 @@ export const hasOperation = ({ version, terminalCheck }: Surroundings, operation
 export const hasVersion = ({ jsBridgeInfo, version, isOldAndroid }: Surroundings, least: number): boolean =>
   jsBridgeInfo.isNewJsBridge === true && version >= least && !isOldAndroid;
 
-/** Whether the native bridge may be used, for this operation when one is named. */
+/** Whether the native bridge can be used, and knows the operation if one is given. */
 export const canUse = (here: Surroundings, operation?: string): boolean =>
   hasVersion(here, FIRST_VERSION) && nativeBridge() !== undefined && (!operation || hasOperation(here, operation));

@@ -1,6 +1,6 @@
 import { type Fields, isRecord } from './types';
 
-/** A value that cannot be converted, such as one that holds itself, costs its own field and not the record. */
+/** Converts all values. Leaves out those that cannot be converted, for example an object that contains itself. */
 export function mapFields<Value>(record: Fields, convert: (value: unknown) => Value): Record<string, Value> {
   const fields = Object.entries(record).flatMap(([key, value]) => {
     try {
@@ -13,7 +13,7 @@ export function mapFields<Value>(record: Fields, convert: (value: unknown) => Va
   return Object.fromEntries(fields);
 }
 
-/** Left of a text that was cut in the middle of a character. No address can hold it. */
+/** Half of a character, left where a text was cut. `encodeURIComponent` throws on it. */
 const HALF_CHARACTER = /\p{Surrogate}/gu;
 
 function written(value: unknown): string {
@@ -25,7 +25,7 @@ function written(value: unknown): string {
 /** Sends records as requests for an image, whose answer nobody reads. */
 export class Beacons {
   private latestTime: unknown;
-  /** The addresses of the records of that millisecond. */
+  /** Addresses of the records from the latest millisecond. */
   private readonly latest = new Set<string>();
 
   send(url: string, record: Fields): void {
@@ -33,7 +33,7 @@ export class Beacons {
     const address = `${url}?${fields.map((field) => field.join('=')).join('&')}`;
     if (record.t !== this.latestTime) this.latest.clear();
     this.latestTime = record.t;
-    // The cards of a list come into view together and make equal records, but a page asks for one image only once.
+    // Cards that come into view together make equal records, but a page loads the same image only once.
     if (this.latest.has(address))
       fetch(address, { mode: 'no-cors', credentials: 'include', cache: 'no-store' }).catch(() => {});
     else new Image().src = address;

@@ -1,7 +1,7 @@
 import { debugConsole } from './DebugConsole';
 import { DataType, type EventRecord, type Fields, type RuleTarget } from './types';
 
-/** Rules read only the newest of an element's events; a page that stays open all day keeps no more than these. */
+/** How many events are kept per element. Rules read only the latest, and a page may stay open all day. */
 const MOST_OF_A_KIND = 20;
 
 export interface DataPage {
@@ -24,7 +24,7 @@ function append<Item>(lists: Map<string, Item[]>, key: string, item: Item): void
   if (list.push(item) > MOST_OF_A_KIND) list.shift();
 }
 
-/** What every record carries, and what has happened on the page. */
+/** Holds the fields that every record carries, and what has happened on the page. */
 export class DataPoolManager {
   /** Beacons list their fields in this order. */
   // prettier-ignore
@@ -48,7 +48,7 @@ export class DataPoolManager {
     return page;
   }
 
-  /** Counted back from the newest. */
+  /** `back` counts from the newest page. */
   getDataPage = (back = 0): DataPage | undefined => this.dataPool.dp.at(-1 - back);
   getCurrentDataPage = (): DataPage | undefined => this.getDataPage();
 
@@ -77,7 +77,7 @@ export class DataPoolManager {
     return this.access(roots[ty], ks);
   }
 
-  /** What is not there reads as "". */
+  /** Returns "" if there is no such value. */
   access(root: unknown, steps?: RuleTarget['ks']): unknown {
     if (!root || Object.keys(root).length === 0) return '';
     return (steps ?? []).reduce<unknown>((value, { v }) => (value as Fields | undefined)?.[v], root) ?? '';

@@ -1,6 +1,6 @@
 import type { Fields } from './types';
 
-/** A page may stay open all day. */
+/** Limits memory, since a page may stay open all day. */
 const MOST_RECORDS = 1000;
 
 export class DebugConsole {
@@ -19,7 +19,7 @@ export class DebugConsole {
   sys = (...values: unknown[]): void => this.out?.log(' _VD_SYS_ ', ...values);
   error = (...values: unknown[]): void => this.out?.log(' _VD_ERR_ ', ...values);
 
-  /** Tracking is never worth an error in the page. */
+  /** An error of tracking must not reach the page. */
   guarded(label: string, work: () => void): void {
     try {
       work();

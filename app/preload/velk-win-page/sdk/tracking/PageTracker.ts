@@ -8,7 +8,7 @@ import { DataType, type Fields, type StageEntry, tracked, type TrackRule } from 
 
 const VISION_CHECK_MS = 250;
 
-/** A page that the app has cached counts as the page it is a copy of. */
+/** Returns the page's id. A copy that the app has cached gets the id of the original page. */
 export function pageIdOf(
   { pathname, hash }: Pick<Location, 'pathname' | 'hash'>,
   agent: string,
@@ -20,7 +20,7 @@ export function pageIdOf(
   return `/static/hy/${copy[1]}/${copy[2]}.html${id.slice(copy.index + copy[0].length)}`;
 }
 
-/** By element id, places among the elements of that id. */
+/** For each element id, indexes into the list of elements with that id. */
 type Places = Map<string, Set<number>>;
 
 const placesOf = (cache: Places, id: string): Set<number> => entryOf(cache, id, () => new Set());
@@ -31,7 +31,7 @@ export class PageTracker {
   private $cp: DataPage | undefined;
   /** Elements that were last reported as in sight. */
   private readonly visionCache: Places = new Map();
-  /** Elements that have had their one view. */
+  /** Elements whose first view has been reported. */
   private readonly viewCache: Places = new Map();
   private visionCheckTimerID: ReturnType<typeof setTimeout> | undefined;
   private isShown: boolean | undefined;
@@ -128,14 +128,16 @@ export class PageTracker {
     for (const target of changes) if (!target.isInSight) this.follow(target, false, rules.get(target.id));
   }
 
-  /** The elements that have something to report. This loop is nearly all that tracking costs a page. */
+  /**
+   * Returns the elements that have something to report. This loop takes nearly all the time that tracking costs a page.
+   */
   private changesOf(id: string, rules: TrackRule[] = []) {
     const [viewed, inSight] = [placesOf(this.viewCache, id), placesOf(this.visionCache, id)];
     const [isOnce, isRepeated] = ['view', 'vision'].map((kind) => rules.some(({ act }) => act === kind));
     const elements = elementsOf(id);
     const { length } = elements;
     if (length === 0) inSight.delete(0);
-    // Asking the window for its size is as dear as asking an element.
+    // Reading the window's size takes as long as measuring an element, so it is read once.
     const size = { innerWidth, innerHeight };
     const changes: (Target & { isInSight: boolean })[] = [];
     for (let place = 0; place < length; place++) {
@@ -162,7 +164,7 @@ export class PageTracker {
     }
   }
 
-  /** One stage entry serves all `count` view rules of the element. */
+  /** All `count` rules of the element share one stage entry. */
   private checkVisible({ id, element }: Target, type: string, name: string, count: number): void {
     const entry = this.$qa.begin('h5_v', name);
     for (let more = 1; more < count; more++) this.$qa.sendActiveQaLog(entry);

@@ -1,6 +1,6 @@
 import { debugConsole } from './DebugConsole';
 
-/** Holds callbacks back until it is opened, and lets them through in their order. */
+/** Holds callbacks back until it is opened, then calls them in order. */
 export class ReadyGate {
   private waiting: (() => void)[] | null = [];
 

@@ -15,7 +15,7 @@ interface RuleFile {
 
 type Version = Partial<Record<'fileName' | 'md5' | 'plat' | 'logUrl' | 'conVersion', string>>;
 
-/** The rule host wraps some of its answers. */
+/** The rule host wraps some of its answers in `data`. */
 const content = <Content>(answer: unknown): Content => ((answer as Fields).data ?? answer) as Content;
 
 /** Loads the project's rules, and makes records of the events that they name. */
@@ -27,7 +27,7 @@ export class RuleComposer {
 
   constructor(private readonly core: TrackCore) {}
 
-  /** Rules that cannot be had or read stay unloaded for the life of the page. */
+  /** If the rules cannot be loaded or read, the page works without them until it is reloaded. */
   update(): void {
     if (this.core.$config.get().useLocalRules) return this.use({ rules: [] });
     this.load().catch((error: unknown) => debugConsole.error('load rules error', error));
@@ -41,7 +41,7 @@ export class RuleComposer {
   getSuspecteds = (page: string, et: string): string[] => [...(this.rulesMap.get(page)?.get(et)?.ids ?? [])];
   isSuspected = (page: string, et: string, id: string): boolean => this.getSuspecteds(page, et).includes(id);
 
-  /** `entries` has one for each rule of the element. */
+  /** `entries` holds one stage entry for each rule of the element. */
   compose(event: EventRecord, page: DataPage, qa: TrackTestTool, entries: StageEntry[]): void {
     this.ready(() => {
       const rules = this.getRulesByEt(event.pid, event.ty).get(event.id);
@@ -62,7 +62,7 @@ export class RuleComposer {
     this.sendLog({ name, t: event.t, lnc, act, pageUUID: page.pid, gid, ...Object.fromEntries(fields) });
   }
 
-  /** A record of the page being shown or hidden. */
+  /** Records that the page was shown or hidden. */
   composeBuiltin(record: Fields, page: DataPage | undefined, qa: TrackTestTool, entry: StageEntry): void {
     if (!this.core.$config.get().buildInTraking) return;
     const t = Date.now();

@@ -34,7 +34,7 @@ export class TrackCore {
   readonly $dm = new DataPoolManager();
   readonly $logger: LogSender = new LogSender(this);
   readonly $composer: RuleComposer = new RuleComposer(this);
-  /** Holds manual and page records back until they can carry the facts of the device. */
+  /** Holds back manual records and page records until the facts about the device are known. */
   readonly sendGate = new ReadyGate();
   /** Closed while sending is paused. */
   private readonly running = ReadyGate.opened();
@@ -48,7 +48,7 @@ export class TrackCore {
         const [fr, sv] = system.split(' ');
         this.$dm.setGlobal({ sv, s: `${screenWidth}*${screenHeight}`, fr, l: networkType, i, av: browser });
         if (this.$config.get().zpID) this.$composer.update();
-        // A page that has configured itself learns from the rule host where its records go.
+        // With `__bd_zpID`, the composer opens the gate: the rule host says where the records go.
         if (!tracked.__bd_zpID) this.sendGate.open();
         callback?.();
       })

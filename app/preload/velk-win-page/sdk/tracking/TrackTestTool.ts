@@ -22,7 +22,7 @@ interface SavedTest {
   time: string;
 }
 
-/** Connects this device to the testers' platform, and tells it how far each record gets. */
+/** Connects this device to the testers' platform, and reports to it how far each record gets. */
 export class TrackTestTool {
   readonly statsQaConfig = { plat: 'h5' };
   readonly getPointsUrl = `${settings.testPlatformOrigin}/krv-track/config-center/sdkGetTagPointsByCuid`;
@@ -30,7 +30,7 @@ export class TrackTestTool {
   readonly qaLogUrl = `${settings.logOrigin}/statlogtj/h5_tool_test`;
   /** The connect code of the running test. */
   curCuid: Code = 0;
-  /** The device's own id, to which it returns. */
+  /** The device's own id, which it gets back after the test. */
   lastCuid = '';
   isActive = false;
   tagsPoints: { point_name: string }[] = [];
@@ -40,7 +40,7 @@ export class TrackTestTool {
 
   constructor(private readonly core: TrackCore) {}
 
-  /** Unless this page has taken up a test already. */
+  /** Does nothing if this page has already joined a test. */
   restoreDeviceId(): void {
     if (!this.curCuid && this.savedTest()) this.setCuid(this.ownId());
   }
@@ -65,7 +65,7 @@ export class TrackTestTool {
     return this.isActive ? Array.from({ length: 32 }, character).join('') : '';
   }
 
-  /** The first stage of a record, reported. */
+  /** Reports the first stage of a record. */
   begin(SegId: string, name: string): StageEntry {
     const entry = { gid: this.createId(), data: { SegId, SegT: '1', name } };
     this.sendActiveQaLog(entry);
@@ -136,12 +136,12 @@ export class TrackTestTool {
     if (text) alert(text);
   }
 
-  /** From the address's query, or from the one inside its fragment. */
+  /** Looks in the address's query, then in the query inside its fragment. */
   getQueryString = (name: string): string | null =>
     new URLSearchParams(location.search).get(name) ??
     new URLSearchParams(location.hash.replace(/^[^?]*/, '')).get(name);
 
-  // What follows is for applications that offer testing by hand.
+  // The methods below are for applications that offer testing by hand.
 
   async start(): Promise<void> {
     this.logUrlCache = this.core.$config.get().logUrl;
@@ -186,7 +186,7 @@ export class TrackTestTool {
     return { cuid, msg: '绑定成功' };
   }
 
-  /** Takes up a saved test that is young enough. */
+  /** Continues a saved test unless it is too old. Returns whether it did. */
   check(): boolean {
     const saved = this.savedTest();
     if (!saved) return false;
@@ -201,7 +201,7 @@ export class TrackTestTool {
 
   private savedTest = () => parsed(this.core.$platform.getStore('QAtest')) as SavedTest | undefined;
 
-  /** The stored id may be the code of a test: of an earlier load, or of another page that is open now. */
+  /** During a test, which another page may have started, the stored id is the test's code. */
   private ownId(): string {
     const [saved, stored] = [this.savedTest(), this.core.$platform.getStore('cuid') ?? ''];
     return saved && stored === String(saved.curCuid) ? saved.i : stored;

@@ -10,7 +10,7 @@ import { WebPlatform } from './WebPlatform';
 const SDK = { sdkType: 'h5', sdkVersion: '0.1.29' };
 const LONGEST_WAIT_FOR_APP_MS = 1000;
 
-/** The SDK's own fields, which `global` does not take. */
+/** The SDK's own fields, which `global` does not accept. */
 const RESERVED = 'i idfa imei oaid name t paid fr s sdkVersion ip pageUUID zpID act sdkType conVersion sz'.split(' ');
 
 /** What an application calls. Nothing here throws. */
@@ -58,7 +58,7 @@ export class TrackingSdk {
     });
   }
 
-  /** Fields for every record. The caller's record loses the reserved ones. */
+  /** Sets fields for every record. Reserved fields are ignored, and removed from the caller's object. */
   async global(params: Fields): Promise<void> {
     debugConsole.guarded('_global error ', () => {
       if (params.plat) this.sm.$config.set({ plat: params.plat as string });

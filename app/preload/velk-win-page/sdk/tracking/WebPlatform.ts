@@ -18,7 +18,7 @@ const OF_THE_APP = new Set(
   ),
 );
 
-/** The address of a file of the rule host, in its variant for the environment. */
+/** The address of a file on the rule host. Each file has a variant for development. */
 export const ruleHostFile = (origin: string | null | undefined, name: string, env: SdkConfig['env']): string =>
   `${origin || settings.ruleOrigin}/stats/${name}${env === 'development' ? '.test' : ''}.json?t=${Date.now()}`;
 
@@ -30,10 +30,10 @@ function deviceTraits(): unknown[] {
   }
 }
 
-/** Storage, facts of the device, and the two ways on which a record leaves the page. */
+/** Stores values, knows the device, and sends records through the hosting app or as beacons. */
 export class WebPlatform {
   readonly request = request;
-  /** What the page's storage would not take, because it is full or forbidden. */
+  /** Values that the page's storage has refused because it is full or forbidden. */
   private readonly unstored = new Map<string, string>();
   private readonly beacons = new Beacons();
   private appLogs = false;
@@ -76,7 +76,7 @@ export class WebPlatform {
 
   getNetworkInfo = async () => ({ networkType: networkOf(navigator.userAgent) });
 
-  /** Whether the hosting app takes records. Where there is none, this never settles. */
+  /** Returns whether the hosting app accepts records. Never settles if there is no hosting app. */
   async probeNative(): Promise<boolean> {
     try {
       const answer = (await hybrid(NATIVE_LOG, {})) as { isSuc?: boolean } | undefined;
@@ -105,7 +105,7 @@ export class WebPlatform {
     );
   }
 
-  /** The switch is read once, and every record waits for it: all of a page's records are treated alike. */
+  /** Every record waits for the switch, which is read once. Thus all records of a page are encoded, or none. */
   async dataEncode(record: Fields, env: SdkConfig['env']): Promise<Fields> {
     this.isEncoding ??= this.getSwitchState(ruleHostFile(this.getStore('ruleDomain'), 'EncodeSwitch', env));
     return (await this.isEncoding) ? mapFields(record, recEncode) : record;

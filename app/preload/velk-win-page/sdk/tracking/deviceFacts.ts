@@ -1,4 +1,4 @@
-// What the user agent tells of device, browser and network.
+// Reads facts about device, browser and network from the user agent.
 
 const platforms: [string, RegExp][] = [
   ['android', /Android|Adr/],
@@ -18,7 +18,7 @@ export function systemVersionOf(agent: string): string {
   return 'other';
 }
 
-/** The first that fits: name, where its version stands, and what rules it out. */
+/** The first match counts. Each row has a name, a pattern for the version, and a pattern that excludes the row. */
 const kernels: [string, RegExp, RegExp?][] = [
   ['edge', /Edge\/(\d+)/i],
   ['ie', /(?:MSIE |rv:)(\d+)/i, /Firefox/i],

@@ -3,7 +3,7 @@
 export interface Target {
   element: HTMLElement;
   id: string;
-  /** Its place among the elements of that id. */
+  /** The element's index among all elements with that id. */
   vdQueryIndex: number;
 }
 
@@ -14,7 +14,7 @@ export const elementsOf = (id: string) => document.querySelectorAll<HTMLElement>
 export const getEventId = (element: Element, ids: string[]): string | undefined =>
   ids.find((id) => element.matches(selectorOf(id)));
 
-/** The nearest element around the clicked one that has one of the ids. */
+/** Returns the clicked element or its nearest ancestor that has one of the ids. */
 export function getHitTargets(ids: string[], clicked: Element): Omit<Target, 'vdQueryIndex'> | null {
   const element = ids.length > 0 ? clicked.closest<HTMLElement>(ids.map(selectorOf).join(',')) : null;
   return element && { element, id: getEventId(element, ids)! };
@@ -22,7 +22,10 @@ export function getHitTargets(ids: string[], clicked: Element): Omit<Target, 'vd
 
 type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom' | 'width' | 'height'>;
 
-/** Each edge is a call into the browser, and most elements lie above or below: those are known after one or two. */
+/**
+ * Looks at the vertical edges first: most elements lie above or below, and reading each edge is a call into the
+ * browser.
+ */
 export function isTargetInViewport(rect: Edges, size: Pick<Window, 'innerWidth' | 'innerHeight'> = window): boolean {
   const { top } = rect;
   if (top < 0 ? rect.bottom <= 0 : top >= size.innerHeight) return false;

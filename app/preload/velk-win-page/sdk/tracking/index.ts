@@ -1,4 +1,4 @@
-// The tracking SDK: reports what a pupil does in a page, by rules that the school publishes. A page has one.
+// The tracking SDK: reports what a pupil does in a page, by rules that the school publishes.
 import { TrackingSdk } from './TrackingSdk';
 import { tracked } from './types';
 

@@ -1,4 +1,4 @@
-// Keeps numbers that name a person out of the records.
+// Keeps numbers that identify a person out of the records.
 import { settings } from './settings';
 import { isRecord, parsed } from './types';
 
@@ -29,7 +29,7 @@ export function desensitizeCol(value: unknown): unknown {
   return PHONE.test(text) || MAIL.test(text) || isIdentityCard(text) ? MASK : value;
 }
 
-/** A phone number in the form that only the log service reads; anything else as it is. */
+/** Scrambles a phone number so that only the log service can read it. Returns any other value unchanged. */
 export function encryptCol<Value>(value: Value): Value | string {
   const text = textOf(value);
   if (!PHONE.test(text)) return value;
@@ -41,12 +41,12 @@ export function encryptCol<Value>(value: Value): Value | string {
 
 const hidden = <Value>(value: Value): Value | string => (isIdentityCard(textOf(value)) ? MASK : encryptCol(value));
 
-/** Digits that stand by themselves or after the country's code, not those inside a digest or after a decimal point. */
+/** Matches numbers on their own or after the country code, but not inside a digest or after a decimal point. */
 const LONG_NUMBER = /(?<=(?<![a-z\d]|\d\.)(?:86)?)(?:\d{17}[\dx]|\d{15}|\d{11})(?![a-z\d])/gi;
 
 const inText = (text: string): string => text.replace(LONG_NUMBER, hidden);
 
-/** Goes through records, lists, texts that hold either as JSON, and sentences. */
+/** Hides numbers in records, lists, sentences, and texts that contain JSON. */
 export function recEncode(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(recEncode);
   if (isRecord(value))
@@ -56,6 +56,6 @@ export function recEncode(value: unknown): unknown {
   const inner = /^\s*[{[]/.test(value) ? parsed(value) : undefined;
   if (inner === undefined) return inText(value);
   const encoded = JSON.stringify(recEncode(inner));
-  // Written anew, long numbers would lose digits: where reading it has shown nothing to hide, the text itself goes on.
+  // Parsing rounds very long numbers, so the original text is kept if the JSON holds nothing to hide.
   return encoded === JSON.stringify(inner) ? inText(value) : encoded;
 }

@@ -1,4 +1,4 @@
-// The SDK's one way to its servers. It sends no credentials.
+// Makes all requests to the SDK's servers, without credentials.
 import { isRecord, parsed } from './types';
 
 export interface RequestOptions {
@@ -11,7 +11,7 @@ export interface RequestOptions {
 
 type Continuation = (body: unknown, request: XMLHttpRequest) => void;
 
-/** No promise: each continuation is one function, which a later call replaces. */
+/** Not a promise: `then`, `catch` and `always` keep one function each, and a later call replaces it. */
 export type RequestHandle = Record<'then' | 'catch' | 'always', (next: Continuation) => RequestHandle> & {
   abort(): void;
 };
@@ -55,7 +55,7 @@ export function request({ url, method = 'get', baseUrl = '', data, headers = {} 
   return handle;
 }
 
-/** The body of a good answer. */
+/** Returns the body of the answer, and throws unless the request succeeds. */
 export const ask = (options: RequestOptions): Promise<unknown> =>
   new Promise((done, fail) => {
     request(options)

@@ -1,4 +1,4 @@
-// A rule file as an index by page and event type, and the conditions of its rules.
+// Indexes a rule file by page and event type, and checks the conditions of its rules.
 import { entryOf } from './DataPoolManager';
 import { debugConsole } from './DebugConsole';
 import { type Condition, DataType, type RuleTarget, type TrackRule } from './types';
@@ -26,7 +26,7 @@ function dependenciesOf(rule: TrackRule): Dependency[] {
   ];
 }
 
-/** Throws for a file whose lists are not all there. */
+/** Throws if a list is missing in the file. */
 export function preprocessRules({ rules }: { rules: TrackRule[] }): RuleIndex {
   const index: RuleIndex = new Map();
   const watched = (page: string, type: string): Watched => {
@@ -43,7 +43,7 @@ export function preprocessRules({ rules }: { rules: TrackRule[] }): RuleIndex {
   return index;
 }
 
-/** Values of any kind meet here; "gt" and "lt" compare them as the language does. */
+/** The values may have any type. "gt" and "lt" compare them as JavaScript does. */
 const operators: Record<string, (value: string, wanted: string) => boolean> = {
   eq: (value, wanted) => value === wanted,
   neq: (value, wanted) => value !== wanted,

@@ -44,7 +44,7 @@ test.each([
 
 test('a record is encoded wherever a number may hide, and is otherwise left as it is', () => {
   const [phone, card] = ['13800138000', '11010519491231002X'];
-  // 49 to the seventh power, modulo 35,124,173, digit by digit.
+  // The expected form of the digit "1", whose character code is 49.
   const one = String(49n ** 7n % 35_124_173n).replace(/\d/g, (digit) => 'qWeRtYuIoP'[Number(digit)]);
   const scrambled = encryptCol(phone);
   expect(scrambled).toMatch(new RegExp(`^${one}(_[A-Za-z]+){10}$`));

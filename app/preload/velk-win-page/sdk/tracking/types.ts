@@ -6,10 +6,10 @@ export interface SdkConfig {
   zpID?: string;
   env?: 'development' | 'production' | 'gray';
   logUrl?: string;
-  /** Beacons even where the hosting app could log. */
+  /** Sends beacons even if the hosting app accepts records. */
   logH5Flag?: boolean;
   debug?: boolean;
-  /** Records of a page being shown and hidden. */
+  /** Whether to record that the page is shown or hidden. */
   buildInTraking?: boolean;
   useLocalRules?: boolean;
   ruleDomain?: string;
@@ -23,7 +23,7 @@ export const DataType = { Global: 1, Event: 2, Network: 3, Context: 4 } as const
 
 export interface RuleTarget {
   ty: number;
-  /** So many data pages back. */
+  /** How many data pages to go back. */
   lb?: number;
   et?: string;
   eid?: string;
@@ -35,13 +35,13 @@ export interface RuleTarget {
 
 export interface Condition {
   tar: RuleTarget;
-  /** The value to compare with, and what to make of the one that was read: "s" a text, "n" a number. */
+  /** `v` is the value to compare with. `t` converts the value that was read: "s" to a text, "n" to a number. */
   s?: { t?: string; v?: unknown };
   c: string;
 }
 
 export interface TrackRule {
-  /** Event type and element id that it reacts to, and the pages on which it does. */
+  /** The event type and element id that the rule reacts to, and the pages on which it applies. */
   et: string;
   eid: string;
   ps: string[];
@@ -69,7 +69,7 @@ export interface StageEntry {
 
 /** What the SDK reads and writes on the window. */
 export interface TrackedWindow {
-  /** Set before the SDK loads, it configures and starts itself. */
+  /** If this is set before the SDK loads, the SDK configures and starts itself. */
   __bd_zpID?: string;
   __bd_env?: SdkConfig['env'];
   __vis__zpid?: string;

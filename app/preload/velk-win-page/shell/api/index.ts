@@ -1,5 +1,5 @@
 // The request layer: `$api.<name>(params)` for every service of the table.
-/* eslint-disable @typescript-eslint/only-throw-error -- callers are handed what the service has answered */
+/* eslint-disable @typescript-eslint/only-throw-error -- callers get the service's answer */
 import axios, { type AxiosRequestConfig, type AxiosResponse } from 'axios';
 import { isNil, omitBy } from 'lodash-es';
 import { getUrlParam } from '@kit/query';
@@ -9,12 +9,12 @@ import { appId, homeAppStore } from '../store';
 import { $toast } from '../widgets/toast';
 import { failureText, fixedOsApis, type Group, type ServiceName, services } from './services';
 
-/** The shared client, for what a page sends by itself: no common parameters, no envelope. */
+/** The shared HTTP client, for requests without common parameters and answers without an envelope. */
 export const http = axios;
 http.defaults.timeout = 10_000;
 http.defaults.withCredentials = true;
 
-/** As they are when the page loads, before the client has told anything; the services expect them so. */
+/** Sent with every request. The services expect the values from the page's load, before the client has reported any. */
 export const commonParams = {
   os: homeAppStore.getters.osType || 'stuwin',
   deviceType: 'pc',
@@ -33,9 +33,9 @@ export interface Envelope {
 
 export interface CallOptions {
   errorToast?: boolean;
-  /** Cancels an earlier equal request; with `includeParams` false, any earlier one to this service. */
+  /** Cancels an earlier request that is equal, or if `includeParams` is false, any earlier request to this service. */
   cancelConfig?: { includeParams?: boolean };
-  /** Of a form, in place of its content type. */
+  /** Only for forms: these headers replace the content type. */
   headers?: Record<string, string>;
 }
 
@@ -45,7 +45,7 @@ const requestOf: Record<Group, (fields: object, options: CallOptions) => AxiosRe
   get: (params) => ({ method: 'get', params }),
   post: (fields, { headers = { 'Content-Type': 'application/x-www-form-urlencoded' } }) => ({
     method: 'post',
-    // Encoded as a query is, whatever content type the caller names.
+    // Encoded like a query, whatever content type the caller sets.
     data: http.getUri({ url: '', params: fields }).slice(1),
     headers,
   }),
@@ -67,7 +67,7 @@ async function inPlaceOfEarlier(request: AxiosRequestConfig, includeParams = tru
   }
 }
 
-/** Sends a request as it is given and opens the envelope of its answer. */
+/** Sends the request as it is, and returns the content of the answer's envelope. */
 export async function send(request: AxiosRequestConfig, { errorToast, cancelConfig }: CallOptions): Promise<unknown> {
   const tell = (msg: string): void => void (errorToast && $toast({ msg }));
   const askedAt = performance.now();
@@ -77,7 +77,7 @@ export async function send(request: AxiosRequestConfig, { errorToast, cancelConf
     tell(failureText(error.response?.status));
     throw error.response;
   });
-  // A body that is no JSON is a text here, and has no `errNo`.
+  // A body that is not JSON is a string here, and has no `errNo`.
   const { errNo = NaN, errstr, data } = (body ?? {}) as Envelope;
   if (status !== 200) tell(`网络不好，请重试（状态码：${status}）`);
   else if (errNo === 0) return data || body;
@@ -87,8 +87,8 @@ export async function send(request: AxiosRequestConfig, { errorToast, cancelConf
 }
 
 /**
- * Resolves with the answer's `data`, or with the whole envelope when that is empty. Rejects with the envelope, with the
- * HTTP response, or with nothing when none came. `Data` is the caller's word: nothing checks it.
+ * Resolves with the answer's `data`, or with the whole envelope if that is empty. Rejects with the envelope or the HTTP
+ * response, or with undefined if there was no response. Nothing checks that the answer really is of type `Data`.
  */
 type Call = <Data = unknown>(params?: object, options?: CallOptions) => Promise<Data>;
 

@@ -1,4 +1,4 @@
-/** The school's services by the way they are asked. Paths are on the page's own origin. */
+/** The school's services, grouped by the kind of request. Paths are on the page's own origin. */
 export const services = {
   get: {
     getUserInfo: '/frontcourse/pc/student/userinfodetail',
@@ -39,7 +39,7 @@ export const services = {
 export type Group = keyof typeof services;
 export type ServiceName = { [Name in Group]: keyof (typeof services)[Name] }[Group];
 
-/** They are told "stuwin" on every system. */
+/** These services get "stuwin" as the `os` on every system. */
 export const fixedOsApis: readonly ServiceName[] = [
   'getUserInfo',
   'lessonVideoUrl',
@@ -75,6 +75,6 @@ const statusTexts: Record<number, string> = {
   505: 'http版本不支持该请求',
 };
 
-/** No status: no answer at all. */
+/** Without a status there was no answer at all. */
 export const failureText = (status?: number): string =>
   status === undefined ? '连接到服务器失败' : (statusTexts[status] ?? `连接错误!${status}`);

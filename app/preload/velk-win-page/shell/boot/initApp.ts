@@ -5,7 +5,7 @@ import { learnPupil } from '../session';
 import { pageStorage } from '../storage';
 import { homeAppStore } from '../store';
 
-/** What is to be known before the first component exists. The request layer has fixed its parameters by now. */
+/** Sets what the first component needs to know. The request layer has already fixed its common parameters. */
 export function initApp(callback: () => void): void {
   const isLogin = pageStorage.get('is_login');
   homeAppStore.dispatch('setIsLogin', isLogin);

@@ -14,7 +14,7 @@ import { $toast } from '../widgets/toast';
 const APP_INFO_WAIT_MS = 1000;
 const LONGEST_ENTRY_MS = 30_000;
 
-/** The client's answer counts whenever it comes; until then, after a while, the default. */
+/** Asks the client for its configuration. If the answer takes too long, the default id is used until it comes. */
 export function useAppInfo(): void {
   const take = (info?: object): void => {
     clearTimeout(timer);
@@ -26,7 +26,10 @@ export function useAppInfo(): void {
   conf.KCefClient.invokeMethod('GetAppInfo');
 }
 
-/** The mask from the click on a lesson to its room. The client says nothing but hides this window when the room opens. */
+/**
+ * Shows a mask from the click on a lesson until its room opens. The only sign of that is that the client hides this
+ * window.
+ */
 export function useEntryMask(): void {
   let livingLoading: Mask | undefined;
   let timer: number | undefined;
@@ -40,7 +43,7 @@ export function useEntryMask(): void {
   onBus('showLivingLoading', (isShown) => {
     if (!isShown) return close();
     if (livingLoading) return;
-    // A class can take long to come: the window's buttons stay in reach.
+    // Entering a class can take long, so the window's buttons stay usable.
     livingLoading = $loading({ lock: true, text: '正在加载中...', customClass: 'below-header' });
     timer = window.setTimeout(() => {
       close();
@@ -56,19 +59,19 @@ export function useEntryMask(): void {
   onScopeDispose(close);
 }
 
-/** Tells the store and whoever asks which lessons are on disk. */
+/** Tells the store, and components that ask, which lessons are on disk. */
 export function useCacheList(): void {
   watch(
     () => lessonDownloadManager.endedFiles,
     (files) => homeAppStore.dispatch('setCacheList', files),
   );
   onBus('getCacheList', (callback) => lessonDownloadManager.getCacheFiles().then(callback));
-  // Some pupils keep hundreds of lessons, which take a moment to read: their page is to have them at once.
+  // Some pupils keep hundreds of lessons, which take a moment to read. Reading them early lets their page open at once.
   const readAhead = (): void => void lessonDownloadManager.getCacheFiles(false);
   watch(uid, (pupil) => pupil && requestIdleCallback(readAhead), { immediate: true });
 }
 
-/** A style that holds the element at its size while the client maximises or restores the window in several steps. */
+/** Returns a style that keeps the element's size while the client maximises or restores the window in several steps. */
 export function useFrozenSize(element: Readonly<Ref<HTMLElement | null>>): Ref<CSSProperties | undefined> {
   const style = ref<CSSProperties>();
   const thaw = (): void => (style.value = undefined);

@@ -4,7 +4,7 @@ import { onHost } from '../conf';
 export type HeaderAction = 'back' | 'refresh' | 'min' | 'max' | 'exit';
 export type HeaderControl = HeaderAction | 'logo';
 
-/** One for all headers: that of a web page which opens in a maximised window has missed the client's word. */
+/** Shared by all headers: a header that opens later, over a web page, has missed the client's message. */
 export const windowMax = ref(false);
 
 onHost('RetMax', ({ isFullScreen }) => (windowMax.value = Boolean(isFullScreen)));

@@ -1,5 +1,5 @@
-// The performance-monitoring agent: tells the monitoring service how fast the page came, which routes were visited and
-// which errors nobody caught. It is shipped with the application, so that no outside script runs beside the page API.
+// The performance-monitoring agent. It reports how fast the page has loaded, which routes were visited, and uncaught
+// errors. It is part of the application, so that no outside script can use the page API.
 
 export interface AgentConfig {
   /** Where reports go. */
@@ -33,12 +33,12 @@ export class Agent {
     new PerformanceObserver((list) => {
       for (const { name, startTime } of list.getEntries()) this.report('paint', { name, ms: Math.round(startTime) });
     }).observe({ type: 'paint', buffered: true });
-    // Messages can quote a pupil's data; the kind and the place are enough to find the fault.
+    // Messages can contain a pupil's data. The kind and the place are enough to find the fault.
     window.addEventListener('error', ({ error, filename, lineno, colno }) => {
       const place = `${filename.split('?')[0]}:${lineno}:${colno}`;
       if (++this.errors <= MOST_ERRORS) this.report('error', { name: (error as Error | null)?.name, place });
     });
-    // The router changes the hash without a "hashchange".
+    // The router changes the hash without a "hashchange" event.
     (window as { navigation?: EventTarget }).navigation?.addEventListener('currententrychange', () => this.viewed());
   }
 

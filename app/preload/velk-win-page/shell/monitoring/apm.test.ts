@@ -16,7 +16,7 @@ test.each([
   expect(agentConfig(path).pid).toBe(pid);
 });
 
-test('the agent is off without a display and when it is told so; else it reports errors, without their words', () => {
+test('the agent is off in headless browsers and if disabled; else it reports errors without messages', () => {
   const sendBeacon = vi.fn<(url: string, body: string) => void>();
   vi.stubGlobal(
     'PerformanceObserver',

@@ -5,7 +5,7 @@ import { Agent, type AgentConfig } from './agent';
 declare global {
   interface Window {
     apm_disable?: unknown;
-    /** In place of the page's id, or makes another of it. */
+    /** Replaces the page's id. A function gets the id and returns another. */
     apm_pid?: string | ((pid: string) => string);
   }
 }
@@ -49,7 +49,7 @@ export function startApm(): void {
   }
 }
 
-/** In other deployments, this one among them, the agent keeps what it was started with. */
+/** In all other environments, including this one, the agent keeps the settings of its start. */
 function configure(changes: Partial<AgentConfig>): void {
   if (['production', 'ship'].includes(settings.environment)) agent?.config(changes);
 }

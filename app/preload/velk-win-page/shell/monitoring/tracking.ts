@@ -18,7 +18,7 @@ function reportPages(router: Router): void {
   const pathOf = ({ matched }: RouteLocationNormalized): string => matched.at(-1)?.path ?? '/';
   router.afterEach((to, from, failure) => {
     if (failure) return;
-    // Once for each component that is entered: the statistics count a wrapper and its page as two.
+    // Reports once for each component that is entered: the statistics count a wrapper and its page separately.
     for (const record of to.matched) {
       if (!record.components || from.matched.includes(record)) continue;
       $vd.pageHide(pathOf(from));
@@ -40,7 +40,7 @@ export function trackingPlugin(router: Router, options: TrackingOptions = {}): v
 
 const globalParams = {};
 
-/** Fields for every record from now on. */
+/** Sets fields for every record from now on. */
 export function setTrackingGlobal(params: Record<string, unknown>): void {
   void $vd.global({ ...Object.assign(globalParams, params) });
 }

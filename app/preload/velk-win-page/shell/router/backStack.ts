@@ -2,25 +2,28 @@ import { ref } from 'vue';
 import { type RouteLocationRaw, type Router, START_LOCATION } from 'vue-router';
 import { $toast } from '../widgets/toast';
 
-/** A browser does not ask for a module a second time, and the school may have a new version: only a new load helps. */
+/**
+ * Whether the scripts of a page could not be loaded. Only a reload helps then: a browser does not request a module a
+ * second time, and the school may have a new version.
+ */
 export const hasLostPage = ref(false);
 
 export type HomeRouter = Router & {
-  /** The locations as the pages gave them. */
+  /** The locations, in the form in which pages have passed them. */
   readonly routeHistory: readonly RouteLocationRaw[];
   reopenTopRoute(): Promise<unknown>;
 };
 
 /**
- * Gives the router a back stack of its own. The browser's history is never used: frames write to it as well, and a step
- * back would be theirs.
+ * Gives the router a back stack of its own. The browser's history is never used: frames add entries to it as well, and
+ * a step back could change a frame instead of the page.
  */
 export function withBackStack(router: Router): HomeRouter {
   const routeHistory: RouteLocationRaw[] = ['/'];
   const inPlace = router.replace.bind(router);
   const reopenTopRoute = () => inPlace(routeHistory.at(-1) ?? '/').catch((failure: unknown) => failure);
 
-  /** The page that is being fetched: the second click of a double click must not make it two steps back. */
+  /** The address of the page that is being loaded. A double click must not put it on the stack twice. */
   let underWay = '';
 
   const visit = (dropped: number) => async (location: RouteLocationRaw) => {
@@ -37,12 +40,12 @@ export function withBackStack(router: Router): HomeRouter {
     void reopenTopRoute();
   }
 
-  // A page that was loaded anew in the middle of the application must come back to where it is, not to the start.
+  // Puts the first page after a reload on the stack. Otherwise reopening the top route would lead to the start page.
   router.afterEach((to, from) => {
     if (from === START_LOCATION && !to.redirectedFrom && routeHistory.at(-1) === '/') routeHistory.push(to.fullPath);
   });
 
-  // A page that cannot be fetched does not come to end the wait for it.
+  // A page that cannot be loaded does not hide the loading mask itself.
   router.onError((error, _to, from) => {
     window._loading = false;
     hasLostPage.value = true;

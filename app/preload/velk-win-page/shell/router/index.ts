@@ -2,5 +2,5 @@ import { createRouter, createWebHashHistory } from 'vue-router';
 import { withBackStack } from './backStack';
 import { routes } from './routes';
 
-/** The same that `useRouter` gives. */
+/** The same router that `useRouter` returns. */
 export const router = withBackStack(createRouter({ history: createWebHashHistory(), routes }));

@@ -94,6 +94,6 @@ const pages: RouteRecordRaw[] = [
 
 export const routes: RouteRecordRaw[] = [
   { path: '/', name: 'Layout', component: AppLayout, redirect: '/program', children: pages },
-  // Services send addresses, too: one that names no page must not empty the window.
+  // Addresses also come from services. An address without a page must not leave the window empty.
   { path: '/:unknown(.*)', name: 'unknown', redirect: '/' },
 ];

@@ -11,7 +11,7 @@ declare global {
   }
 }
 
-/** The overlay is in sight. */
+/** Whether the overlay is shown. */
 export const showLogin = ref(false);
 
 export function passportBase({ protocol, host, hostname, origin }: Location | URL = location): string {

@@ -16,7 +16,10 @@ export function relogin(): void {
   dialog.show();
 }
 
-/** Signs out at once, without a word. A service's late answer to a request of `askedAt` does not undo a new login. */
+/**
+ * Signs out at once, without a message. `askedAt` is the time of the refused request: if it was made before the present
+ * login, nothing happens.
+ */
 export function reloginForShortTime(askedAt = Infinity): void {
   if (isOfEarlierLogin(askedAt)) return;
   void logoutSession();

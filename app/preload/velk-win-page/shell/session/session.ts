@@ -10,7 +10,7 @@ import { homeAppStore } from '../store';
 import { winStorage } from '../winStorage';
 import { loggedEvents, sdkConfig, showLogin } from './loginSdk';
 
-/** As the service gives it, with `avatar` made a whole address. */
+/** The service's record, with `avatar` as a complete address. */
 export interface UserRecord {
   uid: number | string;
   uname?: string;
@@ -32,20 +32,20 @@ const RETRY_MS = 10_000;
 
 export const $userInfo = shallowRef<Partial<UserRecord>>({});
 
-/** The cookie of a login of which the client has not heard yet: it is told as soon as the pupil's id is known. */
+/** The cookie of a login that the client does not know of yet. It is told as soon as the pupil's id is known. */
 let untoldCookie: string | undefined;
-/** Counts sign-ins and sign-outs: a record that was asked for before the last one is somebody else's. */
+/** Counts sign-ins and sign-outs. A user record that was requested before the latest is outdated. */
 let turn = 0;
-/** By `performance.now`. */
+/** On the clock of `performance.now`. */
 let signedInAt = 0;
 
-/** Whether something began before the present pupil signed in, and so says nothing about this login. */
+/** Whether something began before the present pupil signed in. Then it says nothing about this login. */
 export const isOfEarlierLogin = (begunAt: number): boolean => begunAt < signedInAt;
 
 const tellClient = ({ uid }: UserRecord, cookie: string): void =>
   conf.KCefClient.invokeMethod('Login', uid, String(uid), cookie);
 
-/** The passport has accepted the pupil. */
+/** Called when the passport has accepted the pupil. */
 export async function startSession(cookie: string): Promise<void> {
   turn++;
   signedInAt = performance.now();
@@ -55,13 +55,15 @@ export async function startSession(cookie: string): Promise<void> {
   await learnPupil();
 }
 
-/** Asks until the record is there: without it, neither the client nor the pages know whose lessons they keep. */
+/**
+ * Asks for the user record until it arrives. Without it, neither the client nor the pages know whose lessons they keep.
+ */
 export async function learnPupil(): Promise<void> {
   const asked = turn;
   if (!(await fetchUserInfo())) setTimeout(() => void (asked === turn && learnPupil()), RETRY_MS);
 }
 
-/** Gives nothing when it fails, and then changes nothing. */
+/** Returns undefined if it fails, and then changes nothing. */
 export async function fetchUserInfo(): Promise<UserRecord | undefined> {
   const asked = turn;
   try {
@@ -89,11 +91,11 @@ export function applyUserInfo(record: UserRecord): void {
   setApmUser(record);
   setTrackingLogin(uid);
   winStorage.SetWinStorage(USER_KEY, record);
-  // Without a cookie the client takes the browser's.
+  // If the cookie is empty, the client uses the browser's.
   if (before !== uid) tellClient(record, '');
 }
 
-/** Says whether it is done: when the passport cannot be reached, the pupil stays signed in. */
+/** Returns whether the pupil is signed out. If the passport cannot be reached, the pupil stays signed in. */
 export async function logoutSession(): Promise<boolean> {
   try {
     await (window.loginSDK ?? new LoginSDK(sdkConfig())).logout({});
@@ -107,7 +109,7 @@ export async function logoutSession(): Promise<boolean> {
   pageStorage.remove(USER_KEY);
   pageStorage.remove('is_login');
   winStorage.DeleteWinStorage(USER_KEY);
-  // A service may refuse a signed-out page at any time; the overlay in which the pupil is typing must go on listening.
+  // A refusal by a service can also lead here while the pupil types in the overlay, which must then keep its listeners.
   if (!showLogin.value) {
     for (const name of ['login', 'logout', 'register', ...loggedEvents] as const) window.loginSDK?.off(name);
   }

@@ -1,4 +1,4 @@
-// The overlay's dealings with the login SDK.
+// Connects the overlay with the login SDK.
 import { onMounted, ref, watch } from 'vue';
 import LoginPanel, { type LoginResult } from '../../sdk/login';
 import { onBus } from '../eventBus';
@@ -19,7 +19,7 @@ function loginSuccess(reply?: LoginResult): void {
   void startSession(reply.data?.ravozo ?? '');
 }
 
-/** The password view has no line of links; the way back to the code stands beside the check box. */
+/** Hides the password view's line of links, and puts the link to the login by code beside the check box. */
 function arrangePasswordView(): void {
   const [title] = inPanel('.qLog__Active > .krvLogin__title');
   const [links] = inPanel('.qLog__Active > .krvLogin__links');
@@ -29,7 +29,7 @@ function arrangePasswordView(): void {
 }
 
 export function useLoginPanel() {
-  /** The line with the check box, and how far it is from the bottom edge. */
+  /** Whether the line with the check box is shown, and its distance from the bottom edge. */
   const isShow = ref(true);
   const autoBottom = ref(68);
   const checked = ref(pageStorage.get('auto_login') === 'true');
@@ -49,7 +49,7 @@ export function useLoginPanel() {
   }
 
   function initLogin(): void {
-    // The new panel comes a moment later; until then the last one must not take clicks.
+    // The new panel appears a moment later. Until then the old one must not take clicks.
     document.getElementById('krv_login')?.remove();
     const viewList = ['mLogin', 'Login', 'Logout', 'Reset', 'Register'];
     const sdk = new LoginPanel({ el: '#login-container', sdkConfig: sdkConfig(), isPc: true, viewList });
@@ -62,7 +62,7 @@ export function useLoginPanel() {
       .on('register', loginSuccess)
       .on('viewChange', viewChange)
       .on('message', (text) => ` ${text.includes(WRONG_PASSWORD) ? WRONG_PASSWORD : text}`);
-    // The number alone: the rest holds what the pupil has typed.
+    // Only the number is logged: the rest contains what the pupil has typed.
     for (const name of loggedEvents) {
       sdk.on(name, (...[result]) => console.warn(`loginSDK ${name}`, 'errNo' in result ? result.errNo : result.code));
     }

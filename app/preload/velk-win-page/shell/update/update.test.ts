@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-// The panel with a client that notes what it is asked, and answers by hand.
+// Tests the panel with a fake client, whose downloads report what each test wants.
 import { EventEmitter } from 'node:events';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type Asked, late, mountPage, type Reply } from '@test/support/homePages';
@@ -75,7 +75,7 @@ test.each([
   expect([page.text('.tips p'), page.all('[aria-label=关闭]').length]).toEqual(['1、快|2、稳', crosses]);
 });
 
-test('an update that the client cannot install is none, forced or not', async () => {
+test('an update that the client cannot install is not offered, even if it is forced', async () => {
   place = '';
   const page = await start(offer({ forceUpdate: 1 }));
   await page.send('SystemInfo', {});
@@ -85,7 +85,7 @@ test('an update that the client cannot install is none, forced or not', async ()
   expect(page.text()).toContain('您已是最新版本');
 });
 
-test('a service that fails is told to whoever has asked, once for all his presses', async () => {
+test('a failed check is shown only to a pupil who has asked for it, once for several presses', async () => {
   const page = await start(late(1000, new Error('time-out')));
   await page.send('SystemInfo', {});
   await page.pass(1000);
@@ -97,7 +97,7 @@ test('a service that fails is told to whoever has asked, once for all his presse
   expect(page.text()).toBe('检查更新失败，请稍后再试');
 });
 
-test('what is told of a download that the pupil has left counts no more, also in its last moment', async () => {
+test('reports of a download that the pupil has left are ignored, even at its very end', async () => {
   const page = await start(offer());
   await page.send('SystemInfo', {});
   for (const leavesAfter of ['progress', 'done']) {

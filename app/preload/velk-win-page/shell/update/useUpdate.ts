@@ -10,7 +10,6 @@ import { pageStorage } from '../storage';
 import { homeAppStore } from '../store';
 import { $Dialog } from '../widgets/dialog';
 import { $toast } from '../widgets/toast';
-import { getOsVersion, type SystemRecord } from './osVersion';
 
 interface UpdateInfo {
   taskId?: string | number;
@@ -21,6 +20,11 @@ interface UpdateInfo {
   forceUpdate?: string | number;
 }
 
+/** What the client reports about the computer. */
+interface SystemRecord {
+  SystemInfo?: unknown;
+}
+
 interface Report {
   type?: string;
   code?: number;
@@ -28,25 +32,41 @@ interface Report {
   total?: number;
 }
 
-/** Clients from here on check at their start by themselves. */
+/** Clients from this version code on check for updates by themselves when they start. */
 const CHECKS_ITSELF = 425;
-/** The report of the update leaves before the client ends. */
+/** Time to send the report of the update before the client ends. */
 const BEFORE_THE_END_MS = 500;
-/** A client that is still there by then could not start the installer, or the pupil has refused it. */
+/** If the client still runs after this time, the installer did not start, or the pupil has refused it. */
 const LONGEST_END_MS = 30_000;
 
 const asked = () => ({ appId: 'velkinora', os: homeAppStore.getters.isMac ? 4 : 3, triggerSource: 255 });
 
+async function checkSystemIsXP(): Promise<boolean> {
+  const { versionCode = '' } = await askHost('getOSVersion', 'RetOSVersion');
+  const [major, minor = 0] = versionCode.split('.').map(Number);
+  return versionCode !== '' && (major < 5 || (major === 5 && minor <= 2));
+}
+
+/** Names the computer's system as the update service does. Returns "" if nothing is known about the computer. */
+async function getOsVersion(record?: SystemRecord): Promise<string> {
+  const isXP = await checkSystemIsXP();
+  if (!record?.SystemInfo) return '';
+  const text = JSON.stringify(record.SystemInfo);
+  if (isXP && /windows\s*xp/i.test(text)) return 'winxp';
+  const version = ['7', '8', '10'].find((one) => new RegExp(`windows\\s*${one}`, 'i').test(text));
+  return `win${version ?? '7'}`;
+}
+
 export function useUpdate() {
   let systemInfo: SystemRecord | undefined;
-  /** Of the last answer that had one. */
+  /** From the last answer that contained an update. */
   const updateInfo = ref<UpdateInfo>({ forceUpdate: 0 });
   const updateShow = ref(false);
   const isUpdateStart = ref(false);
   const updateFail = ref(false);
   const progressCount = ref(0);
   const manager = new conf.KCefClient.LectureDownloadManager();
-  /** The download that still counts. The client finishes those that the pupil has left. */
+  /** Identifies the present download. The client also finishes those that the pupil has left, and reports on them. */
   let current: object | undefined;
   let end: number | undefined;
 
@@ -76,7 +96,7 @@ export function useUpdate() {
       { ...fields, osVersion },
       { cancelConfig: { includeParams: false } },
     );
-    // One that the client cannot install is none: where it is forced, the pupil could not go on.
+    // An update that the client cannot install is ignored: if it were forced, the pupil could not go on.
     if (match && found && (await askHost('startUpdate', 'UpdateDir')).PATH) updateInfo.value = found;
   }
 
@@ -84,7 +104,8 @@ export function useUpdate() {
     try {
       await ask();
     } catch (error) {
-      // Whoever has no answer stays with the client that there is. A further press takes the place of the first.
+      // Without an answer the pupil keeps the present client. A check that a further press has cancelled is not a
+      // failure.
       if (isInteractive && !isAutomatic && !isCancel(error)) $toast({ msg: '检查更新失败，请稍后再试' });
       return;
     }
@@ -154,7 +175,7 @@ export function useUpdate() {
   return {
     ...{ updateShow, isUpdateStart, updateFail, progressCount, updateClient, close },
     tipContent: computed(() => (updateInfo.value.content ? updateInfo.value.content.split('-#') : [])),
-    // An update that fails keeps nobody from class, forced or not.
+    // A failed update can always be closed, even if it is forced, so that it keeps nobody from class.
     canClose: computed(() => updateFail.value || ['0', ''].includes(String(updateInfo.value.forceUpdate))),
     openInBrowser: () => conf.KCefClient.invokeMethod('Explorer', updateInfo.value.url),
   };

@@ -1,11 +1,13 @@
-// How a framed page comes, the same for all frames: what does not show itself in time has failed, for whatever reason.
+// The loading of a framed page. A page that does not appear in time has failed, whatever the reason.
 import { ref } from 'vue';
 
 const LONGEST_LOAD_MS = 20_000;
-/** For the page to draw itself behind the mask. */
+/** Time for the page to draw itself behind the mask. */
 const SETTLE_MS = 300;
 
-/** The school's pages all have a div; an error page of its servers has none. Pages of other origins cannot be looked into. */
+/**
+ * All pages of the school contain a div, but its servers' error pages do not. Pages of other origins cannot be read.
+ */
 const isUsable = ({ contentDocument }: HTMLIFrameElement): boolean =>
   !contentDocument || Boolean(contentDocument.querySelector('body div'));
 
@@ -22,13 +24,13 @@ export class FrameLoad {
     this.wait(LONGEST_LOAD_MS, () => this.fail());
   }
 
-  /** For the frame's "load". */
+  /** Handles the frame's "load" event. */
   loaded(frame: HTMLIFrameElement): void {
     if (!isUsable(frame)) return this.fail();
     if (this.loading.value) this.wait(SETTLE_MS, () => (this.loading.value = false));
   }
 
-  /** For the frame's "error": it has been refused, or nobody answers. */
+  /** Handles the frame's "error" event: the page refuses to be framed, or cannot be reached. */
   fail(): void {
     if (this.failed.value) return;
     this.end();

@@ -7,7 +7,7 @@ import { appendQuery } from '../utils';
 import { $toast } from '../widgets/toast';
 import { FrameLoad } from './FrameLoad';
 
-/** Only these go into a frame: a script address would run as the home page. */
+/** Only web addresses may go into a frame: a script address would run with the rights of the home page. */
 export const isWebAddress = (url: unknown): url is string =>
   typeof url === 'string' && /^https?:\/\//i.test(url) && URL.canParse(url);
 
@@ -35,7 +35,7 @@ export class WebPage {
   /** What the frame shows. Without an address there is no frame. */
   readonly address = ref('');
   private frame: HTMLIFrameElement | null = null;
-  /** The origin of a page that has taken the back button for itself. */
+  /** The origin of a page that handles the back button itself. */
   private interceptor = '';
 
   constructor(
@@ -76,7 +76,7 @@ export class WebPage {
     if (!(isOfFrame || source === window) || !data) return;
     if (data.operate === 'back' || data.action === 'closePage') this.close();
     else if (data.action === 'openPlayback') openPlayback(data);
-    // The page may have moved on to another host since it was opened.
+    // The frame may show a page of another host by now.
     else if (data.action === 'intercept')
       this.interceptor = isOfFrame && isWebAddress(origin) ? origin : this.address.value;
   };
@@ -87,7 +87,10 @@ export class WebPage {
     $toast({ msg: '加载失败，请重试' });
   }
 
-  /** The page leaves as for any other, so that it can say its last words; the overlay goes when the blank one is there. */
+  /**
+   * The frame first goes to a blank page, so that the old page can still save or send something as it closes. When the
+   * blank page has loaded, the overlay is removed.
+   */
   private remove(): void {
     this.isVisible.value = false;
     this.load.end();

@@ -1,5 +1,5 @@
-// What pages in the home window's frames can ask of it, by calling their parent. Pages of other origins cannot reach
-// it; they have the messages that `WebPage` hears.
+// What framed pages can ask of the home window, by calling this function of their parent. Pages of other origins cannot
+// call it; they send messages, which `WebPage` handles.
 import { h } from 'vue';
 import { relogin } from '../session';
 import { homeAppStore } from '../store';

@@ -10,17 +10,19 @@ import WebPageOverlay from './WebPageOverlay.vue';
 export { isWebAddress } from './WebPage';
 
 export interface OpenPageOptions {
-  /** 1 asks for a view of the client's own. This client offers none to the home window: it is framed as the others. */
+  /**
+   * 1 asks for a separate view of the client. The home window cannot have any, so the page is framed like all others.
+   */
   type?: number;
   /** A pupil who is signed out gets the login overlay instead. */
   isCheckLogin?: boolean;
   loadUrl?: string;
   fullscreen?: boolean;
-  /** Of the frame, as a style value. */
+  /** The frame's width, as a CSS value. */
   width?: string;
-  /** Half the width, unless `width` is given. */
+  /** Makes the frame half as wide as the window, unless `width` is given. */
   screenType?: number | boolean;
-  /** An empty one hides the header. */
+  /** An empty list hides the header. */
   headerLayout?: readonly HeaderControl[];
   /** The id of the frame's element. */
   winName?: string;

@@ -41,7 +41,7 @@ test('a page for pupils asks for the login first', () => {
   expect([showLogin.mock.calls.length, shown()]).toEqual([1, []]);
 });
 
-test('the button that opens a page does not keep the keys', () => {
+test('the button that opens a page does not keep the focus', () => {
   const button = document.body.appendChild(document.createElement('button'));
   button.onclick = () => $openPage({ loadUrl: 'https://a.test/' });
   button.focus();
@@ -94,12 +94,12 @@ test('a report that hangs or is refused says so after 20 s at the latest, and is
   expect(state()).toEqual([0, 1]);
   await refresh();
   expect(state()).toEqual([1, 0]);
-  // The browser tells of its own error page as of any that has loaded.
+  // The browser also fires "load" for its own error page.
   for (const event of ['load', 'error']) all('iframe')[0].dispatchEvent(new Event(event));
   await vi.advanceTimersByTimeAsync(0);
   expect(state()).toEqual([0, 1]);
   await refresh();
-  // As the browser has it for a page of another origin.
+  // A page of another origin has no readable document.
   const frame = Object.defineProperty(all('iframe')[0], 'contentDocument', { value: null });
   frame.dispatchEvent(new Event('load'));
   await vi.advanceTimersByTimeAsync(30_000);

@@ -1,7 +1,7 @@
 import { type DialogOptions, Dialogv2 } from '@kit/dialog/Dialogv2';
 import { openModal } from './modal';
 
-/** Its texts are markup: what comes from a service or a pupil goes through `escape` of lodash first. */
+/** The texts are markup. Use lodash's `escape` for whatever comes from a service or a pupil. */
 export class $Dialog extends Dialogv2 {
   constructor(private readonly options: DialogOptions & { closeOnLayer?: boolean } = {}) {
     super(options);
@@ -14,7 +14,7 @@ export class $Dialog extends Dialogv2 {
     this.release ??= openModal(this.part('quit-dialog'));
   }
 
-  /** It leaves the page; the next `show` builds it anew. */
+  /** Removes the dialog from the page. The next `show` builds it again. */
   override hide(): void {
     super.hide();
     this.release?.();

@@ -2,7 +2,7 @@ import type { FunctionDirective } from 'vue';
 
 declare module 'vue' {
   interface ImgHTMLAttributes {
-    /** What `v-img-load` shows until its picture is there, and when that fails. */
+    /** What `v-img-load` shows until its picture has loaded, and if that fails. */
     'default-img'?: string;
   }
 }
@@ -11,12 +11,12 @@ const states = new WeakMap<HTMLImageElement, { fallback: string; wanted?: string
 
 function show(element: HTMLImageElement, url: string, isAwaited = false): void {
   if (url) element.src = url;
-  // A picture on its way has its place already. One that does not come leaves no hole.
+  // A picture that is still loading keeps its place. A missing picture leaves no gap.
   element.style.opacity = url ? '' : '0';
   element.style.display = url || isAwaited ? '' : 'none';
 }
 
-/** `v-img-load="url"`: the picture shows only once it has loaded; a broken one never does. */
+/** `v-img-load="url"`: shows the picture only once it has loaded, so a broken one never appears. */
 export const vImgLoad: FunctionDirective<HTMLImageElement, string | null | undefined> = (element, { value }) => {
   const state = states.get(element) ?? { fallback: element.getAttribute('default-img') ?? '' };
   if (!states.has(element)) show(element, state.fallback, true);

@@ -10,16 +10,16 @@ declare module 'vue' {
 }
 
 export interface LoadingOptions {
-  /** The whole window when absent. */
+  /** If absent, the mask covers the whole window. */
   target?: Element | string;
   text?: string;
   background?: string;
   fullscreen?: boolean;
-  /** The mask lies in the page's body, whatever its target. */
+  /** Adds the mask to the page's body, whatever its target. */
   body?: boolean;
-  /** The page does not scroll under a mask over the whole window. */
+  /** Keeps the page from scrolling under a mask that covers the whole window. */
   lock?: boolean;
-  /** The picture of a loading page in place of the small spinner. */
+  /** Shows the picture for loading pages instead of the small spinner. */
   page?: boolean;
   customClass?: string;
 }
@@ -33,7 +33,7 @@ const FADE_MS = 600;
 
 let overWindow: Mask | undefined;
 
-/** The classes that each mask needs its parent to have: one that is fading must not take them from the next. */
+/** The classes that masks need on their parents. A mask that fades out must not remove those of the next one. */
 const lent = new Set<{ parent: Element; names: string[] }>();
 
 function lendClasses(parent: Element, isLocked: boolean): () => void {
@@ -49,7 +49,7 @@ function lendClasses(parent: Element, isLocked: boolean): () => void {
   };
 }
 
-/** There is one mask over the whole window at most: who asks for a second gets the first. */
+/** Shows a mask. At most one mask covers the whole window, so a second call returns the first mask. */
 export function $loading({ target, body, lock = false, fullscreen = true, ...look }: LoadingOptions = {}): Mask {
   const over = (typeof target === 'string' ? document.querySelector(target) : target) ?? document.body;
   fullscreen &&= over === document.body;
@@ -73,7 +73,7 @@ export function $loading({ target, body, lock = false, fullscreen = true, ...loo
   };
   if (fullscreen) {
     overWindow = mask;
-    // The mask keeps the mouse from the button that has been pressed, but not a second Enter.
+    // The mask keeps further clicks from the pressed button, but a second Enter would still reach it.
     (document.activeElement as HTMLElement | null)?.blur();
   }
   return mask;

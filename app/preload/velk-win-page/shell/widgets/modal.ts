@@ -1,10 +1,10 @@
-// Whatever lies over the page keeps the keys: Tab goes round in it, Escape presses its cross, and after it the focus is
-// back where it was.
+// Keeps the keyboard in a box that lies over the page: Tab stays within the box, and Escape presses its close button.
+// When the box closes, the focus returns to where it was.
 import type { ObjectDirective } from 'vue';
 
 const open: HTMLElement[] = [];
 
-/** Pages that are kept out of sight may have one, too. */
+/** Hidden pages may have open boxes as well. These are not connected. */
 const topmost = (): HTMLElement | undefined => open.findLast((box) => box.isConnected);
 
 const stopsIn = (box: HTMLElement): HTMLElement[] =>
@@ -12,7 +12,10 @@ const stopsIn = (box: HTMLElement): HTMLElement[] =>
     (one) => one.tabIndex >= 0 && !one.matches(':disabled') && one.checkVisibility({ visibilityProperty: true }),
   );
 
-/** Not so a captcha, which its script lays over everything: that has the keys to itself. */
+/**
+ * Whether the element lies behind the box. A captcha does not: its script puts it over everything, and it keeps the
+ * keys.
+ */
 const isBehind = (box: HTMLElement, element: Element | null): boolean =>
   !box.contains(element) && (element === document.body || Boolean(element?.closest('#app')));
 
@@ -36,26 +39,26 @@ function takeKey(event: KeyboardEvent): void {
   if (!box || event.isComposing) return;
   if (!box.contains(activeElement) && !isBehind(box, activeElement)) return;
   if (event.key === 'Tab') goRound(box, event);
-  // An open list of choices closes by the same key.
+  // If a list of choices is open, Escape closes only that.
   if (event.key === 'Escape' && !event.repeat && !box.querySelector('select:open, .pop-place')) pressCross(box);
 }
 
-// The video player lets no key out.
+// Listens before the page's elements do, since the video player lets no key event out.
 document.addEventListener('keydown', takeKey, true);
 
-// A framed page keeps its keys to itself, so nobody sees the Tab that leaves it.
+// Key events stay within a framed page, so a Tab that leaves it is noticed only by the focus.
 document.addEventListener('focusin', ({ target }) => {
   const box = topmost();
   const element = target as HTMLElement;
   if (box && isBehind(box, element) && element.matches(':focus-visible')) (stopsIn(box)[0] ?? box).focus();
 });
 
-/** Gives the box the keys, until the function that it returns is called. */
+/** Keeps the keyboard in the box until the returned function is called. */
 export function openModal(box: HTMLElement): () => void {
   const before = document.activeElement;
   open.push(box);
   box.tabIndex = -1;
-  // Or the next press of a key would go to the button that has opened it, and open a second one.
+  // Otherwise the next key press would go to the button that has opened the box, and open a second one.
   box.focus();
   return () => {
     open.splice(open.indexOf(box), 1);

@@ -1,8 +1,8 @@
 import { h, render, type VNode } from 'vue';
 
 /**
- * Shows something outside the tree of pages, at the end of `parent`, and answers how to take it away. `draw` runs again
- * when what it reads has changed. Nothing can be injected there: import the router.
+ * Shows something outside the application's component tree, at the end of `parent`. Returns a function that removes it.
+ * `draw` runs again when its data changes. `inject` does not work there: import the router instead of `useRouter`.
  */
 export function mountAtEnd(draw: () => VNode, parent: Element = document.body): () => void {
   const holder = parent.appendChild(document.createElement('div'));

@@ -11,7 +11,7 @@ export interface Toast {
 
 let shown: { toast: Toast; remove: () => void; timer?: number } | undefined;
 
-/** One at a time: while one shows, it takes the new text and begins its time anew. */
+/** Shows a toast. If there already is one, it takes the new text, and its time begins again. */
 export function $toast({ msg = '', icon = '', duration = 3000 }: Partial<Toast> = {}): Toast {
   if (!shown) {
     const toast = shallowReactive({ msg, icon, duration });

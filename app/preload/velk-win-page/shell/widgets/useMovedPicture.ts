@@ -1,8 +1,8 @@
-// Moves a picture by the pointer where it is larger than its place, and never further than to its own edges.
+// Lets the pointer move a picture that is larger than its area, but not beyond the picture's own edges.
 import { clamp } from 'lodash-es';
 import { computed, ref, type ShallowRef } from 'vue';
 
-/** A hand that clicks is not quite still. */
+/** How many pixels the pointer may move during a click. */
 const CLICK_REACH = 4;
 
 /** The picture fits its element at scale 1; the turn is in degrees. */
@@ -27,9 +27,9 @@ export function useMovedPicture(
 
   return {
     translate: computed(() => `${place.value.x}px ${place.value.y}px`),
-    /** After the picture has another size or turn. */
+    /** Call this after the picture's size or rotation has changed. */
     keepWithin: () => move(place.value.x, place.value.y),
-    /** For a click, whether it has ended a move. */
+    /** Tells a click handler whether the click has ended a move. */
     hasMoved: () => way > CLICK_REACH,
     listeners: {
       pointerdown({ button, clientX, clientY, currentTarget, pointerId }: PointerEvent): void {

@@ -1,4 +1,4 @@
-// What the three steps of the check say, each its own way.
+// The texts, icons and log lines of the check's three steps.
 import { Mic, MicOff, VideoOff, Volume2, VolumeX, Webcam } from '@lucide/vue';
 
 export const TestDevice = { SPEKER: 0, RECORDER: 1, CAMERA: 2 } as const;
@@ -88,5 +88,5 @@ const camera = {
   },
 } as const;
 
-/** By their `TestDevice`. */
+/** In the order of `TestDevice`. */
 export const checkItems = [speaker, recorder, camera] as const;

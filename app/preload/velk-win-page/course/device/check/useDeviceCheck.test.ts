@@ -10,7 +10,7 @@ beforeEach(() => {
   homeAppStore.commit('setVersionCode', '500');
 });
 
-/** Answers the steps, and gives the devices that were asked for. */
+/** Answers the steps, and returns the devices that they have tested. */
 function answer(check: ReturnType<typeof createDeviceCheck>, ...answers: boolean[]): number[] {
   return answers.map((isUsable) => {
     const device = check.curTestDevice.value;

@@ -1,4 +1,4 @@
-// Where the check before class stands, and what is kept of it.
+// The state of the device check before class, and what is stored about it.
 import dayjs from 'dayjs';
 import { computed, inject, type InjectionKey, provide, reactive, ref } from 'vue';
 import { eventBus } from '../../../shell/eventBus';
@@ -14,7 +14,7 @@ function lastCheck(): object {
     const stored: unknown = JSON.parse(pageStorage.get('ENG_DEVICE_CHECK') ?? 'null');
     if (stored && typeof stored === 'object') return stored;
   } catch {
-    // As good as none.
+    // A record that cannot be read counts as none.
   }
   return { flag: 'true' };
 }
@@ -28,7 +28,7 @@ export function createDeviceCheck(leave: () => void) {
   const testPorgress = ref<TestProgress>(TestProgress.NOT_TEST);
   const deviceTestStatus = reactive<TestStatus[]>(testQueue.map(() => TestStatus.NOT_TEST));
   const curTestDevice = ref<TestDevice>(TestDevice.SPEKER);
-  /** Still to come after the current one. */
+  /** The devices that are tested after the current one. */
   let waiting: TestDevice[] = [];
 
   const failed = computed(() => testQueue.filter((device) => deviceTestStatus[device] === TestStatus.FAILED));
@@ -74,7 +74,7 @@ export function createDeviceCheck(leave: () => void) {
     return deviceTestStatus[curTestDevice.value] === TestStatus.FAILED ? closedFailed : closed;
   }
 
-  /** A passed check counts however it is closed. */
+  /** A passed check counts as done, however it is closed. */
   function close(): void {
     log('【设备检测】关闭设备检测');
     eventBus.$emit('closeDeviceTest');
@@ -87,7 +87,7 @@ export function createDeviceCheck(leave: () => void) {
     leave();
   }
 
-  /** The check counts as done, though a device has failed: the pupil knows of it. */
+  /** The check counts as done even if a device has failed, since the pupil knows about it. */
   function finish(): void {
     log(isPassed.value ? '【设备检测】正常结果页完成点击打点' : '【设备检测】异常结果页完成打点');
     setDeviceTested();

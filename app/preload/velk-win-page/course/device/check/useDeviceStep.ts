@@ -12,7 +12,7 @@ import { checkItems, TestDevice, TestStatus } from './checkItems';
 import { useDeviceCheck } from './useDeviceCheck';
 
 interface Operations {
-  /** The step stays covered until this ends. `chosen` is missing when there is no such device. */
+  /** The step stays covered until this ends. `chosen` is missing if there is no device. */
   start: (chosen?: DeviceEntry) => unknown;
   stop: () => unknown;
   switchTo: (id: string) => DeviceResult | Promise<DeviceResult>;
@@ -27,7 +27,7 @@ export function useDeviceStep(device: TestDevice, { start, stop, switchTo }: Ope
   const isLoading = ref(true);
   const isFailed = computed(() => check.deviceTestStatus[device] === TestStatus.FAILED);
 
-  /** The last start. The step may be answered or left before an earlier one gets anywhere. */
+  /** The number of the latest start. Earlier starts may still be running when the pupil answers or leaves the step. */
   let run = 0;
 
   function end(): void {
@@ -80,7 +80,7 @@ export function useDeviceStep(device: TestDevice, { start, stop, switchTo }: Ope
       sendDeviceChoice(id, item.kind);
     } else {
       log(`${item.lines.switchFailed}${errMsg}`);
-      // The one from before goes on.
+      // The previous device stays in use.
       $toast({ msg: '切换失败，请换一个设备试试' });
     }
     await startChosen(own).catch(() => own === run && (isLoading.value = false));
@@ -105,7 +105,7 @@ export function useDeviceStep(device: TestDevice, { start, stop, switchTo }: Ope
     check.modifyStatus(TestStatus.TESTING);
     isLoading.value = true;
     list.value = [];
-    // The camera needs its place on the page.
+    // The camera needs its element on the page.
     await nextTick();
     await test();
   }

@@ -1,4 +1,4 @@
-// The camera of the device page, which shows itself as soon as it is chosen.
+// The camera on the device page. Its preview starts as soon as it is chosen.
 import { computed, reactive, type Ref } from 'vue';
 import { pageStorage } from '../../../shell/storage';
 import { homeAppStore } from '../../../shell/store';
@@ -17,12 +17,12 @@ export function useCameraPreview(video: Readonly<Ref<HTMLVideoElement | null>>) 
   const camera = reactive({
     ...{ id: LOADING.id, options: [LOADING] },
     ...noFault,
-    /** The preview, or its failure, is there. */
+    /** Whether the preview has started or failed. */
     isPlaying: false,
   });
   const isFailed = computed(() => camera.noCamera || camera.switchCameraError || camera.openCameraError);
 
-  /** The last preview that was asked for. An earlier one may still end, in vain. */
+  /** The number of the latest preview. The results of earlier ones are ignored. */
   let preview = 0;
 
   function close(): void {
@@ -77,7 +77,9 @@ export function useCameraPreview(video: Readonly<Ref<HTMLVideoElement | null>>) 
     choose(defaultCameraId);
   }
 
-  /** Before the lists are loaded once more. The list stays usable, for it has just been opened. */
+  /**
+   * Call this before the lists are loaded again. The list of cameras stays usable, since the pupil has just opened it.
+   */
   function forget(): void {
     close();
     Object.assign(camera, noFault, { options: [{ ...LOADING, id: camera.id }] });

@@ -5,11 +5,11 @@ import { MediaDeviceHelper } from '../MediaDeviceHelper';
 import { useCameraPreview } from './useCameraPreview';
 import { useSoundChecks } from './useSoundChecks';
 
-/** The device page is kept alive: each visit lists the devices anew, and none stays in use after it. */
+/** The device page is kept alive, so each visit lists the devices again, and releases them when it ends. */
 export function useDeviceTesting(video: Readonly<Ref<HTMLVideoElement | null>>) {
   const { sound, ...checks } = useSoundChecks();
   const { camera, isFailed, ...preview } = useCameraPreview(video);
-  /** The last listing. The page may be left before it comes. */
+  /** The number of the latest request for the lists. The page may be left before the answer comes. */
   let listing = 0;
 
   async function load(): Promise<void> {
@@ -40,7 +40,7 @@ export function useDeviceTesting(video: Readonly<Ref<HTMLVideoElement | null>>) 
   onDeactivated(leave);
   onScopeDispose(leave);
 
-  /** A click on the list of cameras: the missing one may have been plugged in. */
+  /** Called when the pupil opens the list of cameras. A missing camera may have been plugged in. */
   function recheckCamera(): void {
     if (!camera.noCamera && !camera.switchCameraError) return;
     preview.forget();

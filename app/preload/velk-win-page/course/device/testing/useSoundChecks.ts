@@ -1,4 +1,4 @@
-// The microphone and the speaker of the device page: what is chosen, and the check of one of them at a time.
+// The microphone and the speaker on the device page. Only one of them is tested at a time.
 import { reactive } from 'vue';
 import { conf, onHost } from '../../../shell/conf';
 import { homeAppStore } from '../../../shell/store';
@@ -9,7 +9,7 @@ import { sendDeviceChoice } from '../sendDeviceChoice';
 
 export type DeviceOption = { id: string | number; name: string };
 
-/** Stands in each list until the devices are known. */
+/** Shown in each list until the devices are known. */
 export const LOADING: DeviceOption = { id: -1, name: '加载中...' };
 
 export type SoundKind = 'mic' | 'speak';
@@ -28,7 +28,7 @@ export interface SoundDevice {
 }
 
 const LEVEL_PER_SEGMENT = 3;
-/** The volume stands still while the sound plays; the bar must not. */
+/** The volume stays the same while the sound plays. This much random movement shows that it plays. */
 const LIVELINESS = 5;
 
 export function useSoundChecks() {
@@ -46,7 +46,7 @@ export function useSoundChecks() {
 
   function hearMicrophone(): void {
     const chosen = MediaDeviceHelper.devices.micDevices.find(({ id }) => id === sound.mic.id);
-    // A failure is in the log, and the bar stays dark.
+    // A failure is logged, and the bar stays dark.
     MediaDeviceHelper.startRecordAudio((level) => show('mic', level), true, chosen?.deviceId).catch(() => undefined);
   }
 
@@ -59,7 +59,7 @@ export function useSoundChecks() {
     else conf.KCefClient.invokeMethod('GetTestAudioFile', '');
   }
 
-  // The device check before class asks for the file as well, and this page hears the answer.
+  // This page also hears the answer if the device check before class has asked for the file.
   onHost('RetTestAudioFile', ({ file }) => {
     if (!sound.speak.isChecking) return;
     const spkSoundLevelCb = (level: number) => show('speak', level + Math.random() * LIVELINESS);
@@ -67,7 +67,7 @@ export function useSoundChecks() {
     MediaDeviceHelper.startPlayAudio(play, getters.isMac).catch(() => undefined);
   });
 
-  /** The system's choices, of which the class is told. */
+  /** Chooses the system's default devices, and tells the pages of the class. */
   function take(devices: Devices): void {
     for (const kind of ['mic', 'speak'] as const) {
       const options = devices[kinds[kind].devices];

@@ -1,17 +1,20 @@
-// The build with stand-ins for what only the very newest browsers have.
+// The legacy build also runs in browsers that are not the very newest.
 import { getDocument, GlobalWorkerOptions } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import workerSrc from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url';
 import { fillNearView } from './fillNearView';
 
 GlobalWorkerOptions.workerSrc = workerSrc;
 
-/** What a document may need besides itself: tables for Chinese in fonts that it does not bring, signs, decoders of scans. */
+/**
+ * Files that some documents need: character maps for Chinese fonts that are not embedded, fonts for symbols, and
+ * decoders for scanned pages.
+ */
 const aids = import.meta.glob<string>(
   '../../../../../../node_modules/pdfjs-dist/{cmaps/*GB*.bcmap,standard_fonts/Foxit{Symbol,Dingbats}.pfb,wasm/{jbig2,openjpeg}.wasm}',
   { query: '?url&no-inline', import: 'default', eager: true, exhaustive: true },
 );
 
-/** The library would look for them in a folder, but built files are named after their content. */
+/** The library expects these files in one folder under their own names, but the build renames them. */
 class BinaryDataFactory {
   async fetch({ filename }: { filename: string }): Promise<Uint8Array> {
     const [, url] = Object.entries(aids).find(([path]) => path.endsWith(`/${filename}`)) ?? [];
@@ -22,8 +25,8 @@ class BinaryDataFactory {
 }
 
 /**
- * Lays out all pages in the box, as wide as it is and in their order, and answers when the first one is drawn. The box
- * lies in the element that scrolls. The signal ends the work and frees the document.
+ * Lays out all pages in the box, in their order and as wide as the box. Resolves when the first page is drawn. The
+ * box's parent must be the element that scrolls. The signal ends the work and frees the document.
  */
 export async function drawPdf(url: string, box: HTMLElement, signal: AbortSignal): Promise<void> {
   const task = getDocument({ url, BinaryDataFactory });
@@ -31,7 +34,7 @@ export async function drawPdf(url: string, box: HTMLElement, signal: AbortSignal
   const pdf = await task.promise;
   const { width, height } = (await pdf.getPage(1)).getViewport({ scale: 1 });
   const pages = Array.from({ length: pdf.numPages }, (): HTMLElement => document.createElement('div'));
-  // Most documents have one size for all pages. Another one is known only when the page is drawn.
+  // In most documents all pages have the same size. A different size is known only when its page is drawn.
   for (const page of pages) page.style.aspectRatio = String(width / height);
   box.append(...pages);
 

@@ -1,9 +1,9 @@
-/** How far above and below the view, in its own heights. */
+/** How far above and below the visible part pages are drawn, relative to its height. */
 const NEARBY = '200%';
 
 /**
- * Draws the pages that are near the view, and empties them when they are far from it again: all pages of a long
- * document would take minutes and gigabytes. A page that cannot be drawn says so.
+ * Draws the pages near the visible part, and empties them when they are far from it again: all pages of a long document
+ * would take minutes and gigabytes. A page that cannot be drawn shows a message.
  */
 export function fillNearView(
   pages: readonly HTMLElement[],
@@ -14,7 +14,7 @@ export function fillNearView(
   const waiting = new Set<HTMLElement>();
   let current: { page: HTMLElement; stop: AbortController } | undefined;
 
-  /** To the middle of the view: what the pupil looks at comes first. */
+  /** The distance from the middle of the view. The pages that the pupil is looking at are drawn first. */
   function distance(page: HTMLElement): number {
     const { top, bottom } = page.getBoundingClientRect();
     return Math.abs(top + bottom - innerHeight);

@@ -1,4 +1,4 @@
-// The previews by file type. Each is fetched, with its library, when the first such file is opened.
+// The previews by file type. Each is loaded, with its library, when the first such file is opened.
 import type { Component } from 'vue';
 import { FileType } from '../records';
 

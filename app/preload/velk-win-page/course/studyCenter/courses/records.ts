@@ -1,4 +1,4 @@
-// The study configuration and the course list as the services send them, and what a course's card says.
+// The study configuration and the course list as the services send them, and the texts of a course's card.
 import { listOf } from '../../answers';
 import { CourseState } from '../../states/lesson';
 

@@ -23,7 +23,7 @@ export function useCourseFilter(config: () => StudyConfig, changed: (filter: Fil
   const tabList = shallowRef<Choice[]>([]);
   const activeTabKey = ref('');
 
-  /** One without options has nothing to choose from and is not shown. */
+  /** Selectors without options are not shown. */
   const selectors = computed((): Selector[] =>
     listOf(config().lmSelectList)
       .map(({ selectName, showName, optionList }) => ({ selectName, showName, options: choicesOf(optionList) }))
@@ -36,7 +36,7 @@ export function useCourseFilter(config: () => StudyConfig, changed: (filter: Fil
     for (const { selectName, options } of selectors.value) activeSelectFilter[selectName] = options[0].id;
   }
 
-  // A configuration without tabs leaves the row as it is.
+  // A configuration without tabs leaves the present tabs as they are.
   watch(
     config,
     ({ lmTabInfo }) => {

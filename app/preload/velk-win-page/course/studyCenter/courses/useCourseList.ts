@@ -1,4 +1,4 @@
-// The requests of the course column: the filters on offer, then the courses page by page.
+// Loads the data of the course column: first the available filters, then the courses page by page.
 import { ref, shallowRef } from 'vue';
 import { $api } from '../../../shell/api';
 import { $toast } from '../../../shell/widgets/toast';
@@ -8,7 +8,7 @@ import type { CourseEntry, CoursePage, Filter, StudyConfig } from './records';
 const LIMIT = 20;
 const MOST_EMPTY_PAGES = 3;
 
-/** Asks on until a screen is full, since the server may send short pages. Nothing when a request has failed. */
+/** Loads pages until the screen is full, since the server may send short ones. Returns undefined if a request fails. */
 async function loadCourseListPages(fields: Filter, isWanted: () => boolean): Promise<CoursePage | undefined> {
   let gathered: Required<CoursePage> | undefined;
   let emptyPages = 0;
@@ -19,7 +19,7 @@ async function loadCourseListPages(fields: Filter, isWanted: () => boolean): Pro
     if (!Array.isArray(page.lmclCourseList)) break;
     const [entries, offsetFlag] = [listOf(page.lmclCourseList), page.offsetFlag ?? ''];
     emptyPages = entries.length > 0 ? 0 : emptyPages + 1;
-    // A server that promises more and gets no further is taken to be at its end.
+    // If the server promises more but does not advance, the list counts as complete.
     const getsOn = offsetFlag !== '' && offsetFlag !== lastOffsetFlag && emptyPages < MOST_EMPTY_PAGES;
     const lmclCourseList = [...(gathered?.lmclCourseList ?? []), ...entries];
     gathered = { lmclCourseList, offsetFlag, hasMore: Boolean(page.hasMore) && getsOn };
@@ -35,17 +35,17 @@ export function useCourseList() {
   const hasMore = ref(true);
   const myCourseFilter: Filter = { lastOffsetFlag: '', limit: LIMIT };
   let notHasFilter = false;
-  /** The number of the load whose answer is still wanted. */
+  /** The number of the latest load. Answers to earlier loads are ignored. */
   let latest = 0;
 
-  /** Back to the first page; what is under way belongs to the list before. */
+  /** Returns to the first page. Answers to requests that are still running are ignored. */
   function startOver(): void {
     latest++;
     myCourseFilter.lastOffsetFlag = '';
     myCourseList.value = [];
   }
 
-  /** False when a further page could not be had. */
+  /** Returns false if a further page could not be loaded. */
   async function getMyCourseList(kind: LoadType): Promise<boolean> {
     if (kind !== LoadType.MORE_LOAD) startOver();
     if (notHasFilter) {

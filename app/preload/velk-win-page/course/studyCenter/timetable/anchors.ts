@@ -1,31 +1,31 @@
-// Which anchor of a scroll area is the current one, as the pupil scrolls. All edges are measured in the window.
+// Finds the current anchor of a scroll area while the pupil scrolls. All edges are relative to the window.
 
 export interface Edges {
   top: number;
   bottom: number;
 }
 
-/** What the scroll area offers to its owner. */
+/** What the scroll area offers to its parent component. */
 export interface AnchorScroller {
-  /** Collects the anchors anew; the first becomes current. */
+  /** Collects the anchors again. The first one becomes current. */
   initObserver(): void;
   scrollToIndex(index: number, animate?: boolean, done?: () => void): void;
-  /** The heights that say how much room the last anchor needs below it to reach the top. */
+  /** The heights that determine how much space the last anchor needs below it to reach the top. */
   measure(): { area: number; lastAnchor: number };
 }
 
-/** How far below the area's top an anchor is put, and how far above it one may slip and stay current. */
+/** How far below the area's top an anchor is placed, and how far above the top it may move and still be current. */
 export const ANCHOR_MARGIN = 10;
 
 export interface Sighting extends Edges {
   index: number;
-  /** Its top at the report before. */
+  /** The anchor's top at the previous report. */
   formerTop: number;
-  /** The top of the anchor before it. */
+  /** The top of the previous anchor. */
   topOfPrevious?: number;
 }
 
-/** After an anchor has come into or gone out of sight, in part or whole. */
+/** Returns the current anchor after one has come into view or left it, partly or completely. */
 export function afterSighting(current: number, seen: Sighting, area: Edges): number {
   const { index, top, bottom, formerTop, topOfPrevious = Infinity } = seen;
   if (top < formerTop) return top <= area.top ? Math.max(current, index) : current;
@@ -33,7 +33,7 @@ export function afterSighting(current: number, seen: Sighting, area: Edges): num
   return top > formerTop && top >= area.bottom && topOfPrevious <= area.top ? index - 1 : current;
 }
 
-/** When the scrolling has come to rest. A fast scroll passes anchors without a report, in either direction. */
+/** Returns the current anchor when the scrolling has stopped. A fast scroll can pass anchors without a report. */
 export function afterScroll(current: number, anchors: readonly Edges[], area: Edges): number {
   const hasPassed = ({ top, bottom }: Edges) => top < area.top - ANCHOR_MARGIN && bottom < area.bottom;
   let index = current;

@@ -26,7 +26,7 @@ export function dayMapOf({ lmDateLessonList }: TimeTableData): DayMap {
   return new Map(dated.map((day) => [dayOfSeconds(day.exactDate!), listOf(day.lmLessonList).map(cardOf)]));
 }
 
-/** Asked of the day before, in weeks that begin on Sunday: so a Sunday is named with the week that it ends. */
+/** Weeks begin on Sunday here. Looking at the day before makes a Sunday belong to the week that it ends. */
 function weekPrefix(day: Dayjs, today: Dayjs): string {
   const eve = day.subtract(1, 'day');
   if (eve.isBefore(today, 'week')) return '上';

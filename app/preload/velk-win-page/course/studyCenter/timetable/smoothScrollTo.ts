@@ -2,10 +2,10 @@ const STEP_MS = 20;
 
 const easeInOut = (share: number): number => (share < 0.5 ? 2 * share ** 2 : 1 - 2 * (1 - share) ** 2);
 
-/** The frame that each scrolling element waits for. */
+/** The next animation frame of each scrolling element. */
 const frames = new WeakMap<Element, number>();
 
-/** An element follows its latest order only: the one before ends where it is, without its `done`. */
+/** A new call for the same element ends the previous one where it is, without calling its `done`. */
 export function smoothScrollTo(
   element: Element,
   target: number,

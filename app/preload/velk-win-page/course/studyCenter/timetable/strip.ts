@@ -1,4 +1,4 @@
-// The arithmetic of the day strip's arrows.
+// Calculations for the arrows of the day strip.
 
 export interface StripSizes {
   strip: number;
@@ -8,7 +8,7 @@ export interface StripSizes {
 
 const GAP = 6;
 
-/** Where an arrow leads. A step that would leave less than another one goes all the way. */
+/** Returns the position after one step. If less than another step would be left, it goes all the way. */
 export function stepFrom(offset: number, direction: -1 | 1, { strip, content, item }: StripSizes): number {
   const [step, end] = [item + GAP, content - strip];
   const target = offset + direction * step;

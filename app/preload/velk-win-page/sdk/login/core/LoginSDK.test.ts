@@ -66,7 +66,7 @@ it('refuses a repeat within a second, of any instance', async () => {
   expect(passport.requests).toHaveLength(2);
 });
 
-it("tells a login after the sign-on, which runs the school's scripts only and waits three seconds at most", async () => {
+it('reports a login after the sign-on, which takes three seconds at most and runs only school scripts', async () => {
   const list = ['https://www.velkina.test/sso?t=1', 'http://www.velkina.test/sso', 'https://notvelkina.test/sso'];
   passport.answers.ssodomains = { errNo: 0, data: { list } };
   const heard: string[] = [];

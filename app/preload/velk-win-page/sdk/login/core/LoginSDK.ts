@@ -103,7 +103,9 @@ export class LoginSDK extends Operations {
     return assign(this.params, record);
   }
 
-  /** Fires an operation's event. Its record holds the answer, or the number of the failure if the status is not "success". */
+  /**
+   * Fires an operation's event. Its record holds the answer, or if the status is not "success", the failure's number.
+   */
   touch(
     name: OperationEvent | 'currentLogin',
     result: PassportAnswer | number,

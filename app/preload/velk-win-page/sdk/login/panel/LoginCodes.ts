@@ -1,4 +1,4 @@
-// The way to a code by text message: the account check, a captcha if the passport wants one, the request, the countdown.
+// Gets a code by text message: the account check, a captcha if the passport wants one, the request, the countdown.
 import { beacons, loginStat } from '../core/LoginStat';
 import { REPEAT_MS } from '../core/transport';
 import type { Fields, LoginResult } from '../core/types';

@@ -1,4 +1,4 @@
-// The login panel: it builds its views into the page, changes from one to the next, and hands presses and keys to its parts.
+// The login panel: it builds its views into the page, switches between them, and passes clicks and keys to its parts.
 import { LoginSDK } from '../core/LoginSDK';
 import { beacons, loginStat } from '../core/LoginStat';
 import { plat } from '../core/utils';

@@ -1,4 +1,4 @@
-// The view that is shown: its fields, its submit button, the two tips, and the passport's answers to what is asked in it.
+// The view that is shown: its fields, its submit button, the two tips, and the passport's answers to its requests.
 import type { LoginSDK, Operation } from '../core/LoginSDK';
 import { CODE_CHECK, isRepeat, NETWORK_FAULT } from '../core/transport';
 import type { Fields, LoginResult } from '../core/types';
