@@ -1,22 +1,22 @@
-// What the school answers, and the faults it can be told to have.
+// The school's answers, and the faults that tests can give them.
 import type { IncomingHttpHeaders, ServerResponse } from 'node:http';
 import { setTimeout as pause } from 'node:timers/promises';
 
 export interface SchoolRequest {
   host: string;
   method: string;
-  /** As it came over the wire: not decoded, without the query. */
+  /** The path as it was sent: not decoded, and without the query. */
   path: string;
   query: Record<string, string>;
   url: string;
   headers: IncomingHttpHeaders;
   body: Buffer;
-  /** When it had arrived whole, in milliseconds since 1970. */
+  /** When the request had arrived completely, in milliseconds since 1970. */
   time: number;
 }
 
 export interface Answer {
-  /** 200 when absent. */
+  /** 200 if absent. */
   status?: number;
   headers?: Record<string, string | string[]>;
   /** Text is sent as HTML, a record as JSON, unless the headers say otherwise. */
@@ -24,18 +24,18 @@ export interface Answer {
   delayMs?: number;
   /** Breaks the connection after half of the body. */
   cut?: boolean;
-  /** Sends the body and then neither ends nor goes on. */
+  /** Sends the body, but never ends the answer. */
   endless?: boolean;
-  /** Sends half of the body, and the rest when this is settled. */
+  /** Sends half of the body, and the rest when this promise is settled. */
   rest?: Promise<unknown>;
   /** Breaks the connection without an answer. */
   drop?: boolean;
 }
 
-/** Answers nothing to leave the request to those who would answer it otherwise. */
+/** Returns undefined to leave the request to the other answerers and to the school's services. */
 export type Answerer = (request: SchoolRequest) => Answer | undefined | Promise<Answer | undefined>;
 
-/** A path, an expression for the whole address, parts of the request, or any test of it. */
+/** A path, a regular expression for the whole address, parts of the request, or a function that tests it. */
 export type Matcher =
   string | RegExp | { host?: string; method?: string; path?: string | RegExp } | ((request: SchoolRequest) => boolean);
 

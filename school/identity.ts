@@ -1,4 +1,4 @@
-// The demo school's key and certificate: made on first use, kept in a folder that is never committed.
+// The demo school's key and certificate. They are made on first use, and kept in a folder that is never committed.
 import { X509Certificate } from 'node:crypto';
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -8,7 +8,7 @@ import { namePatterns } from './names';
 export interface Identity {
   /** Private key and certificate, PEM. */
   secret: string;
-  /** The certificate alone, PEM, for those who are to trust it. */
+  /** Only the certificate, PEM, for clients that are to trust it. */
   certificate: string;
 }
 
@@ -31,7 +31,7 @@ async function make(): Promise<string> {
     notBeforeDate: new Date(Date.now() - day),
     notAfterDate: new Date(Date.now() + 365 * day),
     extensions: [
-      // No authority: whoever trusts it trusts this one server, not what its key could sign.
+      // Not an authority: clients that trust it trust only this server, not other certificates signed with its key.
       { name: 'basicConstraints', cA: false, critical: true },
       { name: 'keyUsage', digitalSignature: true, critical: true },
       { name: 'extKeyUsage', serverAuth: true },
@@ -41,7 +41,7 @@ async function make(): Promise<string> {
   return `${made.private.trim()}\n${made.cert.trim()}\n`;
 }
 
-/** The identity kept in the folder, made afresh when there is none that still serves. */
+/** Returns the identity in the folder. If there is none that is still valid, a new one is made. */
 export async function schoolIdentity(folder: string): Promise<Identity> {
   const file = join(folder, 'identity.pem');
   const kept = await readFile(file, 'utf8').catch(() => null);
@@ -50,7 +50,7 @@ export async function schoolIdentity(folder: string): Promise<Identity> {
 
   const secret = await make();
   await mkdir(folder, { recursive: true });
-  // Whole or not at all: other schools may start at this moment.
+  // Written atomically, since other schools may start at the same moment.
   await writeFileAtomic(file, secret, { mode: 0o600 });
   return { secret, certificate: new X509Certificate(secret).toString() };
 }

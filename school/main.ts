@@ -1,4 +1,4 @@
-// Runs the demo school by itself: prints one line of JSON, {port, runtimeFile}, and serves until it is ended.
+// Runs the demo school on its own. It prints one line of JSON, {port, runtimeFile}, and serves until it is stopped.
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -23,7 +23,8 @@ async function end(): Promise<void> {
 
 process.on('SIGTERM', () => void end());
 if (process.connected) {
-  // Started together with a client: that one still talks to the school while it ends after Ctrl-C or with its terminal.
+  // The school was started together with a client, which still needs it while it quits after Ctrl-C or with its
+  // terminal.
   for (const signal of ['SIGINT', 'SIGHUP']) process.on(signal, () => undefined);
   process.on('disconnect', () => void end());
 } else {

@@ -9,11 +9,11 @@ export const hosts = {
   static: 'static.korvani.test',
   /** The school's second main site. */
   velkina: 'www.velkina.test',
-  /** A stranger: its pages are not the school's and are entitled to nothing. */
+  /** Another site. Its pages do not belong to the school, and have no rights in the client. */
   elsewhere: 'www.elsewhere.test',
 } as const;
 
-/** Other people's services, for which the school stands in. */
+/** Services of other providers, which the demo school replaces. */
 export const publicHosts = {
   ipLookup: 'ip.elsewhere.test',
   ipLocation: 'location.elsewhere.test',
@@ -25,5 +25,5 @@ export type HostName = keyof typeof hosts;
 
 export const domains = ['korvani.test', 'velkina.test', 'elsewhere.test'];
 
-/** What the certificate holds and what the client looks up at the demo school's port. */
+/** The names in the certificate. The client finds all of them at the demo school's port. */
 export const namePatterns = domains.flatMap((domain) => [domain, `*.${domain}`]);

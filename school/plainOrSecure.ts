@@ -1,4 +1,4 @@
-// One port for http and https: the names of the school lead to one port whatever the scheme.
+// Serves http and https on one port, since clients find the school's names at the same port for both.
 import type { Server as PlainServer } from 'node:http';
 import type { Server as SecureServer } from 'node:https';
 import { createServer, type Server, type Socket } from 'node:net';
@@ -8,7 +8,7 @@ const HANDSHAKE = 22;
 
 export interface Front {
   server: Server;
-  /** Ends all connections too. */
+  /** Also ends all connections. */
   close: () => Promise<void>;
 }
 

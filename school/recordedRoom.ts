@@ -1,10 +1,10 @@
-// What the recorded mixed room looked like: its layout and its skin, which are downloaded beside the video.
+// The look of the recorded mixed room: its layout and its skin, which are downloaded with the video.
 import { publish } from './services/packages';
 
 const UI_CONFIG = 9;
 const THEME_ROOM = 11;
 
-/** Place and size, as shares of the view around it. */
+/** Place and size, as fractions of the surrounding view. */
 type Place = [x: number, y: number, width: number, height: number];
 
 const view = (viewId: number, description: string, [x, y, width, height]: Place, more: object = {}) => ({

@@ -1,4 +1,4 @@
-// One recorded lesson of each kind, and the records by which a page asks the client to keep them.
+// One recorded lesson of each kind, and the records with which a page asks the client to download them.
 import { areas, segmentsOf, type VideoName, videos } from './media/videos';
 import { hosts } from './names';
 import { sidePackages } from './recordedRoom';
@@ -13,9 +13,9 @@ export interface RecordedRoom {
 
 export interface Recording {
   lessonId: number;
-  /** Played with course-ware and teacher apart. */
+  /** 1 if course-ware and teacher are played as separate pictures. */
   isThree: 0 | 1;
-  /** Recorded in a mixed room, and played in a room like it. */
+  /** 1 if the lesson was recorded in a mixed room, and is played in such a room. */
   integrateRoomCheck: 0 | 1;
   rooms: readonly RecordedRoom[];
 }
@@ -45,11 +45,11 @@ export const recordings = {
   },
 } as const satisfies Record<string, Recording>;
 
-/** The folder in which a video's playlists and segments are delivered. */
+/** The address of the folder with a video's playlists and segments. */
 export const videoBase = (video: VideoName): string => `https://${hosts.static}/recordings/${video}/`;
-/** Encoded, as the client downloads it. */
+/** The address of the encoded playlist, which the client downloads. */
 export const playlistUrl = (video: VideoName): string => `${videoBase(video)}${video}.m3u8`;
-/** Not encoded, for a player that plays from the network. */
+/** The address of the plain playlist, for players that play from the network. */
 export const streamUrl = (video: VideoName): string => `${videoBase(video)}stream.m3u8`;
 
 /** The course's notes, as a page names them when it asks for their download. */
@@ -62,7 +62,7 @@ export const notes = {
 
 const rectangle = ({ x, y, width, height }: typeof areas.teacher): string => [x, y, width, height].join(',');
 
-/** JSON text; each rectangle is "x,y,width,height" in pixels of the frame. */
+/** JSON text. Each rectangle is "x,y,width,height" in pixels of the frame. */
 export const scissorInfo = JSON.stringify({
   lecture_rect: rectangle(areas.courseware),
   teacher_rect: rectangle(areas.teacher),
@@ -107,7 +107,10 @@ export const videoEntry = ({ liveRoomId, liveStage, video }: RecordedRoom) => ({
   m3u8Byte: segmentsOf(video).reduce((sum, { content }) => sum + content.length, 0),
 });
 
-/** What a page hands to `startDownload`. Of several rooms, the client fetches the class itself. */
+/**
+ * Returns what a page passes to `startDownload`. If the lesson has several rooms, the client downloads that of the
+ * class.
+ */
 export function downloadTask(recording: Recording, uid: number, id = String(recording.lessonId)) {
   const { lessonId, isThree, integrateRoomCheck, rooms } = recording;
   const { course, name: title, start } = lessonById(lessonId)!;

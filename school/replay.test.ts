@@ -11,7 +11,7 @@ it.each(Object.entries(recordings))('what was said and asked in %s lies within i
   expect(times.at(-1)).toBeLessThan(videos[inClass.video].seconds);
   for (const { from, to, labels, right } of questions) {
     expect(to).toBeGreaterThan(from);
-    // The chat has put the question by then.
+    // The teacher has asked the question in the chat by then.
     expect(chat.findLast(({ second }) => second <= from)).toMatchObject({
       who: 'lin',
       text: expect.stringMatching(/A .*B .*C /) as string,

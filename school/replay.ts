@@ -1,5 +1,5 @@
-// What went on beside the pictures of the recorded lessons: the chat, and the questions that were open for a while.
-// An answer card shows labels only, so the teacher asks the question itself in the chat.
+// The chat and the questions of the recorded lessons, which players show beside the video. An answer card only shows
+// labels, so the teacher asks the question itself in the chat.
 import { recordings } from './recordings';
 
 export interface Said {
@@ -10,18 +10,18 @@ export interface Said {
 }
 
 export interface AskedQuestion {
-  /** Seconds into the lesson's video; at the last one it is closed. */
+  /** Seconds into the lesson's video. The question closes at `to`. */
   from: number;
   to: number;
   labels: string;
   right: string;
   isMultiple?: boolean;
-  /** The pupil had it wrong in class. */
+  /** Whether the pupil's answer in class was wrong. */
   wasWrong?: boolean;
   coins: number;
 }
 
-/** Names, and under which name their portraits are drawn. */
+/** The names of the speakers and of their portraits. */
 export const speakers = {
   lin: { name: '林老师', portrait: 'lin' },
   pupil: { name: '小满', portrait: 'pupil' },
@@ -83,7 +83,7 @@ const adding: Replay = {
   questions: [],
 };
 
-/** By lesson. */
+/** By lesson id. */
 export const replays: Partial<Record<number, Replay>> = {
   [recordings.single.lessonId]: fractions,
   [recordings.threeSplit.lessonId]: comparing,

@@ -21,11 +21,11 @@ afterEach(() => school.close());
 interface Reply {
   status?: number;
   text: string;
-  /** Whether the body came whole. */
+  /** Whether the body was complete. */
   whole: boolean;
 }
 
-/** Asks as a client does that finds the school's names at its port and trusts its certificate. */
+/** Sends a request like a client, which finds the school's names at its port and trusts its certificate. */
 function get(url: string, options: { method?: string; body?: string; onData?: () => void } = {}): Promise<Reply> {
   const { hostname, pathname, search } = new URL(url);
   return new Promise((done, fail) => {
@@ -70,7 +70,7 @@ describe('the demo school', () => {
     await expect(school.waitFor('/never', 20)).rejects.toThrow('POST https://api.korvani.test/log');
   });
 
-  it('answers otherwise, the latest word first, until that is taken back', async () => {
+  it('gives changed answers, the latest first, until they are taken back', async () => {
     const undoAll = school.answer({ host: 'static.korvani.test' }, { status: 503, body: { busy: true } });
     let tries = 0;
     school.answer('/recordings/notes.txt', () =>
@@ -96,11 +96,11 @@ describe('the demo school', () => {
     await expect(get(url)).rejects.toThrow(/hang up|ECONNRESET/);
 
     school.answer('/file', { body: 'abcdefgh', endless: true });
-    // Nothing ends this answer but the end of the school.
+    // This answer only ends when the school is closed.
     expect(await get(url, { onData: () => void school.close() })).toMatchObject({ text: 'abcdefgh', whole: false });
   });
 
-  it('tells a client where it is and whom to trust', async () => {
+  it('tells a client its port and its certificate', async () => {
     const file = await school.runtimeFile(join(folder, 'client'), { tips: 1 });
     const record = JSON.parse(await readFile(file, 'utf8')) as {
       resolve: Record<string, string>;

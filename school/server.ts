@@ -1,4 +1,4 @@
-// One server on a loopback port that stands for all the school's services.
+// One server on a loopback port, which provides all of the school's services.
 import { createServer as createPlainServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
@@ -18,13 +18,13 @@ import { marks } from './services/marks';
 import type { Route } from './services/route';
 
 export interface SchoolOptions {
-  /** 0, or absent, takes any free port. */
+  /** If 0 or absent, any free port is used. */
   port?: number;
-  /** Whether `requests` is kept; a school that runs for days would only grow. */
+  /** Whether `requests` is filled. In a school that runs for days it would grow without end. */
   record?: boolean;
   /** Where key and certificate are kept. */
   identityFolder?: string;
-  /** Stands for the pupil's phone. */
+  /** Gets the text messages that would go to the pupil's phone. */
   onText?: (text: TextMessage) => void;
 }
 
@@ -38,11 +38,11 @@ export interface School {
   readonly live: LiveService;
   /** The accounts, with the codes that were sent. */
   readonly passport: Passport;
-  /** The first request that fits, whether it has come already or is still to come. */
+  /** Resolves with the first matching request, whether it has already arrived or is still to come. */
   waitFor(matcher: Matcher, timeoutMs?: number): Promise<SchoolRequest>;
-  /** Answers otherwise from now on; the latest call counts. Calling the result takes it back. */
+  /** Changes the answer to matching requests. The latest call comes first. The returned function undoes the change. */
   answer(matcher: Matcher, answer: Answer | Answerer): () => void;
-  /** Writes a runtime.json for a client of this school and gives its path. */
+  /** Writes a runtime.json for a client of this school, and returns its path. */
   runtimeFile(folder: string, extra?: Record<string, unknown>): Promise<string>;
   url(host: HostName, path?: string): string;
   close(): Promise<void>;
@@ -91,7 +91,7 @@ export async function startSchool(options: SchoolOptions = {}): Promise<School> 
 
   async function handle(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
     const request = await read(incoming).catch(() => null);
-    // The client hung up before it had asked.
+    // The client has closed the connection before the request was complete.
     if (!request) return;
     if (options.record !== false) requests.push(request);
     for (const tell of [...waiting]) tell(request);

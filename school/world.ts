@@ -58,20 +58,20 @@ export const courses = {
 export interface Lesson {
   id: number;
   course: Course;
-  /** Its place in the course, from 1. */
+  /** The lesson's place in the course, from 1. */
   index: number;
   name: string;
   start: number;
   stop: number;
   state: 'coming' | 'live' | 'over';
   /**
-   * How the demo class gives it; "video" plays in the playback player. A lesson without one cannot be entered: it is
-   * still to come, or has no play-back.
+   * The kind of demo class, or "video" for the playback player. A lesson without a room cannot be entered: it is still
+   * to come, or has no play-back.
    */
   room?: ClassKind | 'video';
 }
 
-/** Days from today and the hour on the local clock, or going on at this moment. */
+/** Days from today and the local hour, or "now" for a lesson that is running at this moment. */
 type When = [days: number, hour: number] | 'now';
 type Plan = [id: number, name: string, when: When, room?: Lesson['room']];
 
@@ -121,7 +121,7 @@ function startOf(when: When): number {
   return date.setHours(when[1], 0, 0, 0) / 1000;
 }
 
-/** Of one course or of all, the earliest first. */
+/** Returns the lessons of one course or of all courses, the earliest first. */
 export function lessonsOf(one?: Course): Lesson[] {
   const all = Object.entries(courses).flatMap(([key, course]) =>
     plans[key as keyof typeof courses].map(([id, name, when, room], n): Lesson => {
@@ -144,7 +144,7 @@ export function termOf(course: Course): { start: number; stop: number; isOver: b
   return { start: lessons[0].start, stop: lessons.at(-1)!.stop, isOver: lessons.at(-1)!.state === 'over' };
 }
 
-/** The address by which a client enters the lesson; none for one without a room. */
+/** Returns the address at which a client enters the lesson, or undefined if it has no room. */
 export function roomAddress({ id, course, room }: Lesson): string | undefined {
   if (room === 'video') return `https://${hosts.www}/elearning/course/playback?lessonId=${id}&courseId=${course.id}`;
   const marks = room === 'ai' ? '&ai=1&isTeacher=1' : '';
@@ -154,13 +154,13 @@ export function roomAddress({ id, course, room }: Lesson): string | undefined {
 export interface Material {
   id: number;
   title: string;
-  /** A file of the school, or what lies in the folder. */
+  /** A file of the school, or the content of a folder. */
   content: 'handout.pdf' | 'poster.png' | 'sound.mp3' | 'guide.mp4' | Material[];
 }
 
 const material = (id: number, title: string, content: Material['content']): Material => ({ id, title, content });
 
-/** Those of the course on fractions. */
+/** The materials of the course on fractions. */
 export const materials = {
   before: [
     material(1, '【预习】分数讲义', 'handout.pdf'),

@@ -3,14 +3,14 @@ import type { LiveRoom } from '../live';
 import { ANSWER_WITHIN_MS, type Signal, Signals } from '../pages/class/wire';
 import { liveOnly, script } from './lesson';
 
-/** Under which name a pupil who comes late asks for a signal. */
+/** The container under which a pupil who comes late asks for each of these signals. */
 const containers: Record<number, string> = {
   [Signals.slide]: 'slides',
   [Signals.speech]: 'speech',
   [Signals.question]: 'question',
 };
 
-/** Gives the lesson once, from when the first pupil comes in, and goes on whether anybody listens or not. */
+/** Gives the lesson once. It begins when the first pupil comes in, and goes on even if nobody listens. */
 export class Teacher {
   isDone = false;
   private onAnswer = (): void => {};

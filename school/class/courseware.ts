@@ -9,7 +9,7 @@ export const CLASS_PAGES = 'dist/school/pages/class';
 const Source = { slides: 2, signalFile: 10, slidePlayer: 81, aiSlidePlayer: 85, questionPlayer: 110, questions: 130 };
 const Consume = { update: 1, reset: 2, bootstrap: 3, close: 4 };
 
-/** One of the built pages as a package's entry, with the signals that move it. */
+/** Makes a package whose entry is one of the built pages, with the signals that this page handles. */
 function container(built: PackageFiles, page: string, signals: [signo: number, type: number][]): PackageFiles {
   return {
     ...Object.fromEntries(Object.entries(built).filter(([name]) => !name.endsWith('.html'))),
@@ -18,7 +18,7 @@ function container(built: PackageFiles, page: string, signals: [signo: number, t
   };
 }
 
-/** A recording is replayed by time from version 2; an AI lesson is looked up by interaction in version 3. */
+/** Recordings use version 2, which is replayed by time. AI lessons use version 3, which is read by interaction. */
 function signalFile(version: 2 | 3): PackageFiles {
   const lines = script
     .filter(({ sig_no }) => !liveOnly.includes(sig_no))
@@ -50,7 +50,7 @@ export async function coursewareOf(kind: ClassKind): Promise<Entry['courseware']
       publish(Source.slides, { 'slides.json': JSON.stringify(slides) }, tids.slides),
       publish(Source.questions, { 'question.json': JSON.stringify(question) }, tids.question),
     ]),
-    // The slides come first, the question while the lesson runs.
+    // The slides are downloaded first, and the question while the lesson runs.
     downloadVolume: 50,
   };
 }

@@ -1,4 +1,4 @@
-// The demo class: its pages, its door, and a teacher for each pupil who asks for it live.
+// The demo class: its pages, the service through which pupils enter, and a teacher for each pupil of a live lesson.
 import type { Answer, SchoolRequest } from '../answers';
 import type { LiveService } from '../live';
 import { hosts } from '../names';
@@ -12,20 +12,20 @@ import { CLASS_PAGES, coursewareOf } from './courseware';
 import { groups, script } from './lesson';
 import { Teacher } from './Teacher';
 
-/** Whoever is not signed in may listen in. */
+/** The id of pupils who are not signed in. They may enter, too. */
 const GUEST = 1;
 
-/** How such a file begins. */
+/** The first bytes of a JPEG file. */
 const JPEG = 'ffd8ff';
 
 const refusal = (errMsg: string): Answer => ({ body: { errNo: 1, errMsg } });
 
 export function demoClass(live: LiveService): Route[] {
   const teachers = new Map<number, Teacher>();
-  // Clients remember what they have heard in a room: no lesson is given in the room of an earlier one.
+  // Clients remember which signals of a room they know, so each lesson needs a new room.
   let lastRoom = Date.now();
 
-  /** A pupil who comes back finds the lesson going on, and a new one when it is over. */
+  /** Returns the room of the pupil's lesson. A lesson that is over is replaced by a new one. */
   function liveRoomFor(uid: number, pace: number): number {
     let teacher = teachers.get(uid);
     if (!teacher || teacher.isDone) {
@@ -53,7 +53,7 @@ export function demoClass(live: LiveService): Route[] {
       courseware: await coursewareOf(kind),
       serverTime: Date.now(),
     };
-    // It holds the connection's token, which is not to lie in the browser's cache.
+    // The answer contains the connection's token, which must not be stored in the browser's cache.
     return { headers: { 'cache-control': 'no-store' }, body: { errNo: 0, data } };
   }
 
@@ -66,7 +66,7 @@ export function demoClass(live: LiveService): Route[] {
   const host = hosts.course;
   const photos = new Map<number, Buffer>();
 
-  /** Each pupil's latest is kept, and shown to nobody else. */
+  /** Keeps each pupil's latest photo, which nobody else can see. */
   function takePhoto(request: SchoolRequest): Answer {
     const uid = pupilOf(request) || GUEST;
     const photo = formParts(request).find(({ filename }) => filename)?.content;

@@ -30,7 +30,7 @@ const says = (seconds: number, text: string): Step => [seconds, Signals.speech, 
 const writes = (seconds: number, from: string, text: string): Step => [seconds, Signals.chat, { from, text }];
 const turns = (seconds: number, page: number): Step => [seconds, Signals.slide, { tid: tids.slides, page }];
 
-/** The pupil is in the first. */
+/** The pupil is in the first group. */
 export const groups = ['星星队', '月亮队', '太阳队', '彩虹队'].map((groupName, n) => ({ groupId: n + 1, groupName }));
 
 function scores(seconds: number, all: number[], isFinish = 0): Step {
@@ -38,7 +38,7 @@ function scores(seconds: number, all: number[], isFinish = 0): Step {
   return [seconds, Signals.energy, { groupInfo, isFinish }];
 }
 
-/** No two steps share their second. The clock stands while the question or the photo is waited for. */
+/** No two steps happen in the same second. The clock stops while the teacher waits for an answer or a photo. */
 const steps: Step[] = [
   turns(0, 1),
   says(1, '同学们好！今天我们来分月饼，认识一种新的数。'),
@@ -65,7 +65,7 @@ const steps: Step[] = [
   scores(77, [40, 45, 30, 25]),
   turns(78, 5),
   says(79, '再看看这三个月饼，涂色的部分一样多吗？'),
-  // The result of an answer at the last moment has gone by now, on a slow machine too: neither hides the other.
+  // Late enough not to cover the result of the question, even if the pupil has answered at the last moment.
   [83, Signals.praise, { text: '刚才认真思考，真棒！' }],
   writes(85, '小雨', '都是半个！'),
   scores(86, [60, 55, 45, 45]),
@@ -83,7 +83,7 @@ const steps: Step[] = [
   [123, Signals.over],
 ];
 
-/** What takes a teacher and classmates: a recording has none of it. */
+/** Signals that need a teacher and classmates. Recordings do not contain them. */
 export const liveOnly: number[] = [Signals.praise, Signals.energy, Signals.photo, Signals.photoClosed];
 
 export const script: readonly Signal[] = steps.map(([seconds, sig_no, data], n) => ({

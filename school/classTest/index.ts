@@ -25,7 +25,7 @@ interface Work {
 
 const works = new Map<string, Work>();
 
-/** The test of a lesson has the lesson's number. */
+/** The test of a lesson has the lesson's id. */
 function workOf(request: SchoolRequest, lessonId: unknown): Work {
   const key = `${pupilOf(request)}-${String(lessonId)}`;
   const fresh: Work = { startTime: now() - 65, examList: [], longTime: 0, isSubmitted: false, notes: new Set() };
@@ -66,7 +66,10 @@ function statusOf(request: SchoolRequest): Answer {
   return given({ examId: Number(lessonId), status: 1, userStatus, startTime, exerciseNum: numberedQuestions.length });
 }
 
-/** A long paper comes in parts: at first there are only the numbers of its questions. After class it comes whole. */
+/**
+ * In class the answer contains only the ids of the questions, and the page asks for them in parts. After class it
+ * contains the whole paper.
+ */
 function paperOf(request: SchoolRequest): Answer {
   const { lessonId } = request.query;
   const lesson = lessonById(lessonId);

@@ -1,4 +1,4 @@
-// The class test on fractions. Its words for pupils are markup, as an editor would have made them.
+// The class test on fractions. Its texts are markup, like those from an editor.
 import { picture } from '../services/pictures';
 
 export interface TestQuestion {

@@ -1,7 +1,7 @@
-// The signs of what a pupil can do in a course.
+// The icons for the actions of a course.
 import { at, box, colours, line, svg } from './shapes';
 
-/** Outlines in a square of 24. */
+/** Outlines in a square of 24 by 24. */
 const outlines = {
   camera: 'M5 6h9a2 2 0 0 1 2 2v8a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2V8a2 2 0 0 1 2-2M16 10.5 21 8v8l-5-2.5',
   play: 'M12 3a9 9 0 1 0 0 18 9 9 0 0 0 0-18M10 8.5l5.5 3.5-5.5 3.5z',

@@ -1,4 +1,4 @@
-// Small pictures that stand in a line of text.
+// Small pictures for a line of text.
 import { area, box, colours, disc, line, svg, words } from './shapes';
 
 export const tag = (text: string, ink: string): string =>

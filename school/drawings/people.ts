@@ -1,10 +1,10 @@
-// Portraits, put together from a table of looks.
+// Portraits, which are drawn from a table of looks.
 import { area, box, colours, disc, ground, line, svg } from './shapes';
 
 const parted = 'M27 44C22 10 74 10 69 44 64 38 58 34 55 28 48 36 36 36 27 44';
 const fringe = 'M27 45C21 9 75 9 69 45 67 40 66 37 64 34Q48 38 32 34C30 37 29 40 27 45';
 
-/** What lies behind the head, and what lies over it. */
+/** The hair behind the head, and the hair in front of it. */
 const hairs = {
   short: ['', parted],
   bob: ['M22 62C14 2 82 2 74 62Q48 72 22 62', fringe],

@@ -1,4 +1,4 @@
-// What the school's drawings are put together from.
+// The colours and shapes of the school's drawings.
 export const colours = {
   green: '#17886e',
   leaf: '#5cb88f',
@@ -40,7 +40,7 @@ export const line = (path: string, stroke: string, width: number): string =>
 export const words = (x: number, y: number, size: number, fill: string, text: string, more = ''): string =>
   `<text x="${x}" y="${y}" font-size="${size}" fill="${fill}" ${more}>${text}</text>`;
 
-// The figures below have their middle at 0, 0.
+// The centre of each figure below is at 0, 0.
 
 export const cloud = area('M-30 12a12 12 0 0 1 2-24 19 19 0 0 1 36-4 14 14 0 1 1 14 28z', '#fff');
 

@@ -1,5 +1,5 @@
 // Makes the installers that the demo school can offer: node school/installers/make.mjs. Needs openssl and osslsigncode.
-// They are programs in form only. The keys are thrown away: nothing else can ever be signed as this publisher.
+// They only have the form of programs. The keys are deleted, so that nothing else can be signed as this publisher.
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -38,6 +38,6 @@ asPublisher('unsigned', 'signed', '-h', 'sha256');
 asPublisher('unsigned', 'weak', '-h', 'sha1');
 asPublisher('weak', 'twice', '-h', 'sha256', '-nest');
 
-// The stranger bears the publisher's name.
+// The stranger uses the publisher's name.
 makeKey(join(scratch, 'stranger.pem'))('unsigned', 'stranger', '-h', 'sha256');
 rmSync(scratch, { recursive: true });

@@ -3,7 +3,7 @@ import type { Line } from './line';
 import type { Ticket } from './tickets';
 import { frames } from './types';
 
-/** One pupil's open socket. The service knows neither what has arrived nor how far the pupil has read. */
+/** One pupil's open socket. The service does not know which signals have arrived, nor how far the pupil has read. */
 export class Connection {
   constructor(
     readonly ticket: Ticket,
@@ -21,7 +21,7 @@ export class Connection {
     }
   }
 
-  /** Tells the pupil that the token is good no more. */
+  /** Tells the client that its token is no longer valid, and breaks the connection. */
   dismiss(): void {
     this.send({ sig_no: frames.state, err_no: 1 });
     this.line.cut();

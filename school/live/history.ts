@@ -1,4 +1,4 @@
-// What a room has said so far, on both channels.
+// The signals that a room has sent so far, on both channels.
 import { frames, type Signal } from './types';
 
 export interface NoteItem {
@@ -7,9 +7,9 @@ export interface NoteItem {
 }
 
 export class History {
-  /** Most signals in one answer. */
+  /** How many signals one answer contains at most. */
   pageSize = 200;
-  /** So many of the normal channel's latest signals are held. Channel 6 is held whole. */
+  /** How many of the normal channel's latest signals are kept. Channel 6 is kept completely. */
   keeps = 1000;
 
   private readonly messages = new Map<number, Signal>();
@@ -55,7 +55,7 @@ export class History {
     return { sig_no: frames.noteBatch, msg_list: list, has_more: from + list.length < this.notes.length };
   }
 
-  /** The containers' signals below an id. The pages lead back in time. */
+  /** Returns the latest signals of the containers whose ids are below the given one. Clients page back in time. */
   notesOf(containers: unknown[], below: number) {
     const all = this.notes.filter(({ item, container }) => item.signal_id < below && containers.includes(container));
     const list = all.slice(-this.pageSize).map(({ item }) => item);

@@ -1,15 +1,15 @@
-// The way from the service to one pupil, and what tests make go wrong on it.
+// The line from the service to one pupil, and the faults that tests can give it.
 import type { Clock, Endpoint, Wire } from './types';
 
-/** "swap" lets the next frame go first. */
+/** "swap" sends the next frame first. */
 export type Fault = 'drop' | 'repeat' | 'swap' | 'cut' | { delayMs: number };
 
 export interface Faults {
-  /** Asked for every frame that goes to a pupil. */
+  /** Called for every frame that goes to a pupil. */
   frame?: (text: string) => Fault | undefined;
   /** Whether an HTTP request is left without an answer. */
   request?: (endpoint: Endpoint) => boolean;
-  /** So many of the next sockets are refused. */
+  /** How many of the next sockets are refused. */
   refusals: number;
 }
 
@@ -38,7 +38,7 @@ export class Line {
     this.wire.cut();
   }
 
-  /** What is still on its way is lost. */
+  /** Frames that are still delayed are lost. */
   closed(): void {
     for (const cancel of this.delayed) cancel();
   }

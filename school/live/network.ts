@@ -8,7 +8,7 @@ import { endpointAt, type LiveService } from './service';
 
 const SUBPROTOCOL = 'push';
 
-/** The listener for a server's "upgrade". */
+/** Returns the listener for a server's "upgrade" event. */
 export function liveSockets(live: LiveService): (request: IncomingMessage, stream: Duplex, head: Buffer) => void {
   const server = new WebSocketServer({ noServer: true, clientTracking: false });
   return (request, stream, head) => {
@@ -22,13 +22,13 @@ export function liveSockets(live: LiveService): (request: IncomingMessage, strea
     server.handleUpgrade(request, stream, head, (socket) => {
       const peer = join({ send: (text) => socket.send(text), cut: () => socket.terminate() });
       socket.on('message', (data: Buffer) => peer.receive(data.toString()));
-      // A close follows every error.
+      // Every error is followed by a "close" event.
       socket.on('close', () => peer.closed()).on('error', () => undefined);
     });
   };
 }
 
-/** Nothing for a request that is not the live service's. */
+/** Returns undefined if the request is not for the live service. */
 export function liveAnswer(live: LiveService, { method, path, url, body }: SchoolRequest): Answer | undefined {
   const endpoint = method === 'POST' && endpointAt(path);
   if (!endpoint) return undefined;

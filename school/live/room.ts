@@ -15,19 +15,22 @@ function listen(listeners: Set<Listener>, listener: Listener): () => void {
   return () => listeners.delete(listener);
 }
 
-/** One live room: what is said in it, and who listens. */
+/** One live room: the signals that are sent in it, and the pupils who are connected. */
 export class LiveRoom {
   readonly channelId: string;
   readonly history: History;
   readonly faults: Faults = { refusals: 0 };
-  /** Both in order of arrival, when the school keeps records. */
+  /** Both lists are in order of arrival. They are only filled if the school keeps records. */
   readonly attempts: Attempt[] = [];
   readonly heard: Heard[] = [];
-  /** The containers whose signals a pupil who comes late is given. */
+  /** The containers whose signals a pupil gets who comes late. */
   restored: string[] = [];
-  /** Where new tokens lead; the address refresh takes those who are connected there too. */
+  /** The data centre of new tokens. Connected clients move there when they refresh their addresses. */
   centre: DataCentre = 'TX';
-  /** A push that names its version vouches for all before it. A room that loses frames of open sockets names none. */
+  /**
+   * Whether pushes contain their version, which tells clients that no earlier signal is missing. False for rooms that
+   * lose frames of open sockets.
+   */
   pushesVersions = true;
 
   private readonly tickets = new Map<string, Ticket>();
@@ -42,22 +45,22 @@ export class LiveRoom {
     private readonly keepsRecords: boolean,
   ) {
     this.channelId = `notes-${id}`;
-    // Clients keep their version for longer than a demo school runs: it has to be an old one to the next school.
+    // Clients keep their version for longer than a demo school runs. The next school must begin with a higher one.
     this.history = new History(clock.now());
   }
 
-  /** One for each open socket. */
+  /** The ids of the connected pupils, one for each open socket. */
   get pupils(): number[] {
     return [...this.connections].map(({ ticket }) => ticket.uid);
   }
 
-  /** The room's entry of a pupil's `lcsConfig`, with a new token. */
+  /** Returns the room's entry in a pupil's `lcsConfig`, with a new token. */
   config(uid: number, terms: Terms = {}) {
     const { longConnSign } = this.issue(uid, this.centre, terms);
     return { liveRoomId: this.id, lcsChannelId: this.channelId, longConnSign };
   }
 
-  /** A socket has opened, also after a break. Calling the result ends the listening. */
+  /** Calls the listener whenever a socket opens, also after a break. The returned function removes the listener. */
   onJoin(listener: Listener): () => void {
     return listen(this.joins, listener);
   }
@@ -66,7 +69,7 @@ export class LiveRoom {
     return listen(this.leaves, listener);
   }
 
-  /** Ends as soon as somebody is connected. */
+  /** Resolves as soon as somebody is connected. */
   async whenJoined(): Promise<void> {
     if (this.connections.size > 0) return;
     await new Promise<void>((done) => {
@@ -77,7 +80,10 @@ export class LiveRoom {
     });
   }
 
-  /** Says a signal on the normal channel, to this room unless it names a lesson. With `notice` pupils have to pull it. */
+  /**
+   * Sends a signal on the normal channel, to this room unless the signal names a lesson. With `notice`, clients only
+   * get a notice and have to pull the signal.
+   */
   push(signal: Signal, { notice = false } = {}): Signal {
     const namesLesson = signal.to_lessonid ?? signal.lessonId ?? signal.lesson_id;
     const whole = {
@@ -93,7 +99,10 @@ export class LiveRoom {
     return whole;
   }
 
-  /** Says a signal on channel 6 and answers its id. Players tell these apart by their time, so no two get the same. */
+  /**
+   * Sends a signal on channel 6 and returns its id. Players tell these signals apart by their time, so each has its
+   * own.
+   */
   note(signal: Signal, container?: string): number {
     this.lastNoteTime = Math.max(this.lastNoteTime + 1, this.clock.now());
     const item = this.history.addNote({ ...this.stamps(this.lastNoteTime), ...signal }, container);
@@ -101,7 +110,7 @@ export class LiveRoom {
     return item.signal_id;
   }
 
-  /** Sends any text to everybody, past the history. */
+  /** Sends any text to everybody, without adding it to the history. */
   sendRaw(text: string): void {
     for (const { line } of [...this.connections]) line.send(text);
   }
@@ -111,13 +120,13 @@ export class LiveRoom {
     for (const { line } of [...this.connections]) line.cut();
   }
 
-  /** Ends all tokens before their time. */
+  /** Makes all tokens invalid before they expire. */
   expire(): void {
     for (const ticket of this.tickets.values()) ticket.validUntil = 0;
     for (const connection of [...this.connections]) connection.dismiss();
   }
 
-  // --- the service's side ------------------------------------------------------------------------------------------------
+  // The methods below are for the live service, those above for teachers and tests.
 
   ticketOf(token: string): Ticket | undefined {
     return this.tickets.get(token);
@@ -154,7 +163,7 @@ export class LiveRoom {
     };
   }
 
-  /** A client whose token has ended before its time takes a new one only together with another data centre. */
+  /** A client whose token became invalid before it expired accepts a new token only with another data centre. */
   renew(ticket: Ticket): Ticket {
     if (this.isValid(ticket) && ticket.centre === this.centre) return ticket;
     const hasExpired = this.clock.now() > ticket.expires;

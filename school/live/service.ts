@@ -1,4 +1,4 @@
-// The live service without its sockets: whoever has a socket or a request asks here.
+// The live service without its network. `network.ts` connects it to real sockets and requests.
 import { LiveRoom } from './room';
 import { paths, SOCKET_PATH, type Ticket } from './tickets';
 import { type Clock, type Endpoint, type Peer, recordIn, type Wire } from './types';
@@ -16,7 +16,7 @@ const systemClock: Clock = {
 export const endpointAt = (path: string): Endpoint | undefined =>
   (Object.keys(paths) as Endpoint[]).find((endpoint) => paths[endpoint] === path);
 
-/** Bodies are JSON, JSON behind "data=", or a form, whatever their header says. */
+/** A body is JSON, JSON after "data=", or a form, whatever its header says. */
 function fieldsOf(body: string): Fields {
   const json = body.replace(/^data=/, '');
   return json.startsWith('{') ? recordIn(json) : Object.fromEntries(new URLSearchParams(body));
@@ -24,7 +24,7 @@ function fieldsOf(body: string): Fields {
 
 const REFUSED = { errNo: 1, err_no: 1 };
 
-/** One item that names the containers; none when there is nothing to restore. */
+/** Answers with one item that names the containers, or with none if there is nothing to restore. */
 function restoreAnswer({ history, restored }: LiveRoom): object {
   const record = { data: JSON.stringify({ interact_contain_id: restored }) };
   const item = { signal_id: history.lastNoteId, msg_data: JSON.stringify(record) };
@@ -39,14 +39,14 @@ export class LiveService {
     private readonly clock = systemClock,
   ) {}
 
-  /** A room is there as soon as somebody names it. */
+  /** Returns the room. It is created when it is asked for the first time. */
   room(liveRoomId: number): LiveRoom {
     const room = this.rooms.get(liveRoomId) ?? new LiveRoom(liveRoomId, this.clock, this.keepsRecords);
     this.rooms.set(liveRoomId, room);
     return room;
   }
 
-  /** Nothing for a socket that is refused; else the function to call when it has opened. */
+  /** Returns the function to call when the socket has opened, or undefined if the socket is refused. */
   admit(url: URL): ((wire: Wire) => Peer) | undefined {
     const holder = url.pathname === SOCKET_PATH ? this.holderOf(url.searchParams.get('secsign')) : undefined;
     if (!holder) return undefined;
@@ -55,11 +55,11 @@ export class LiveService {
     return (wire) => room.join(ticket, wire);
   }
 
-  /** The answer to a request; nothing when it is to be left without one. */
+  /** Returns the answer to a request, or undefined if the request must stay without one. */
   answer(endpoint: Endpoint, url: URL, body: string): object | undefined {
     const fields = fieldsOf(body);
     const holder = this.holderOf(fields.secsign ?? fields.token ?? url.searchParams.get('secsign'));
-    // The restore request alone carries no token, and is told no signals.
+    // Only the restore request has no token. Its answer contains no signals.
     const room =
       endpoint === 'restore'
         ? [...this.rooms.values()].find(({ channelId }) => channelId === fields.streamid)

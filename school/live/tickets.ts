@@ -1,4 +1,4 @@
-// What a pupil is given to connect with.
+// What a pupil needs to connect: a token, and the addresses of a data centre.
 import { randomUUID } from 'node:crypto';
 import type { Endpoint } from './types';
 
@@ -35,7 +35,7 @@ const DAY = 24 * 3600 * 1000;
 
 export class Ticket {
   readonly token = randomUUID();
-  /** As the client is told. */
+  /** When the token expires according to what the client was told. */
   readonly expires: number;
   validUntil: number;
 

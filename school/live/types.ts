@@ -2,24 +2,24 @@ export type Signal = Record<string, unknown>;
 
 export interface Clock {
   now(): number;
-  /** Calling the result takes it back. */
+  /** The returned function cancels the call. */
   after(ms: number, run: () => void): () => void;
 }
 
 /** The service's end of a socket. */
 export interface Wire {
   send(text: string): void;
-  /** Breaks the connection without a word. */
+  /** Breaks the connection without closing it properly. */
   cut(): void;
 }
 
-/** What the owner of a socket tells the service. */
+/** The functions through which the owner of a socket informs the service. */
 export interface Peer {
   receive(text: string): void;
   closed(): void;
 }
 
-/** A client has asked for a socket. */
+/** A client's request for a socket. */
 export interface Attempt {
   uid: number;
   scheme: 'ws' | 'wss';
@@ -49,7 +49,7 @@ export const frames = {
   note: 60005,
 } as const;
 
-/** The record in a text of a client; an empty one when it holds none. */
+/** Returns the record in a client's text, or an empty one if there is none. */
 export function recordIn(text: string): Record<string, unknown> {
   try {
     return { ...(JSON.parse(text) as object) };

@@ -1,5 +1,5 @@
-// Makes the videos of videos.json, each in a folder beside this file, and guide.mp4: `node school/media/make.mjs [NAME]`.
-// They are committed, so only who changes them needs ffmpeg (with libx264 and librsvg) and the font Noto Sans CJK.
+// Makes guide.mp4 and the videos of videos.json, each in its own folder: `node school/media/make.mjs [NAME]`.
+// They are committed. You need ffmpeg (with libx264 and librsvg) and the font Noto Sans CJK only to change them.
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -12,10 +12,10 @@ const SLIDE_SECONDS = 10;
 const FONT = 'Noto Sans CJK SC';
 const [green, sun, ink, board] = ['#17886e', '#ffca62', '#22303c', '#16302a'];
 
-/** The video that introduces a course; it is no lesson. */
+/** The video that introduces a course. It is not a lesson. */
 const guide = { title: '课前导学', seconds: 20, courseware: '#fdf3dc', teacher: '#9fd0c1' };
 
-/** What each slide teaches: a line of fractions and signs, and a sentence. */
+/** The content of each slide: a line of fractions and signs, and a sentence. */
 const slides = {
   fractions: [
     ['1/2', '平均分成两份，每份是它的二分之一'],
@@ -52,7 +52,7 @@ const area = ({ x, y, width, height }, fill) =>
 const text = (x, y, size, fill, words) =>
   `<text x="${x}" y="${y}" font-size="${size}" fill="${fill}">${words.replace('<', '&lt;')}</text>`;
 
-/** A cake with so many of its pieces coloured, and the fraction below it. */
+/** Draws a fraction such as "3/4": a cake with coloured pieces, and the fraction below it. */
 function fraction(x, written) {
   const [taken, all] = written.split('/').map(Number);
   const rim = (piece) => {
@@ -106,7 +106,7 @@ function clock({ x, y, width, height }, size, margin) {
   return `drawtext=font='${FONT}':text='${time}':fontsize=${size}:fontcolor=${ink}:x=${x + width - margin}-tw:y=${y + height - margin}-th`;
 }
 
-/** A soft note each second, up and down a scale of five. */
+/** A soft note each second, up and down a scale of five notes. */
 const chime = '0.12*exp(-4*mod(t,1))*min(1,80*mod(t,1))*sin(2*PI*t*392*pow(2,floor(2.4*abs(mod(floor(t)+4,8)-4))/12))';
 
 /** A lesson's video, in segments. */
@@ -116,12 +116,12 @@ function segments(name, scratch) {
   mkdirSync(folder);
   return [
     ['-f', 'hls', '-hls_time', segmentSeconds, '-hls_playlist_type', 'vod'],
-    // Under their usual extension every tool here would take the segments for TypeScript.
+    // With their usual extension, "ts", all tools here would take the segments for TypeScript.
     ['-hls_segment_filename', join(folder, '%02d.m2t'), join(scratch, 'list.m3u8')],
   ];
 }
 
-/** One file that plays while it is loading. */
+/** A single file that can be played while it is loading. */
 const wholeFile = (name) => [['-movflags', '+faststart', '-y', join(here, `${name}.mp4`)]];
 
 function make(name, video, scratch) {
@@ -141,7 +141,7 @@ function make(name, video, scratch) {
     ['-f', 'lavfi', '-i', `aevalsrc='${chime}':s=22050`],
     ['-filter_complex', picture.join(','), '-t', video.seconds],
     ['-c:v', 'libx264', '-preset', 'slow', '-crf', 28, '-g', 25 * segmentSeconds, '-sc_threshold', 0],
-    // Said aloud, or each player guesses and the flat colours come out differently.
+    // Without these, each player guesses the colour space, and plain colours look different.
     ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'iec61966-2-1', '-color_range', 'tv'],
     ['-c:a', 'aac', '-b:a', '20k'],
     ...(video === guide ? wholeFile(name) : segments(name, scratch)),

@@ -1,5 +1,5 @@
-// Makes handout.pdf and poster.png: `node school/media/makeHandouts.mjs [BROWSER]`. They are committed, so only who
-// changes them needs the font Noto Sans CJK.
+// Makes handout.pdf and poster.png: `node school/media/makeHandouts.mjs [BROWSER]`. They are committed. You need the
+// font Noto Sans CJK only to change them.
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';

@@ -5,10 +5,10 @@ import table from './videos.json';
 
 export type VideoName = keyof typeof table.videos;
 
-/** `courseware` and `teacher` of a video are the flat colours in the upper left tenth of these two areas. */
+/** `courseware` and `teacher` of a video are the plain colours in the upper left tenth of the two `areas`. */
 export const { videos } = table;
 
-/** Where the two pictures lie in the frame of every video. */
+/** The places of course-ware and teacher in the frame of every video. */
 export const areas = { courseware: table.courseware, teacher: table.teacher };
 
 export interface Segment {
@@ -23,7 +23,7 @@ export const segmentsOf = (video: VideoName): Segment[] =>
     return { name: `${video}-${number}.ts`, content: readFileSync(resolve('school/media', video, `${number}.m2t`)) };
   });
 
-/** The plain playlist; `base` stands in front of each segment's name. */
+/** Returns the plain playlist, with `base` in front of each segment's name. */
 export const playlistOf = (video: VideoName, base = ''): string =>
   [
     '#EXTM3U',

@@ -1,5 +1,6 @@
-// The accounts and their rules. Whoever has guessed wrong, or has no account, solves a puzzle first; after three wrong
-// passwords the end of the ID card's number is asked for too. Accounts that are registered last as long as the school runs.
+// The accounts and their rules. After a wrong guess, or without an account, a pupil must solve a puzzle first. After
+// three
+// wrong passwords the end of the ID card's number is needed, too. New accounts last as long as the school runs.
 import { createHash, randomInt } from 'node:crypto';
 import { pupil } from '../world';
 import { Puzzles } from './Puzzles';
@@ -26,7 +27,7 @@ const PUZZLE = 3;
 const purposes = { register: '4', reset: '5', login: '6' };
 
 const digest = (text: string): string => createHash('sha256').update(text).digest('hex');
-/** As pages send passwords and ID-card tails. */
+/** The form in which pages send passwords and the ends of ID card numbers. */
 const transformed = (text: string): string => digest(digest(text));
 
 export class Passport {
@@ -58,7 +59,7 @@ export class Passport {
     this.onText?.(text);
   }
 
-  /** A number that the school does not know gets an account. */
+  /** A phone number that the school does not know gets an account. */
   loginByCode(form: Form): void {
     this.checkCode(form, purposes.login);
     if (!this.accounts.has(form.phone)) this.accounts.set(form.phone, {});
@@ -88,7 +89,7 @@ export class Passport {
   private checkCode({ phone, randToken }: Form, purpose: string): void {
     const name = `${phone} ${purpose}`;
     const code = this.codes.take(name);
-    // A slip of the finger costs no new code; guessing on and on does.
+    // The code stays valid after a typing error, but not after many wrong guesses.
     if (code && code !== randToken && (this.wrongGuesses.get(phone) ?? 0) < 5) this.codes.issue(code, name);
     this.judge(phone, !!code && code === randToken, '验证码不正确或已过期');
   }

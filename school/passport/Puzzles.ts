@@ -1,9 +1,9 @@
-// The puzzle captcha: a picture with a gap, and a ticket for whoever drags the piece into it.
+// The puzzle captcha: a picture with a gap, and a ticket for pupils who drag the piece into it.
 import { randomBytes, randomInt } from 'node:crypto';
 import { PIECE, PICTURE, type Puzzle } from '../pages/captcha/wire';
 import { Tickets } from './Tickets';
 
-/** How far beside the gap the piece may come to lie, in pixels. */
+/** How many pixels the piece may be away from the gap. */
 const LEEWAY = 7;
 
 const outline = 'M2 12h13a8 8 0 1 1 12 0h13v13a8 8 0 1 1 0 12v13H2V37a8 8 0 1 0 0-12z';
@@ -24,7 +24,7 @@ function drawing(box: number[], content: string): string {
 }
 
 export class Puzzles {
-  /** Where the gap of the latest puzzle lies: the eyes of a test. */
+  /** The position of the latest puzzle's gap, for tests, which cannot see the picture. */
   lastGap = 0;
   private readonly gaps = new Tickets<number>();
   private readonly passes = new Tickets<string>();

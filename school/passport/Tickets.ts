@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 
 const LIFE_MS = 5 * 60_000;
 
-/** What is handed out under a name, to be shown once within five minutes. */
+/** Keeps values under names. Each value can be taken once, within five minutes. */
 export class Tickets<T> {
   private readonly open = new Map<string, { value: T; until: number }>();
 

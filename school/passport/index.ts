@@ -1,4 +1,4 @@
-// The passport on the wire: its operations, the sign-on at the school's second domain, and the puzzle captcha.
+// The passport's services: its operations, the sign-on at the school's second domain, and the puzzle captcha.
 import { readFile } from 'node:fs/promises';
 import type { Answer, SchoolRequest } from '../answers';
 import { hosts } from '../names';
@@ -26,14 +26,14 @@ function formOf(request: SchoolRequest): Form {
 
 interface Outcome {
   data?: object;
-  /** The new login; empty for none. */
+  /** The new login, or "" to sign the pupil out. */
   login?: string;
 }
 
-/** Pages of the school's other hosts post here with their cookies; nobody else's may. */
+/** Makes the route of an operation. Only pages of the school's hosts may call it, and may send their cookies. */
 function operation(path: string, run: (request: SchoolRequest) => Outcome | void): Route {
   function answer(request: SchoolRequest): Answer {
-    // The client's browser names no origin.
+    // The client's browser sends no "origin" header.
     const from = request.headers.origin ?? request.headers.referer ?? '';
     if (!isOfSchool(from)) return { status: 403 };
     const { origin } = new URL(from);
@@ -51,7 +51,7 @@ function operation(path: string, run: (request: SchoolRequest) => Outcome | void
 }
 
 function sessionRoutes(passport: Passport): Route[] {
-  /** Each carries a login to another domain. */
+  /** Each ticket carries a login to another domain. */
   const tickets = new Tickets<string>();
 
   const signIn = (check: (form: Form) => void) => (request: SchoolRequest) => {
@@ -61,12 +61,12 @@ function sessionRoutes(passport: Passport): Route[] {
     return { login, data: { ravozo: login } };
   };
 
-  /** The script by which the second domain gets the login. */
+  /** Answers with the script through which the second domain gets the login. */
   function signOn(request: SchoolRequest): Answer {
     const { ticket, callback = '' } = request.query;
     const login = tickets.take(ticket);
     if (!login || !/^\w+$/.test(callback)) return { status: 403 };
-    // A browser takes no other cookie from a script of another domain.
+    // Browsers accept no other cookies from a script of another domain.
     return { headers: { ...SCRIPT, ...loginHeader(request, login, '; SameSite=None') }, body: `${callback}()` };
   }
 
@@ -127,6 +127,6 @@ function captchaRoutes({ puzzles }: Passport): Route[] {
 export const passportRoutes = (passport: Passport): Route[] => [
   ...sessionRoutes(passport),
   ...captchaRoutes(passport),
-  // The steps of signing in are only taken: tests find them among the school's requests.
+  // Reports of the steps of signing in are not stored. Tests find them in the school's `requests`.
   { method: 'GET', path: '/napi/stat/addnoticev1', answer: () => ({ status: 204 }) },
 ];

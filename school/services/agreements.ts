@@ -1,4 +1,4 @@
-// The legal pages that the about page shows. A demo school has little to say in them.
+// The legal pages that the about page shows.
 import { hosts } from '../names';
 import { articlePage } from './articles';
 import type { Route } from './route';

@@ -5,7 +5,7 @@ import type { Answer } from '../answers';
 import type { Route } from './route';
 
 interface Application {
-  /** Where the build has put it. */
+  /** The folder of the built application. */
   folder: string;
   host: string;
   /** The path below which it is served, with a "/" at both ends. */
@@ -20,7 +20,10 @@ async function file(path: string, caching: string): Promise<Answer> {
   return { body, headers: { 'content-type': contentType(basename(path)) || '', 'cache-control': caching } };
 }
 
-/** Serves a page application as a web server would: its pages afresh, what is named after its content for good. */
+/**
+ * Serves a page application like a web server. Browsers may keep the files that are named after their content, but ask
+ * for its pages each time.
+ */
 export function application({ folder, host, base, pages }: Application): Route[] {
   const built: Route = {
     host,

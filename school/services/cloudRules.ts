@@ -1,7 +1,7 @@
 import { hosts } from '../names';
 import type { Route } from './route';
 
-/** Which host serves which paths: before class, and for the class that is asked for. */
+/** Which host serves which paths, before class and in a class. */
 export const cloudRules: readonly Route[] = [
   {
     method: 'GET',

@@ -1,4 +1,4 @@
-// What the actions of a course open: its outline, a lesson's report, the guide video, the codes to scan and the materials.
+// What the actions of a course open: its outline, a lesson's report, the guide video, codes to scan and materials.
 import { readFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { contentType } from 'mime-types';
@@ -22,7 +22,7 @@ export const mediaAddress = (name: keyof typeof mediaFiles): string => `https://
 
 export const outlineAddress = ({ id }: Course): string => `https://${hosts.www}/course/outline?courseId=${id}`;
 
-/** It opens at half the window's width. */
+/** The report opens at half the window's width. */
 export const reportAddress = ({ id }: Lesson): string =>
   `https://${hosts.www}/course/report?lessonId=${id}&screenType=1`;
 
@@ -47,7 +47,7 @@ function report({ query }: SchoolRequest): Answer {
   );
 }
 
-/** A player can only jump about in a video whose server sends parts of it. */
+/** Sends the requested part of a file. Without parts, players could not seek in a video. */
 async function media(file: string, range = ''): Promise<Answer> {
   const whole = await readFile(file);
   const headers = { 'content-type': contentType(extname(file)) || '', 'accept-ranges': 'bytes' };

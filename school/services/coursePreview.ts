@@ -1,4 +1,4 @@
-// One course with its lessons, and all that the pupil can do in each. The page draws what stands here.
+// One course with its lessons, and the actions of each lesson. The page shows exactly what this answer contains.
 import { groupBy } from 'lodash-es';
 import type { Answer, SchoolRequest } from '../answers';
 import {

@@ -7,7 +7,7 @@ export interface FormPart {
   content: Buffer;
 }
 
-/** The parts of a multipart form in their order; none when the request holds no such form. */
+/** Returns the parts of a multipart form in their order, or none if the request has no such form. */
 export function formParts({ headers, body }: SchoolRequest): FormPart[] {
   const boundary = /boundary="?([^";]+)/.exec(headers['content-type'] ?? '')?.[1];
   if (!boundary) return [];
@@ -23,7 +23,7 @@ export function formParts({ headers, body }: SchoolRequest): FormPart[] {
   });
 }
 
-/** The text fields of a form, multipart or not. */
+/** Returns the text fields of a form, multipart or not. */
 export function formFields(request: SchoolRequest): Record<string, string> {
   const parts = formParts(request);
   if (parts.length === 0) return Object.fromEntries(new URLSearchParams(request.body.toString()));

@@ -11,7 +11,7 @@ const base = `${MODULE_PREFIX}/${name}/`;
 
 let last: ModulePackage | undefined;
 
-/** As it was built last. */
+/** Returns the latest build. */
 async function built(): Promise<ModulePackage> {
   const { hash, files } = JSON.parse(await readFile(`${BUILT}.json`, 'utf8')) as { hash: string; files: string[] };
   if (last?.hash === hash) return last;

@@ -30,7 +30,7 @@ import { uploads } from './uploads';
 import { userInfo } from './userInfo';
 import { widgets } from './widgets';
 
-/** Every service's table; the first route that fits answers. */
+/** The routes of all services. The first one that matches a request answers it. */
 export const services: readonly Route[] = [
   ...home,
   ...articles,

@@ -1,4 +1,4 @@
-// What a client needs to keep a recorded lesson: which there are, their videos, and how the room was set up.
+// What a client needs to download recorded lessons: their list, their videos, and the settings of their rooms.
 import { sumBy } from 'lodash-es';
 import type { Answer, SchoolRequest } from '../answers';
 import { segmentsOf, videos } from '../media/videos';
@@ -9,7 +9,7 @@ import { forPupil, given, refused } from './envelope';
 import { formFields } from './form';
 import type { Route } from './route';
 
-/** What can be kept of a lesson: the room as it was, or its videos. */
+/** What can be downloaded of a lesson: the whole room, or only its videos. */
 const Kind = { nothing: 0, mixedRoom: 1, videos: 2 };
 
 const KEPT_FOR = 30 * DAY;
@@ -18,7 +18,7 @@ const isExpired = (course: Course): boolean => validUntil(course) < now();
 
 const kindOf = ({ integrateRoomCheck }: Recording): number => (integrateRoomCheck ? Kind.mixedRoom : Kind.videos);
 
-/** Of a lesson whose recording is gone, or cannot be kept, the list still tells the size. */
+/** The list also shows a size for lessons whose recording has expired or cannot be downloaded. */
 const anyVideo = {
   seconds: videos.review.seconds,
   bytes: sumBy(segmentsOf('review'), ({ content }) => content.length),
@@ -75,7 +75,7 @@ function pre({ integrateRoomCheck, rooms: [{ liveRoomId, video }] }: Recording) 
   };
 }
 
-/** Some pages send them in a form, and some in the address. */
+/** Some pages send the fields in a form, and some in the address. */
 const fieldsOf = (request: SchoolRequest): Record<string, string> => ({ ...request.query, ...formFields(request) });
 
 const coursesAmong = (ids = ''): Course[] =>

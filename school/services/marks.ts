@@ -25,7 +25,7 @@ const isMark = (mark: Partial<Mark> | null): mark is Mark =>
   mark.signtype === 0 &&
   isUpload(mark.pictures?.url);
 
-/** The list in one of the request's fields; nothing for what is none. */
+/** Returns the list in a field of the request, or undefined if there is none. */
 function listIn(text = ''): unknown[] | undefined {
   try {
     const list: unknown = JSON.parse(text);

@@ -1,4 +1,4 @@
-// Front-end modules that clients keep on disk: which there are, their packages, and the same files online.
+// Front-end modules that clients keep on disk: their list, their packages, and the same files online.
 import { createHash } from 'node:crypto';
 import { extname } from 'node:path';
 import { contentType } from 'mime-types';
@@ -7,12 +7,12 @@ import type { Answer } from '../answers';
 import { hosts } from '../names';
 import type { Route } from './route';
 
-/** Below it lie the modules' files online. */
+/** The path below which the modules' files are online. */
 export const MODULE_PREFIX = '/static/hy';
 
 export interface ModulePackage {
   name: string;
-  /** Names the version; another content has another. */
+  /** Identifies the version. It changes with the content. */
   hash: string;
   /** Contents by their paths inside the module. */
   files: Readonly<Record<string, string | Buffer>>;
@@ -26,7 +26,7 @@ function tarEntry(path: string, content: Buffer): Buffer {
   return Buffer.concat([header, content, Buffer.alloc((BLOCK - (content.length % BLOCK)) % BLOCK)]);
 }
 
-/** The package's archive, with everything in one folder of the module's name. */
+/** Returns the package's archive, with everything in one folder that has the module's name. */
 export function packageArchive({ name, files }: Pick<ModulePackage, 'name' | 'files'>): Buffer {
   const entries = Object.entries(files).map(([path, content]) => tarEntry(`${name}/${path}`, Buffer.from(content)));
   return Buffer.concat([...entries, Buffer.alloc(2 * BLOCK)]);
@@ -39,7 +39,7 @@ export function modulePackage(name: string, files: ModulePackage['files']): Modu
 
 export const archivePath = ({ name, hash }: ModulePackage): string => `/talvik/packages/${name}-${hash}.tar`;
 
-/** What the module service says when there are these modules. */
+/** The module service's answer if there are these modules. */
 export const announcement = (modules: readonly ModulePackage[]): Answer => ({
   body: {
     errNo: 0,
@@ -60,7 +60,9 @@ export const announcement = (modules: readonly ModulePackage[]): Answer => ({
   },
 });
 
-/** A file of a module online. All but its pages are named after their content, and kept for good. */
+/**
+ * Answers with a file of a module. Browsers may keep all files but the pages, since they are named after their content.
+ */
 export function moduleFile({ files }: ModulePackage, path: string): Answer {
   if (!Object.hasOwn(files, path)) return { status: 404, body: `Not in the module: ${path}` };
   const caching = /-[\w-]{8}\.\w+$/.test(path) ? 'max-age=31536000, immutable' : 'no-cache';

@@ -10,7 +10,7 @@ import type { Route } from './route';
 /** Contents by their paths inside the package. */
 export type PackageFiles = Readonly<Record<string, string | Buffer>>;
 
-/** A package as it stands in a lesson's list. */
+/** A package as it appears in a lesson's list. */
 export interface PackageRecord {
   sourceType: number;
   digest: string;
@@ -28,7 +28,7 @@ const zips = new Map<string, Buffer>();
 
 export const packagePath = ({ digest }: Pick<PackageRecord, 'digest'>): string => `/courseware/packages/${digest}.zip`;
 
-/** The same files give the same bytes, so that a client's cache outlives a restart of the school. */
+/** The same files always give the same bytes, so that a client's cache stays valid when the school restarts. */
 export function zipOfFiles(files: PackageFiles): Promise<Buffer> {
   const zip = new ZipFile();
   const always = { mtime: new Date(2020, 0, 1), mode: 0o100644, forceDosTimestamp: true };
@@ -37,7 +37,7 @@ export function zipOfFiles(files: PackageFiles): Promise<Buffer> {
   return buffer(zip.outputStream);
 }
 
-/** Everything below a folder, such as a built page application. */
+/** Returns all files below a folder, such as a built page application. */
 export async function filesOf(folder: string): Promise<PackageFiles> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
   const paths = entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
@@ -45,7 +45,7 @@ export async function filesOf(folder: string): Promise<PackageFiles> {
   return Object.fromEntries(await Promise.all(paths.map(named)));
 }
 
-/** Serves files as a package from now on, or a zip as it is, and gives its record. */
+/** Serves files as a package from now on, or a zip as it is. Returns the package's record. */
 export async function publish(
   sourceType: number,
   content: PackageFiles | Buffer,

@@ -46,7 +46,7 @@ const drawing = (path: string, body: string): Route => ({
   answer: () => ({ body, headers: { 'content-type': 'image/svg+xml', 'cache-control': 'max-age=3600' } }),
 });
 
-/** What pages show of people who have no picture. */
+/** The pictures that pages show for people without a portrait. */
 const nobody = ['/korvani/orvo/img/avatar_default.png', '/korvani/stuwin/images/moren.png'];
 
 export const pictures: readonly Route[] = [

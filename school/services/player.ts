@@ -1,4 +1,5 @@
-// The player of recorded lessons. The school serves the pages that clients also have on disk, and a door that leads there.
+// The player of recorded lessons. The school serves the pages that clients also have on disk, and a page that leads
+// there.
 import type { Answer, SchoolRequest } from '../answers';
 import { videos } from '../media/videos';
 import { hosts } from '../names';
@@ -9,20 +10,22 @@ import type { Route } from './route';
 
 const BASE = '/elearning/course/';
 
-/** In place of a stream, the class itself plays from the pupil's disk where it is kept there. */
+/** If the class itself is on the pupil's disk, it is played from there instead of a stream. */
 function roomEntry({ video, liveStage, ...room }: RecordedRoom, kept?: string): object {
   const isKept = kept && liveStage === 1;
-  // Groups of addresses; those within a group lead to the same video.
+  // Groups of addresses. All addresses in a group lead to the same video.
   const source = isKept ? { path: kept } : { url: [[streamUrl(video)]] };
   return { ...room, liveStage, liveRoomName: videos[video].title, ...source };
 }
 
-/** A value in a script of a page: no text in it may end that script. */
+/** Writes a value for a script in a page. No text in the value may end that script. */
 const inScript = (value: unknown): string => JSON.stringify(value).replaceAll('<', '\\u003c');
 
 const unknownLesson: Answer = { status: 404, headers: { 'content-type': 'text/plain' }, body: 'No such recording' };
 
-/** A room window opens here. It is told what to play and led on to the player, which needs a window of another kind. */
+/**
+ * The first page of a room window. It stores what to play, and opens the player, which needs another kind of window.
+ */
 function door({ query }: SchoolRequest): Answer {
   const recording = recordingOf(query.lessonId);
   if (!recording) return unknownLesson;
@@ -60,7 +63,7 @@ const [plain, threeSplit, ...scripts] = application({
 
 export const player: readonly Route[] = [
   { host: hosts.www, method: 'GET', path: `${BASE}playback`, answer: door },
-  // Clients know one address for both pages.
+  // Clients know only one address for both pages.
   {
     ...plain,
     answer: (request) => (recordingOf(request.query.lessonId)?.isThree ? threeSplit : plain).answer(request),

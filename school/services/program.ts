@@ -1,4 +1,4 @@
-// The first page: banners, entrances and the pupils' works. Nobody needs to sign in for it.
+// The first page: banners, entrances and the pupils' works. It needs no login.
 import type { Answer, SchoolRequest } from '../answers';
 import { hosts } from '../names';
 import { articleAddress, articlePage } from './articles';
@@ -60,7 +60,7 @@ const works = (
 
 const BATCH = 4;
 
-/** Another batch than the one that the page says it shows. */
+/** Answers with a batch that contains none of the works that the page already shows. */
 function workList(request: SchoolRequest): Answer {
   const shown = (formFields(request).practiceIds ?? '').split(',').map(Number);
   const batch = works.filter(({ entry }) => !shown.includes(entry.work.practiceId)).slice(0, BATCH);

@@ -3,7 +3,10 @@ import type { Route } from './route';
 
 const page = (title: string) => ({ body: `<!doctype html><meta charset="utf-8"><title>${title}</title>` });
 
-/** Stand-ins of other people's services: portals whose answers tell the time, and look-ups of the machine's address. */
+/**
+ * Stands in for services of other providers: portals, from whose answers clients read the time, and look-ups of the
+ * client's IP address.
+ */
 export const publicSites: readonly Route[] = [
   { host: publicHosts.searchPortal, method: 'GET', path: '/', answer: () => page('Search') },
   { host: publicHosts.directoryPortal, method: 'GET', path: '/', answer: () => page('Directory') },
@@ -13,7 +16,7 @@ export const publicSites: readonly Route[] = [
     path: '/',
     answer: () => ({
       headers: { 'content-type': 'text/plain; charset=utf-8' },
-      // The client reads the first line behind its colon.
+      // The client reads the first line after its colon.
       body: '当前 IP:203.0.113.7\r\n归属地:中国 北京 教育网\r\n',
     }),
   },
@@ -23,6 +26,6 @@ export const publicSites: readonly Route[] = [
     path: '/json/',
     answer: () => ({ body: { ip: '203.0.113.7', region: 'Beijing', org: 'Demo Network' } }),
   },
-  // The school's bare name tells the time as well, and its other sites whether the network is there.
+  // Clients also ask the school's bare name for the time, and its other sites whether the network works.
   { method: 'GET', path: '/', answer: () => page('School') },
 ];

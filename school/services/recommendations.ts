@@ -1,4 +1,4 @@
-// What other pupils of the class take as well.
+// Courses that other pupils of the class take.
 import type { SchoolRequest } from '../answers';
 import { hosts } from '../names';
 import { type Course, courseById, courses, termOf } from '../world';
@@ -16,7 +16,7 @@ function recommended(course: Course, place: number): object {
     subject: course.subject,
     onlineTime: `${written(start, 'M月D日')}-${written(stop, 'M月D日')}`,
     teacherName: course.teacher.name,
-    // The last one has no picture yet.
+    // The last teacher has no picture yet.
     teacherAvatar: place === 4 ? '' : portraitOf(course.teacher),
     price: 9 * (place + 1),
     isCollect: course === courses.fractions,

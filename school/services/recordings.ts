@@ -2,7 +2,7 @@ import { playlistOf, segmentsOf, type VideoName, videos } from '../media/videos'
 import { notes, playlistUrl, streamUrl, videoBase } from '../recordings';
 import type { Route } from './route';
 
-/** The form in which playlists are delivered for keeping: a mark, and on the next line the text in Base64. */
+/** The form in which clients download playlists: a mark, and on the next line the text in Base64. */
 export const encodedPlaylist = (plain: string): string => `#KRVLIST\n${Buffer.from(plain).toString('base64')}\n`;
 
 function file(url: string, type: string, body: string | Buffer): Route {

@@ -1,4 +1,4 @@
-// The collecting services. Records are only taken: tests find them among the school's requests.
+// The services that collect records. They store nothing: tests find the records in the school's `requests`.
 import type { Answer, SchoolRequest } from '../answers';
 import type { Route } from './route';
 
@@ -22,11 +22,14 @@ export const records: readonly Route[] = [
 
 const recordOf = ({ body }: SchoolRequest): Values => JSON.parse(body.toString()) as Values;
 
-/** What the log collection has got of one kind: "plq_detect", "plq_sign", "plq_pf" or "plq_pctopic". */
+/**
+ * Returns the records of one kind that the log collection has received: "plq_detect", "plq_sign", "plq_pf" or
+ * "plq_pctopic".
+ */
 export const batchRecords = (requests: readonly SchoolRequest[], logType: string): Values[] =>
   requests.filter(({ path, query }) => path === BATCH_PATH && query.logType === logType).map(recordOf);
 
-/** The measuring points, each with the values that it came with. */
+/** Returns the measuring points, each with the common values that were sent with it. */
 export const apmRecords = (requests: readonly SchoolRequest[]): Values[] =>
   requests
     .filter(({ path }) => path === APM_PATH)

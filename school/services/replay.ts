@@ -1,4 +1,4 @@
-// What a player shows beside the video of a lesson: the chat by the minute, and the questions.
+// What a player shows beside the video of a lesson: the chat, minute by minute, and the questions.
 import type { Answer, SchoolRequest } from '../answers';
 import { replays, speakers } from '../replay';
 import { type Lesson, lessonById } from '../world';
@@ -6,7 +6,7 @@ import { forPupil, given, refused } from './envelope';
 import { picture } from './pictures';
 import type { Route } from './route';
 
-/** The lesson that is asked for, of the course that is asked for. */
+/** Returns the requested lesson if it belongs to the requested course. */
 export function askedLesson({ query }: SchoolRequest): Lesson | undefined {
   const lesson = lessonById(query.lessonId);
   return lesson && String(lesson.course.id) === query.courseId ? lesson : undefined;
@@ -14,7 +14,7 @@ export function askedLesson({ query }: SchoolRequest): Lesson | undefined {
 
 const MINUTE = 60;
 
-/** The messages of the minute in which this second lies. */
+/** Answers with the messages of the minute that contains the requested second. */
 function chat(request: SchoolRequest): Answer {
   const lesson = askedLesson(request);
   const second = Number(request.query.playTime);

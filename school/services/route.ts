@@ -1,6 +1,6 @@
 import type { Answer, SchoolRequest } from '../answers';
 
-/** One line of a service's table. Without a host it answers under every name. */
+/** One route of a service. Without a host it answers for all hosts. */
 export interface Route {
   host?: string;
   method: string;

@@ -1,4 +1,4 @@
-// The study centre: the timetable, the filters on offer, and the pupil's courses page by page.
+// The study centre: the timetable, the available filters, and the pupil's courses page by page.
 import dayjs from 'dayjs';
 import { groupBy, sortBy, uniq } from 'lodash-es';
 import type { Answer, SchoolRequest } from '../answers';
@@ -34,7 +34,7 @@ function lessonItem(lesson: Lesson): object {
   };
 }
 
-/** Of the period that is asked for, else of a week before and after today. */
+/** Answers with the requested period, or else with the week before and the week after today. */
 function timetable({ query }: SchoolRequest): Answer {
   const around = [-7, 7].map((days) => dayjs().add(days, 'day').format('YYYY-MM-DD')).join();
   const [, first, last] = /^(\d{4}-\d\d-\d\d),(\d{4}-\d\d-\d\d)$/.exec(query.timePeriod ?? around) ?? [];
@@ -107,7 +107,7 @@ function courseEntry(course: Course): object {
   };
 }
 
-/** The cursor is the number of courses that were sent before. */
+/** `lastOffsetFlag` is the number of courses that have already been sent. */
 function courseList({ query }: SchoolRequest): Answer {
   const [from, limit] = [Number(query.lastOffsetFlag), Number(query.limit)];
   if (!(from >= 0 && limit > 0)) return refused('分页参数错误');

@@ -1,4 +1,4 @@
-// Customer service and feedback. A feedback is only checked: tests find it among the school's requests.
+// Customer service and feedback. Feedback is only checked, not stored. Tests find it in the school's `requests`.
 import { createHash } from 'node:crypto';
 import type { Answer, SchoolRequest } from '../answers';
 import { articleAddress } from './articles';

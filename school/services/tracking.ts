@@ -5,10 +5,13 @@ import type { Route } from './route';
 
 const attribute = (et: string, eid: string, name: string) => ({ ty: 2, et, eid, ks: [{ v: 'ext' }, { v: name }] });
 
-/** The home application's first page, by its route alone and as an application that routes by the fragment names it. */
+/**
+ * The home application's first page, under both ids that it can have: its route, and its path with the route as
+ * fragment.
+ */
 const ps = ['/program', '/home#/program'];
 
-/** A click on an entrance, and the banner being seen. */
+/** Records clicks on an entrance, and views of the banner. */
 const ruleFile = {
   rules: [
     {
@@ -52,7 +55,7 @@ function tagPoints(body: Buffer): object {
   return { errNo: 0, data: ruleFile.rules.map(({ ln }) => ({ point_name: ln })) };
 }
 
-/** Beacons and reports are only taken: tests find them among the school's requests. */
+/** Beacons and reports are not stored. Tests find them in the school's `requests`. */
 export const tracking: readonly Route[] = [
   published(/^\/stats\/EncodeSwitch(\.test)?\.json$/, { state: 1 }),
   published(/^\/stats\/[\w-]+(\.test)?\.json$/, {

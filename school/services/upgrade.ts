@@ -1,11 +1,11 @@
-// Whether there is a newer client. There is none, unless a test has the school answer with an `offer`.
+// Whether there is a newer client. There is none, unless a test makes the school answer with an `offer`.
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { Answer, SchoolRequest } from '../answers';
 import { hosts } from '../names';
 import type { Route } from './route';
 
-/** By the school (soundly, weakly, or both), by somebody else under its name, and by nobody. */
+/** Who has signed an installer: the school (soundly, weakly, or both), somebody else under its name, or nobody. */
 export type InstallerName = 'signed' | 'weak' | 'twice' | 'stranger' | 'unsigned';
 
 export const installer = (name: InstallerName): Buffer => readFileSync(`school/installers/${name}.bin`);
@@ -27,11 +27,11 @@ export function offer(updateInfo: object = {}): Answer {
   return { body: { errNo: 0, data: { match: 1, updateInfo: { ...usual, ...updateInfo } } } };
 }
 
-/** Pages of players ask here, and name the client's version and their token in the query. */
+/** The pages of players ask here. Their query contains the client's version and their token. */
 export const PAGE_CHECK = '/noctil/publish/checkappupdate';
 export const PAGE_REPORT = '/noctil/publish/updatereport';
 
-/** Answers a page's check. The installer lies where the client's own does. */
+/** Offers a newer client to a page of a player. The installer has the same address as in an `offer`. */
 export function pageOffer(updateInfo: object = {}): Answer {
   const data = {
     ...{ taskId: '31', apkUrl: `https://${hosts.static}${INSTALLER}`, forceUp: 0 },

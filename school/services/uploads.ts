@@ -14,7 +14,7 @@ const paths = [
 
 const BASE = '/uploads/';
 
-/** Pictures alone are looked at again, and only the latest ones. */
+/** Only the latest pictures are kept, since nothing else is requested again. */
 const pictures = new Map<string, Buffer>();
 const KEPT_PICTURES = 100;
 

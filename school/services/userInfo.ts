@@ -1,4 +1,4 @@
-// Who is signed in.
+// The record of the pupil who is signed in.
 import { pupil } from '../world';
 import { forPupil, given } from './envelope';
 import { pupilOf } from './passport';
@@ -19,10 +19,10 @@ const known = {
   pphone: `${pupil.phone.slice(0, 3)}****${pupil.phone.slice(-4)}`,
 };
 
-/** Of anybody else the school knows nothing yet. */
+/** The school knows nothing about other pupils. */
 const recordOf = (uid: number) => ({
   uid,
-  // By this alone the offline page knows the pupil.
+  // The offline page needs this to recognise the pupil.
   isLogin: true,
   ...(uid === pupil.uid ? known : { uname: `同学${String(uid).slice(-4)}`, avatar: '' }),
 });

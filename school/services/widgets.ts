@@ -1,7 +1,7 @@
 import { hosts } from '../names';
 import { application } from './application';
 
-/** The widgets of playback pages by themselves, on the host whose services they ask. */
+/** The pages that show single widgets of playback pages, on the host whose services these widgets use. */
 export const widgets = application({
   folder: 'dist/school/pages/widgets',
   host: hosts.www,

@@ -16,7 +16,7 @@ const markup = `<style>${style}</style>
   <footer><output></output><button class="another">换一张</button></footer>
 </dialog>`;
 
-/** `ret` is 0 when the puzzle is solved, 2 when it is closed. */
+/** `ret` is 0 if the puzzle was solved, and 2 if it was closed. */
 interface Result {
   ret: number;
   ticket?: string;
@@ -24,9 +24,9 @@ interface Result {
 }
 
 class PuzzleCaptcha {
-  /** In a shadow of its own, where the page's styles do not reach. */
+  /** Has its own shadow root, so that the page's styles do not affect it. */
   private readonly box = document.createElement('puzzle-captcha').attachShadow({ mode: 'open' });
-  /** None while the service is being asked. */
+  /** Undefined while the service is being asked. */
   private puzzle: Puzzle | undefined;
   private left = 0;
 
@@ -113,5 +113,5 @@ class PuzzleCaptcha {
   }
 }
 
-// Under the name that the login SDK's settings give.
+// The login SDK's settings contain this name.
 Object.assign(window, { TencentCaptcha: PuzzleCaptcha });

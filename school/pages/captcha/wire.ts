@@ -8,7 +8,7 @@ export const PIECE = 56;
 
 export interface Puzzle {
   id: string;
-  /** The piece moves along this height. */
+  /** The distance between the picture's top and the piece. */
   top: number;
   picture: string;
   piece: string;

@@ -1,4 +1,4 @@
-// The page of the class's window. The class itself runs in the view "room", which course-ware is laid over.
+// The page of the class's window. The class itself runs in the view "room", and the course-ware in views above that.
 import '@kit/look.css';
 import { client } from './client';
 import { ROOM_SHOWN } from './wire';
@@ -9,12 +9,12 @@ function openRoom({ bvManager, invokeEmitOn, invokeMethod }: typeof client): voi
   const fill = (): void =>
     void bvManager.updateBrowserView({ name, bounding: { x: 0, y: 0, width: innerWidth, height: innerHeight } });
   document.querySelector('button')!.addEventListener('click', () => void invokeMethod.exitClassRoom());
-  // No sooner: the error page of a view that does not load would cover the only way out.
+  // The view is small until it has loaded. Otherwise its error page could cover the only button for leaving.
   invokeEmitOn.on(ROOM_SHOWN, () => {
     fill();
     addEventListener('resize', fill);
   });
-  // By this path the kit knows the page that leaves the class when all others have cleaned up.
+  // The kit recognises by this path the page that leaves the class after all others have cleaned up.
   const url = new URL(`../mix-room-live/room${location.search}`, location.href).href;
   void bvManager.createBrowserView({ name, url, bounding: { x: 0, y: 0, width: 1, height: 1 } });
 }

@@ -1,4 +1,4 @@
-// What the school's services, its room page and its course-ware tell each other about a class.
+// What the school's services, its room page and its course-ware send each other about a class.
 
 export const Signals = {
   chat: 31001,
@@ -18,11 +18,11 @@ export interface Signal {
   sig_no: number;
   data: {
     interactId: number;
-    /** With it the client tells the school how far the signal has come. */
+    /** With this id the client reports to the school how far the signal has come. */
     traceId?: string;
     /** Milliseconds into the lesson. */
     at: number;
-    /** The resource package that it needs. */
+    /** The resource package that the signal needs. */
     tid?: number;
     page?: number;
     from?: string;
@@ -33,12 +33,12 @@ export interface Signal {
   };
 }
 
-/** A question, or a request for a photo, stays open until it is answered, or for so long. */
+/** How long a question or a request for a photo stays open if the pupil does not answer. */
 export const ANSWER_WITHIN_MS = 55_000;
 
 export type ClassKind = 'live' | 'recorded' | 'ai';
 
-/** What a pupil gets at the door. */
+/** What a pupil gets when entering a class. */
 export interface Entry {
   kind: ClassKind;
   title: string;
@@ -50,7 +50,7 @@ export interface Entry {
   lessonId: number;
   liveRoomId: number;
   lengthMs: number;
-  /** How many times faster than written the lesson goes. */
+  /** How many times faster than planned the lesson runs. */
   pace: number;
   serverTime: number;
   lcsConfig: object[];
@@ -88,13 +88,13 @@ export interface Answered {
 
 /** Events from the course-ware to the room page. */
 export const Told = {
-  /** {name}: a container has something to show and wants its place. */
+  /** A container can be shown, and needs its place. Sent with { name }. */
   ready: 'coursewareReady',
-  /** A container could not do what a signal asked of it. */
+  /** A container could not handle a signal. */
   failed: 'coursewareFailed',
-  /** With what was `Answered`. */
+  /** The pupil has answered a question. Sent with `Answered`. */
   answered: 'questionAnswered',
 } as const;
 
-/** From the room page to the page of its window: it has loaded and wants its place. */
+/** Sent by the room page to the page of its window when it has loaded and needs its place. */
 export const ROOM_SHOWN = 'roomShown';

@@ -1,4 +1,4 @@
-// Which room this page is, by its address, and the ways on from here.
+// Reads from the address which room this page is, and opens the next pages.
 const query = new URLSearchParams(location.search);
 const methods = window.ZI2Dodeve?.invokeMethod;
 
@@ -7,7 +7,7 @@ export const isInClient = methods !== undefined;
 export const isSplit = query.get('page') === 'split';
 export const title = `${isSplit ? '三分屏教室' : query.get('ai') ? 'AI 教室' : '直播教室'} · ${lessonId} 号`;
 export const otherLesson = lessonId === '2' ? '1' : '2';
-/** The pupil has asked for the three-split pages, which are reached from a live room. */
+/** Whether the pupil has asked for the three-split pages, which can only be reached from a live room. */
 export const isOnlyPassed = query.get('then') === 'split';
 
 function address(change: Record<string, string> = {}): string {
@@ -21,7 +21,7 @@ export function switchRoom(): void {
   void methods?.goClassRoom(JSON.stringify({ enter: address({ lessonId: otherLesson, page: '' }), switchRoom: true }));
 }
 
-/** The way into the next pages is told to the client, which then leads there. */
+/** Registers the next pages with the client, which then opens them. */
 export async function goToSplit(): Promise<void> {
   await methods?.registerEnterRoomFlowConfig(['init', 'roomContainer']);
   await methods?.registerEnterRoomPageConfig({ init: address(), roomContainer: address({ page: 'split' }) });

@@ -1,4 +1,4 @@
-// What the room and its views say to each other, over the window's event bus.
+// Messages between the room and its views, over the window's event bus.
 
 export interface Words {
   from: string;
@@ -7,7 +7,7 @@ export interface Words {
 
 const bus = window.ZI2Dodeve?.invokeEmitOn;
 
-/** To the view of that name, or to "parent", the room. */
+/** `to` is the name of a view, or "parent" for the room. */
 export const say = (words: Words, to: string): void => bus?.emit('say', words, to);
 
 export const hear = (listener: (words: Words) => void): void => bus?.on('say', (words) => listener(words as Words));

@@ -14,7 +14,7 @@ export function useViews() {
   const views = ref<View[]>([]);
   let count = 0;
 
-  /** Each lies a little further to the right and lower than the one before. */
+  /** Adds a view, a little further to the right and lower than the previous one. */
   async function add(type?: 'UIBV'): Promise<void> {
     const place = count % colours.length;
     const [name, colour] = [`${type ? '浮层' : '画面'} ${++count}`, colours[place]];

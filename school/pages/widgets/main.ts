@@ -1,4 +1,4 @@
-// Widgets of playback pages by themselves, each in a small page of its own: `?show=NAME`, with the lesson's keys.
+// Shows each widget of the playback pages on a small page of its own: `?show=NAME`, with the ids of lesson and course.
 import '@kit/look.css';
 import { type Component, createApp } from 'vue';
 import { getUrlParam } from '@kit/query';

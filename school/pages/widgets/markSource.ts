@@ -1,10 +1,10 @@
-// A recorded lesson in the client's player, as the source of marks.
+// Plays a recorded lesson in the client's player, so that the pupil can mark places in it.
 import { createNaClModule, readAnswer } from '@kit/widgets/base/embeds';
 import type { CaptureSource } from '@kit/widgets/marks/capture';
 
 type Answer = Record<string, unknown>;
 
-/** Plays the stream there. Its picture can be marked as soon as it is shown. */
+/** Plays the stream in the element. Marks are possible as soon as its picture is shown. */
 export function playIn(el: Element, url: string): CaptureSource & { seek(pos: number): void } {
   const waiting = new Map<string, (answer: Answer) => void>();
   const player = createNaClModule({
@@ -36,7 +36,7 @@ export function playIn(el: Element, url: string): CaptureSource & { seek(pos: nu
   };
 }
 
-/** Tells the page's widgets where pictures go. */
+/** Asks the client where pictures are saved, and stores the folder for the page's widgets. */
 export function findPictureFolder(): void {
   const files = createNaClModule({
     type: 'download',

@@ -1,4 +1,4 @@
-// The request function that the school's pages hand to their widgets, in both of its forms.
+// The request function that the school's pages pass to their widgets. It works with callbacks and with promises.
 import { getUrlParam } from '@kit/query';
 import type { ServiceAnswer } from '@kit/widgets/base/api';
 import type { CallbackRequest, HostApi, PromiseRequest } from '@kit/widgets/base/hostApi';

@@ -1,10 +1,10 @@
 import type { Component } from 'vue';
 
 interface Widget {
-  /** In the page's address. */
+  /** The name in the page's address. */
   name: string;
   title: string;
-  /** Shown after class; the others are dark, as a class is. */
+  /** For widgets that are shown after class. The others are dark, like a class. */
   isLight?: boolean;
   load(): Promise<{ default: Component }>;
 }

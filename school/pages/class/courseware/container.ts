@@ -1,8 +1,8 @@
-// The page's side of a container: the client calls hooks, and waits until the page says that each is done.
+// The page's side of a container: the client calls hooks, and waits until the page reports that each is done.
 import { client } from '../client';
 import { type Signal, Told } from '../wire';
 
-/** As much of a hook's record as this course-ware reads. */
+/** The fields of a hook's record that this course-ware reads. */
 export interface HookParams {
   resourceUrl: string;
   interactSourcePath: string;
@@ -31,7 +31,7 @@ export function runContainer(name: string, hooks: Hooks): void {
           console.warn(error);
           tellRoom(Told.failed);
         }
-        // Also after a failure: the next signal would wait for nothing.
+        // Reported after a failure as well, since the next signal waits for it.
         finished(hook);
       },
     },

@@ -1,4 +1,4 @@
-// A question: a container that a signal starts and another one closes.
+// A question. One signal starts its container, and another one closes it.
 import '@kit/look.css';
 import { createApp } from 'vue';
 import { type Answered, type Question, Told } from '../wire';

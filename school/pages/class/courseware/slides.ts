@@ -1,4 +1,4 @@
-// The lesson's slides: a container that is there from the start and turns its page at each update.
+// The lesson's slides. Their container exists from the start, and turns the page at each update.
 import '@kit/look.css';
 import { createApp, h, ref } from 'vue';
 import { classroomBus } from '@kit/classroom/sync';
@@ -17,7 +17,7 @@ async function turnTo(data: Signal['data']): Promise<void> {
   if (wanted === data) shown.value = { slide: deck[page - 1], page, pages: deck.length };
 }
 
-// The help centre's "refresh".
+// The pupil has pressed "refresh" in the help centre.
 classroomBus.$on('KEJIAN_REFRESH', () => void (wanted && turnTo(wanted).catch(console.warn)));
 
 createApp(() => h(SlideView, { shown: shown.value })).mount('#app');

@@ -1,10 +1,10 @@
-// The way from the school's door to a running lecture.
+// Enters a class: asks the school, downloads the course-ware, and starts the lecture.
 import { client } from '../client';
 import type { ClassKind, Entry } from '../wire';
 
 const { invokeMethod } = client;
 
-/** The mark with which the connection's quality log begins to take samples. */
+/** With this mark, the connection's quality log begins to take samples. */
 const ENTER_ROOM = 102;
 
 export async function askSchool<Data>(path: string, form?: FormData): Promise<Data> {
@@ -20,7 +20,7 @@ interface Report {
   parameters: { progress: number; errMsg: string };
 }
 
-/** What the lesson needs at its start; the rest follows while it runs. */
+/** Downloads what the lesson needs at its start. The rest follows while it runs. */
 export function download({ kind, courseware, liveRoomId }: Entry, onProgress: (percent: number) => void) {
   return new Promise<void>((done, fail) => {
     const hear = (report: unknown): void => {
@@ -30,7 +30,7 @@ export function download({ kind, courseware, liveRoomId }: Entry, onProgress: (p
       if (event === 'finish') done();
     };
     if (kind === 'ai') return void invokeMethod.coursewareAI({ ...courseware, curResourceId: liveRoomId }, hear);
-    // A client whose switch for the split lists is off takes the whole list.
+    // Clients whose switch for split lists is off use this list.
     const sourceList = [...courseware.softwarePackageList, ...courseware.resourcePackageList];
     const resource = [{ ...courseware, sourceList, resourceSplitConfig: 1, resourceId: liveRoomId }];
     void invokeMethod.courseware({ resource, curResourceId: liveRoomId }, hear);
@@ -49,7 +49,7 @@ const courseConfig = (kind: ClassKind) => {
   };
 };
 
-/** Settles when the client has set up the containers. `subscribe` runs before the first signal can come. */
+/** Resolves when the client has set up the containers. `subscribe` runs before the first signal can come. */
 export async function startLecture(entry: Entry, subscribe: () => void): Promise<void> {
   const { kind, uid, courseId, lessonId, liveRoomId, lcsConfig } = entry;
   const streamId = `stream_${liveRoomId}`;
@@ -77,7 +77,7 @@ export async function startLecture(entry: Entry, subscribe: () => void): Promise
       : { courseConfig: courseConfig(kind) },
   );
   subscribe();
-  // Without these the client cannot tell the school whose quality log it has.
+  // The client needs these to tell the school whose quality log it sends.
   const ids = { uid, liveRoomID: liveRoomId, lessonID: lessonId, streamID: streamId };
   void invokeMethod.markPoint('LCS', { point: 'initParams', data: ids });
   void invokeMethod.markPoint('LCS', { point: 'connect', data: { action: ENTER_ROOM } });

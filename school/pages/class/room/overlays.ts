@@ -1,4 +1,4 @@
-// The room's side of the overlays: it opens them, and does for them what only a class's page can.
+// Opens the overlays, and does for them what only the page of a class can do.
 import type { Ref } from 'vue';
 import { emitEvent, onEvent } from '@kit/classroom/pageApi';
 import { classroomBus, syncStoreAction } from '@kit/classroom/sync';
@@ -25,7 +25,9 @@ async function handIn({ imgBaseString }: Photo): Promise<object> {
   return { errNo: 0, data: { ...(await askSchool<object>('/api/class/photo', form)), width, height } };
 }
 
-/** Answers what the signals for overlays do. `goOn` is told when the pupil is done with a question or a photo. */
+/**
+ * Returns the handlers of the signals for overlays. `goOn` is called when the pupil has finished a question or a photo.
+ */
 export function hostOverlays(entry: Readonly<Ref<Entry | undefined>>, goOn: () => void) {
   let hasBoard = false;
 
@@ -58,7 +60,7 @@ export function hostOverlays(entry: Readonly<Ref<Entry | undefined>>, goOn: () =
     },
     [Signals.energy]({ groupInfo, isFinish }) {
       const energy = { groupId: entry.value?.groupId, data: { groupInfo, isFinish } };
-      // A board that is still loading misses what is mirrored: the end of the round must not be missed.
+      // A board that is still loading misses updates of the store. It must not miss the end of the round.
       if (hasBoard && !isFinish) syncStoreAction('setEnergyData', energy);
       else void overlays.energyShow(energy);
       hasBoard = true;

@@ -14,7 +14,7 @@ export class Playback {
   constructor(
     private readonly script: readonly Signal[],
     private readonly pace: number,
-    /** Gets each signal in its turn, and is waited for. */
+    /** Called for each signal in its turn. The clock waits until it has finished. */
     private readonly play: (signal: Signal) => void | Promise<void>,
   ) {}
 

@@ -1,4 +1,4 @@
-// The view "room": it fetches the course-ware, starts the lecture and shows teacher and talk around the stage.
+// The view "room": it fetches the course-ware, starts the lecture, and shows the teacher and the chat beside the stage.
 import '@kit/look.css';
 import { createApp } from 'vue';
 import { classroomPagePlugin } from '@kit/overlays/plugin';

@@ -1,4 +1,5 @@
-// One lesson in its three kinds. They differ only in who moves it on: the teacher, the signal file, or this page.
+// Runs a lesson of any of the three kinds. They differ only in what drives the lesson: the teacher, the signal file, or
+// this page.
 import { onScopeDispose, ref, shallowRef } from 'vue';
 import { classBeforeDestroy } from '@kit/classroom/teardown';
 import { client } from '../client';
@@ -7,7 +8,7 @@ import { askSchool, download, startLecture } from './door';
 import { hostOverlays } from './overlays';
 import { Playback } from './playback';
 
-/** How often the client hears where the teacher's stream stands. */
+/** How often the client gets the position of the teacher's stream. */
 const MEDIA_CLOCK_MS = 500;
 
 export function useClass() {
@@ -20,10 +21,10 @@ export function useClass() {
   const chat = ref<Signal['data'][]>([]);
   let mediaClock: ReturnType<typeof setInterval> | undefined;
 
-  /** The pupil is done with what the lesson waits for. */
+  /** Called when the pupil has finished what the lesson waits for. */
   function goOn(): void {
     playback.value?.answered();
-    // Without it the teacher goes on a little later.
+    // If this request fails, the teacher goes on a little later.
     if (entry.value?.kind === 'live') askSchool('/api/class/answer', new FormData()).catch(() => {});
   }
 
@@ -79,7 +80,7 @@ export function useClass() {
 
   client.invokeEmitOn.on(Told.failed, () => {
     hasGap.value = true;
-    // Nobody waits for the answer to a question that has not opened.
+    // The lesson must not wait for the answer to a question that has not opened.
     goOn();
   });
   enter().catch((error: Error) => {

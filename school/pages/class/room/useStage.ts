@@ -2,7 +2,7 @@ import { onMounted, onScopeDispose, type Ref } from 'vue';
 import { client } from '../client';
 import { Told } from '../wire';
 
-/** Containers are made one pixel small: this lays each over the stage, and keeps it there. */
+/** Containers are created with a size of one pixel. This places each of them over the stage, and keeps it there. */
 export function useStage(stage: Readonly<Ref<HTMLElement | null>>): void {
   const names = new Set<string>();
 
