@@ -1,7 +1,7 @@
 import { runtimeConfig } from '@/config/runtimeConfig';
 import type { PublicHosts, ServiceHosts } from '@/config/runtimeTypes';
 
-// Addresses of the services. Schemes and paths are fixed, hosts are settings of the installation.
+// Addresses of the services. Schemes and paths are fixed, and the installation's settings can change the hosts.
 
 export const serviceHosts: Readonly<ServiceHosts> = {
   upload: 'upload.korvani.test',

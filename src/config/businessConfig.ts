@@ -20,7 +20,7 @@ export const APP_CONFIG = {
   launchWindowSize: runtimeConfig.launchWindowSize,
 };
 
-/** Stages of a class. A change is announced as the event "PC_STAGE_" and the value. */
+/** Stages of a class. A change emits an event whose name is "PC_STAGE_" and the value. */
 export const PC_STAGE_ENUM = {
   LAUNCH_PAGE: 'LAUNCH_PAGE',
   BEFORE_CLASS: 'BEFORE_CLASS',

@@ -37,7 +37,7 @@ export function handleTipsValue({ appHost, tips }: RuntimeConfig): string {
 
 async function setMarker(url: string, value: string): Promise<void> {
   try {
-    // Addresses of test hosts name a port; a cookie's domain must not.
+    // Addresses of test hosts have a port, which a cookie's domain must not have.
     await host.session.cookies.set({ url, domain: new URL(url).hostname, name: TIPS, value });
   } catch (error) {
     report('set cookie error', error);

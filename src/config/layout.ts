@@ -12,7 +12,6 @@ export function sourceFolderOf(file: string): string {
 /** Whether the client runs from its core package folder and not from an installation. */
 export const isCoreLayout = process.env.KRV_CONFIG_MODE === 'core';
 
-/** The folder `src`. */
 export const CODE_SRC_PATH = sourceFolderOf(fileURLToPath(import.meta.url));
 
 /** Returns the core package folder, or without the core layout the application folder two levels above it. */

@@ -52,7 +52,7 @@ export function buildPaths({ appName, isWindows, projectFolder, sourceFolder, fo
     APP_EXE_ROOT_PATH: system.dirname(APP_EXE_PATH),
     APP_TEMP_PATH: folders('temp'),
 
-    /** Beside the local data folder, not inside it: native parts read the cloud rules there. */
+    /** This folder is beside the local data folder, not in it, because native parts read the cloud rules there. */
     APP_LOCAL_TEMP_PATH: join(localBase, 'Temp/'),
 
     APP_USER_LOCAL_DATA_PATH,
@@ -122,7 +122,7 @@ export const {
   folders: (name) => host.app.path(name),
 });
 
-/** The paths that pages may ask for, in a new record. */
+/** Returns the paths that pages may ask for, in a new record. */
 export const getAllPathConfig = () => ({
   STATIC_PATH,
   APP_LOG_PATH,

@@ -7,7 +7,7 @@ import type { RuntimeConfig, Secrets } from './runtimeTypes';
 
 export const DEFAULT_APP_HOST = 'https://www.korvani.test';
 
-/** Where the runtime file lies; the configuration tool writes to the same place. */
+/** Path of the runtime file. The configuration tool writes this file too. */
 export const RUNTIME_FILE =
   commandLine.runtime ?? join(PROJECT_PATH, isCoreLayout ? 'runtime.json' : 'config/appConfig/runtime.json');
 
@@ -50,7 +50,7 @@ function parse(path: string, text: string): Record<string, unknown> {
     throw new Error(`Runtime file ${path} is not valid JSON: ${(error as Error).message}`, { cause: error });
   }
   if (!isObject(record)) throw new Error(`Runtime file ${path} holds no JSON object`);
-  // All of the client's folders bear this name.
+  // All of the client's folders have this name.
   if (typeof record.appName !== 'string' || !record.appName) throw new Error(`Runtime file ${path} has no "appName"`);
   return record;
 }

@@ -30,7 +30,7 @@ export interface ServiceHosts {
   delivery: string;
   /** Management of the teaching. */
   management: string;
-  /** Stream media, where no cloud rule names a server. */
+  /** Stream media, if no cloud rule names a server. */
   streamMedia: string;
 }
 
@@ -44,7 +44,7 @@ export interface PublicHosts {
 
 /** The runtime file. Pages get this record as it is. */
 export interface RuntimeConfig {
-  /** Product folder and registry word of the installation. */
+  /** Name of the product's folders, and of its entries in the registry. */
   appName: string;
   appId: string;
   appOs: string;
@@ -82,7 +82,7 @@ export interface RuntimeConfig {
   crashView?: Flag;
   /** Test environment. */
   tips?: Flag;
-  /** Counts only as the number 1. */
+  /** Only the number 1 turns it on. */
   logLevelOpenAll?: number | string;
 
   // Media
@@ -115,7 +115,7 @@ export interface RuntimeConfig {
   /** The school's main web origins. */
   coreDomain?: string[];
   serviceHosts?: Partial<ServiceHosts>;
-  /** The school's former main web host: with it as `appHost`, pages come from the teaching site. */
+  /** The school's former main web host. If `appHost` still names it, pages come from the teaching site. */
   formerAppHost?: string;
   publicHosts?: Partial<PublicHosts>;
   /** Time servers. They are asked if no site tells the time. */
@@ -131,7 +131,7 @@ export interface RuntimeConfig {
   /** Path of the browser. */
   browser?: string;
 
-  /** Query fragment for the test environment; never in the file, only in the started client's record. */
+  /** Query fragment for the test environment. It is never in the file, only in the running client's record. */
   tipsValue?: string;
 }
 

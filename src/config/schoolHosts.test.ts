@@ -6,7 +6,7 @@ it.each([
   ['https://www.korvani.test', true],
   ['https://Velkina.test:8443/a?b', true],
   ['https://pupil:word@upload.korvani.test/', true],
-  // By the runtime file's "*.korvani.test"
+  // These match "*.korvani.test" in the runtime file.
   ['https://a.b.korvani.test', true],
   ['http://www.korvani.test', false],
   ['ftp://www.korvani.test', false],

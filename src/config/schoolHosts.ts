@@ -18,7 +18,7 @@ const names = [
   ...(runtimeConfig.schoolHosts ?? []),
 ];
 
-/** The school's origins, as the web-view host takes them: "*.school.test" stands for every host below school.test. */
+/** The school's origins in the web-view host's format: "*.school.test" stands for every host below school.test. */
 export const schoolHosts: readonly string[] = [...new Set(names.flatMap(entryOf))];
 
 /** Whether an address belongs to the school. The login is sent only to such addresses, and accepted only from them. */

@@ -1,6 +1,6 @@
-// Kinds of course-ware resources: a resource's number decides where it is unpacked and what its failure means.
+// Kinds of course-ware resources. A resource's number decides where it is unpacked and what its failure means.
 
-/** For a resource whose type is missing or no number. */
+/** The type of a resource whose own type is missing or no number. */
 export const UNKNOWN_SOURCE_TYPE = 0;
 
 export const sourceTypeConfig = {
@@ -64,7 +64,7 @@ export const sourceTypeRangeName = {
   VELK_SOURCE: 'VELK_SOURCE',
 } as const;
 
-/** Themes and thumbnails: a lesson works without them. */
+/** Types whose failure is ignored: a lesson also works without themes and thumbnails. */
 export const WhenErrorIgnoreSource: readonly number[] = [11, 12, 13];
 
 /** Types whose containers stay for the whole lesson. */

@@ -40,7 +40,7 @@ export interface ClientState {
 /** The class in progress. AI rooms add all options with which their lecture was started. */
 export interface RoomInfo extends Values {
   lectureInfo?: Values;
-  /** "normal" for a class that did not open. */
+  /** "normal" if the class could not be opened. */
   roomType?: number | 'normal';
   lessonId?: string | number;
   courseId?: string | number;

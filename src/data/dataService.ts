@@ -16,7 +16,7 @@ export class DataService {
     private readonly state = appState,
   ) {}
 
-  /** A store that cannot be filled does not stop the start; only an error of the app state does. */
+  /** A store that cannot be filled does not stop the start. Only an error of the app state does. */
   _bootstrap(): void {
     try {
       this.fillMemory();

@@ -6,7 +6,7 @@ import { writeWhole } from '@/utils/writeWhole';
 import { OWN, replaceFile } from './replaceFile';
 
 const retryDelay = 1000;
-/** Time between a change and its flushed copy. A power cut loses at most the changes of this time. */
+/** Time between a change and its flushed copy. A power cut loses no more. A shorter time would keep the disk busy. */
 const copyDelay = 1000;
 
 interface Member {
@@ -45,11 +45,11 @@ interface Meanwhile {
 export class StoreFile {
   private members = new Map<string, Member>();
   private isOpen = false;
-  /** Absent once the file has been read. */
+  /** Undefined once the file has been read. */
   private unread?: Meanwhile = { missed: new Set(), changed: new Set() };
   /** The file on disk is older than the members. */
   private isBehind = false;
-  /** Damaged files that must not be written over before they are out of the way. */
+  /** Damaged files that must be renamed before a new file can take their place. */
   private readonly inTheWay = new Set<string>();
   private retry?: NodeJS.Timeout;
   private copying?: NodeJS.Timeout;

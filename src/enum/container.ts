@@ -1,6 +1,6 @@
 // Names and kinds of the room window's views.
 
-/** Kind of container that sends or reports; the same texts as in `TargetType`. */
+/** Kind of container that sends or reports. `TargetType` has the same texts. */
 export const ContainerFlag = {
   BW: 'browserWindow',
   BV: 'browserView',
@@ -45,7 +45,7 @@ export const BrowserViewManagerOptions = {
 } as const;
 export type BrowserViewManagerOptions = (typeof BrowserViewManagerOptions)[keyof typeof BrowserViewManagerOptions];
 
-/** Phase in which a container failed; chooses the text from `containerErrorCode`. */
+/** Phase in which a container has failed. `containerErrorCode` has the text for each. */
 export const CatchStatus = {
   INIT: 1,
   DOING: 2,
@@ -53,7 +53,7 @@ export const CatchStatus = {
 } as const;
 export type CatchStatus = (typeof CatchStatus)[keyof typeof CatchStatus];
 
-/** Phase that a container has completed; chooses the text from `containerUbsCodeUbs`. */
+/** Phase that a container has completed. `containerUbsCodeUbs` has the text for each. */
 export const SuccessStatus = {
   INIT: 1,
   DOING: 2,
@@ -77,7 +77,7 @@ export const BrowserViewZIndex = {
 } as const;
 export type BrowserViewZIndex = (typeof BrowserViewZIndex)[keyof typeof BrowserViewZIndex];
 
-/** `UIBV` is an overlay view, kept above all others. */
+/** `UIBV` is an overlay view, which stays above all others. */
 export const BrowserViewType = {
   UIBV: 'UIBV',
   COMMONACT: 'COMMONACT',

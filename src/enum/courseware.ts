@@ -35,7 +35,7 @@ export interface PackageOutcome {
   errType?: string;
 }
 
-/** The one kind of message by which pages follow a download of course-ware. */
+/** Pages follow a download of course-ware by messages of this kind. */
 export interface DownloadReport {
   event: DownloadEventType;
   parameters: {

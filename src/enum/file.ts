@@ -1,4 +1,4 @@
-/** Folders that the before-class pages may name; the chosen ones are stored under the same keys. */
+/** Folders that the before-class pages may name. If the pupil chooses another one, it is stored under the same key. */
 export const FILE_DIR = {
   screenShot: 'screenShot',
   cacheVideo: 'cacheVideo',

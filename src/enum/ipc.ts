@@ -1,7 +1,7 @@
 // Channel names of the second-generation page API. Pages and the main process match them letter for letter, odd
 // spellings included, so every sender and every handler takes them from here.
 
-/** Requests of pages, each answered once. */
+/** Requests of pages. Each gets one answer. */
 export const IpcMainHandleChannel = {
   GetAppInfo: 'GetAppInfo',
   EV2GetOSVersion: 'EV2GetOSVersion',
@@ -116,8 +116,8 @@ export const LectureServiceLifeCycle = {
 export type LectureServiceLifeCycle = (typeof LectureServiceLifeCycle)[keyof typeof LectureServiceLifeCycle];
 
 /**
- * `EV2ListenNetwork`, `EV2ListentVolume` and `EV2SystemLock` are subscriptions, answered on the same name; the others
- * are requests.
+ * `EV2ListenNetwork`, `EV2ListentVolume` and `EV2SystemLock` are subscriptions, whose answers come on the same channel.
+ * The others are requests.
  */
 export const IpcSystemInfoChannel = {
   EV2GetVolume: 'EV2GetVolume',
@@ -130,13 +130,13 @@ export const IpcSystemInfoChannel = {
 } as const;
 export type IpcSystemInfoChannel = (typeof IpcSystemInfoChannel)[keyof typeof IpcSystemInfoChannel];
 
-/** File requests of the before-class pages, answered on the same name. */
+/** File requests of the before-class pages. Answers come on the same channel. */
 export const IpcFileManagerChannel = {
   FileManagerChannel: 'FileManagerChannel',
 } as const;
 export type IpcFileManagerChannel = (typeof IpcFileManagerChannel)[keyof typeof IpcFileManagerChannel];
 
-/** Answers to file requests; nothing sends them. */
+/** Answers to file requests. Nothing sends them. */
 export const IpcMainHandleListenChannel = {
   EV2PC_WriteFileCB: 'EV2PC_WriteFileCB',
   EV2PC_ReadFileCB: 'EV2PC_ReadFileCB',
@@ -145,8 +145,8 @@ export const IpcMainHandleListenChannel = {
 export type IpcMainHandleListenChannel = (typeof IpcMainHandleListenChannel)[keyof typeof IpcMainHandleListenChannel];
 
 /**
- * One-way messages of pages; answers, where there are any, come back on the same name. `EV2EmitReturnData` is only the
- * beginning of a name: each relayed event has an answer channel of its own.
+ * One-way messages of pages. If there are answers, they come on the same channel. `EV2EmitReturnData` is only the
+ * beginning of a name, because each relayed event has an answer channel of its own.
  */
 export const IpcMainOnChannel = {
   EV2Courseware: 'EV2Courseware',
@@ -199,7 +199,7 @@ export const TargetType = {
 } as const;
 export type TargetType = (typeof TargetType)[keyof typeof TargetType];
 
-/** Named receivers of a relayed event; `PARENT` is the window that holds the sending view. */
+/** Named receivers of a relayed event. `PARENT` is the window that holds the sending view. */
 export const TargetName = {
   PARENT: 'parent',
   MAINPROCESS: 'mainProcess',
@@ -214,7 +214,7 @@ export const IpcChannelEventName = {
 } as const;
 export type IpcChannelEventName = (typeof IpcChannelEventName)[keyof typeof IpcChannelEventName];
 
-/** Told to a view's page and its manager when the page's process is gone. */
+/** A view's page and its manager get this event when the page's process is gone. */
 export const CrashedEventName = {
   RenderProcessGone: 'RenderProcessGone',
 } as const;

@@ -28,7 +28,7 @@ export const ISignalResourceInterceptStatus = {
 export type ISignalResourceInterceptStatus =
   (typeof ISignalResourceInterceptStatus)[keyof typeof ISignalResourceInterceptStatus];
 
-/** Reserved names; nothing is sent on them. */
+/** Reserved names. Nothing is sent on them. */
 export const IpcLectureChannel = {
   UPDATE: 'LECTURE_UPDATE',
   UPDATE_RECALL: 'LECTURE_UPDATE_RECALL',

@@ -1,4 +1,4 @@
-/** Which set of cloud rules is asked for: before class or in class. */
+/** Selects the cloud rules for the time before class or in class. */
 export const CourseStatus = {
   Front: 'Front',
   Ing: 'Ing',

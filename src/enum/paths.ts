@@ -1,4 +1,4 @@
-// Names of the client's folders. Some end with a slash: callers append file names to the paths made from them.
+// Names of the client's folders. Some end with a slash, because callers append file names directly to their paths.
 
 /** Folders in the client's local data folder. */
 export const LOCAL_PATH_ENUM = {

@@ -25,7 +25,7 @@ export const SignalType = {
 } as const;
 export type SignalType = (typeof SignalType)[keyof typeof SignalType];
 
-/** Where a signal came from, its field `smt`. */
+/** Where a signal came from. Field `smt` of signals. */
 export const TrackSignalSourceType = {
   SHORT_REQUEST: 0,
   LONG_REQUEST: 1,

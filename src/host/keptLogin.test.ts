@@ -11,7 +11,7 @@ import { type Cookie, type CookieToSet, host } from '@/shell';
 import { KeptLogin } from './keptLogin';
 import { SessionHandle } from './sessionHandle';
 
-// Its domain is not listed.
+// Only this host is in the list, not the domain around it.
 (schoolHosts as string[]).push('www.around.test');
 
 const folder = mkdtempSync(join(tmpdir(), 'login-'));

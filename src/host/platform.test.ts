@@ -62,7 +62,7 @@ test('a request during the sign-out does not bring the login back', async () => 
   await host.session.cookies.set({ url, name: 'RAVOZO', value: 'old' });
   memoryData.set(MemoryKey.cookie, 'RAVOZO=old');
   const signedOut = sessionHandle.logOut();
-  // Nobody answers; the cookie is taken before anything is sent.
+  // Nobody answers this request, but it takes the cookie before it is sent.
   const asked = requestFactory.get(url, { timeout: 1 }).catch(() => undefined);
   expect(await signedOut).toContain('old');
   await asked;

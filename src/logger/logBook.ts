@@ -48,7 +48,7 @@ function stampOf(time: number): string {
 export class LogBook {
   constructor(private readonly options: LogBookOptions) {}
 
-  /** Creates the run's files, so that even a run without lines leaves some. */
+  /** Creates the run's files, so that even a run without lines leaves files behind. */
   open(): void {
     const { simple, http, fe } = this.options.files;
     for (const file of [simple, http, fe]) file.open();

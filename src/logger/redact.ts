@@ -1,4 +1,4 @@
-// Removes secrets from everything that is logged, recorded or uploaded. There is no other way to do this.
+// Every log line, event record and uploaded copy passes through `redact`, which removes secrets.
 import { MASK, redactText } from './redactText';
 import { isSecretName, kindOfName, looksLikeCookie, nameMembers, valueMembers } from './secretNames';
 

@@ -14,7 +14,7 @@ const quote = String.raw`(?:\\{0,31}["']|%22)`;
 const pair = new RegExp(String.raw`(?<![\w$-])([\w$-]+)(${quote})?[ \t]{0,3}(?:[:=]|%3[AD])[ \t]{0,3}`, 'gi');
 const quoted = new RegExp(String.raw`(${quote})(.*?)(?<!\\)\1`, 'sy');
 const bare = /(?:(?:Bearer|Basic|Digest)\s+)?[^\s"'&;,<>\\(){}[\]]+/iy;
-/** The rest of a cookie header, as far as it goes on with "; name=value". */
+/** The rest of a cookie header: all further parts of the form "; name=value". */
 const moreCookies = /(?:;\s*[^\s;="'\\]+=[^\s;"'\\]*)+/y;
 
 /** Switches and small codes are no secrets, and readers of the log need them. */

@@ -5,9 +5,9 @@ import type { LineLevel } from './levels';
 import { messageText } from './message';
 
 interface LogState {
-  /** Absent before the set-up. */
+  /** Undefined before the set-up. */
   book?: LogBook;
-  /** Every line of the pages' consoles is written, debugging lines too. */
+  /** Whether all lines of the pages' consoles are written, even debugging lines. */
   allPageLines: boolean;
 }
 

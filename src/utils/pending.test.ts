@@ -7,7 +7,7 @@ it('gives a pair for success and for failure', async () => {
   expect(await to(Promise.reject(fault))).toEqual([fault, undefined]);
 });
 
-/** Work that the test ends by hand. */
+/** Work that ends when the test says so. */
 function manual() {
   const started: string[] = [];
   const open: { end: () => void; fail: (error: Error) => void }[] = [];
@@ -32,7 +32,7 @@ describe('asyncPool', () => {
     const pool = asyncPool(limit, ['a', 'b', 'c', 'd'], work);
     await settled();
     expect(started).toEqual(atOnce);
-    // The latest first: they end in another order than they began.
+    // The last one ends first, so that the order of the ends differs from that of the beginnings.
     while (open.length > 0) {
       open.pop()?.end();
       await settled();

@@ -23,7 +23,7 @@ export async function asyncPool<Item, Result>(
   for (const [index, item] of items.entries()) {
     const call = (async () => work(item, items, index + 1))();
     calls.push(call);
-    // Nobody waits for the calls that outlive a failed pool; without this their failures would end the process.
+    // After a failure nobody waits for the calls that still run. Without this, their failures would end the process.
     call.catch(() => {});
     if (limit > items.length) continue;
     const tracked = call.then(() => void running.delete(tracked));

@@ -42,7 +42,7 @@ export function getDiskList(wanted: readonly string[] = letters): DiskList {
 }
 
 /**
- * Returns the free megabytes at a path that a page names. On Windows, the path must begin like "C:\\"; any other has 0.
+ * Returns the free megabytes at a path that a page names. On Windows, the path must begin like "C:\\". Others get 0.
  */
 export function freeSpaceAt(path: string, system = process.platform, disks = getDiskList): number {
   if (system === 'darwin') return disks().mac?.available ?? 0;

@@ -12,7 +12,7 @@ import { host } from '@/shell';
 
 type Setting = readonly [name: string, value?: string];
 
-/** The engine's settings in their order. The user agent is only a default: windows and requests bring their own. */
+/** The engine's settings in their order. The user agent is only a default: windows and requests set their own. */
 export const engineSettings = (userAgent: string): readonly Setting[] => [
   ['page-process-reuse', 'allowed'],
   ['no-sandbox'],

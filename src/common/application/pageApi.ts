@@ -14,7 +14,7 @@ interface PageApi {
   tellShown(window: HostWindow): void;
   /** Opens the requests of the second generation. Call it once, before the first room window. */
   registerActions(): void;
-  /** From now on the requests and events of pages are served with this room. */
+  /** Connects the requests and events of pages with this room from now on. */
   setMainWindow(room: MainWindow): void;
 }
 

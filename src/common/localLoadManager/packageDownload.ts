@@ -44,7 +44,7 @@ async function _rename(sourcePath: string, targetPath: string): Promise<void> {
   }
 }
 
-/** Copies a folder over another one, whose other files stay. */
+/** Copies a folder into another one. Files that are only in the other one stay. */
 export async function _merge(from: string, to: string): Promise<true> {
   try {
     await copyEntry(from, to, { overwrite: true });

@@ -10,7 +10,7 @@ export interface ApmSetting extends Values {
 /** The start makes a handful of records before the client may send any. */
 const MOST_EARLY = 100;
 
-/** Sends each record with who the client is and where the pupil is: {…setting, …common values, time, data}. */
+/** Sends each record together with facts about the client and the lesson: {…setting, …common values, time, data}. */
 export class ApmClient {
   private setting: ApmSetting | undefined;
   private isDebugging = false;

@@ -1,4 +1,4 @@
-/** Kind of a downloaded lesson: a plain one lies in the common folder, the others in a folder of their own. */
+/** Kind of a download: a plain file in the common folder, or a lesson of one of two kinds in a folder of its own. */
 export const LectureDownloadType = {
   NORMAL: 0,
   SANLIVE: 1,

@@ -31,8 +31,8 @@ interface GeneralData {
 export type LocalCommonData = Omit<CommonDataMethods & CommonDataProperties, keyof Views> & Views & GeneralData;
 
 /**
- * The data of the lesson that the pupil is in. Room pages write it, all others read it. Nothing is kept here: each read
- * and each write goes to the store, where the values outlive the lesson.
+ * The data of the lesson that the pupil is in. Room pages write it, and all others read it. Each read and each write
+ * goes to the store, where the values stay after the lesson.
  *
  * This also runs in pages, so this file and its views import nothing that needs Node.js. The methods do not use `this`.
  */

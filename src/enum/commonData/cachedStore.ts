@@ -1,7 +1,7 @@
 import { EmptyValueMap } from '../common';
 import type { KeyValueStorage } from './commonStore';
 
-/** A page's way to the persistent store, which lies in the main process. */
+/** Connects a page with the persistent store in the main process. */
 export interface StorePort {
   /** Returns the values of the keys, undefined for absent ones. Waits for them, and includes all earlier writes. */
   read(keys: string[]): unknown[];

@@ -1,7 +1,7 @@
 /** Beginning of every key of the lesson's data in the persistent store. */
 export const COMMONDATA_CACHE_PREFIX = 'LocalCommonData_';
 
-/** Settings of the long connection when a lesson brings none. */
+/** Settings of the long connection if a lesson has none of its own. */
 export const LCS_WEBSOCKET = {
   protoVersion: 1,
   product: 'tovrel',

@@ -1,4 +1,4 @@
-// Shapes of the lesson's data, as far as the client reads them. Pages write these records and put more into them.
+// The parts of the lesson's data that the client reads. Pages write these records, and put further fields into them.
 
 export type Id = number | string;
 

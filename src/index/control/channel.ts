@@ -1,5 +1,5 @@
 // The control channel: commands as lines of JSON on the standard input, answers and events on the standard output.
-// Tests drive the client with it. It exists only when asked for on the command line; nothing else reaches it.
+// Tests drive the client with it. It is open only if the command line asks for it, and nothing else can reach it.
 import { createInterface } from 'node:readline';
 import { host } from '@/shell';
 import { commands } from './commands';

@@ -10,7 +10,7 @@ const on =
   (event, args) =>
     void Reflect.apply(bus.emit, bus, [event, ...args]);
 
-/** Where events can be raised: the system's own, and the client's buses. */
+/** The places where a driver can raise events: those of the system, and the client's own buses. */
 const places: Record<string, Raise> = {
   power: (event) => void host.power.emit(event as keyof PowerEvents),
   /** "opens" or "refuses": whether the desktop pretends to open whatever the client asks for. */

@@ -234,7 +234,7 @@ describe('when a class ends', () => {
     await made._action();
     expect(lines.join()).toContain('日志上传失败 errNo: 1');
     uid = 43;
-    // As a former version of the client has left it.
+    // A former version of the client has left an archive like this.
     const folder = readdirSync(upload).find((name) => name.endsWith('exitClassRoom'))!;
     put(`uploadlog/${folder}/config.json`, '{"win_student_userInfo":"小满"}');
     await made._historyUpload();

@@ -9,7 +9,7 @@ export class EventHub {
 
   /** Returns a function that removes this listener. */
   on(name: string, listener: Listener): () => void {
-    // Lists are replaced, never changed, so that a running emission keeps to the listeners that it began with.
+    // Lists are replaced and never changed, so that a running emission only calls the listeners that it began with.
     this.listeners.set(name, [...(this.listeners.get(name) ?? []), listener]);
     return () => this.remove(name, listener);
   }

@@ -6,7 +6,7 @@ export const EventName = {
 } as const;
 export type EventName = (typeof EventName)[keyof typeof EventName];
 
-/** One-off events of the start. Whoever registers after an event has passed never sees it. */
+/** Events of the start, which come only once. Who registers later than the event is never called. */
 export class EventRegister {
   private static readonly eventbody = new Map<EventName, Callback[]>();
 

@@ -1,2 +1,2 @@
-/** Does nothing: for callers that must hand over something to call. */
+/** Does nothing, for callers that must hand over a function. */
 export const keep = (): void => {};

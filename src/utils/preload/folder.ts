@@ -10,7 +10,7 @@ export interface ModuleVersion {
 
 const notModules = /\.(?:tar|json|txt)$|temp|\.DS_Store/;
 
-/** Names come from a service and become parts of paths. Windows reads ".. " as "..". */
+/** Names come from a service and become parts of paths. They must not lead elsewhere: Windows reads ".. " as "..". */
 export const isPlainName = (name: unknown): name is string =>
   typeof name === 'string' && /^[^/\\:\0]+$/.test(name) && !/^[. ]+$/.test(name);
 

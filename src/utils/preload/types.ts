@@ -9,10 +9,10 @@ export interface ModuleRoutes extends ModuleAddress {
   routes: string[];
 }
 
-/** Where all modules lie, and each by its name. */
+/** The address of all modules together, and that of each module by its name. */
 export type PrefixRecord = ModuleAddress & Record<string, ModuleRoutes | string>;
 
-/** What the download process is asked to do. */
+/** A request to the download process. */
 export interface DownloadMessage {
   type: 'all';
   params: {

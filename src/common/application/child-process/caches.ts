@@ -6,7 +6,7 @@ import { isInUse } from '@/shell/browser/earlier';
 import { cacheHolders, profileIn } from '@/shell/browser/profile';
 import { removalSync, takeNameSync } from '@/shell/system/disk';
 
-/** Deletes the browser's caches, unless the client has started again. What cannot be deleted is left. */
+/** Deletes the browser's caches, unless the client has started again. Skips what cannot be deleted. */
 export function clearCaches(userData: string): void {
   const profile = profileIn(userData);
   const kept = { places: [profile], code: CODE_SRC_PATH };
@@ -16,7 +16,7 @@ export function clearCaches(userData: string): void {
   for (const folder of folders) {
     if (isInUse(profile)) return;
     try {
-      // Moved aside in one step: a browser that starts during the deletion finds no half of a cache.
+      // Renamed before it is deleted, so that a browser that starts meanwhile never finds half of a cache.
       const aside = unlessKept(`${folder}.old`, kept);
       rmSync(aside, removalSync);
       if (!existsSync(folder)) continue;

@@ -4,7 +4,7 @@ import { MarkPointManager, perfManager, pointName } from '.';
 
 test('all marks of the start are reported once the home window is in sight', async () => {
   const points = vi.spyOn(apmTool, '_log2APMV2');
-  // In one turn of the event loop: they are delivered together.
+  // Marks from one turn of the event loop are delivered together.
   for (const point of [pointName.appSetupStart, pointName.dataBootstrapEnd, pointName.showBeforeClass]) {
     perfManager.mark(point);
   }

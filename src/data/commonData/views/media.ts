@@ -4,7 +4,7 @@ import type { ViewContext } from './context';
 /** The records of the stream and the video. Some of their fields are also stored as properties of their own. */
 export function mediaViews({ store, data }: ViewContext) {
   return {
-    /** Anything but a record changes nothing. */
+    /** Ignores everything but a record. */
     setStreamConf(conf: unknown): void {
       if (!isObject(conf)) return;
       data.setAppId(conf.appId);
@@ -13,7 +13,7 @@ export function mediaViews({ store, data }: ViewContext) {
       data.setStreamConf(conf);
     },
 
-    /** Anything but a record changes nothing. */
+    /** Ignores everything but a record. */
     setMixRoomVideoInfo(info: unknown): void {
       if (!isObject(info)) return;
       store.setLocalData('mixRoomVideoInfo', info);

@@ -1,5 +1,5 @@
-// Stored values come from pages and may be of any kind. Views read them through these, so that an absent record or one
-// of a wrong kind gives a neutral answer.
+// Stored values come from pages and may be of any kind. Views read them with these functions, which return a neutral
+// value if a record is missing or of a wrong kind.
 import { isObject } from '@/utils/kinds';
 
 export type Fields = Record<string, unknown>;

@@ -10,7 +10,7 @@ it('takes the teaching type from the interaction configuration in the template',
   const { data } = testLesson();
   data.setStudentTplConf(interactConf({ teach_type: { name: 't', valid: 1, value: '{"teachType":2}' } }));
   expect(data.getTeachingType()).toBe(2);
-  // The next lesson's template has no entry: the configuration stays.
+  // The next lesson's template does not have this entry, so the configuration stays.
   data.setStudentTplConf({ selfDomain: 1 });
   expect(data.getTeachingType()).toBe(2);
   data.setStudentTplConf({ interactConf: 'no JSON' });

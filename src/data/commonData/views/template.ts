@@ -14,7 +14,7 @@ export interface InteractConf {
 export function templateViews({ store, data }: ViewContext) {
   const getStudentTplConf = (key: string): unknown => fieldOf(data.getStudentTplConfAll(), key);
 
-  /** A template without the entry leaves the configuration as it was, even if it is an earlier lesson's. */
+  /** If the template does not have the entry, the configuration stays as it is, even if it is an earlier lesson's. */
   function unfold(entry: string, name: string, failure: string): void {
     const text = getStudentTplConf(entry);
     if (!text) return;
