@@ -6,16 +6,16 @@ import type { Fields, MessageOptions } from './declare';
 import { LongLiveSocket } from './LongLiveSocket';
 import { realSurroundings } from './surroundings';
 
-/** What an older room page starts its connection with. */
+/** The settings with which an older room page starts its connection. */
 export interface OlderConnection {
   connectID?: unknown;
-  /** A bare connection record. */
+  /** The connection record itself, without a record around it. */
   scsConfig?: unknown;
   uid?: unknown;
   streamId?: unknown;
 }
 
-/** The connection of older room pages: the normal channel only, and no watchdog. */
+/** The long connection of older room pages. It has only the normal channel and no watchdog. */
 export class LCSManager extends EventEmitter<{ message: [records: Fields[], options: MessageOptions] }> {
   private client?: LongLiveSocket;
 
@@ -23,7 +23,7 @@ export class LCSManager extends EventEmitter<{ message: [records: Fields[], opti
     super();
   }
 
-  /** Does nothing while a connection runs. */
+  /** Does nothing if there is a connection already. */
   start({ connectID, scsConfig, uid, streamId }: OlderConnection): void {
     if (this.client) return;
     try {
@@ -53,12 +53,12 @@ export class LCSManager extends EventEmitter<{ message: [records: Fields[], opti
     this.client = undefined;
   }
 
-  /** A stopped client is never used again, so this is all that `stop` does. */
+  /** Does the same as `stop`, because a stopped client is never used again. */
   destroy(): void {
     this.stop();
   }
 
-  /** Where the cloud rules send the live signals. They count only when they offer a choice. */
+  /** Returns the address that the cloud rules name for live signals. Rules with a single group do not count. */
   getScsOrigin(): string {
     let domain: string | undefined;
     try {

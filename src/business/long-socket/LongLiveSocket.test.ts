@@ -52,7 +52,7 @@ async function connected(terms?: Terms, more?: Partial<SocketParameters>) {
 describe('the connection', () => {
   test.each([
     { notePingInterval: 0, schemes: ['ws', 'wss', 'wss', 'ws'] },
-    // The second ping test counts the break once more.
+    // With the second ping test, the break counts as two failures.
     { notePingInterval: 3000, schemes: ['ws', 'wss', 'ws', 'wss'] },
   ])('tries $schemes, and pulls over HTTP at the third failure', async ({ notePingInterval, schemes: expected }) => {
     const { room, world, schemes, token, messages, client } = await connected({ notePingInterval });
@@ -113,7 +113,7 @@ describe('the connection', () => {
     world.swallows = ['ws', 'wss'];
     client.connect();
     await pass(10_000);
-    // In the middle of an attempt, as well as between two.
+    // Signals come both during an attempt and between two attempts.
     for (const wait of [1500, 5000]) {
       await pass(wait);
       room.note({});
@@ -125,7 +125,7 @@ describe('the connection', () => {
     expect(messages()).toEqual([1]);
   });
 
-  test('a bad state of the server ends the socket, a good one does not', async () => {
+  test('the socket ends if the server reports a bad state, not if it reports a good one', async () => {
     const { room, schemes } = await connected();
     room.sendRaw('{"sig_no":50005,"err_no":0}');
     await pass(5000);
@@ -151,7 +151,7 @@ describe('the connection', () => {
     expect([hosts, room.pupils]).toEqual([['lcs-tx.korvani.test', 'lcs-tx.korvani.test'], [5]]);
   });
 
-  test('moves to the data centre that the address refresh names, with the version that it had there', async () => {
+  test('changes to the data centre that the address refresh names, with the version last read there', async () => {
     const { room, world, heard, token } = await connected({ atsTimerInterval: 5000 });
     await pass(5000);
     expect(room.attempts).toHaveLength(1);
@@ -166,7 +166,7 @@ describe('the connection', () => {
   });
 
   test('leaves nothing behind, whenever the room is left', async () => {
-    // Through all states: recovery, connecting, open, a move, a silence, HTTP.
+    // The room is left in every state: recovery, connecting, open, a change of the data centre, a silence, HTTP.
     for (let moment = 0; moment < 16_000; moment += 130) {
       const { world, room, client, leave, batches, told } = setUp({ atsTimerInterval: 2000, notePongTimeout: 2000 });
       world.latency = 100;
@@ -193,7 +193,7 @@ describe('the connection', () => {
 });
 
 describe('the normal channel', () => {
-  test('is followed by pushes, notices and pages, with one write of the store for many signals', async () => {
+  test('brings signals by pushes, notices and pages, with one write of the store for many signals', async () => {
     const { room, world, messages, leave } = await connected({}, { needSave2Reg: true });
     const numbers = Array.from({ length: 1000 }, (_, index) => index);
     for (const sig_no of numbers) room.push({ sig_no }, { notice: sig_no === 500 });
@@ -208,7 +208,7 @@ describe('the normal channel', () => {
     expect(world.registered).toEqual({ r_TX: { value: room.history.version, type: 'REG_QWORD' } });
   });
 
-  test('a push that comes before the first reply neither passes over what was missed nor overtakes it', async () => {
+  test('a push that comes before the first reply neither skips missed messages nor overtakes them', async () => {
     const { room, messages } = await connected();
     room.cut();
     room.push({ sig_no: 1 });
@@ -238,7 +238,7 @@ describe('the normal channel', () => {
     expect(messages()).toContain(5);
   });
 
-  test('frames of any shape, and a listener that throws, cost nothing', async () => {
+  test('frames of any shape, and a listener that throws, do no harm', async () => {
     const got: unknown[] = [];
     const onMsg = (records: Fields[]) => {
       got.push(...records.map(({ sig_no }) => sig_no));
@@ -342,7 +342,7 @@ describe('channel 6', () => {
     return { ...made, enter };
   }
 
-  test('a late pupil gets the state first, then what was said while it was fetched', async () => {
+  test('a late pupil gets the state first, then the signals that were sent while it was fetched', async () => {
     const { room, world, enter, notes, batches, heard } = lateJoiner();
     world.requestLatency = () => 100;
     enter();
@@ -359,7 +359,7 @@ describe('channel 6', () => {
     expect(heard(60003)).toMatchObject([{ pull_id: 6 }]);
   });
 
-  test.each([50, 500])('a signal said as the pupil joins is not passed over (socket: %i ms)', async (latency) => {
+  test.each([50, 500])('a signal that is sent as the pupil joins is not skipped (socket: %i ms)', async (latency) => {
     const { room, world, enter, notes } = lateJoiner();
     room.restored = [];
     world.latency = latency;
@@ -370,7 +370,7 @@ describe('channel 6', () => {
     expect(notes()).toEqual([[6]]);
   });
 
-  test('a late pupil whose state cannot be told gets the whole lesson', async () => {
+  test('a late pupil gets the whole lesson if the state cannot be fetched', async () => {
     const { room, enter, notes } = lateJoiner();
     room.faults.request = (endpoint) => endpoint === 'signals';
     enter();
@@ -378,7 +378,7 @@ describe('channel 6', () => {
     expect(notes().flat()).toEqual([1, 2, 3, 4, 5]);
   });
 
-  test('a signal from before the state does not follow it', async () => {
+  test('a signal that is older than the state does not come after it', async () => {
     const { room, enter, notes } = lateJoiner();
     enter();
     await pass(100);

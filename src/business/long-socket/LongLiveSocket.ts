@@ -12,18 +12,18 @@ import { reaches, Timer } from './timers';
 
 const { LOOP_INTERVAL, RECONNECT_INTERVAL } = DEFAULT_SETTING;
 
-/** Before the attempt that follows a silence or a change of the data centre. */
+/** The pause before the attempt that follows a silence or a change of the data centre. */
 const RESTART_DELAY = 500;
 
-/** Some firewalls swallow what goes to a port, so that a socket neither opens nor fails. */
+/** How long a socket may take to open. Behind some firewalls a socket neither opens nor fails. */
 const HANDSHAKE_PATIENCE = 10_000;
 
-/** "stopped": by the owner, or not yet begun. "idle": before a restart, or with an expired token. */
+/** "stopped": not connected yet, or stopped by the owner. "idle": before a restart, or with an expired token. */
 type State = 'stopped' | 'idle' | 'connecting' | 'open' | 'http';
 
 type Moment = 'create' | 'connect' | 'connectSuccess' | 'close' | 'error' | 'disconnect' | 'stopReconnect' | 'noteAjax';
 
-/** The long connection of one class room. It never throws once it is made. */
+/** The long connection of one class room. Only the constructor can throw. */
 export class LongLiveSocket {
   readonly context: Partial<Record<`${Moment}Time`, number>> = {};
 
@@ -36,13 +36,13 @@ export class LongLiveSocket {
   private readonly notes: NoteChannel;
   private readonly messages: Messages;
   private readonly timers: Record<'check' | 'watchdog' | 'attempt' | 'poll' | 'refresh', Timer>;
-  /** Pulls over HTTP end when a socket opens, and when the client turns to another data centre. */
+  /** Ends the pulls over HTTP: when a socket opens, and when the client changes to another data centre. */
   private pulls = new AbortController();
-  /** The recovery ends with `disconnect`, the refresh with `exitRoom`. */
+  /** `disconnect` ends the recovery, `exitRoom` ends the address refresh. */
   private recovery = new AbortController();
   private readonly refreshes = new AbortController();
 
-  /** Throws for a record that is missing or leads nowhere. */
+  /** Throws if the connection record is missing or names no data centre. */
   constructor(
     private readonly room: SocketParameters,
     private readonly world: Surroundings = realSurroundings,
@@ -66,7 +66,7 @@ export class LongLiveSocket {
     this.messages = new Messages(link, this.notes, world.clock);
   }
 
-  /** Does nothing while the client is connected, or trying to be. */
+  /** Does nothing while the client is connected or trying to connect. */
   connect(): void {
     if (this.state === 'stopped' || this.state === 'idle') this.attempt();
     else log.info('connect enableAjax: ', this.state === 'http');
@@ -76,7 +76,7 @@ export class LongLiveSocket {
     if (this.room.enableChannel6) this.inBackground('getLastSignalData', this.notes.recover(this.recovery.signal));
   }
 
-  /** From now on nothing is heard, and nothing is sent but the address refresh. */
+  /** From now on the client reports nothing, and sends nothing but the address refresh. */
   disconnect(): void {
     this.rest();
     this.state = 'stopped';
@@ -90,13 +90,14 @@ export class LongLiveSocket {
     this.refreshes.abort();
   }
 
-  // --- from state to state -----------------------------------------------------------------------------------------------
+  // --- from state to state -------------------------------------------------------------------------------------------
 
   private attempt(): void {
     this.state = 'connecting';
     this.timers.attempt.once(HANDSHAKE_PATIENCE, () => this.timedOut());
     if (this.isHttpMode) this.startNoteAjaxPull();
-    // The service refuses an expired token, so the check loop would never get to see it.
+    // The service refuses an expired token. The socket would never open, and the check loop, which also looks at the
+    // token, would never run.
     if (this.endIfExpired()) return;
     this.sendTime = this.messages.receiveTime = this.messages.pullTime = this.stamp('connect');
     if (this.room.enablePongCheck !== false && this.service.sign.notePongTimeout) {
@@ -116,7 +117,7 @@ export class LongLiveSocket {
       onScsData: (text) => this.messages.onMessageListener(text),
       onScsError: (reason) => this.onErrorListener(reason),
       onDisConnected: (code) => {
-        // The late end of an earlier socket says nothing about the present one.
+        // An earlier socket may report its end late. That says nothing about the present socket.
         if (this.socketClient && this.socketClient !== transport) return;
         log.info('onCloseListener  createTime=', this.context.createTime, 'code=', code);
         this.stamp('close');
@@ -132,7 +133,7 @@ export class LongLiveSocket {
     this.socketFailures = 0;
     this.timers.attempt.cancel();
     this.timers.poll.cancel();
-    // A late answer would bring old messages after those of the socket.
+    // A late reply over HTTP would bring old messages after newer ones from the socket.
     this.endPulls();
     this.stamp('connectSuccess');
     this.stamp('stopReconnect');
@@ -154,11 +155,11 @@ export class LongLiveSocket {
 
   private timedOut(): void {
     log.info('the socket does not open');
-    // The attempt has taken as long as three that are refused.
+    // This attempt has taken as long as three refused ones, so messages are pulled over HTTP as after three failures.
     this.reconnect(true);
   }
 
-  /** Counts a failure. From now on signals come over HTTP until a socket opens. */
+  /** Counts a failure and gets signals over HTTP until a socket opens. */
   private reconnect(mustPull = false): void {
     log.info('reconnect socketFailures:', ++this.socketFailures);
     this.stopLoop();
@@ -171,7 +172,7 @@ export class LongLiveSocket {
     this.timers.attempt.once(RECONNECT_INTERVAL, () => this.attempt());
   }
 
-  /** Counts no failure. */
+  /** Connects anew without counting a failure. */
   private restart(): void {
     this.rest();
     this.timers.attempt.once(RESTART_DELAY, () => this.attempt());
@@ -201,7 +202,7 @@ export class LongLiveSocket {
     this.socketClient?.close();
   }
 
-  // --- what the timers do ------------------------------------------------------------------------------------------------
+  // --- what the timers do --------------------------------------------------------------------------------------------
 
   private get isClosed(): boolean {
     return (this.socketClient?.readyState ?? ConnectStatus.CONNECTING) > ConnectStatus.OPEN;
@@ -209,7 +210,8 @@ export class LongLiveSocket {
 
   private check(): void {
     const { sign } = this.service;
-    // With a second ping test a closed transport counts twice, which decides the scheme of the attempts that follow.
+    // With a second ping test, a closed transport counts as two failures. The number of failures decides whether the
+    // next attempts use ws or wss.
     this.checkPing(sign.pingInterval, '');
     if (sign.notePingInterval) this.checkPing(sign.notePingInterval, 'checkNotePing ');
     if (this.state === 'open') {
@@ -230,7 +232,7 @@ export class LongLiveSocket {
     }
   }
 
-  /** Only closes: the next check finds the transport so. */
+  /** Closes the transport after a long silence. The next check notices that and connects anew. */
   private checkLinkValid(): void {
     const { checkInterval, checkNoteInterval } = this.service.sign;
     const silence = this.since(this.messages.receiveTime);
@@ -293,7 +295,7 @@ export class LongLiveSocket {
     this.version = this.readVersion();
   }
 
-  // --- small things ------------------------------------------------------------------------------------------------------
+  // --- small things --------------------------------------------------------------------------------------------------
 
   private sendSocket(message: string | object): void {
     this.sendTime = this.world.clock.now();
@@ -308,7 +310,7 @@ export class LongLiveSocket {
     return version;
   }
 
-  /** Whoever fails over a signal must not take the connection along. */
+  /** Calls a listener of the owner. If it throws, the connection goes on. */
   private tell(callback: () => void): void {
     if (this.state === 'stopped') return;
     try {

@@ -11,19 +11,19 @@ import { ISocketActionEnum, type SocketMarkPoint, socketMarkPoint } from './sock
 import { realSurroundings } from './surroundings';
 import { Timer } from './timers';
 
-/** Between the end of a client and the making of the one that replaces it. */
+/** The pause between the end of a client and the start of the next one. */
 const PAUSE = 1000;
 
 type QualityLog = Pick<SocketMarkPoint, 'init' | 'updateLCSStatus' | 'handleSignal' | 'markConnect' | 'markExitROOM'>;
 
-/** Owns the long connection of the present room. The room's lecture tells it when. */
+/** Owns the long connection of the present room. The room's lecture starts and stops it. */
 export class SocketManager {
   private static instance: SocketManager | undefined;
 
   private lcsClient?: LongLiveSocket;
   private _config: SocketConfig = {};
   private readonly pause: Timer;
-  /** A start that comes during the pause is carried out after it. */
+  /** Remembers a start that is asked for during the pause, and is carried out after it. */
   private isStarted = false;
 
   constructor(
@@ -38,7 +38,10 @@ export class SocketManager {
     return (this.instance ??= new SocketManager());
   }
 
-  /** Prepares the client. Before the router's bootstrap: the end of the older path takes all listeners of signals along. */
+  /**
+   * Prepares the client. Must run before the signal router's bootstrap, because it also stops the connection of older
+   * room pages, and that removes all listeners for signals.
+   */
   _bootstrap(config: SocketConfig): void {
     SocketInitLog.info('_bootstrap', config);
     this._config = config;
@@ -68,7 +71,7 @@ export class SocketManager {
     this.lcsClient?.disconnect();
     this.lcsClient?.exitRoom();
     this.lcsClient = undefined;
-    // Also without a client: the log runs for a room whose client could not be made.
+    // The quality log also runs for a room whose client could not be made.
     this.quality.markExitROOM();
   }
 

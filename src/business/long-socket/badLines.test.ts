@@ -1,5 +1,5 @@
-// Random bad lines between the school's live service and the pages, through the real connection and the real router.
-// A failure names its script: LINE_SEED=<seed> runs that one first.
+// Sends random classes over random bad lines, from the school's live service through the real connection and the real
+// router to a page. A failure names the seed of its class; LINE_SEED=<seed> runs that class first.
 import { afterAll, expect, test, vi } from 'vitest';
 import { PCStageSwitch } from '@/business/room/stage';
 import { SignalFilter, SignalPlayerManager, type SignalRecord } from '@/business/signal';
@@ -14,7 +14,7 @@ import { SocketManager } from './SocketManager';
 
 const SCRIPTS = 1000;
 const [NORMAL, NOTE] = [1, 6];
-/** The slide whose package never comes. */
+/** The package of this slide never arrives. */
 const LOST = 7;
 const firstSeed = Number(process.env.LINE_SEED ?? Math.floor(Math.random() * 2 ** 31));
 
@@ -30,7 +30,7 @@ function dice(seed: number) {
   return { below, chance: (share: number) => next() < share, pick: <One>(...all: One[]) => all[below(all.length)] };
 }
 
-/** A room window with one page, which has registered for all numbers and whose media are a little behind. */
+/** Makes a room window with one page, which gets all signals. */
 function roomPage() {
   type Listener = Parameters<MainWindow['onMainMessage']>[0];
   const listeners = new Set<Listener>();
@@ -54,7 +54,7 @@ function roomPage() {
 
 const noQualityLog = { init() {}, updateLCSStatus() {}, handleSignal() {}, markConnect() {}, markExitROOM() {} };
 
-/** One for all classes: the ids of their messages and the times of their notes are the same. */
+/** All classes share this filter, as in the client. They use the same message ids, so leftovers would show. */
 const filter = new SignalFilter();
 
 function enter(world: LiveWorld, room: LiveRoom, config: object, openSlides: () => SlidePage) {
@@ -90,13 +90,14 @@ async function runScript(seed: number): Promise<void> {
   const room = world.live.room(70);
   Object.assign(room.history, { pageSize: pick(2, 5, 200), keeps: pick(8, 1000, 1000) });
 
-  // Half of the signals lack what the router tells repeats by: the order must not rest on it.
+  // Half of the signals lack the field by which the router recognises repeats. Order must not depend on that field.
   const signal = (sig_no: number, more = {}) => ({ sig_no, ...(chance(0.5) && { trace_id: '' }), ...more });
   const note = () => room.note(signal(NOTE), pick('slides', undefined));
   room.restored = pick([], ['slides']);
 
-  // Versions are no counter, so no client can see a gap between two pushes. Where they name versions the normal channel
-  // meets only what a socket can do to it, and every fault where they name none; channel 6 always does.
+  // Versions are not consecutive, so no client can see a gap between two pushes. If pushes name versions, the normal
+  // channel therefore gets only faults that a real socket can cause. Otherwise it gets every fault, as channel 6 always
+  // does.
   room.pushesVersions = chance(0.5);
   const said: unknown[] = [];
   const push = (sig_no = NORMAL, more = {}) => {
@@ -104,7 +105,7 @@ async function runScript(seed: number): Promise<void> {
     room.push(signal(sig_no, { msg_id: said.length, ...more }), { notice: chance(0.3) });
   };
 
-  // The teacher's slides come by a channel that keeps their order. The service restores them as texts.
+  // The teacher's slides use a channel that keeps their order. The service restores them with `data` as text.
   const isPushed = room.pushesVersions && room.history.keeps > 100 && chance(0.5);
   let taught = { slide: 0, strokes: [] as number[], at: 0 };
   const teach = (sig_no: number, data: object): number => {
@@ -119,7 +120,7 @@ async function runScript(seed: number): Promise<void> {
   const draw = () => void (taught.slide && taught.strokes.push(teach(DRAW, { stroke: taught.strokes.length })));
   for (let past = pick(0, 0, 12); past > 0; past--) pick<() => unknown>(note, push, turn, draw, draw)();
 
-  // What had been said on channel 6 when the service told the room's state is not owed to the pupil.
+  // The pupil need not get the signals of channel 6 that are older than the state that the service has returned.
   let owedAfter = 0;
   const share = pick(0.05, 0.2, 0.5);
   const kinds = (text: string): Fault[] =>
@@ -162,7 +163,7 @@ async function runScript(seed: number): Promise<void> {
     () => new SlidePage(filter, fetch, () => (chance(0.2) ? wait(below(2000)) : Promise.resolve())),
   );
 
-  // A client that has never been connected has no address refresh by which to get another token.
+  // A client that has never been connected has no address refresh, so it cannot get a new token.
   const wasConnected = () => room.heard.some(({ via }) => via === 'socket');
   const lives = () => wasConnected() || !terms.signAvailableTime;
   const accidents = [
@@ -183,7 +184,7 @@ async function runScript(seed: number): Promise<void> {
   Object.assign(room.faults, { frame: undefined, refusals: 0 });
   world.requestLatency = () => 10;
   await vi.advanceTimersByTimeAsync(25_000);
-  // A room that was never told its state learns where channel 6 stands from its next signal.
+  // A room that never got its state notices only at the next signal of channel 6 that earlier ones are missing.
   if (!hasState) note();
   await vi.advanceTimersByTimeAsync(20_000);
   pupil.leave();
@@ -199,7 +200,7 @@ async function runScript(seed: number): Promise<void> {
       outOfOrder: notes.filter((id, index) => id <= notes[index - 1]),
       lost: room.history.held.filter(({ msg_id }) => !messages.includes(msg_id as string)).length,
       doubled: messages.length - new Set(messages).size,
-      // What one push replaces must not come after it.
+      // An older message must not come after a newer one, which may have replaced it.
       overtaken: room.pushesVersions
         ? messages.filter((id, index) => index > 0 && said.indexOf(id) < said.indexOf(messages[index - 1])).length
         : 0,
@@ -221,7 +222,7 @@ async function runScript(seed: number): Promise<void> {
 afterAll(() => void vi.useRealTimers());
 
 test(`${SCRIPTS} bad lines from the seed ${firstSeed} lose nothing, and end on the teacher's slide`, async () => {
-  // No spies: they would keep a million calls.
+  // Spies would keep a million calls in memory.
   for (const level of ['debug', 'info', 'warn', 'error'] as const) CategoryConsole.prototype[level] = () => {};
   appState._bootstrap();
   commonData.setLiveRoomId(70);

@@ -1,4 +1,4 @@
-// The long connection's vocabulary. All durations are milliseconds.
+// Constants and types of the long connection. All durations are in milliseconds.
 export { SOCKET_CHANNEL } from '@/config/businessConfig';
 
 export const DEFAULT_SETTING = { LOOP_INTERVAL: 1000, RECONNECT_INTERVAL: 3000 } as const;
@@ -6,22 +6,22 @@ export const DEFAULT_SETTING = { LOOP_INTERVAL: 1000, RECONNECT_INTERVAL: 3000 }
 export const PING_MESSAGE = '#9#';
 export const PONG_MESSAGE = '#10#';
 
-/** Server: messages are waiting. */
+/** The server says that messages are waiting. */
 export const PUSHMESSAGE = 50001;
-/** Client: pull of the normal channel. */
+/** The client pulls the normal channel. */
 export const PULLMESSAGE = 50002;
-/** Server: reply to a pull. */
+/** The server replies to a pull of the normal channel. */
 export const MESSAGE = 50003;
 export const SERVESTATE = 50005;
 export const SERVERPUSH = 50006;
-/** Client: pull of channel 6. */
+/** The client pulls channel 6. */
 export const COMPENSTATEPULLMESSAGE = 60003;
-/** Server: a batch of channel 6. */
+/** The server sends a batch of channel 6. */
 export const COMPENSTATEDATAMESSAGE = 60004;
-/** Server: one signal of channel 6. */
+/** The server sends one signal of channel 6. */
 export const COMPENSTATEMESSAGE = 60005;
 
-/** The frames that show that the connection lives. */
+/** These frames show that the connection is alive. */
 export const RECEIVEMSG: readonly unknown[] = [
   PONG_MESSAGE,
   PUSHMESSAGE,
@@ -49,19 +49,19 @@ export interface DataCentre {
   wsPort?: number;
   wssHost?: string;
   wssPort?: number;
-  /** Address or path for pulls of the normal channel, unless there is a `messageUrl`. */
+  /** The address or path for pulls of the normal channel. Only used if there is no `messageUrl`. */
   scsUrl?: string;
   messageUrl?: string;
   scsPathDomain?: string;
   noteUrl?: string;
   getsignalsUrl?: string;
   getlastsignalUrl?: string;
-  /** Address and period of the address refresh. */
+  /** The address and the period of the address refresh. */
   atsAddr?: string;
   atsTimerInterval?: number;
 }
 
-/** The connection's record. The client has no values of its own: a test whose limit is absent never fires. */
+/** The connection record. The client has no default limits: a check whose limit is missing here is never made. */
 export interface LongConnSign {
   /** The token. */
   connSign?: string;
@@ -69,23 +69,23 @@ export interface LongConnSign {
   /** When the token expires, by the server's clock. */
   signAvailableTime?: number;
   pingInterval?: number;
-  /** A second ping test; 0 turns it off. */
+  /** The interval of a second ping test; 0 turns it off. */
   notePingInterval?: number;
-  /** Silence after which the transport is closed; the second counts with channel 6 only. */
+  /** How long the line may be silent before the transport is closed. The second one is only used with channel 6. */
   checkInterval?: number;
   checkNoteInterval?: number;
-  /** Silence after which the watchdog begins anew; 0 turns it off. */
+  /** How long the line may be silent before the watchdog connects anew; 0 turns the watchdog off. */
   notePongTimeout?: number;
-  /** Periods of the pulls on the normal channel, on channel 6, and on channel 6 over HTTP. */
+  /** The periods of the pulls on the normal channel, on channel 6, and on channel 6 over HTTP. */
   ackSyncInterval?: number;
   ackNoteSyncInterval?: number;
   scsNoteInterval?: number;
-  /** Least spacing of pulls on channel 6 that are not urgent. */
+  /** The shortest time between two pulls on channel 6, unless a pull is urgent. */
   waitNotetime?: number;
   idc?: { idcList?: DataCentre[] };
 }
 
-/** A record from the service, of which nothing is known yet. */
+/** A record from the service whose fields have not been checked yet. */
 export type Fields = Record<string, unknown>;
 
 export interface MessageOptions {
@@ -98,28 +98,28 @@ export type SignalListener = (records: Fields[], options: MessageOptions) => voi
 
 export interface SocketCallbacks {
   onConnectSuccess?(): void;
-  /** Only the token's expiry is reported. */
+  /** Only called when the token has expired. */
   onConnectFail?(state: FAILSTATE): void;
   onConnectClose?(): void;
   onError?(): void;
-  /** Signals for use; those of channel 6 in order and once each. */
+  /** Gets the signals for the room. Those of channel 6 come in order and only once. */
   onMsg?: SignalListener;
-  /** Every arrival, as it comes. */
+  /** Gets every signal as soon as it arrives, including repeats. */
   onSignalReceived?: SignalListener;
 }
 
 export interface SocketParameters extends SocketCallbacks {
-  /** Name the normal channel's version in the store and in the registry. */
+  /** The keys under which the version of the normal channel is kept in the store and in the registry. */
   connectID: string;
   regCacheID?: string;
   scsConfig?: { lcsChannelId?: unknown; longConnSign?: unknown };
   enableNsock?: boolean;
-  /** On unless it is false. */
+  /** On by default. */
   enablePongCheck?: boolean;
   enableChannel6?: boolean;
   needSave2Reg?: boolean;
   uid?: unknown;
-  /** The room's media stream, not its channel 6. */
+  /** The id of the room's media stream, not of its channel 6. */
   streamId?: unknown;
   lessonId?: unknown;
   liveRoomId?: unknown;

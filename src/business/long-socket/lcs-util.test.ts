@@ -15,7 +15,7 @@ test.each([
   expect(getScsOrigin(centre)).toBe(origin);
 });
 
-test('addresses stay, paths get the origin, and the token goes in as it is', () => {
+test('addresses stay as they are, paths get the origin, and the token is added unchanged', () => {
   const centre = { wsHost: 'a', wsPort: 1, wssHost: 'b', wssPort: 2, scsPathDomain: 'c', scsUrl: 'http://d/pull' };
   expect(getWsUrl({ ...centre, messageUrl: '/m' }, 'x+y=')).toEqual({
     scsUrl: 'http://d/pull',
@@ -43,11 +43,11 @@ test.each([
   expect(formatMsgList(list).interact_contain_id).toEqual(ids);
 });
 
-test('a signal whose data is plain text is a signal all the same', () => {
+test('a signal may have plain text as its data', () => {
   expect(parseDeepData('{"sig_no":1,"data":"hello"}')).toEqual({ sig_no: 1, data: 'hello' });
 });
 
-test('what is no signal costs one line a frame, and nothing of its neighbours', () => {
+test('items that are no signals cause one log line per frame, and the other items are kept', () => {
   const items = ['{', '{', null, { sig_uid: { toString: 1 } }, { sig_no: 1 }];
   printed.mockClear();
   expect(msgListStructure(items)).toEqual([{ sig_no: 1 }]);

@@ -1,4 +1,4 @@
-// Addresses of the service, and the reading of what it sends. No frame makes these functions throw.
+// Addresses of the service, and functions that read its messages. These functions do not throw, whatever a frame holds.
 import { attempt, isError } from 'lodash-es';
 import { LCS_ALI, LCS_TX } from '@/apis';
 import { LCSManagerLog } from '@/logger';
@@ -6,7 +6,7 @@ import { isArray, isObject } from '@/utils/kinds';
 import type { DataCentre, Fields } from './declare';
 import { type Complain, complaint } from './log';
 
-/** The origin of endpoints that are given as paths. Throws for a `noteUrl` that is no address. */
+/** Returns the origin for endpoints that are given as paths. Throws if `noteUrl` is needed and is not an address. */
 export function getScsOrigin({ scsPathDomain, noteUrl, idcTag }: DataCentre): string {
   if (scsPathDomain) return isAddress(scsPathDomain) ? scsPathDomain : `https://${scsPathDomain}`;
   if (noteUrl) return new URL(noteUrl).origin;
@@ -25,7 +25,7 @@ export function getWsUrl(centre: DataCentre, connSign: string | undefined) {
   return { ...urls, wsUrl: plain + path, wssUrl: secure + path };
 }
 
-/** What a JSON text holds; a text that is none, and every other value, as it is. */
+/** Parses JSON text. Returns other texts and values as they are. */
 function parsed(value: unknown, complain?: Complain): unknown {
   if (typeof value !== 'string') return value;
   try {
@@ -38,13 +38,13 @@ function parsed(value: unknown, complain?: Complain): unknown {
 
 export const formatMsg = (text: string): unknown => (text ? parsed(text) : {});
 
-/** The record that a value is or, as JSON text, holds. */
+/** Returns a value that is a record, or the record that a JSON text holds. */
 export function recordOf(value: unknown, complain: Complain): Fields | undefined {
   const record = parsed(value, complain);
   return isObject(record) ? record : undefined;
 }
 
-/** The router makes texts and numbers of these. A value that has no text would take its whole batch along. */
+/** The router turns these fields into texts and numbers. If one cannot be a text, that would fail the whole batch. */
 const PLAIN_FIELDS = [
   'sig_no',
   'msg_id',
@@ -58,7 +58,7 @@ const PLAIN_FIELDS = [
 
 const hasText = (value: unknown): boolean => typeof value !== 'object' || !isError(attempt(String, value));
 
-/** Nothing for what is no signal to anybody. */
+/** Returns nothing if the value cannot be used as a signal. */
 export function signalOf(value: unknown, complain: Complain): Fields | undefined {
   const record = recordOf(value, complain);
   if (record && PLAIN_FIELDS.every((name) => hasText(record[name]))) return record;
@@ -66,7 +66,7 @@ export function signalOf(value: unknown, complain: Complain): Fields | undefined
   return undefined;
 }
 
-/** The signals of the normal channel's list. */
+/** Returns the signals in a list of the normal channel. */
 export function msgListStructure(list: unknown): Fields[] {
   if (!isArray(list)) {
     LCSManagerLog.info('msgListStructure ', typeof list);
@@ -76,13 +76,13 @@ export function msgListStructure(list: unknown): Fields[] {
   return list.map((item) => signalOf(item, complain)).filter((signal) => signal !== undefined);
 }
 
-/** A record with its `data` parsed too, where that is JSON text. */
+/** Like `signalOf`, but also parses `data` if this is JSON text. */
 export function parseDeepData(value: unknown, complain = complaint('parseDeepData: ')): Fields | undefined {
   const record = signalOf(value, complain);
   return typeof record?.data === 'string' ? { ...record, data: parsed(record.data, complain) } : record;
 }
 
-/** A signal of channel 6. One that cannot be read has no record, but takes up its id all the same. */
+/** A signal of channel 6. If it cannot be read, it has no record, but its id is still not a gap. */
 export interface Note {
   id: number;
   record?: Fields;
@@ -105,7 +105,7 @@ export function parseNoteDeepData(items: unknown[], parse = parseDeepData): Note
   return notes;
 }
 
-/** The containers that the first item of a restore reply names. */
+/** Returns the containers that the first item of a restore reply names. */
 export function formatMsgList(list: unknown): { signal_id?: unknown; interact_contain_id: unknown[] } {
   const first: unknown = isArray(list) ? list[0] : undefined;
   if (!isObject(first)) return { interact_contain_id: [] };

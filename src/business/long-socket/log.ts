@@ -2,7 +2,7 @@ import { once } from 'lodash-es';
 import { LCSManagerLog, redact } from '@/logger';
 import { messageOf } from '@/utils/errors';
 
-/** The client's lines: those of the category LCSManager that begin with "base". */
+/** Writes the client's log lines. They have the category LCSManager and begin with "base". */
 export const log = {
   info: (...args: unknown[]): void => LCSManagerLog.info('base', ...args),
   error: (...args: unknown[]): void => LCSManagerLog.error('base', ...args),
@@ -10,7 +10,7 @@ export const log = {
 
 const SHOWN = 500;
 
-/** The beginning of a text of any size. It is masked before the last cut: half a secret would not be recognised. */
+/** Returns the beginning of a text. Secrets are masked before the cut, because half a secret is not recognised. */
 export function excerpt(text: string): string {
   if (text.length <= SHOWN) return text;
   return `${redact(text.slice(0, 10 * SHOWN)).slice(0, SHOWN)}… (${text.length} characters)`;
@@ -20,9 +20,9 @@ export const reasonOf = (error: unknown): string => excerpt(messageOf(error));
 
 export type Complain = (reason: string, text?: string) => void;
 
-/** Logs its first call only: a frame can hold any number of items that cannot be read. */
+/** Returns a function that logs only its first call, because a frame may hold many items that cannot be read. */
 export const complaint = (label: string): Complain =>
   once((reason: string, text: string = '') => LCSManagerLog.error(label, excerpt(reason), excerpt(text)));
 
-/** The token rides in the query. */
+/** For log lines: the query holds the token. */
 export const withoutQuery = (url = ''): string => url.split('?', 1)[0];

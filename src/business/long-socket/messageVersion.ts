@@ -4,10 +4,13 @@ import { log, reasonOf } from './log';
 import type { Surroundings } from './surroundings';
 import { Timer } from './timers';
 
-/** The store is written whole at every change. A client that is killed gets the signals of this last span again. */
+/**
+ * The store writes its whole file at every change, so the version is saved only after this time. A client that is
+ * killed before that gets the signals of this time again.
+ */
 const SAVE_DELAY = 1000;
 
-/** How far the normal channel has been read at one data centre. */
+/** The version up to which the normal channel has been read at one data centre. */
 export class MessageVersion {
   value: number;
   private readonly key: string;
@@ -23,7 +26,7 @@ export class MessageVersion {
     this.saving = new Timer(world.clock);
   }
 
-  /** Takes the service's word, also for a lower version. */
+  /** Accepts every version that the service names, even a lower one. */
   cacheMsgVerID(id: unknown): void {
     const version = typeof id === 'string' ? Number(id) : id;
     if (typeof version !== 'number' || !Number.isFinite(version) || !version || version === this.value) return;
@@ -31,7 +34,7 @@ export class MessageVersion {
     if (!this.saving.isArmed) this.saving.once(SAVE_DELAY, () => this.save());
   }
 
-  /** At the end of a connection. */
+  /** Saves the version at the end of a connection. */
   keep(): void {
     this.saving.cancel();
     this.save();
@@ -43,13 +46,13 @@ export class MessageVersion {
     const { store } = this.world;
     const isKept = store.together(() => {
       store.set(this.key, this.value);
-      // Pages ask for the version without knowing the data centre.
+      // Pages read the version under this key, as they do not know the data centre.
       store.set(this.room.connectID, this.value);
     });
     if (!isKept) log.error('cache msgVer error', this.key);
   }
 
-  /** For programs other than this one. */
+  /** Other programs read the version from the registry. */
   private async saveToRegistry(): Promise<void> {
     const { registry } = this.world;
     if (!registry) return;

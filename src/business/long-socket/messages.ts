@@ -19,23 +19,26 @@ import { type Clock, Timer } from './timers';
 
 export interface MessageLink extends NoteLink {
   version(): MessageVersion;
-  /** The service wants another connection. */
+  /** Called when the service asks for a new connection. */
   reconnect(): void;
 }
 
 const channel = SOCKET_CHANNEL.NORMAL;
 
-/** New messages wait for missed ones, but not for a service that hangs. */
+/** How long new messages wait for missed ones. A service that hangs must not hold them back. */
 const PULL_PATIENCE = 5000;
 
-/** Takes every frame to its place, and follows the normal channel. */
+/** Passes each frame to its handler, and keeps track of the normal channel. */
 export class Messages {
-  /** When the last sign of life came, and when the normal channel was last pulled. */
+  /** `receiveTime` is when the last sign of life came, `pullTime` when the normal channel was last pulled. */
   receiveTime = 0;
   pullTime = 0;
-  /** Messages may be waiting at the service. To take a push's version now would lose them, should the line break. */
+  /**
+   * Messages may still be waiting at the service. If the client took over the version of a push now and the line broke,
+   * these messages would be lost.
+   */
   private isBehind = true;
-  /** Pushed lists that would overtake these messages, as long as the timer runs. */
+  /** Pushed lists that are held back while `patience` runs, because they would overtake the waiting messages. */
   private early: Fields[][] = [];
   private readonly patience: Timer;
 
@@ -54,14 +57,14 @@ export class Messages {
     if (isObject(frame)) this.dispatch(frame);
   }
 
-  /** Asks for messages that have not come by themselves. */
+  /** Asks for messages that the client may have missed. */
   catchUp(): void {
     this.isBehind = true;
     if (!this.patience.isArmed) this.patience.once(PULL_PATIENCE, () => this.letPass());
     this.socketPull();
   }
 
-  /** The socket is gone. What has waited comes again with the next pull, which may hold much that is newer. */
+  /** The socket has closed. The next pull brings the held messages again, and possibly many newer ones. */
   interrupted(): void {
     this.patience.cancel();
     this.early = [];
@@ -112,7 +115,7 @@ export class Messages {
     this.deliver(msgListStructure(msg_list ?? []));
     if (!has_more) return this.caughtUp();
     log.info('50003 has_more');
-    // A service that gets on with a long lesson does not hang.
+    // The service has sent another part of a long lesson, so it does not hang and gets its full time again.
     if (version.value !== asked) this.patience.cancel();
     this.catchUp();
   }

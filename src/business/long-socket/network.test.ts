@@ -1,4 +1,4 @@
-// The connection over real sockets, against the demo school.
+// Tests the long connection over real sockets with the demo school.
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -37,7 +37,7 @@ function connect(scsConfig: SocketParameters['scsConfig'], more: Partial<SocketP
   return { client, leave, numbers: () => got.map(({ sig_no }) => sig_no) };
 }
 
-test('a pupil gets the state and both channels, and pages can read how far', async () => {
+test('a pupil gets the state and both channels, and pages can read the version', async () => {
   const room = school.live.room(1001);
   room.restored = ['slides'];
   room.note({ sig_no: 1 }, 'slides');
@@ -72,7 +72,7 @@ test.each([
   expect(await openSecurely(host, school.live.room(1002))).toEqual(outcome);
 });
 
-test('a server with the right name and a certificate of its own making gets no token', async () => {
+test('a server with the right name but a self-signed certificate gets no token', async () => {
   const identityFolder = await mkdtemp(join(tmpdir(), 'impostor-'));
   const impostor = await startSchool({ identityFolder });
   const { resolve } = runtimeConfig;
@@ -104,7 +104,7 @@ test('a socket that is closed while it connects reports no error, only its end',
   expect([...states, transport.readyState]).toEqual([3, 0, 3]);
 });
 
-test('a frame of many megabytes costs a short line', async () => {
+test('a frame of many megabytes causes only a short log line', async () => {
   const room = school.live.room(1003);
   const { numbers } = connect(room.config(5));
   await room.whenJoined();
@@ -116,7 +116,7 @@ test('a frame of many megabytes costs a short line', async () => {
   expect(JSON.stringify(logged).length).toBeLessThan(3000);
 });
 
-test('leaving takes back a request that hangs', async () => {
+test('leaving the room aborts a request that hangs', async () => {
   const room = school.live.room(1004);
   const sockets = () => process.getActiveResourcesInfo().filter((kind) => /TCPSocket|TLS/.test(kind)).length;
   await until(() => expect(sockets()).toBe(0));
@@ -130,7 +130,7 @@ test('leaving takes back a request that hangs', async () => {
   await until(() => expect(sockets()).toBe(0));
 });
 
-test('a token that the school does not know is refused, and stands in no line', async () => {
+test('a token that the school does not know is refused, and is in no log line', async () => {
   const config = school.live.room(1005).config(5, { scsNoteInterval: 1 });
   const onError = vi.fn();
   onTestFinished(school.answer('/elive/notes', { body: `no such secsign=${secrets.token}` }));

@@ -7,7 +7,7 @@ import { getLastSignalData, type RoomState } from './recovery';
 import type { Service } from './service';
 import { type Clock, reaches, Timer } from './timers';
 
-/** Live signals wait for the room's state, which is older than they are, but not for a service that hangs. */
+/** How long live signals wait for the state of the room, which must come first. The service may hang. */
 const RECOVERY_PATIENCE = 5000;
 
 const channel = SOCKET_CHANNEL.NOTE;
@@ -23,7 +23,7 @@ export interface NoteLink {
 const recordsOf = (notes: Note[]): Fields[] => notes.flatMap(({ record }) => (record ? [record] : []));
 const largestId = (notes: Note[]): number => notes.reduce((largest, { id }) => Math.max(largest, id), 0);
 
-/** Channel 6: notices what is missing and asks for it. It outlives the client's sockets. */
+/** Channel 6. Notices missing signals and asks for them. One object serves all sockets of the client, one by one. */
 export class NoteChannel {
   private readonly order = new NoteOrder();
   private pullNoteTime = -Infinity;
@@ -50,7 +50,7 @@ export class NoteChannel {
     this.noteSocketPull();
   }
 
-  /** A batch answers a pull, so what it leaves out does not exist. Answers whether more is waiting. */
+  /** A batch is the reply to a pull, so ids that are missing in it do not exist. Returns whether to pull again. */
   onRemedy60004Message(batch: Fields): boolean {
     const notes = parseNoteDeepData(isArray(batch.msg_list) ? batch.msg_list : []);
     const before = this.order.lastId;
@@ -64,7 +64,7 @@ export class NoteChannel {
       this.release();
       return false;
     }
-    // A batch that has come before has had its pull.
+    // This batch has come before, and the next pull was sent then.
     if (this.order.lastId === before) return false;
     log.info('60004 get more :', this.order.lastId);
     return true;
@@ -79,16 +79,19 @@ export class NoteChannel {
     this.link.send({ sig_no: COMPENSTATEPULLMESSAGE, pull_id: this.order.lastId, streamid: this.streamid });
   }
 
-  /** Once a second while the socket is open: no gap shows that the very last signal is lost, and a pull can be lost too. */
+  /**
+   * Runs once a second while the socket is open. It is needed because no gap shows that the very last signal is lost,
+   * and because a pull can be lost too.
+   */
   compensate(): void {
     const { ackNoteSyncInterval } = this.link.service().sign;
     const isDue = this.clock.now() - this.pullNoteTime > (ackNoteSyncInterval ?? Infinity);
-    // A room without its state waits for a reason, as its first pull brings the whole lesson.
+    // A room without its state pulls only if signals may be missing, because its first pull brings the whole lesson.
     const hasReason = this.recovery === 'asked' && (this.wasInterrupted || this.order.lastId > 0);
     if (this.order.isHolding || (isDue && (this.recovery === 'done' || hasReason))) this.noteSocketPull();
   }
 
-  /** The socket is gone; the next one pulls at its first check. */
+  /** The socket has closed. The next socket pulls at its first check. */
   interrupted(): void {
     this.wasInterrupted = true;
     this.pullNoteTime = -Infinity;

@@ -1,14 +1,14 @@
 import type { Fields } from './declare';
 import type { Note } from './lcs-util';
 
-/** Puts channel 6 in order: a signal comes out once, and never before one with a lower id. */
+/** Puts the signals of channel 6 in order. Each signal comes out once, and never before one with a lower id. */
 export class NoteOrder {
-  /** Up to this id nothing is missing; pulls ask for what comes after it. It only rises. */
+  /** No signal is missing up to this id, and pulls ask for the signals after it. It never falls. */
   lastId = 0;
-  /** Where a late pupil has come in. An earlier signal is of use only as long as no later one is out. */
+  /** The last id when a late pupil came in. Signals up to it are of use only until a later signal has come out. */
   private startId = 0;
   private releasedId = 0;
-  /** Not told by the highest id alone: one batch with a wild id would silence the rest of the class. */
+  /** All ids that have come out. With only the highest one, a single wrong id could silence the rest of the class. */
   private readonly released = new Set<number>();
   private readonly held = new Map<number, Fields | undefined>();
 
@@ -27,13 +27,13 @@ export class NoteOrder {
     this.raise(id);
   }
 
-  /** The service has nothing more to give up to this id. */
+  /** Notes that the service has no further signals up to this id. */
   raise(id: number): void {
     this.lastId = Math.max(this.lastId, id);
     while (this.held.has(this.lastId + 1)) this.lastId++;
   }
 
-  /** Takes out the held signals that no gap stands before. */
+  /** Takes out the held signals up to an id, by default those that have no gap before them. */
   release(upTo = this.lastId): Fields[] {
     const ids = [...this.held.keys()].filter((id) => id <= upTo).sort((a, b) => a - b);
     const records = ids.map((id) => this.held.get(id)).filter((record) => record !== undefined);

@@ -1,4 +1,4 @@
-// What a pupil who comes late has to be told of channel 6.
+// Gets the signals of channel 6 that a pupil who comes late still needs.
 import { isArray, isObject } from '@/utils/kinds';
 import type { Fields } from './declare';
 import { formatMsgList, type Note, parseNoteDeepData, signalIdOf, signalOf } from './lcs-util';
@@ -6,19 +6,19 @@ import { complaint, log } from './log';
 import type { Service } from './service';
 
 export interface RoomState {
-  /** The last signal that had been sent when the service was asked. What comes after it is pulled. */
+  /** The id of the last signal that had been sent when the service was asked. Later signals are pulled. */
   lastId: number;
-  /** The signals up to it that still matter; absent when the service names no container. */
+  /** The signals up to `lastId` that still matter. Missing if the service names no container. */
   notes?: Note[];
 }
 
-/** A room in which nothing has been said yet may come without data. */
+/** Returns nothing if the request has failed. The reply for a room without signals may have no data. */
 function dataOf(reply: Fields | undefined): Fields | undefined {
   if (reply?.errNo !== 0) return undefined;
   return isObject(reply.data) ? reply.data : {};
 }
 
-/** Nothing unless all pages have come. */
+/** Returns nothing unless all pages of the list have come. */
 async function getSignalsByParams(
   service: Service,
   ids: unknown,
@@ -33,19 +33,19 @@ async function getSignalsByParams(
     return undefined;
   }
   const complain = complaint('lastDataDetail parseError: ');
-  // Their `data` stays as the service has sent it.
+  // The `data` of these signals stays as the service has sent it.
   const notes = parseNoteDeepData(
     isArray(page.msg_list) ? page.msg_list : [],
     (text) => signalOf(text, complain) ?? {},
   );
   const next = signalIdOf(page.pre_signal_id);
-  // A page that leads to itself would be asked for without end.
+  // A page that names itself as the next one would be requested without end.
   if (!page.has_more || next === undefined || (next === below && String(page.next_ids) === String(ids))) return notes;
   const earlier = await getSignalsByParams(service, page.next_ids, next, signal);
   return earlier && notes.concat(earlier);
 }
 
-/** Nothing when the service does not tell. */
+/** Returns nothing if the service does not return the state. */
 export async function getLastSignalData(service: Service, signal: AbortSignal): Promise<RoomState | undefined> {
   const restored = dataOf(await service.restore(signal));
   if (signal.aborted) return undefined;
@@ -58,8 +58,9 @@ export async function getLastSignalData(service: Service, signal: AbortSignal): 
   log.info('getLastSignalData sig_id=', lastId, containers);
   if (containers.length === 0) return { lastId };
   log.info('has interact_contain_id');
-  // The pages name a last id too, a later one. To go on from there would skip what was sent between the requests.
+  // The pages also name a last id, which is later than this one. Continuing from there would skip the signals that were
+  // sent between the two requests.
   const notes = await getSignalsByParams(service, containers, lastId + 1, signal);
-  // Without them the pupil needs the lesson from its beginning.
+  // Without these signals the pupil needs all signals from the beginning of the lesson.
   return notes ? { lastId, notes: notes.filter(({ id }) => id <= lastId) } : { lastId: 0 };
 }

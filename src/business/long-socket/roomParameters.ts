@@ -4,14 +4,14 @@ import { commonData } from '@/data/commonData';
 import { isArray, isObject } from '@/utils/kinds';
 import type { SocketParameters } from './declare';
 
-/** What is read here of a lecture's configuration. */
+/** The part of a lecture's configuration that the long connection needs. */
 export interface SocketConfig {
   isAI?: boolean;
   enableSocketChannel6?: boolean;
   isLIVE?: boolean | number;
 }
 
-/** An AI room has its data in the room's state; the pages of all others write theirs into the common data. */
+/** The data of an AI room is in the room's state. The pages of all other rooms write theirs into the common data. */
 function roomData(isAI: boolean | undefined) {
   if (isAI) {
     const { lcsConfig, liveRoomId, streamRoomId, isLowDevice } = appState._getRoomState();
@@ -25,7 +25,7 @@ function roomData(isAI: boolean | undefined) {
   };
 }
 
-/** Not 0 in a teacher's review of a lesson. */
+/** Returns 0 unless a teacher is reviewing the lesson. */
 export const qualityCheckOf = ({ isAI }: SocketConfig): number =>
   Number(isAI ? appState._getRoomState().qualityCheck : commonData.getQualityCheck()) || 0;
 

@@ -8,19 +8,19 @@ import type { Post, Surroundings } from './surroundings';
 const LCS_VERSION = 7;
 const PULL_FAILED = '短链接拉取失败';
 
-/** The service wants this header on channel 6, also over bodies that are forms. */
+/** The service wants this header on channel 6, even for bodies that are forms. */
 const headers = { 'Content-Type': 'application/json' };
 
-/** Nothing for a request that has failed, which is logged, or was taken back. */
+/** Resolves to nothing if the request was aborted or has failed. Failures are logged. */
 type Reply = Promise<Fields | undefined>;
 
-/** The service as one connection record describes it: its addresses, and its requests letter for letter. */
+/** The service as one connection record describes it. Its requests must stay exactly as they are. */
 export class Service {
   readonly sign: LongConnSign;
   readonly centre: DataCentre;
   readonly urls: ReturnType<typeof getWsUrl>;
 
-  /** Throws for a record that leads nowhere. */
+  /** Throws if the record names no data centre. */
   constructor(
     record: unknown,
     private readonly room: SocketParameters,

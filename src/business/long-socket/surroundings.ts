@@ -1,4 +1,4 @@
-// Everything by which the client reaches the world. Tests hand in their own.
+// Everything that the client needs from outside: clock, transport, requests and stores. Tests pass their own.
 import { request } from '@/common/network/request/request';
 import { type BaseRegedit, baseRegedit } from '@/common/system/os/regedit';
 import { localData, type LocalData } from '@/data/localData';
@@ -19,7 +19,7 @@ export interface Post {
 export interface Surroundings {
   clock: Clock;
   transport(type: SocketType, service: Service, listeners: TransportListeners): Transport;
-  /** What the answer's JSON holds. */
+  /** Returns the parsed JSON of the reply. */
   post: (url: string, post: Post) => Promise<unknown>;
   store: Pick<LocalData, 'get' | 'set' | 'together'>;
   registry?: Pick<BaseRegedit, 'getRegeditValue' | 'setRegeditValue'>;

@@ -4,7 +4,7 @@ import { timerMs } from '@/utils/timer';
 export interface Clock {
   now(): number;
   serverNow(): number;
-  /** Calling the result takes it back. */
+  /** Returns a function that cancels the run. */
   after(ms: number, run: () => void): () => void;
 }
 
@@ -17,7 +17,7 @@ export const systemClock: Clock = {
   },
 };
 
-/** At most one pending run: arming it again takes the earlier one back. */
+/** Has at most one pending run. Arming the timer again cancels the earlier run. */
 export class Timer {
   private cancelPending?: () => void;
 
@@ -35,7 +35,7 @@ export class Timer {
     });
   }
 
-  /** The next run is armed before this one, which can therefore cancel it. */
+  /** The next run is armed before `run` is called, so `run` can cancel it. */
   every(ms: number, run: () => void): void {
     this.once(ms, () => {
       this.every(ms, run);
@@ -49,5 +49,5 @@ export class Timer {
   }
 }
 
-/** Whether a span has reached its limit; never, when the service has named none. */
+/** Returns whether a span has reached its limit. Without a limit from the service it never does. */
 export const reaches = (span: number, limit: number | undefined): boolean => span >= (limit ?? Infinity);

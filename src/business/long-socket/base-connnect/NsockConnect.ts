@@ -4,7 +4,7 @@ import { LCSManagerNsockLog as log } from '@/logger';
 import { ConnectStatus, type LongConnSign } from '../declare';
 import { Transport, type TransportListeners } from './transport';
 
-/** Drives the native client, which finds addresses and token in the record by itself. */
+/** Uses the native client, which reads the addresses and the token from the connection record itself. */
 export class NsockConnect extends Transport {
   readyState: ConnectStatus = ConnectStatus.CONNECTING;
   private client?: NaScs;

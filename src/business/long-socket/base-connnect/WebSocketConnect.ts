@@ -28,7 +28,7 @@ export class WebSocketConnect extends Transport {
       if (this.socket === socket) this.listeners.onScsData(data.toString());
     });
     socket.on('error', ({ message }) => {
-      // To close a socket that is still connecting raises an error too.
+      // Closing a socket that is still connecting also raises an error.
       if (this.socket !== socket) return;
       log.error('socketClient on.error ', message);
       this.listeners.onScsError(message);
@@ -42,7 +42,8 @@ export class WebSocketConnect extends Transport {
   close(): void {
     const { socket } = this;
     this.socket = undefined;
-    // The service is told, but not waited for: over a dead line that would keep the socket for half a minute.
+    // The service is told about the end, but the client does not wait for its reply. On a dead line that would keep the
+    // socket open for half a minute.
     socket?.close(1000);
     socket?.terminate();
   }

@@ -5,11 +5,11 @@ export interface TransportListeners {
   onConnected(): void;
   onScsData(text: string): void;
   onScsError(reason: string): void;
-  /** The only thing that a transport still tells after its `close`. */
+  /** The only callback that may still come after `close`. */
   onDisConnected(code: number): void;
 }
 
-/** Opens, sends, closes and reports, for one attempt. Reading frames and trying again are the client's. */
+/** A connection for one attempt. Its owner reads the frames and tries again after a failure. */
 export abstract class Transport {
   constructor(private readonly log: CategoryConsole) {}
 
@@ -18,7 +18,7 @@ export abstract class Transport {
   abstract close(): void;
   protected abstract write(text: string): void;
 
-  /** Nothing is kept for later. */
+  /** A message is not kept for later if it cannot be sent now. */
   sendMessage(message: string | object): void {
     const text = typeof message === 'string' ? message : JSON.stringify(message);
     if (text && this.readyState === ConnectStatus.OPEN) {

@@ -1,4 +1,7 @@
-/** The `action` of a record. The client writes those of the socket, the samples and the receipts; pages mark the rest. */
+/**
+ * The `action` of a record. The client itself records the socket, the samples and the received signals. All other
+ * actions come from pages.
+ */
 export const ISocketActionEnum = {
   SOCKET_SUCCESS: 100,
   SOCKET_FAILED: 101,
@@ -15,10 +18,10 @@ export const ISocketActionEnum = {
   HTTP_GET_MESSAGE: 1301,
 } as const;
 
-/** A sample: in the room, connected, or both. */
+/** The values of a sample: the pupil is in the room, connected, or both. */
 export const IRoomStatusEnum = { IS_IN_ROOM: 1, IS_IN_LCS: 2, IS_IN_LCS_ROOM: 3 } as const;
 
-/** The `point` of a page's mark. */
+/** The values of `point` in a mark of a page. */
 export const IMarkPointKeyEnum = {
   INITPARAMS: 'initParams',
   CONNECT: 'connect',

@@ -1,4 +1,4 @@
-// The long connection's quality log: who was connected when, and which signals came.
+// The quality log of the long connection. It records when the pupil was connected, and which signals arrived.
 import { registerMarkPoint } from '@/common/application/marks';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { MARK_POINT_TYPE_ENUM } from '@/config/businessConfig';
@@ -21,7 +21,7 @@ const SAMPLES_PER_RECORD = 60;
 const UPLOAD_PERIOD = 120_000;
 const LARGEST_OFFSET = 9_999_999;
 
-/** JSON leaves out what has no value. */
+/** Removes these fields from a record, because JSON leaves out fields that are undefined. */
 const notInReceipts = { app_id: undefined, streamID: undefined, liveRoomID: undefined, lessonID: undefined };
 
 type RoomStatus = '' | 'start' | 'stop' | 'classOver';
@@ -32,7 +32,7 @@ export class SocketMarkPoint {
   private static instance: SocketMarkPoint | undefined;
 
   private common: Fields = {};
-  /** From `init` until the class is over or left. */
+  /** True from `init` until the class is over or the pupil leaves it. */
   private isOpen = false;
   private status: RoomStatus = '';
   private isConnected = false;
@@ -55,7 +55,7 @@ export class SocketMarkPoint {
     return (this.instance ??= new SocketMarkPoint());
   }
 
-  /** The room's records are taken from now on, however long the upload of what an earlier room has left takes. */
+  /** Begins to take the room's records. It does not wait for the upload of records that an earlier room has left. */
   init(): void {
     if (this.isOpen || this.status) log.info('has init , re initialization');
     this.uploadLeftover().catch((error: unknown) => log.error('上传长链接 失败', reasonOf(error)));
@@ -73,7 +73,7 @@ export class SocketMarkPoint {
     this.isConnected = connected;
   }
 
-  /** A mark is {action, st, et, data}; its times may also stand in its data. */
+  /** A mark has the form {action, st, et, data}. Its times may also be in `data`. */
   markConnect(mark: Fields): void {
     const { action } = mark;
     const data = fieldsOf(mark.data);
@@ -101,7 +101,7 @@ export class SocketMarkPoint {
     this.writeLog2File(withId.map(({ msg_id }) => ({ action, msgid: msg_id, ...times, ...notInReceipts })));
   }
 
-  /** What the closing page still marks can begin nothing anew. */
+  /** Closes the log, so that marks of the closing page cannot start it again. */
   markExitROOM(): void {
     this.roomStatus('stop');
     this.isOpen = false;
@@ -159,7 +159,10 @@ export class SocketMarkPoint {
     this.file.append(records.map((record) => ({ ...this.common, ...record, pathInfo: undefined })));
   }
 
-  /** By the player's offset where it has a usable one; else the school's present time, whatever the moment was. */
+  /**
+   * Returns the moment on the school's clock, if the player knows a usable offset to it. Otherwise returns the school's
+   * present time, whatever the moment was.
+   */
   private getNowTime(moment?: unknown): number {
     const offset = Number(time._getNowMediaTime().ntpOffset);
     if (!offset || offset >= LARGEST_OFFSET) return this.clock.serverNow();
@@ -183,7 +186,7 @@ export class SocketMarkPoint {
         await this.file.setAside(this.clock.now());
         return log.info('DEV 不上传日志文件');
       }
-      // The lines stay in the file, and go as leftovers with the next room.
+      // The lines stay in the file and are uploaded when the next room begins.
       if (!common.uid || !common.liveRoomID) {
         return log.error('上传日志文件失败，缺少必要参数: ', common.uid, common.liveRoomID, common.pathInfo);
       }

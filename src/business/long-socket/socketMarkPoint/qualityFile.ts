@@ -11,10 +11,10 @@ import { reasonOf } from '../log';
 
 export const ZIP_NAME = 'data.json.zip';
 
-/** Lines of so many milliseconds go out together: a write for each signal would hold up the next ones. */
+/** Lines are gathered for this time in milliseconds and written together. One write per signal would delay the next. */
 const GATHERING = 50;
 
-/** None when a line is broken. */
+/** Returns no records at all if a line is broken. */
 function recordsIn(text: string): unknown[] {
   try {
     return text.split(/\r?\n/).flatMap((line) => (line ? [JSON.parse(line) as unknown] : []));
@@ -23,12 +23,12 @@ function recordsIn(text: string): unknown[] {
   }
 }
 
-/** The quality log on disk. Work is done in the order of the calls, and nobody who writes waits for it. */
+/** The quality log on disk. Its steps run in the order of the calls, and `append` does not wait for them. */
 export class QualityFile {
   private readonly path: string;
   private readonly zip: string;
   private work: Promise<unknown> = Promise.resolve();
-  /** Text whose write has not begun, and which later lines can join. */
+  /** Lines that are not being written yet. Later lines can still be added. */
   private waiting?: string[];
 
   constructor(private readonly folder: string) {
@@ -48,7 +48,7 @@ export class QualityFile {
     this.waiting = texts;
   }
 
-  /** Begins an empty file, and answers what an earlier room has left in it. */
+  /** Begins an empty file and returns the lines that an earlier room has left in it. */
   begin(): Promise<{ archive: Buffer; first?: Fields } | undefined> {
     return this.inTurn(async () => {
       await mkdir(this.folder, { recursive: true });
@@ -59,12 +59,12 @@ export class QualityFile {
     });
   }
 
-  /** The archive of all lines so far; the file goes on empty. */
+  /** Returns all lines so far as an archive and empties the file. */
   take(): Promise<Buffer> {
     return this.inTurn(() => this.packAndEmpty());
   }
 
-  /** Keeps the lines so far under another name, for a developer to read. */
+  /** Keeps the lines so far in another file, which a developer can read. */
   setAside(time: number): Promise<void> {
     return this.inTurn(async () => {
       await takeName(this.path, join(this.folder, `data.${time}.json`));
@@ -83,7 +83,7 @@ export class QualityFile {
   private inTurn<Value>(step: () => Promise<Value>): Promise<Value> {
     this.waiting = undefined;
     const done = this.work.then(step);
-    // The failure is the caller's; the next step runs all the same.
+    // The caller gets the failure. The next step runs in any case.
     this.work = done.catch(() => undefined);
     return done;
   }

@@ -22,7 +22,7 @@ beforeEach(() => {
   time._syncMediaTime({});
 });
 
-/** Only the log's own clock is false: files and requests take their real time. */
+/** Only the clock of the log is a fake. Files and requests take their real time. */
 function setUp({ isDev = false, leftover = '' } = {}) {
   let now = 1_000_000;
   const timers = new Set<{ at: number; run: () => void }>();

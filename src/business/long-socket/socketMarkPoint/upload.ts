@@ -17,14 +17,14 @@ export const addressOf = (fields?: Fields): string =>
     ? `${LCS_MARK_UPLOAD_SERVER}?uid=${inQuery(fields.uid)}&liveRoomID=${inQuery(fields.liveRoomID)}`
     : LCS_MARK_UPLOAD_SERVER;
 
-/** `pathInfo` names the nodes above the room, each behind a "/". */
+/** `pathInfo` lists the nodes above the room, each with a "/" before it. */
 export function addressWithNodes(fields: Fields): string {
   const { pathInfo, liveRoomID } = fields;
   const above = typeof pathInfo === 'string' && pathInfo ? pathInfo.slice(1).split('/') : [];
   return `${addressOf(fields)}&nodesID=${[...above, liveRoomID].map(Number).join(',')}`;
 }
 
-/** Any answer in JSON is a success. */
+/** Returns true for any reply in JSON. */
 export async function doUploadZIPFile(url: string, archive: Buffer): Promise<boolean> {
   const form = new FormData();
   form.append('upload', archive, ZIP_NAME);
