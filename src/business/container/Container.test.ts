@@ -19,7 +19,7 @@ async function started(...silent: string[]) {
   return opened;
 }
 
-test('a page is bootstrapped first, and then gets what came meanwhile: recovery, signals at once, hooks', async () => {
+test('a page is bootstrapped first, and then gets what has waited: the recovery, all signals, the hooks', async () => {
   const { room, container } = open('BOOTSTRAP');
   const onComplete = vi.fn();
   const awkward = `'); throw 1; //"\u2028</script>`;
@@ -93,7 +93,7 @@ test('an answer that names no hook ends the task, and signals wait for one that 
 test.each([
   ['a new view', 'LOAD'],
   ['no view', 'none'],
-])('a second start with %s takes no answer of the old page', async (_, failing) => {
+])('a second start with %s ignores answers of the old page', async (_, failing) => {
   const { room, container } = await started();
   const old = room.page('quiz');
   room.silent.add(failing);
@@ -107,7 +107,7 @@ test.each([
   expect(onError).toHaveBeenCalledWith(expect.objectContaining({ task: 'LOAD', timeout: true }));
 });
 
-test('a view whose page does not answer DESTROY goes with the next call, and the container can start again', async () => {
+test('if a page does not answer DESTROY, the next call removes its view, and a new start works', async () => {
   const { room, container } = await started('DESTROY');
   const first = container.promisedDestroy().catch((failure: unknown) => failure);
   await settle(15_000);
@@ -132,7 +132,7 @@ test('a recovery ends with the answer of its own page', async () => {
   expect(done).toHaveBeenCalled();
 });
 
-test('the registry counts on, finds the first of a name, and keeps those that a failed reset has not reached', async () => {
+test('the registry never reuses an id, finds the first of a name, and keeps what a failed reset left', async () => {
   const { room, container } = await started('DESTROY');
   const { registry } = room;
   registry.addContainer(room.config('quiz'));
@@ -164,7 +164,7 @@ test.each([
   expect((await room.window.getTopBrowserView())?.name).toBe(views.at(-1));
 });
 
-test('the answer for a container that has had itself destroyed goes to no other view', async () => {
+test('if a container asks for its own end, no other view gets the answer', async () => {
   const { room } = await started();
   new WindowContainerManager(room.window, room.registry).listen();
   room.ask('quiz', 'ContainerManagerEnsureClose', { cbKey: 0, data: { name: 'quiz', type: 1 } });

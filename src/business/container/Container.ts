@@ -23,26 +23,25 @@ export interface ParamOptions extends TaskCallbacks {
 export type StartOptions = LoadOptions & ParamOptions;
 
 export interface DestroyOptions extends TaskCallbacks {
-  /** The view goes also when its page does not answer, which is a failure all the same. */
+  /** Removes the view even if its page does not answer. `onError` is called all the same. */
   inAnyCase?: boolean;
 }
 
-/** Who has sent a message. */
 type Sender = { readonly page: object };
 type StateHandler = () => void;
 
-/** The form of an operation that answers a promise in place of its two callbacks. */
+/** Turns an operation with two callbacks into one that returns a promise. */
 export const Promisify =
   <Options extends TaskCallbacks>(operation: (options: Options) => void) =>
   (options?: Omit<Options, keyof TaskCallbacks>): Promise<void> =>
     new Promise((onComplete, onError) => operation({ ...options, onComplete, onError } as Options));
 
-/** One piece of course-ware in a view of the room window, led through its life by hooks that its page answers. */
+/** One package of course-ware in a view of the room window. It is controlled by hooks, which its page answers. */
 export class Container {
   readonly name: string;
   readonly type: ContainerType;
   readonly sourceType: number;
-  /** None after an answer that names no hook. */
+  /** Undefined after the page has given an answer that names no hook. */
   state: ContainerState | undefined = ContainerState.NONE;
 
   private readonly queue: ContainerQueue;
@@ -67,14 +66,14 @@ export class Container {
     return this.state === ContainerState.ACTIVE;
   }
 
-  /** It has a page that can answer: its view may also have crashed, or have been taken away by another page. */
+  /** Whether there is a page that can answer. The view may have crashed, or another page may have removed it. */
   get isAlive(): boolean {
     return this.viewInstance?.page.isUsable() ?? false;
   }
 
-  // --- operations --------------------------------------------------------------------------------------------------------
+  // --- operations ----------------------------------------------------------------------------------------------------
 
-  /** `onComplete` tells that the page has loaded; it is bootstrapped afterwards, as after every load. */
+  /** `onComplete` is called when the page has loaded. The bootstrap comes after that, as after every load. */
   async start({ params, ...options }: StartOptions = {}): Promise<void> {
     this.load(options);
     log.info(`容器启动: params ${JSON.stringify(params)}`);
@@ -105,11 +104,11 @@ export class Container {
     this.queue.add(this.task(Hooks.RESET, ContainerState.RESETTING, callbacks));
   }
 
-  /** A page that does not answer keeps its view, unless it goes in any case; the next call takes it away without asking. */
+  /** If the page does not answer, its view stays unless `inAnyCase` is set. The next call removes it without asking. */
   destroy({ onError, onComplete, inAnyCase = false }: DestroyOptions = {}): void {
     const asking = this.task(Hooks.DESTROY, ContainerState.DESTROYED, {});
     const removeView = (): void => {
-      // The answer may have been a late one to another hook.
+      // The page may have answered an earlier hook late, which has changed the state.
       if (this.state !== ContainerState.DESTROYED) this.changeState(ContainerState.DESTROYED);
       this.viewInstance?.remove();
       this.forgetView();
@@ -117,7 +116,7 @@ export class Container {
     this.queue.add({
       ...asking,
       work: () => {
-        // They were meant for this interaction, not for the next one.
+        // The held signals were meant for this interaction, not for the next one.
         this.blockSignals = [];
         if (this.state === ContainerState.DESTROYED) this.queue.complete();
         else asking.work();
@@ -141,15 +140,15 @@ export class Container {
   promisedReset = Promisify((options) => this.reset(options));
   promisedDestroy = Promisify<DestroyOptions>((options) => this.destroy(options));
 
-  /** The registry has dropped it: nothing is sent or awaited any more. Its view is left to the window. */
+  /** Called when the registry drops the container. Ends all waiting and sends nothing more. The view stays. */
   release(): void {
     this.forgetView();
     this.queue.close();
   }
 
-  // --- signals -----------------------------------------------------------------------------------------------------------
+  // --- signals -------------------------------------------------------------------------------------------------------
 
-  /** Gives a signal its place behind all that has come before it. */
+  /** Queues a signal behind all earlier ones. */
   addSignal(signal: QueuedSignal): void {
     this.queue.addSignal(signal);
   }
@@ -158,7 +157,7 @@ export class Container {
     this.queue.dropSignals();
   }
 
-  /** Held until the container is active. */
+  /** Sends signals to the page, or holds them until the container is active. */
   receiveSignal(signals: readonly object[]): void {
     if (!this.active) {
       for (const signal of signals) this.blockSignals.push(signal);
@@ -167,7 +166,7 @@ export class Container {
     this.run(signalScript(signals), '容器的bv实例不存在，信令处理失败');
   }
 
-  /** While the container is not active the latest list is kept, and there is nothing to wait for. */
+  /** While the container is not active, this only keeps the latest list and returns nothing. */
   recover(signals: readonly object[]): Promise<void> | undefined {
     if (!this.active) return void (this.recoverSignals = signals);
     return new Promise((resolve) => {
@@ -176,7 +175,7 @@ export class Container {
     });
   }
 
-  // --- the page's answers ------------------------------------------------------------------------------------------------
+  // --- the page's answers --------------------------------------------------------------------------------------------
 
   hookFinished(sender: Sender, answer: unknown): void {
     if (sender.page !== this.viewInstance?.page) return;
@@ -185,7 +184,7 @@ export class Container {
     log.info(`容器：${this.id},生命周期结束: ${String(hookName)}，进入: ${state}`);
     this.changeState(state);
     this.queue.complete();
-    // Urgent: a page can make nothing of the hooks that were asked for during its load until it has been bootstrapped.
+    // The bootstrap is urgent: hooks that were asked for during the load mean nothing to the page before it.
     if (hookName === Hooks.LOAD)
       this.queue.add({ ...this.bootstrapTask({ params: this.startParams }), isUrgent: true });
   }
@@ -194,13 +193,13 @@ export class Container {
     if (sender.page === this.viewInstance?.page) this.recovered?.();
   }
 
-  // --- state -------------------------------------------------------------------------------------------------------------
+  // --- state ---------------------------------------------------------------------------------------------------------
 
   addStateHandler(state: ContainerState, handler: StateHandler): void {
     this.stateHandlerMap.set(state, [...this.getStateHandlers(state), handler]);
   }
 
-  /** Without a handler all of that state go. */
+  /** Removes all handlers for the state if none is given. */
   removeStateHandler(state: ContainerState, handler?: StateHandler): void {
     this.stateHandlerMap.set(state, handler ? this.getStateHandlers(state).filter((other) => other !== handler) : []);
   }
@@ -227,7 +226,7 @@ export class Container {
     const work = (): void => {
       this.changeState(state);
       this.triggerHook(hook, params);
-      // The next start must not wait for an answer that cannot come.
+      // Without a page no answer can come, and the next start must not wait for one.
       if (!this.isAlive) this.queue.abandon();
     };
     return { hook, work, onError, onComplete };
@@ -237,7 +236,7 @@ export class Container {
     return this.task(Hooks.BOOTSTRAP, ContainerState.BOOTSTRAPPING, callbacks, { ...bootstrapCommonParams, ...params });
   }
 
-  // --- the view ----------------------------------------------------------------------------------------------------------
+  // --- the view ------------------------------------------------------------------------------------------------------
 
   private openView(options: LoadOptions): void {
     const { name, sourceType, config } = this;
@@ -250,7 +249,7 @@ export class Container {
       this.triggerHook(Hooks.RESET);
       mainWindow.destroyBrowserView({ name });
     }
-    // What the old page still says must not count for the new one.
+    // Late answers of the old page must not count for the new one.
     this.forgetView();
     this.changeState(ContainerState.LOADING);
     try {
@@ -271,7 +270,7 @@ export class Container {
     } catch (error) {
       return log.error(`容器 ${name} 加载失败 错误信息:${messageOf(error)}`);
     }
-    // Pages may answer with a one-way message as well as with the request of that name.
+    // Pages may answer with a one-way message or with the request of the same name. This listens to the messages.
     const stopAnswers = this.messages.on(IpcMainHandleChannel.EV2ContainerHookFinished, (sender, answer) =>
       this.hookFinished(sender, answer),
     );
@@ -287,7 +286,7 @@ export class Container {
     this.viewInstance = this.stopListening = undefined;
   }
 
-  /** Nobody waits for a script: a page in which one fails shows it by not answering. */
+  /** Does not wait for the script. If it fails, the page does not answer, and the hook times out. */
   private run(script: string, withoutView: string): void {
     log.info(script);
     if (!this.viewInstance?.page.isUsable()) return log.error(`${withoutView}: ${this.name} has no view`);

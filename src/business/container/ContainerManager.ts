@@ -34,7 +34,7 @@ export class ContainerManager {
     }
   }
 
-  /** Its page is not told, and its view stays. */
+  /** Removes a container without telling its page. The view stays. */
   removeContainer(which: string | Container): boolean {
     const container = this.find(which);
     if (!container) return false;
@@ -43,7 +43,7 @@ export class ContainerManager {
     return true;
   }
 
-  /** Fails when the page does not answer; the container stays then. */
+  /** Rejects if the page does not answer. The container stays then. */
   async removeContainerWithDestroy(which: string | Container): Promise<boolean> {
     const container = this.find(which);
     if (!container) return false;

@@ -12,7 +12,7 @@ export interface PeriodNotice {
 
 type Listener = (notice: PeriodNotice) => void;
 
-/** Tells who listens that a container is about to consume a signal, and that it has done so. */
+/** Tells its listeners when a container is about to consume a signal, and when it has done so. */
 export class ContainerMethod {
   private listeners: Listener[] = [];
 
@@ -24,7 +24,7 @@ export class ContainerMethod {
     this.setPeriod(name, wantAction, ContainerPeriod.afterSignal);
   }
 
-  /** Answers a function that ends it. */
+  /** Returns a function that stops listening. */
   onAction(listener: Listener): () => void {
     this.listeners = [...this.listeners, listener];
     return () => void (this.listeners = this.listeners.filter((other) => other !== listener));

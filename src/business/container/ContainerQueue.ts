@@ -7,30 +7,31 @@ export const CONTAINER_TIMEOUT_TIME = 15_000;
 
 export interface HookTask extends TaskCallbacks {
   hook: Hooks;
-  /** Sets the page to work. */
+  /** Asks the page to carry out the hook. */
   work: () => void;
-  /** Goes ahead of the tasks that wait. */
+  /** An urgent task runs before all waiting tasks. */
   isUrgent?: boolean;
 }
 
-/** To what a signal turns the container: to a page of its interaction, or to an interaction as a whole. */
+/** The change that a signal makes to what a container shows. */
 export interface Turn {
+  /** True if the signal opens or closes a whole interaction, false if it turns to a page of one. */
   isWhole: boolean;
-  /** The package that is shown then; null when there is none. */
+  /** The package that is shown after the signal; null if there is none. */
   tid: number | null;
 }
 
-/** A signal in its place among the others of its container. */
+/** A signal that waits for its turn in a container. */
 export interface QueuedSignal {
-  /** Settled when all is there that it needs. */
+  /** Settles when everything that the signal needs has arrived. */
   waitsFor: Promise<unknown>;
-  /** None for what belongs to the page that is shown: a stroke, or a step of an exercise. */
+  /** Undefined if the signal belongs to the page that is already shown: a stroke, or a step of an exercise. */
   turn: Turn | undefined;
-  /** It asks for no hook, so it need not wait until the page has answered the last one. */
+  /** A plain signal asks for no hook, and therefore does not wait until the page has answered the last one. */
   isPlain: boolean;
-  /** Ends when the container has been asked for its hook. */
+  /** Ends when the container has been asked for the hook that belongs to the signal. */
   begin(): Promise<void>;
-  /** It was meant for a page that has never come. */
+  /** Called instead of `begin` if the signal is left out. */
   drop(): void;
 }
 
@@ -40,10 +41,12 @@ const endsWaitingFor = (earlier: Turn, later: Turn): boolean =>
   later.isWhole || (!earlier.isWhole && earlier.tid !== later.tid);
 
 /**
- * All that a container has to do. Hooks run one at a time: each begins when the page has answered the one before, or has
- * let its time pass. Signals begin in the order of their arrival, and behind the hooks that they ask for. What follows a
- * signal whose package is still on its way is meant for the page that it brings, and waits with it, until the teacher
- * has turned to a page that is there.
+ * The hooks and signals that wait in a container. Hooks run one at a time: each begins when the page has answered the
+ * previous one, or when that has timed out. Signals begin in the order of their arrival, after the hooks of the signals
+ * before them.
+ *
+ * If the package of a signal is still on its way, the signals after it wait too, because they are meant for the page
+ * that it opens. The waiting ends when the teacher turns to a page whose package is there.
  */
 export class ContainerQueue {
   private readonly hooks: HookTask[] = [];
@@ -51,12 +54,12 @@ export class ContainerQueue {
   private running: { hook: Hooks; end(failure?: ContainerFailure): void } | undefined;
   private isHooked = false;
   private isBeginning = false;
-  /** The page has let the time of its last hook pass. */
+  /** The page has not answered its last hook in time. */
   private hangs = false;
   private isClosed = false;
   private shown: Turn['tid'] = null;
 
-  /** `leavePage`: what the page has not taken by now was not meant for the next one. */
+  /** `leavePage` drops the signals that the page has not taken yet, because they are not meant for the next page. */
   constructor(
     private readonly owner: Pick<ContainerConfig, 'name' | 'sourceType'>,
     private readonly leavePage: () => void,
@@ -73,25 +76,25 @@ export class ContainerQueue {
     void signal.waitsFor.then(() => this.ready(waiting));
   }
 
-  /** They were meant for an interaction that has been closed before it was opened. */
+  /** Leaves out all waiting signals, because their interaction has been closed before it could open. */
   dropSignals(): void {
     this.leaveOut(0, this.signals.length);
   }
 
-  /** Ends whichever task is running: the page does not say which one it answers. */
+  /** Ends the running task, whichever hook the page names in its answer. */
   complete(): void {
     this.hangs = false;
     this.running?.end();
   }
 
-  /** Nobody can answer the running task. What is not there is reset and closed already. */
+  /** Ends the running task, because no page can answer it. Without a page, a reset or a close counts as done. */
   abandon(): void {
     const { running } = this;
     if (running?.hook === Hooks.RESET || running?.hook === Hooks.DESTROY) running.end();
     else running?.end(this.failure(running.hook, `${this.owner.name} has no view`));
   }
 
-  /** Every task fails from now on, so that nobody waits for a page that has gone with its room. */
+  /** From now on every task fails, so that nobody waits for a page that has closed with its room. */
   close(): void {
     this.isClosed = true;
     this.signals.length = 0;
@@ -116,7 +119,10 @@ export class ContainerQueue {
     for (const left of this.signals.splice(from, to - from)) left.drop();
   }
 
-  /** Else each signal would cost its time, and the page would lie over the class for all of them. */
+  /**
+   * Skips to the next signal that opens or closes an interaction. Otherwise each signal before it would time out, and
+   * the page that hangs would cover the class all that time.
+   */
   private leaveHangingPage(): void {
     const end = this.signals.findIndex(({ isReady, turn }) => isReady && turn?.isWhole);
     if (end > 0) this.leaveOut(0, end);
@@ -134,7 +140,7 @@ export class ContainerQueue {
   private async begin(signal: Waiting): Promise<void> {
     this.isBeginning = true;
     if (signal.turn && signal.turn.tid !== this.shown) {
-      // Without a page they may be early ones of the interaction that begins now.
+      // If nothing was shown, the held signals may be early ones of the interaction that begins now.
       if (this.shown !== null) this.leavePage();
       this.shown = signal.turn.tid;
     }

@@ -16,9 +16,9 @@ import { type ContainerManager, containerManager } from './ContainerManager';
 import type { ContainerConfig, Params } from './types';
 import { type ClosingWindow, WindowContainerManager } from './WindowContainerManager';
 
-/** The way by which a room sets its containers up, and by which its signals reach them. */
+/** Sets up the containers of a room and passes signals to them. */
 export class SignalContainerManager {
-  /** None between rooms. */
+  /** Undefined between two rooms. */
   private signalManager: BaseContainerSignalManager | undefined;
   /** The last room window in which a class had containers. */
   private window: ClosingWindow | undefined;
@@ -27,7 +27,7 @@ export class SignalContainerManager {
 
   constructor(private readonly containers: ContainerManager = containerManager) {}
 
-  /** `makeContainerArgs`: what a container is told of the class when a signal starts it. */
+  /** `makeContainerArgs` returns what a container learns about the class when a signal starts it. */
   _bootstrap({ isAI }: { isAI?: boolean }, mainWindow: ClosingWindow, makeContainerArgs: () => Params): void {
     this.window = mainWindow;
     this.stopCloseRequests?.();
@@ -41,14 +41,14 @@ export class SignalContainerManager {
     );
   }
 
-  /** Close requests are answered as long as the window is open. */
+  /** Stops passing signals on. Close requests of pages are still answered until the window closes. */
   _stop(): void {
     this.stopSignals?.();
     this.signalManager?.unregisterContainers();
     this.signalManager = this.stopSignals = undefined;
   }
 
-  /** Whether it answers the close requests of this room window. */
+  /** Returns whether close requests from this room window are answered. */
   isIn = (mainWindow: ClosingWindow): boolean => this.window === mainWindow;
 
   _addContainer(config: ContainerConfig): Container | undefined {
@@ -67,12 +67,12 @@ export class SignalContainerManager {
     this.signalManager?.registerContainer(descriptions);
   }
 
-  /** For a room whose permanent containers are set up; the AI signal player waits for that. */
+  /** The permanent containers must be set up before this is called. The AI signal player waits for them. */
   _handleAIAction(actionData: AIAction, data: ResolvedAction): void {
     if (this.signalManager instanceof AIContainerSignalManager) this.signalManager.handleAIAction(actionData, data);
   }
 
-  /** Nothing for a signal that no container takes. */
+  /** Returns nothing if no container takes the signal. */
   _queryContainerInfo(signal: SignalRecord): CloseSignalInfo | undefined {
     return this.signalManager?.queryContainerCloseSignal(signal.sig_no);
   }

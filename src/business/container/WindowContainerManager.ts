@@ -8,19 +8,19 @@ import { type ContainerManager, containerManager } from './ContainerManager';
 export type ClosingWindow = Pick<MainWindow, 'onMainMessage' | 'send2Page' | 'setTopBrowserView'>;
 
 export interface CloseRequest {
-  /** Counted by each page for itself. */
+  /** The page's own number for the request. The answer repeats it. */
   cbKey: unknown;
   data: { name?: unknown; type?: unknown };
 }
 
-/** Answers the pages of one room window that want a container reset or destroyed. */
+/** Resets or destroys containers when pages of a room window ask for it. */
 export class WindowContainerManager {
   constructor(
     private readonly mainWindow: ClosingWindow,
     private readonly containers: ContainerManager = containerManager,
   ) {}
 
-  /** Until the window closes, or until the function is called that this answers. */
+  /** Listens until the window closes or the returned function is called. */
   listen(): () => void {
     return this.mainWindow.onMainMessage((event, request, asker) =>
       event === ContainerManagerIpcEvent.ENSURE_CLOSE
@@ -46,7 +46,7 @@ export class WindowContainerManager {
     this.sendReturn(asker, cbKey, '');
   }
 
-  /** A container that has had itself destroyed gets no answer, and no other page gets it in its place. */
+  /** Answers only the page that has asked. If that page was in the destroyed container, nobody gets the answer. */
   private sendReturn(asker: PageOfRoom, cbKey: unknown, errstr: string): void {
     const answer = { cbKey, type: 'close', errno: errstr ? 1 : 0, errstr, data: '' };
     this.mainWindow.send2Page(ContainerManagerIpcEvent.RETURN, answer, asker);

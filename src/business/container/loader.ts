@@ -6,12 +6,12 @@ export type LoadRequest = Rect &
     url: string;
   };
 
-/** Gives a container the place in which its page runs. */
+/** Opens the place in which a container's page runs. */
 export interface ContainerLoader {
   load(request: LoadRequest): ViewHandle;
 }
 
-/** A view of the room window, on top of the others. */
+/** Opens a view of the room window, on top of the other views. */
 export class BvLoader implements ContainerLoader {
   load({ mainWindow, x, y, width, height, ...options }: LoadRequest): ViewHandle {
     const view = mainWindow.addBrowserView({ ...options, bounding: { x, y, width, height } });

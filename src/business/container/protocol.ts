@@ -1,4 +1,4 @@
-// What is run in a container's page. Values enter a script as JSON text and in no other way.
+// The scripts that run in a container's page. Values enter a script only as JSON text, so they cannot change its code.
 import { ContainerState, Hooks } from '@/enum/baseContainer';
 import type { Params } from './types';
 
@@ -11,7 +11,7 @@ export const signalScript = (signals: readonly object[]): string => `receiveSign
 
 export const recoverScript = (signals: readonly object[]): string => `signalRecover(${JSON.stringify(signals)})`;
 
-/** Where the page's answer to a hook leads. */
+/** The state that a container reaches when its page has answered a hook. */
 export const nextStateMap: ReadonlyMap<unknown, ContainerState> = new Map([
   [Hooks.LOAD, ContainerState.LOADED],
   [Hooks.BOOTSTRAP, ContainerState.ACTIVE],
@@ -22,7 +22,7 @@ export const nextStateMap: ReadonlyMap<unknown, ContainerState> = new Map([
   [Hooks.DESTROY, ContainerState.DESTROYED],
 ]);
 
-/** What a page finds in BOOTSTRAP unless its start says otherwise. */
+/** The default parameters of BOOTSTRAP. */
 export const bootstrapCommonParams = {
   uid: 0,
   courseId: 0,

@@ -2,7 +2,7 @@ import { to } from '@/utils/pending';
 
 type Bail = (reason: unknown) => void;
 
-/** Runs the task until it gives true, bails or has had its runs. How it went is for the task to remember. */
+/** Runs the task until it returns true, bails or has run `maxReTry` times. The task itself must note how it went. */
 export async function handleRetryContainer(task: (bail: Bail) => unknown, maxReTry = 3): Promise<true> {
   let bail!: Bail;
   const bailed = new Promise<{ reason: unknown }>((resolve) => (bail = (reason) => resolve({ reason })));

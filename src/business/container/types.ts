@@ -3,18 +3,18 @@ import type MainWindow from '@/common/application/windows/room/MainWindowManager
 import type { ContainerType, Hooks } from '@/enum/baseContainer';
 import type { HostPage, Rect } from '@/shell';
 
-/** What a container needs of its room window. */
+/** The part of the room window that a container needs. */
 export type ContainerWindow = Pick<
   MainWindow,
   'addBrowserView' | 'checkAlive' | 'destroyBrowserView' | 'getBrowserViewWebContent' | 'setTopBrowserView'
 >;
 
 export interface ContainerConfig {
-  /** Also the name of its view. */
+  /** The container's view has the same name. */
   name: string;
   type: ContainerType;
   sourceType: number;
-  /** Folder of the unpacked package. */
+  /** The folder of the unpacked package. */
   rootPath: string;
   location: Partial<Rect>;
   zIndex?: number;
@@ -23,7 +23,7 @@ export interface ContainerConfig {
   mainWindow: ContainerWindow;
 }
 
-/** Why a hook has not been carried out. Pages get this record as it is. */
+/** Tells why a hook has not been carried out. Pages get this record as it is. */
 export interface ContainerFailure {
   timeout: boolean;
   name: string;
