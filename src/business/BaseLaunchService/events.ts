@@ -18,15 +18,15 @@ import { handleScript, networkScript, notMovable } from './inPage';
 import { loadAfterCrash } from './lostPage';
 import { showOnceFilled } from './window';
 
-/** What happens in the home window and its page. */
+/** Listens to the events of the home window and its page. */
 export function mainWindowEvents(window: HostWindow): void {
   const { page } = window;
   const log = (text: string) => () => BeforeClassLog.info(`[课前页]：${text}`);
   const setTitle = (): void => window.setTitle(studentAppConfig._get('appTitle'));
 
-  /** The window is maximised only because its page has been in full screen. */
+  /** True if the window is maximised only because its page has been in full screen. */
   let isLeftLarge = false;
-  // The smallest size is the one that the window had at first.
+  // The window cannot become smaller than its first size, so the size 0 restores that one.
   const resetSize = (): void => {
     if (isMac || window.isFullScreen()) return;
     if (isLeftLarge) window.unmaximize();
@@ -77,7 +77,8 @@ export function mainWindowEvents(window: HostWindow): void {
 
   window.on('close', () => {
     log('窗口关闭')();
-    // The pupil leaves. A class on its way would still open, and the client would live on with any tool that is open.
+    // The pupil wants to leave. Without `quit`, a class that is being entered would still open, and the client would go
+    // on running as long as a tool window is open.
     if (window.isVisible()) window.once('closed', () => host.app.quit());
   });
   window.on('unresponsive', log('窗口失去响应'));
@@ -92,7 +93,10 @@ export function mainWindowEvents(window: HostWindow): void {
   });
 }
 
-/** A page begins as if its window were small, and hears otherwise only in answer to its own button. */
+/**
+ * A new page assumes that its window is not maximised. Only this reply, which it knows from its own button, corrects
+ * it.
+ */
 function tellOfMaximum({ page, id }: HostWindow): void {
   page.send('RetMax', { errNo: 0, errMsg: '', isFullScreen: true, fromid: id });
   void page.insertStyle(notMovable).catch(() => undefined);
@@ -101,20 +105,20 @@ function tellOfMaximum({ page, id }: HostWindow): void {
 const reportCrash = (fields: Record<string, unknown>): void =>
   UpLoad.startDetection({ loop: -1, extendData: { ...fields, eletype: CRASH_TYPE.BEFORE_CLASS } });
 
-/** Full screen is on its way when the page tells of it. */
+/** Does the work a little later, because the browser reports full screen before the change has finished. */
 const soon = (window: HostWindow, work: () => void): void =>
   void setTimeout(() => {
     if (!window.isDestroyed()) work();
   }, 100);
 
-/** Work of the start: later loads and other home windows of this run do not repeat it. */
+/** Does work that belongs to the start only once. Later loads and other home windows of this run do not repeat it. */
 function once(flag: string, done: string, work: () => void): void {
   if (memoryData.get(flag) === done) return;
   memoryData.set(flag, done);
   work();
 }
 
-/** The home page's document is there: what classes need gets ready. */
+/** Called when the document of the home page has loaded. Prepares everything that classes need. */
 export function BeforeClassReady(_isLogin?: boolean): void {
   void debugInit();
   void PCStageSwitch(PC_STAGE_ENUM.LAUNCH_PAGE);
@@ -135,13 +139,13 @@ function firstLoaded(window: HostWindow): void {
   NoticeCheckAppUpgrade(window);
 }
 
-/** The page's plug-ins draw into the window and need its handle for it. */
+/** Gives the window's handle to the page's plug-ins, which draw into the window. */
 export function SetHwnd(window: HostWindow): void {
   const hwnd = window.nativeHandle().readInt32LE();
   runInPage(window, handleScript(hwnd, studentAppConfig._get('appVersion')), '[课前页]句柄注入出错');
 }
 
-/** The home page looks for an upgrade when it hears of the machine. */
+/** Sends the facts about the machine to the home page, which then looks for an upgrade. */
 export function NoticeCheckAppUpgrade(window: HostWindow): void {
   const facts = { ...memoryData.get(MemoryKey.KRV_SYS_INFO), fromid: window.id };
   BeforeClassLog.info('[课前页]：通知课前检查APP升级');

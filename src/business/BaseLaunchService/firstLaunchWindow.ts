@@ -13,8 +13,8 @@ import { openable } from './pages';
 const size = { width: 960, height: 600 };
 
 /**
- * A launch window whose page may come from the web and is told the client's configuration. The start uses the plainer
- * one of the window factory.
+ * Makes a launch window whose page may come from the web and gets the client's configuration. The client itself starts
+ * with the simpler launch window of `windowFactory.ts`.
  */
 export function createFirstLaunchWindow(url: string): HostWindow {
   const window = SuperWindow.createBrowserWindow({

@@ -6,7 +6,7 @@ import { HomeStorage, type StorageEntry } from './homeStorage';
 const ONLINE = 'https://www.korvani.test/home';
 const OFFLINE = 'https://client.invalid/static/offline/index.html';
 
-test('what was changed without network reaches the online page, also when its first load fails', async () => {
+test('changes made in the offline page reach the online page, even if its first load fails', async () => {
   let saved: unknown;
   const file = { createFile: (data: unknown) => void (saved = data), readFile: async () => saved };
   const storage = new HomeStorage(file as ConstructorParameters<typeof HomeStorage>[0], { get: () => undefined });
@@ -32,7 +32,7 @@ test('what was changed without network reaches the online page, also when its fi
   await storage.leaveOffline(page);
   expect(storage.take(ONLINE)).toEqual(entries);
 
-  // It has them now.
+  // The online page has the changes now, so it does not get them again.
   await goOffline();
   await storage.leaveOffline(page);
   expect(storage.take(ONLINE)).toEqual([]);

@@ -10,13 +10,13 @@ export interface StorageEntry {
   val: string;
 }
 
-/** A page's storage lacks the entry from then on when the value is null. */
+/** A change to a page's storage. If the value is null, the entry is removed. */
 export interface StorageChange {
   key: string;
   val: string | null;
 }
 
-/** A page that does not hand its storage over holds nothing up for longer. */
+/** How long the client waits for a page to hand over its storage. */
 const PATIENCE_MS = 1500;
 
 const PUPIL = 'win_student_userInfo';
@@ -29,7 +29,7 @@ const entriesOf = (saved: unknown): StorageEntry[] => {
   );
 };
 
-/** What makes the second storage of the first, as far as its own page has changed it. */
+/** Returns the changes that turn the first storage into the second. */
 export function changesBetween(before: readonly StorageEntry[], after: readonly StorageEntry[]): StorageChange[] {
   const [old, now] = [before, after].map((entries) => new Map(entries.map(({ key, val }) => [key, val])));
   return [
@@ -39,16 +39,17 @@ export function changesBetween(before: readonly StorageEntry[], after: readonly 
 }
 
 /**
- * The pupil's page storage on its way between the online home page and the offline one, which the browser keeps apart.
- * Each page hands it over before it is left, and the next one has it before its own first script runs.
+ * Carries the pupil's page storage between the online and the offline home page, because the browser keeps a separate
+ * storage for each. A page hands its storage over before it is replaced, and the next page gets it before its first
+ * script runs.
  */
 export class HomeStorage {
   private readonly waiting = new Map<HostPage, (() => void)[]>();
-  /** For the next page, if it is of that kind. */
+  /** The changes for the next page, if that page is of the given kind. */
   private next: { isLocal: boolean; changes: StorageChange[] } | undefined;
-  /** What the offline page has begun with, until the online page has got what was changed since. */
+  /** The storage with which the offline page began. Kept until the online page has got the changes since then. */
   private offline: StorageEntry[] | undefined;
-  /** The error page, which is a local one as well, begins with nothing of the pupil's. */
+  /** True while the offline page begins. The error page is local too, but gets no storage of the pupil. */
   private isOfflineBeginning = false;
 
   constructor(
@@ -56,7 +57,10 @@ export class HomeStorage {
     private readonly records: Pick<typeof localData, 'get'> = localData,
   ) {}
 
-  /** Has the page hand its storage over; done once it is in the file. The error page has nothing of the pupil's. */
+  /**
+   * Asks the page to hand over its storage, and waits until the file has it. The error page has no storage of the
+   * pupil.
+   */
   async save(page: HostPage): Promise<void> {
     if (host.session.filePath(page.url()) === APP_CONFIG.pageError) return;
     await new Promise<void>((done) => {
@@ -66,27 +70,27 @@ export class HomeStorage {
         done();
       };
       this.waiting.set(page, [...(this.waiting.get(page) ?? []), end]);
-      // A page without the function has nothing to hand over.
+      // A page without this function has nothing to hand over.
       const script = 'typeof client_localStorage === "function" && (client_localStorage(), true)';
       page.run(script).then((has) => has || end(), end);
     });
   }
 
-  /** A page has handed its storage over: a list whose one element is the list of its entries. */
+  /** Called when a page has handed over its storage. `saved` is a list with one element: the list of the entries. */
   arrived(page: HostPage, saved: unknown): void {
     this.file.createFile(saved);
     for (const end of this.waiting.get(page) ?? []) end();
     this.waiting.delete(page);
   }
 
-  /** The offline page is about to be loaded. */
+  /** Called before the offline page is loaded. */
   async readyForOffline(): Promise<void> {
-    // The offline page must not go on with a pupil who has signed out since it last ran.
+    // If the pupil has signed out since the offline page last ran, that page must not still know the pupil.
     const changes = [{ key: PUPIL, val: null }, ...entriesOf(await this.file.readFile())];
     this.next = { isLocal: true, changes };
   }
 
-  /** The offline page is left for the online one, which gets what has changed meanwhile. */
+  /** Called before the online page replaces the offline one. The online page gets the changes made in the meantime. */
   async leaveOffline(page: HostPage): Promise<void> {
     const before = this.offline;
     if (!before) return;
@@ -94,7 +98,7 @@ export class HomeStorage {
     this.next = { isLocal: false, changes: changesBetween(before, entriesOf(await this.file.readFile())) };
   }
 
-  /** For a page that begins: what it is to change before its first script. */
+  /** Returns the changes that a new page must make to its storage before its first script runs. */
   take(url: string): StorageChange[] {
     if (this.next?.isLocal !== host.session.isLocal(url)) return this.kept();
     const { isLocal, changes } = this.next;
@@ -104,7 +108,7 @@ export class HomeStorage {
     return [...changes, ...this.kept()];
   }
 
-  /** Newer than any page's own copy. */
+  /** Returns the entries that the client keeps itself. They are newer than the copy of any page. */
   kept(): StorageChange[] {
     return keptEntries.flatMap((key) => {
       const record = this.records.get<{ data?: unknown }>(key);
@@ -113,14 +117,17 @@ export class HomeStorage {
     });
   }
 
-  /** The page has changed its storage, which now looks like this. */
+  /** Called when a new page has changed its storage. `entries` is the storage after that. */
   begun(url: string, entries: StorageEntry[]): void {
     if (!this.isOfflineBeginning || !host.session.isLocal(url)) return;
     this.isOfflineBeginning = false;
     this.offline ??= entries;
   }
 
-  /** Takes the pupil, and entries with one of these texts, out of the file: the next start may be without network. */
+  /**
+   * Removes the pupil and all entries that contain one of these texts from the file. If the next start is offline, the
+   * offline page would get them from there.
+   */
   async forget(texts: readonly string[]): Promise<void> {
     const entries = entriesOf(await this.file.readFile());
     const left = entries.filter(({ key, val }) => key !== PUPIL && !texts.some((text) => val.includes(text)));

@@ -1,18 +1,18 @@
-// What the client runs and lays over in the home page. Values go into scripts as JSON alone.
+// Styles and scripts that the client adds to the home page. Values enter scripts only as JSON.
 
-/** The window has no frame: the page's header moves it, but not the header's buttons. */
+/** The window has no frame. The pupil moves it by the page's header, except by the buttons there. */
 export const dragStyle = `
 .win-header, .header-bg, #playerToolTopbar .lesson-name { app-region: drag; }
 header .left, .header .left, .win-header .left, .win-header .operate-item { app-region: no-drag; }
 `;
 
-/** A maximised window stays where it is. */
+/** Keeps the pupil from moving a maximised window. */
 export const notMovable = `
 .win-header, .header-bg, header .left, .win-header .operate-item, .win-header .left, #playerToolTopbar .lesson-name {
   app-region: no-drag;
 }`;
 
-/** Tells the client when the page's network goes and comes. */
+/** Tells the client when the page goes offline or online. */
 export const networkScript = `
 (() => {
   const tell = (name) => window.KCefClient?.invokeMethod?.(name, name);

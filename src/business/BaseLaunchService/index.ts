@@ -19,13 +19,16 @@ import { getMainWindow, mainWinLoadUrl, setMainWindow, showMainWindow } from './
 export { homeStorage } from './homeStorage';
 export { getMainWindow, mainWinLoadUrl } from './window';
 
-/** As every page of the first generation; besides, its storage follows it to the offline page and back. */
+/**
+ * The scripts of all pages of the first generation. `isHomePage` makes the page's storage follow it to the offline
+ * page.
+ */
 function homePageScripts(): PageOptions {
   const scripts = pageScripts('index');
   return { ...scripts, values: { ...scripts.values, isHomePage: true } };
 }
 
-/** The home window: the one window that stays while class rooms come and go. */
+/** The home window. It stays while class rooms open and close. */
 export class BeforeClass {
   static readonly getMainWindow = getMainWindow;
   static readonly mainWinLoadUrl = mainWinLoadUrl;
@@ -39,7 +42,7 @@ export class BeforeClass {
   static readonly NoticeCheckAppUpgrade = NoticeCheckAppUpgrade;
 
   static createMainWindow(online: boolean): void {
-    // A later home window, after a crash too, finds the page API in place.
+    // The page API is set up only for the first home window. Later ones use it too, also after a crash.
     if (!getMainWindow() && memoryData.get('isReload') !== 1) {
       pageApi.get().ipcInit();
       BeforeClassLog.info('[课前页]ipc创建结束');
@@ -74,7 +77,7 @@ export class BeforeClass {
     mainWindowEvents(window);
   }
 
-  /** A later start brought these arguments; an address of the client's scheme among them is for the home page. */
+  /** Called when the client is started again. Opens the addresses of the client's scheme among the arguments. */
   static handleSecondInstance(commandLine: readonly string[]): void {
     const window = getMainWindow();
     if (!window || window.isDestroyed()) return;

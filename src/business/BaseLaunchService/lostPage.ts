@@ -1,36 +1,37 @@
-// The home window has no buttons but its page's: without one the pupil could not even leave.
+// Replaces a home page that has failed or crashed. The window's buttons are part of the page, so without a page the
+// pupil could not even leave.
 import { APP_CONFIG } from '@/config/businessConfig';
 import { host, type HostPage, type HostWindow } from '@/shell';
 import { homePageFailed, homePageLoaded, showOfflinePage } from './network';
 import { getMainWindow, mainWinLoadUrl, showMainWindow } from './window';
 
-/** The school has answered, with an error in place of its page. */
+/** This failure means that the school has answered, but with an error instead of its page. */
 const BAD_ANSWER = 'net::ERR_HTTP_RESPONSE_CODE_FAILURE';
 
-/** Crashes that lie no further apart are crashes in a row. */
+/** If a page runs for this time, its next crash counts as the first one again. */
 const SOUND_AFTER_MS = 60_000;
 
 let inARow = 0;
 let lastAt = -Infinity;
 
-/** It has a way out. */
+/** The error page has a button to leave the client. */
 const showErrorPage = (): void => mainWinLoadUrl(`file://${APP_CONFIG.pageError}`, true);
 
-/** The page that has failed last is the school's, and the school has not answered. */
+/** True if the school's page has failed to load because the school has not answered. */
 let isOutOfReach = false;
 
-/** The home page has not loaded, and no class is open. */
+/** Called when the home page has failed to load and no class is open. */
 export async function replaceFailedPage(): Promise<void> {
   if (isOutOfReach) return showOfflinePage();
   const home = getMainWindow();
   if (!home || host.session.filePath(home.page.url()) !== APP_CONFIG.pageError) return showErrorPage();
-  // In a damaged installation that one fails as well, as often as it is loaded.
+  // In a damaged installation the error page itself fails every time.
   showMainWindow();
   await host.dialogs.error('诶呀，程序找不到回家的路了', '退出程序再打开试试吧');
   home.close();
 }
 
-/** Once again; then the error page. When that one crashes too, nothing helps. */
+/** Loads a crashed page again. After a second crash it shows the error page, and after a third it gives up. */
 export function loadAfterCrash(page: HostPage): void {
   inARow = Date.now() - lastAt < SOUND_AFTER_MS ? inARow + 1 : 1;
   lastAt = Date.now();
@@ -38,7 +39,7 @@ export function loadAfterCrash(page: HostPage): void {
   if (inARow === 2) showErrorPage();
 }
 
-/** Nobody sees to a page that fails to load during a class: the pupil finds another one after it. */
+/** Replaces a home page that has failed to load as soon as the window is shown, for example after a class. */
 export function replaceLostPage(window: HostWindow): void {
   const { page } = window;
   let isLost = false;

@@ -1,4 +1,4 @@
-// The home window while the school cannot be reached: the offline page stands in, until the school has answered.
+// Shows the offline page in the home window while the school cannot be reached, and returns when the school answers.
 import { APP_CONFIG } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
@@ -10,31 +10,37 @@ import { pageList } from './pages';
 import { hasSchoolAnswered } from './schoolInReach';
 import { getMainWindow, isRoomOpen, mainWinLoadUrl, roomsClosed } from './window';
 
-/** A network that is back within this time was never gone: nobody loses what is open or half written. */
+/**
+ * A loss of the network that is shorter than this is ignored, so that pupils keep their open page and half-written
+ * text.
+ */
 const GRACE_MS = 3000;
-/** Between two questions whether the school is there, without any news of the network. */
+/** How often the client asks for the school while there is no news of the network. */
 const ASK_EVERY_MS = 15_000;
-/** After news of a network, which may need some time for names and for its way to the school. */
+/** The pauses between questions after a network has come. It may need time until names and routes work. */
 const SETTLING_MS = [1000, 2000, 4000];
 
 const isOffline = (): boolean => memoryData.get(MemoryKey.isOnline) === 'offline';
 
-/** Stands for the latest news that the network has gone; nothing once it is back. */
+/** Identifies the latest loss of the network. Undefined when the network is back. */
 let loss: symbol | undefined;
 let isWaiting = false;
 let question: Promise<void> | undefined;
-/** Home pages that have failed since the last one that did not. */
+/** How many times in a row the home page has failed to load. */
 let failures = 0;
 
 export const homePageFailed = (): void => void failures++;
 
-/** The school's own page is there, by whatever way it came. */
+/** Called when the school's page has loaded, whoever has opened it. */
 export function homePageLoaded(): void {
   failures = 0;
   memoryData.set(MemoryKey.isOnline, 'online');
 }
 
-/** The browser does not say it once more when the pupil is back from class, to a home page without a network. */
+/**
+ * Called when the network has gone. During a class this waits for the end of the class, because the browser does not
+ * report the loss again when the pupil returns to the home page.
+ */
 export async function networkHasGone(): Promise<void> {
   if (loss) return;
   const mine = (loss = Symbol());
@@ -43,13 +49,13 @@ export async function networkHasGone(): Promise<void> {
   const home = getMainWindow();
   if (loss === mine && home && !home.isDestroyed() && !isOffline()) {
     await homeStorage.save(home.page);
-    // It may be back by now, and the offline page there by another way.
+    // Meanwhile the network may have come back, or something else may have opened the offline page.
     if (loss === mine && !isOffline()) showOfflinePage();
   }
   if (loss === mine) loss = undefined;
 }
 
-/** A network has come, which may not lead to the school. */
+/** Called when a network has come. It may not lead to the school, so the school is asked first. */
 export async function networkIsBack(): Promise<void> {
   loss = undefined;
   if (!isOffline()) return void globalEventHub.emit(IAppGlobalEventEnum.APP_ONLINE);
@@ -69,7 +75,8 @@ export function showOfflinePage(): void {
 async function waitForSchool(): Promise<void> {
   if (isWaiting) return;
   isWaiting = true;
-  // A home page may fail again and again though the school answers: the pupil shall not be thrown about.
+  // The home page may fail again and again although the school answers. With longer and longer pauses, the pupil is not
+  // sent back and forth all the time.
   let pause = failures && ASK_EVERY_MS * 4 ** (failures - 1);
   while (isOffline()) {
     await sleep(pause);
@@ -88,7 +95,7 @@ async function goHome(): Promise<void> {
   const home = getMainWindow();
   if (!home || home.isDestroyed() || !(await hasSchoolAnswered(home.page))) return;
   await homeStorage.leaveOffline(home.page);
-  // Another page may have come to the window meanwhile.
+  // Meanwhile the window may have opened another page.
   if (!isOffline()) return;
   memoryData.set(MemoryKey.isOnline, 'online');
   globalEventHub.emit(IAppGlobalEventEnum.APP_ONLINE);

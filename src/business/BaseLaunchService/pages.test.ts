@@ -11,7 +11,7 @@ test.each([
   ['/opt/school/index.html', 'file:///opt/school/index.html'],
   ['/home/李 明/100% #1?.html', 'file:///home/%E6%9D%8E%20%E6%98%8E/100%25%20%231%3F.html'],
   ['C:\\Users\\me\\😀.html', 'file:///C:/Users/me/%F0%9F%98%80.html'],
-  // Such letters do not make an address of the web.
+  // A path that only contains such letters is not a web address.
   ['/srv/https/www/index.html', 'file:///srv/https/www/index.html'],
   ['HTTPS://www.korvani.test/主页?a=1', 'HTTPS://www.korvani.test/主页?a=1'],
 ])('%s can be opened as %s', (path, address) => expect(openable(path)).toBe(address));

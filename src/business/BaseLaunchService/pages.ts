@@ -9,7 +9,7 @@ import { isMac } from '@/utils/platform';
 
 const get = <Key extends keyof RuntimeConfig>(key: Key): RuntimeConfig[Key] => studentAppConfig._get(key);
 
-/** The home page's address at the school, new with every call: it tells the time. */
+/** Returns the school's address of the home page. It changes with every call, because it contains the time. */
 export function getOnlinePageUrl(): string {
   const home = get('appMainHome');
   const address = isWebAddress(home) ? home : `${get('appHost')}/${home}`;
@@ -20,14 +20,16 @@ export function getOnlinePageUrl(): string {
   );
 }
 
-/** Addresses of the client's own scheme among the arguments of a start. */
+/** Returns the arguments of a start that are addresses of the client's own scheme. */
 const schemeAddresses = (argv: readonly string[]): string[] =>
   argv.filter((arg) => arg.includes(`${get('appUrlScheme')}:`));
 
-/** What the client tells the home page of itself, and what sends that page to other services. */
+/**
+ * Parameters that a link must not set: facts about the client, and those that make the home page use other services.
+ */
 const NOT_BY_LINK = ['os', 'versionCode', 'isMvp', 'timestamp', 'env', '__tips__', '__tipsno__'];
 
-/** The address's query, as a further part of another one. Anybody can write such a link. */
+/** Returns the query of an address, to be added to another query. Anybody can write such a link, so it is filtered. */
 function queryOf(address: string): string {
   const [, query, fragment] = /\?([^#]*)(.*)/.exec(address) ?? [];
   if (query === undefined) return '';
@@ -37,7 +39,7 @@ function queryOf(address: string): string {
   return allowed.map((part) => `&${part}`).join('') + fragment;
 }
 
-/** The home page's address for each address of the client's scheme that a later start brought. */
+/** Returns an address of the home page for each address of the client's scheme among the arguments. */
 export const pagesForArguments = (argv: readonly string[]): string[] =>
   schemeAddresses(argv).map((address) => getOnlinePageUrl() + queryOf(address));
 
@@ -52,7 +54,7 @@ export function pageList() {
   };
 }
 
-/** A local path as part of an address; addresses of the web stay as they are. */
+/** Encodes a local path for use in an address. Web addresses stay as they are. */
 export function unCode(url: string): string {
   const text = isWebAddress(url)
     ? url
@@ -63,14 +65,14 @@ export function unCode(url: string): string {
   return text;
 }
 
-/** The same as something that a window can open. */
+/** Like `unCode`, but returns an address that a window can open. */
 export function openable(url: string): string {
   const text = unCode(url);
   if (isWebAddress(text) || text.startsWith('file:')) return text;
   return `file://${text.startsWith('/') ? '' : '/'}${text}`;
 }
 
-/** Pages that are still asked from the school's former main host come from its teaching site. */
+/** Replaces the school's former main host in an address by its teaching site. */
 export function withoutFormerHost(url: string): string {
   const appHost = get('appHost');
   const isFormer = URL.canParse(appHost) && new URL(appHost).host === get('formerAppHost');

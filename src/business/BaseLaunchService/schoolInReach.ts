@@ -1,5 +1,5 @@
-// Whether the school can be reached. That there is a network says little: its line may be down, and until somebody has
-// signed in, a hotel's login page answers in everybody's place.
+// Finds out whether the school can be reached. A network alone says little. Its line may be down, and in a hotel the
+// login page answers every request until somebody has signed in.
 import { connect } from 'node:tls';
 import { trusted } from '@/common/network/transport/agents';
 import { routeTo } from '@/common/network/transport/route';
@@ -7,12 +7,12 @@ import { isSchool } from '@/config/schoolHosts';
 import type { HostPage } from '@/shell';
 import { getOnlinePageUrl } from './pages';
 
-/** A line that is down leaves many questions without any answer. */
+/** How long to wait for a connection. If a line is down, there is often no answer at all. */
 const PATIENCE_MS = 5000;
-/** The whole home page, over a slow line too. */
+/** The whole home page must arrive within this time, even over a slow line. */
 const ANSWER_MS = 10_000;
 
-/** Before there is a page to ask from: whether the school's own server takes a secure connection. */
+/** Returns whether the school's server accepts a secure connection. Used at the start, when no page can ask yet. */
 export function canReachSchool(): Promise<boolean> {
   const { protocol, hostname, port } = new URL(getOnlinePageUrl());
   if (protocol !== 'https:') return Promise.resolve(true);
@@ -28,10 +28,10 @@ export function canReachSchool(): Promise<boolean> {
   });
 }
 
-/** Asks for the home page from the page that stands in for it: the browser would fetch it in the same way. */
+/** Fetches the home page from within the offline page, because this takes the same way as loading it in the browser. */
 export async function hasSchoolAnswered(page: HostPage): Promise<boolean> {
   const url = getOnlinePageUrl();
-  // The offline page may not ask plain http, which a school has on one's own machine or network at most.
+  // The offline page must not fetch plain http. Only a test school on the own machine or network uses that.
   if (!url.startsWith('https:')) return true;
   const options = `{ cache: 'no-store', signal: AbortSignal.timeout(${ANSWER_MS}) }`;
   const question = `fetch(${JSON.stringify(url)}, ${options}).then(

@@ -11,13 +11,13 @@ import { globalBwController } from '../setup/windowFactory';
 import { homeStorage } from './homeStorage';
 import { openable, withoutFormerHost } from './pages';
 
-/** A page that does not finish loading is shown after this time, as soon as there is something to see on it. */
+/** A page that does not finish loading is shown after this time, but not before it has a picture. */
 const SHOW_AFTER_MS = 5000;
 
 let mainWindow: HostWindow | null = null;
 let hasPicture: Promise<void> = Promise.resolve();
 
-/** The home window; null before it is first made. */
+/** Returns the home window, or null before the first one is made. */
 export const getMainWindow = (): HostWindow | null => mainWindow;
 
 export function setMainWindow(window: HostWindow): void {
@@ -25,17 +25,19 @@ export function setMainWindow(window: HostWindow): void {
   hasPicture = new Promise((done) => window.once('ready-to-show', done));
 }
 
-/** Until then the launch window stays: an empty home window has neither words nor buttons. */
+/**
+ * Shows the home window when it has a picture. Until then the launch window stays, as an empty window has no buttons.
+ */
 export const showOnceFilled = (): Promise<void> => hasPicture.then(showMainWindow);
 
-/** Loads a page into the home window and shows the window, at the latest after a while. */
+/** Loads a page into the home window and makes sure that the window is shown after a while. */
 export function mainWinLoadUrl(url: string, online: boolean): void {
   const window = getMainWindow();
   if (!window) return;
   setTimeout(() => void showOnceFilled(), SHOW_AFTER_MS);
   BeforeClassLog.info('[课前页]：加载URL前网络状态判断', online);
   const address = openable(withoutFormerHost(url));
-  // The players that the offline page opens go by it. The online page's address has it already.
+  // The players that the offline page opens need the version. The address of the online page already contains it.
   const search = online ? '' : `?versionCode=${studentAppConfig._get('appVersionCode')}`;
   const load = (): void => {
     open(window.page, address, { search }).catch((error: unknown) =>
@@ -47,22 +49,22 @@ export function mainWinLoadUrl(url: string, online: boolean): void {
   else void homeStorage.readyForOffline().then(load);
 }
 
-/** Rooms and players; the launch window closes by itself. */
+/** Returns the open windows of rooms and players. The launch window does not count, as it closes by itself. */
 const openRooms = (): HostWindow[] =>
   pupilsWindows().filter((window) => window !== mainWindow && window !== globalBwController.launchBw);
 
 export const isRoomOpen = (): boolean => openRooms().length > 0;
 
-/** Ends when those have closed that are open now. */
+/** Resolves when all rooms and players that are open now have closed. */
 export const roomsClosed = (): Promise<unknown> => Promise.all(openRooms().map((room) => room.whenClosed()));
 
-/** A class takes the home window's place on the taskbar, too. */
+/** During a class the home window is not on the taskbar. */
 export const isInClass = (home: HostWindow): boolean => home.state().skipTaskbar === true;
 
-/** The upgrade window stands in the home window's place. */
+/** Returns whether the upgrade window is open in place of the home window. */
 export const waitsForUpgrade = (): boolean => memoryData.get(MemoryKey.isOpenAppUpgrade) === 'yes';
 
-/** Ends the launch window, whether the home window may be shown already or waits for an upgrade. */
+/** Shows the home window, unless it waits for an upgrade. Closes the launch window in both cases. */
 export function showMainWindow(): void {
   const window = getMainWindow();
   if (!window || window.isDestroyed() || window.isVisible()) return;

@@ -33,7 +33,7 @@ test('a class has ended when the home page is back after a room, not otherwise',
   ]);
 });
 
-test('whoever waits for a stage hears of the very next change, if that is the one', () => {
+test('waiting for a stage ends with the next change, whichever stage that is', () => {
   const [right, wrong] = [vi.fn(), vi.fn()];
   manager.stageChange('APP_INDEX_PAGE', right);
   manager.stageChange('APP_ENTER_ROOM', wrong);
@@ -42,7 +42,7 @@ test('whoever waits for a stage hears of the very next change, if that is the on
   expect([right.mock.calls, wrong.mock.calls]).toEqual([[['APP_INDEX_PAGE']], []]);
 });
 
-test('the way into a class is timed from the last entry on', () => {
+test('the time to enter a class is measured from the last entry', () => {
   vi.useFakeTimers();
   const points = vi.spyOn(apmTool, '_log2APMV2');
   const durations = () => points.mock.calls.map(([{ duration }]) => duration);

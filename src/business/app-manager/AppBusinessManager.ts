@@ -43,10 +43,10 @@ interface ContextData extends StageContext {
   goClassRoomOpt: readonly unknown[];
 }
 
-/** A crashed room has this long to be noticed by all before it is closed. */
+/** A crashed room is closed only after this time, so that everybody can notice the crash first. */
 const CLOSE_CRASHED_AFTER_MS = 200;
 
-/** Enters and leaves classes for pages, and knows how far the application has come. */
+/** Enters and leaves classes when pages ask for it, and keeps the present stage of the application. */
 export class AppBusinessManager extends EventHub {
   private static instance: AppBusinessManager | undefined;
 
@@ -74,7 +74,7 @@ export class AppBusinessManager extends EventHub {
     downloadManager.init();
   }
 
-  /** Returns once the entry's work has begun. Entries without a way in do nothing. */
+  /** Runs an entry. Only those for entering and leaving a class do anything. */
   async entryHandle(type: typeof IEntryEnum.GoClassRoomEntry, args: readonly unknown[]): Promise<void>;
   async entryHandle(type: typeof IEntryEnum.ExitRoomEntry, args: ExitRequest): Promise<void>;
   async entryHandle(type: IEntryEnum, args: unknown): Promise<void>;
@@ -137,10 +137,10 @@ export class AppBusinessManager extends EventHub {
     for (const event of timedEvents) globalEventHub.on(event, (...args) => handle(event, args));
   }
 
-  /** Enters the last class again, after its room has closed when it still has to be. */
+  /** Enters the last class again. With `doClose`, it first waits until the old room has closed. */
   handleReEnterRoom(config: { doClose?: boolean } = {}): void {
     log.info('APP_REENTER_ROOM', config);
-    // The pupil may leave, or enter another class, before it has come so far.
+    // Before the old room has closed, the pupil may leave or enter another class.
     const isWanted = EV2AppInit.presentWish();
     const enter = (): void => {
       if (!isWanted()) return;
@@ -160,7 +160,7 @@ export class AppBusinessManager extends EventHub {
     }, CLOSE_CRASHED_AFTER_MS);
   }
 
-  /** Acts on the very next change of the stage, if that is the one; any other change ends the waiting. */
+  /** Calls `execute` if the next change of the stage leads to this stage. Any other change ends the waiting. */
   stageChange(stageText: IAPPStageEnum, execute: (stage: string) => void): void {
     globalEventHub.once(Event.STAGE_CHANGED, (stage) => {
       if (stage !== stageText) return;
@@ -169,7 +169,7 @@ export class AppBusinessManager extends EventHub {
     });
   }
 
-  /** Milliseconds between two events; nothing when one of them has not occurred. */
+  /** Returns the milliseconds between two events, or nothing if one of them has not occurred. */
   _calcStageTime(first: Event, second: Event): number | undefined {
     const [before, after] = [first, second].map((event) => this.contextData.timer.get(event));
     return before && after && after.start - before.end;

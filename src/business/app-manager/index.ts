@@ -4,7 +4,7 @@ import { AppManager } from './AppBusinessManager';
 export * from '@/business/room/app-flow-entry';
 export { AppManager };
 
-/** Downloads and course-ware leave the start its first second for the windows. */
+/** Downloads and course-ware start a second later, so that the first windows open without delay. */
 const SUBMODULES_AFTER_MS = 1000;
 
 export default async function startAppManager(): Promise<void> {

@@ -4,7 +4,7 @@ import { loggerHelper } from '@/service/logUpload';
 
 /** Opens the logs of this run and looks after those of earlier ones. */
 export default async function initAllLogger(): Promise<void> {
-  // Before this run's files are there: what lies in the folder now is what earlier runs left.
+  // This must come before the files of this run are made: now the folder holds only files of earlier runs.
   loggerHelper._removeLogFileList();
   setUpLogging();
   LogLogger.info('开始日志系统注册');

@@ -10,12 +10,12 @@ import { customProtocol } from '@/service/localServer';
 import { BeforeClass, getMainWindow } from '../BaseLaunchService';
 import { startUp } from './startUp';
 
-/** Listens for what happens to the application. Before the host is ready, since that is one of these things. */
+/** Listens to the events of the application. Must run before the host is ready, because that is one of the events. */
 export default async function initBiz(): Promise<void> {
   globalEventHub.on(Event.ACTIVATE, () => {
     if (getMainWindow()?.isDestroyed()) BeforeClass.createMainWindow(host.network.isOnline());
   });
-  // No lesson is worth a connection that somebody else may read.
+  // A connection with a wrong certificate is always refused, because somebody else could read it.
   globalEventHub.on(Event.APP_CERTIFICATE_ERROR, (_page, url, error, answer) => {
     APPInitLog.error('证书错误', url, error);
     apmTool._log2APM({ certificate_error: 1, url });
@@ -31,7 +31,7 @@ export default async function initBiz(): Promise<void> {
   globalEventHub.on(Event.CHILD_PROCESS_GONE, (details) =>
     APPInitLog.error('child-process-gone:子进程崩溃', JSON.stringify(details)),
   );
-  // The host takes the client's own schemes only before it is ready.
+  // The host accepts the client's own schemes only before it is ready.
   customProtocol();
 }
 

@@ -23,19 +23,19 @@ import { canReachSchool } from '../BaseLaunchService/schoolInReach';
 import { removeInstaller } from '../upgrade/installer';
 import { globalBwController } from './windowFactory';
 
-/** The school's rules hold the home window back no longer; late ones count from then on. */
+/** The home window waits no longer than this for the school's rules. Rules that come later are used from then on. */
 const PATIENCE_MS = 5000;
 
-/** What happens once the host is ready, in its order; each `await` holds up all that follows it. */
+/** The steps of the start after the host is ready, in their order. Each `await` delays all steps after it. */
 export async function startUp(): Promise<void> {
-  // Before the first page loads.
+  // The login must be restored before the first page loads.
   void sessionHandle.restoreLogin();
   mark(pointName.appReady);
   APPInitLog.info('start biz setup , 【RUNTIME CONFIG】: ', studentAppConfig._config);
   APPInitLog.info('【PROCESS_ENV】: ', process.versions);
   noteStartTime();
 
-  // No page's request goes by unseen.
+  // The client must see the requests of all pages, so this comes before the first page.
   sessionBase.getDefaultIP();
   sessionBase.initIntercept();
   openLaunchWindow();
@@ -91,7 +91,7 @@ function openLaunchWindow(): void {
   window.setSkipTaskbar(false);
 }
 
-/** A check that fails counts as offline, and so does a network that does not lead to the school. */
+/** Returns false if a check fails, or if the network does not lead to the school. */
 async function checkNetwork(): Promise<boolean> {
   const checks = await Promise.all([systemHelper.checkNetWork().catch(() => false), canReachSchool()]);
   const online = checks.every(Boolean);

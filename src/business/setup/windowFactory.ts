@@ -14,7 +14,7 @@ import { LaunchLog } from '@/logger';
 
 const icon = APP_CONFIG.windowIcon;
 
-/** Makes the plain windows and keeps the last one of each kind, also when it has closed. */
+/** Makes the simple windows and keeps the last one of each kind, even after it has closed. */
 export class globalBwController {
   static readonly bw = BrowserWindowController.getInstance();
   static launchBw: HostWindow | undefined;
@@ -22,7 +22,7 @@ export class globalBwController {
   static inClassBw: HostWindow | undefined;
   static crashDataBw: HostWindow | undefined;
 
-  /** Covers the start. The caller loads its page. */
+  /** Makes the window that is shown during the start. The caller loads its page. */
   static createLaunch(): HostWindow {
     const loaded = timePhase('启动页加载');
     const window = this.bw._create({
@@ -65,9 +65,9 @@ export class globalBwController {
     this.bw._listener(this.inClassBw.id, 'mixRoom');
   }
 
-  /** Its page speaks to the main process directly. */
+  /** The page of this window sends its messages directly to the main process. */
   static createCrashDataBw(): HostWindow {
-    // First of all: a runtime file that names no page must not leave an empty window.
+    // This comes first, because it fails if the runtime file names no page. That must not leave an empty window.
     const page = join(STATIC_PATH, studentAppConfig._get('crashData'));
     const window = this.bw._create(
       {

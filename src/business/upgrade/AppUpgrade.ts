@@ -1,4 +1,4 @@
-// Asks whether there is a newer client, at every login and before every class, and sees the pupil through the upgrade.
+// Asks at every login and before every class whether there is a newer client, and carries out the upgrade.
 import { basename, dirname } from 'node:path';
 import { download } from '@/business/download/common-down/sessionDownload';
 import { Tracing } from '@/common/monitor';
@@ -17,23 +17,23 @@ import { canInstall, checkedInstaller, fetchedByClient, noteInstaller, openInsta
 import { UpgradeWindow } from './UpgradeWindow';
 
 export interface Offer {
-  /** 1 when there is an upgrade for this client. */
+  /** 1 if there is an upgrade for this client. */
   match: number;
   /** `content` holds the release notes, with "-#" between their lines. */
   updateInfo: { url: string; taskId: unknown; forceUpdate?: number | string; content?: string };
 }
 
-/** 0 when the upgrade window has just been opened, 1 when the caller may go on. */
+/** `IS_UPDATE` is 0 if the upgrade window has just been opened, and 1 if the caller may go on. */
 export interface Verdict {
   IS_UPDATE: 0 | 1;
 }
 
-/** How far an upgrade has come, as the school's statistics know it. */
+/** The steps of an upgrade, with their numbers in the school's statistics. */
 const Step = { failed: -1, none: 1, offered: 3, begun: 4, loaded: 5, opened: 6, reported: 7 } as const;
 
 const track = (step: keyof typeof Step): void => Tracing.setTackingData('appupgraderesult', Step[step]);
 
-/** A pupil waits for this at the classroom's door. */
+/** How long to wait for the service. The pupil cannot enter the class before that. */
 const PATIENCE_MS = 3000;
 
 const tooLate = (): Promise<never> => sleep(PATIENCE_MS).then(() => Promise.reject(new Error('no answer in time')));
@@ -62,7 +62,7 @@ class Upgrade {
   private window?: UpgradeWindow;
   private isLoading = false;
 
-  /** Never fails: whatever is wrong with the service, the pupil goes on. Checks at the same time are one. */
+  /** Never rejects: if the service fails, the pupil can go on. Calls during a check share its result. */
   init(): Promise<Verdict> {
     if (this.window) {
       log.info('[版本更新]：升级窗口已打开，不在重复打开');
@@ -103,7 +103,9 @@ class Upgrade {
     return { IS_UPDATE: 0 };
   }
 
-  /** Ends with the window: after that the pupil may be in a class, which no installer must break off. */
+  /**
+   * Stops when the upgrade window closes. After that the pupil may be in a class, which no installer must interrupt.
+   */
   private async upgrade({ updateInfo: { url, taskId } }: Offer, closed: AbortSignal): Promise<void> {
     if (this.isLoading) return;
     this.isLoading = true;

@@ -13,7 +13,7 @@ import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { AppUpgradeLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 
-/** Takes the home window's place, until the pupil has upgraded, skipped, or ended the client. */
+/** Is open in place of the home window until the pupil upgrades, skips the upgrade, or ends the client. */
 export class UpgradeWindow {
   private window?: HostWindow;
   private isSkipped = false;
@@ -29,7 +29,7 @@ export class UpgradeWindow {
     const window = (this.window = SuperWindow.createBrowserWindow({ ...size, page: pageScripts('builtIn') }));
     memoryData.set(MemoryKey.isOpenAppUpgrade, 'yes');
     getMainWindow()?.hide();
-    // Only ends the launch window, now that the home window is withheld.
+    // This only closes the launch window. The home window stays hidden because an upgrade is open.
     showMainWindow();
 
     hearOwnPage(window, {
@@ -45,7 +45,7 @@ export class UpgradeWindow {
       this.closed.abort();
       if (!this.isSkipped) this.endClient();
     });
-    // Without its page the window offers no way on.
+    // Without its page the window has no buttons, so the pupil could not go on.
     window.page.on('gone', () => this.skip());
 
     open(window.page, join(STATIC_PATH, runtimeConfig.update)).then(
@@ -75,7 +75,7 @@ export class UpgradeWindow {
     this.window.close();
   }
 
-  /** The hidden home window would keep the client running unseen. A class that is under way goes on to its end. */
+  /** Ends the client, which would otherwise go on running with a hidden home window. An open class may go on. */
   private endClient(): void {
     log.info('[版本更新]：用户关闭了升级窗口');
     const home = getMainWindow();

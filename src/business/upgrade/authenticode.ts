@@ -1,12 +1,12 @@
-// Checks the code signature inside a Windows program against keys that are known beforehand. No authority is asked:
-// the publisher is pinned. The same code runs on every system.
+// Checks the code signature in a Windows program against the known keys of the publisher. It needs no certificate
+// authority, and it works on every system.
 import { createHash, type KeyObject, verify } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { type AsnType, Constructed, fromBER, ObjectIdentifier, OctetString } from 'asn1js';
 import { memoize } from 'lodash-es';
 
-/** Older ones can be forged. */
+/** The accepted digests. Older ones can be forged. */
 const digests: Partial<Record<string, string>> = {
   '2.16.840.1.101.3.4.2.1': 'sha256',
   '2.16.840.1.101.3.4.2.2': 'sha384',
@@ -25,7 +25,10 @@ function must(holds: unknown, otherwise: string): asserts holds {
 
 type Range = [start: number, end: number];
 
-/** The signature, and what it covers: all but itself, the header's pointer to it and the header's checksum. */
+/**
+ * Returns the signature and the parts of the file that it covers. It covers everything except itself, the header's
+ * pointer to it, and the header's checksum.
+ */
 async function readProgram(path: string): Promise<{ signature: Buffer; covered: Range[] }> {
   const file = await open(path);
   try {
@@ -54,7 +57,7 @@ async function readProgram(path: string): Promise<{ signature: Buffer; covered: 
 
 const membersOf = (node: AsnType | undefined): AsnType[] => (node instanceof Constructed ? node.valueBlock.value : []);
 
-/** Steps down by places; a negative one counts from the end. */
+/** Goes down the tree: each place is the index of a child. A negative index counts from the end. */
 function at(node: AsnType, ...places: number[]): AsnType {
   const found = places.reduce<AsnType | undefined>((parent, place) => membersOf(parent).at(place), node);
   must(found, 'its signature is damaged');
@@ -81,7 +84,7 @@ async function digestOf(path: string, ranges: readonly Range[], name: string): P
   return hash.digest();
 }
 
-/** `digestOfProgram` is asked only once the key is known to have signed: it reads the whole file. */
+/** `digestOfProgram` reads the whole file, so it is called only after the key has been checked. */
 async function checkOne(
   signature: AsnType,
   keys: readonly KeyObject[],
@@ -90,10 +93,10 @@ async function checkOne(
   const signedData = at(signature, 1, 0);
   must(idOf(at(signedData, 2, 0)) === CODE_SIGNATURE, 'its signature is not that of a program');
 
-  // The key signs the attributes, these hold the digest of the statement, and that holds the program's.
+  // The key signs the attributes. They contain the digest of the statement, which contains the digest of the program.
   const [statement, signer] = [at(signedData, 2, 1, 0), at(signedData, -1, 0)];
   const [name, attributes] = [digestName(at(signer, 2)), at(signer, 3)];
-  // They are signed under the tag of a set, not under the one that they bear here.
+  // The attributes were signed with the tag of a set as their first byte, but here they have another tag.
   const signed = Buffer.from(attributes.valueBeforeDecodeView).fill(0x31, 0, 1);
   const isPublishers = keys.some((key) => verify(name, signed, key, bytesOf(at(signer, 5))));
   must(isPublishers, 'it is not signed by the publisher');
@@ -106,14 +109,15 @@ async function checkOne(
   must(bytesOf(at(statement, 1, 1)).equals(ofProgram), 'it was changed after it was signed');
 }
 
-/** Throws, with the reason, unless one of the keys has signed exactly this program. */
+/** Throws an error with the reason, unless one of the keys has signed exactly this program. */
 export async function checkAuthenticode(path: string, keys: readonly KeyObject[]): Promise<void> {
   const { signature, covered } = await readProgram(path);
   const { result, offset } = fromBER(signature);
   const filling = signature.subarray(offset);
   must(offset > 0 && filling.length < 8 && filling.every((byte) => byte === 0), 'its signature is damaged');
 
-  // A program for old systems too is signed twice: weakly for those, and soundly among that signature's attributes.
+  // A program that also runs on old systems has two signatures: a weak one for them, and among its attributes a strong
+  // one.
   const further = valuesOf(membersOf(at(result, 1, 0, -1, 0)).at(6), FURTHER_SIGNATURE);
   const digestOfProgram = memoize((name: string) => digestOf(path, covered, name));
   await Promise.any([result, ...further].map((one) => checkOne(one, keys, digestOfProgram))).catch(

@@ -19,7 +19,7 @@ function changed(place: number, original = signed): Buffer {
   return bytes;
 }
 
-/** With further bytes inside the room that the header gives to the signature. */
+/** Returns an installer with extra bytes in the part that the header reserves for the signature. */
 function stuffed(): Buffer {
   const bytes = Buffer.concat([signed, Buffer.from('do this!')]);
   bytes.writeUInt32LE(bytes.length - PROGRAM, 88 + 148);
@@ -31,7 +31,7 @@ beforeEach(async () => {
   await mkdir(dirname(file), { recursive: true });
 });
 
-test('what is opened is what was checked, whatever becomes of the file', async () => {
+test('the checked copy stays as it is when the file changes', async () => {
   await writeFile(file, signed);
   const checked = await checkedInstaller(file);
   await writeFile(file, installer('stranger'));
@@ -54,12 +54,12 @@ test.for([
   expect(existsSync(file)).toBe(false);
 });
 
-test('a weak signature for old systems does no harm beside a sound one', async () => {
+test('an installer with a weak signature for old systems passes if it has a strong one, too', async () => {
   await writeFile(file, installer('twice'));
   expect(await readFile(await checkedInstaller(file))).toEqual(installer('twice'));
 });
 
-test('a page that asks twice at once starts one installer, and may ask again when none has started', async () => {
+test('two requests at once start only one installer, and a page may ask again if none has started', async () => {
   const [install, quit] = [vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true), vi.fn()];
   Object.assign(host, { system: { install }, app: { ...host.app, quit } });
   await writeFile(noteInstaller(file), signed);
@@ -75,10 +75,11 @@ test('without a publisher nothing passes', async () => {
   await expect(checkedInstaller(file)).rejects.toThrow('no publisher');
 });
 
-test('of the program only the header’s checksum can change unnoticed, and nothing of what the publisher states', async () => {
+test('only a change of the header’s checksum goes unnoticed', async () => {
   const keys = [new X509Certificate(publisher()).publicKey];
   const passing: number[] = [];
-  // Around what the digest leaves out, the program's ends, and the statement, which begins 70 bytes into the signature.
+  // These places are near the parts that the digest leaves out, at both ends of the program, and in the publisher's
+  // statement, which begins 70 bytes into the signature.
   for (const place of [
     2,
     ...range(150, 158),

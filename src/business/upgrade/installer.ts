@@ -1,4 +1,4 @@
-// The one way by which an installer comes to run, whoever has fetched it.
+// Checks and starts installers. Every installer must go through here, whether the client or a page has fetched it.
 import { execFile } from 'node:child_process';
 import { X509Certificate } from 'node:crypto';
 import { copyFile, mkdir, mkdtemp } from 'node:fs/promises';
@@ -14,16 +14,16 @@ import { APPInitLog, AppUpgradeLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isMac } from '@/utils/platform';
 
-/** Where an upgrade notes its installer, which the next start removes. */
+/** The store keeps the path of the installer under this key, so that the next start can remove the file. */
 const INSTALLER_KEY = 'upDateExeName';
 
-/** Where the client's own upgrade puts it. */
+/** The path of the installer that the client's own upgrade fetches. */
 export const fetchedByClient = join(APP_USER_DATA_PATH, isMac ? 'lastapp.dmg' : 'Update1.exe');
 
-/** Where pages of the first generation put the installer that they fetch. */
+/** Returns the path of the installer that pages of the first generation fetch. */
 const fetchedByPage = (): string => `${host.app.path('downloads')}/${runtimeConfig.appName}Update.exe`;
 
-/** The one file, beside those in folders of its own, that a page may have written. */
+/** Returns whether this is the page's installer: the only file outside of their own folders that pages may write. */
 export const isPagesInstaller = (path?: string): path is string =>
   path !== undefined && normalize(path) === normalize(fetchedByPage());
 
@@ -34,15 +34,17 @@ export function noteInstaller(path = fetchedByPage()): string {
   return path;
 }
 
-/** Pages can write the store: nothing but an installer is opened or removed on its word. */
+/** Pages can change the store. A path from there is therefore opened or removed only if it belongs to an installer. */
 const isInstaller = (file: unknown): file is string =>
   typeof file === 'string' && [fetchedByPage(), fetchedByClient].map(normalize).includes(normalize(file));
 
-/** Where no installer can ever run, an upgrade counts as none: a forced one would lock the pupil out for good. */
+/**
+ * Returns whether installers can run here. If not, upgrades are ignored: a forced one would lock the pupil out forever.
+ */
 export const canInstall = (): boolean =>
   host.system.canInstall() && (runtimeConfig.installerPublishers ?? []).length > 0;
 
-/** Throws unless the file is signed by one of the publishers that the runtime file names. */
+/** Throws unless one of the publishers in the runtime file has signed the file. */
 export async function checkSignature(file: string): Promise<void> {
   const publishers = (runtimeConfig.installerPublishers ?? []).map((pem) => new X509Certificate(pem));
   if (publishers.length === 0) throw new Error('no publisher is set');
@@ -57,8 +59,8 @@ export async function checkSignature(file: string): Promise<void> {
 }
 
 /**
- * Answers the path of a copy that has passed the check, the only thing that may be opened: others know where the file
- * itself lies and may still write to it. A file that fails is deleted.
+ * Returns the path of a checked copy. Only this copy may be opened, because other programs know the path of the file
+ * itself and could still change it. A file that fails the check is deleted.
  */
 export async function checkedInstaller(file: string): Promise<string> {
   await mkdir(CHECKED, { recursive: true, mode: 0o700 });
@@ -80,7 +82,7 @@ export async function openInstaller(checked: string): Promise<void> {
 
 let isInstalling = false;
 
-/** A page has fetched the installer. The client makes way for it once it runs, and not otherwise. */
+/** Starts the installer that a page has fetched. The client quits only if the installer really runs. */
 export async function installFetchedByPage(): Promise<void> {
   if (isInstalling) return;
   isInstalling = true;
@@ -95,7 +97,7 @@ export async function installFetchedByPage(): Promise<void> {
   }
 }
 
-/** The installer of the upgrade that brought this version has done its work. */
+/** Removes the installer of the last upgrade. Called at the start. */
 export async function removeInstaller(): Promise<void> {
   const file = localData.get(INSTALLER_KEY);
   if (!file) return;

@@ -11,7 +11,7 @@ function checked(url: string): string {
   return url;
 }
 
-/** Points the installation at the feed beside the offered address, and answers where that has the newest version. */
+/** Sets the feed next to the offered address as the client's update feed. Returns the address of its newest version. */
 export async function checkForUpdateMac(offered: string): Promise<string> {
   const feed = checked(offered.slice(0, offered.lastIndexOf('/')));
   await modifyUpdateConfig(feed);

@@ -7,7 +7,7 @@ import { writeWhole } from '@/utils/writeWhole';
 
 const UPDATE_CONFIG = join(APP_EXE_ROOT_PATH, 'resources', 'app-update.yml');
 
-/** Points the self-update of macOS at another feed. A failure is printed, and leaves the file as it was. */
+/** Sets another feed for the self-update of macOS. If this fails, the error is printed and the file stays as it was. */
 export async function modifyUpdateConfig(url: string, file = UPDATE_CONFIG): Promise<void> {
   try {
     const config: unknown = parse(await readFile(file, 'utf8'));
