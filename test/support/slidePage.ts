@@ -3,9 +3,12 @@
 import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { Container, ContainerManager } from '@/business/container';
+import { Container } from '@/business/container/Container';
+import { ContainerManager } from '@/business/container/ContainerManager';
 import { ContainerSignalManager } from '@/business/signal/containers';
-import { dataOf, type SignalFilter, type SignalRecord } from '@/business/signal';
+import type { SignalFilter } from '@/business/signal/common/SignalFilter';
+import { dataOf } from '@/business/signal/common/signalData';
+import type { SignalRecord } from '@/business/signal/types';
 import type { ContainerWindow } from '@/business/container/types';
 import { SP_EVENT } from '@/config/businessConfig';
 import type { Sender } from '@/shell';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DownloadReport } from '@/enum/courseware';
-import type { SignalRecord } from '@/business/signal';
+import type { SignalRecord } from '@/business/signal/types';
 import type { ContainerSignalType } from '@/enum/signal';
 import type { ZipItem } from './source-manager';
 import { TidResourceDownload, TidResourceErrorEnum } from './TidResourceDownload';

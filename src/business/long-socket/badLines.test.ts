@@ -2,7 +2,9 @@
 // router to a page. A failure names the seed of its class; LINE_SEED=<seed> runs that class first.
 import { afterAll, expect, test, vi } from 'vitest';
 import { PCStageSwitch } from '@/business/room/stage';
-import { SignalFilter, SignalPlayerManager, type SignalRecord } from '@/business/signal';
+import { SignalPlayerManager } from '@/business/signal/SignalPlayerManager';
+import { SignalFilter } from '@/business/signal/common/SignalFilter';
+import type { SignalRecord } from '@/business/signal/types';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { appState } from '@/data/appState';
 import { commonData } from '@/data/commonData';

@@ -7,7 +7,11 @@ import { studentAppConfig } from '@/config/studentAppConfig';
 import { host } from '@/shell';
 import { eventHub } from '@/utils/events';
 import { type FakePage, FakeWindow, windowsWith } from '@test/support/fakeWindow';
-import { LegacySignalManager, type RouterConfig, SIGNAL_FILE, SignalFilter, SignalPlayerManager } from '.';
+import { LegacySignalManager } from './LegacySignalManager';
+import { SignalPlayerManager } from './SignalPlayerManager';
+import { SignalFilter } from './common/SignalFilter';
+import { SIGNAL_FILE } from './localSignalPlayer/SignalStore';
+import type { RouterConfig } from './types';
 import type { SignalRecord } from './types';
 
 // The scripts for pages exist only after a build, and no page runs them here.

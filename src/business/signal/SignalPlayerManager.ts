@@ -34,7 +34,7 @@ export class SignalPlayerManager {
     return (this.instance ??= new SignalPlayerManager());
   }
 
-  /** Removes all listeners for `SP_ON_MESSAGE`. Whoever wants the room's signals must start to listen after this call. */
+  /** Removes all listeners for `SP_ON_MESSAGE`. Whoever wants the room's signals must listen after this call. */
   _bootstrap(config: RouterConfig, mainWindow: MainWindow): void {
     this._stop();
     this.isRunning = true;

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } fro
 import type { School } from '@school/server';
 import { publish } from '@school/services/packages';
 import { startTrialSchool } from '@test/support/trial/school';
-import type { SignalRecord } from '@/business/signal';
+import type { SignalRecord } from '@/business/signal/types';
 import { dataOf } from '@/business/signal/common/signalData';
 import { RECEIVER } from '@/shell/inBrowser/protocol';
 import { patience, Pupil } from '../room/classes';

@@ -1,6 +1,6 @@
 // Takes a pupil into a connected class that shows the test's own page.
 import type { LiveRoom, Terms } from '@school/live';
-import type { SignalRecord } from '@/business/signal';
+import type { SignalRecord } from '@/business/signal/types';
 import type { WindowInfo } from '@test/support/control';
 import { patience, type Pupil } from '../room/classes';
 import { LECTURE_PATH, lecturePage, type LectureSetup, liveCourse } from './lecturePage';

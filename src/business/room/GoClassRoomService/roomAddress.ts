@@ -1,5 +1,5 @@
-// Turns the address that a page asks for into the page that a room window loads. Pages on disk get the page API, so only
-// those of the client are allowed.
+// Turns the address that a page asks for into the page that a room window loads. Pages on disk get the page API, so
+// only those of the client are allowed.
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { isWebAddress } from '@/common/application/windows/open';
@@ -33,7 +33,7 @@ function pathOf(page: string): string {
   }
 }
 
-/** Returns the page of a first-generation room, or nothing if the address names neither a web page nor a built-in one. */
+/** Returns the page of a first-generation room, or nothing if the address is neither a web page nor a built-in one. */
 export function pageOfRoomV1(address: string, isOffline: boolean): RoomPage | undefined {
   const marked = _isTips_(address) + (isOffline ? OFFLINE_MARK : '');
   const [, page = '', search = ''] = /^([^?&]*)(.*)$/s.exec(marked) ?? [];

@@ -101,8 +101,8 @@ const dragStyle = `
 #playerToolTopbar .lesson-name { app-region: no-drag; }`;
 
 /**
- * Makes the page's own full-screen buttons work. The window follows its page into full screen by itself. Any change of its
- * place or state on the way would end the full screen. Pages of other hosts cannot reach their window.
+ * Makes the page's own full-screen buttons work. The window follows its page into full screen by itself. Any change of
+ * its place or state on the way would end the full screen. Pages of other hosts cannot reach their window.
  */
 const fullScreenButtons = `(() => {
   const own = window.KCefClient?.currentWindow;

@@ -1,6 +1,6 @@
 import { type RoomId, sourceManager } from '@/business/download/source-manager';
-import socketManager from '@/business/long-socket';
-import { signalPlayerManager } from '@/business/signal';
+import { socketManager } from '@/business/long-socket/SocketManager';
+import { signalPlayerManager } from '@/business/signal/SignalPlayerManager';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { GoClassRoomLog as log } from '@/logger';
 import { LectureUpdateBus } from '../lecture/LectureUpdateBus';

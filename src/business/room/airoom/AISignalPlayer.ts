@@ -1,8 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { join, sep } from 'node:path';
-import { type ContainerFailure, type SignalContainerManager, signalContainerManager } from '@/business/container';
+import { type SignalContainerManager, signalContainerManager } from '@/business/container/SignalContainerManager';
+import type { ContainerFailure } from '@/business/container/types';
 import { isCocos, sourceManager } from '@/business/download/source-manager';
-import { dataOf, SIGNAL_FILE, SignalStore, SignalStoreDataMode } from '@/business/signal';
+import { dataOf } from '@/business/signal/common/signalData';
+import { SIGNAL_FILE, SignalStore, SignalStoreDataMode } from '@/business/signal/localSignalPlayer/SignalStore';
 import {
   type AIAction,
   type CloseSignalInfo,
@@ -41,7 +43,7 @@ export class AISignalPlayer {
   private readonly playActionResolves = new Map<string, Answer[]>();
   /** The actions that have been carried out in this room. */
   private dispatchCache: ResolvedAction[] = [];
-  /** The view that is told when a container fails: the view that got the latest reply, or all views if there is none. */
+  /** The view that is told when a container fails: the one that got the latest reply, or all views if there is none. */
   private _cacheTargetId = 0;
 
   constructor(

@@ -16,8 +16,8 @@ import { type Entry, type EntryOwner, type ExitRequest, IAPPStageEnum, IEntryEnu
 const told = new Set<unknown>();
 
 /**
- * Tells the home page that a room or player has closed, since its lists may have changed. Waits for a window that is still
- * closing, because its page saves at the very end how far the lesson was watched.
+ * Tells the home page that a room or player has closed, since its lists may have changed. Waits for a window that is
+ * still closing, because its page saves at the very end how far the lesson was watched.
  */
 export async function tellHomeOfExit(arg: unknown, window?: HostWindow): Promise<void> {
   if (Array.isArray(arg)) told.add(arg[0]);

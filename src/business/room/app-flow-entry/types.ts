@@ -12,7 +12,7 @@ export const IEntryEnum = {
 } as const;
 export type IEntryEnum = (typeof IEntryEnum)[keyof typeof IEntryEnum];
 
-/** How far the application has come. Only two stages are ever reached: `APP_ENTER_ROOM`, and `APP_INDEX_PAGE` after it. */
+/** How far the application has come. It only ever reaches `APP_ENTER_ROOM`, and after that `APP_INDEX_PAGE`. */
 export const IAPPStageEnum = {
   NORMAL: 'NORMAL',
   START_UP: 'START_UP',

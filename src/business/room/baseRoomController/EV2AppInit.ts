@@ -42,9 +42,9 @@ interface Request {
 const SOUND_AFTER_MS = 60_000;
 
 /**
- * The owner of the room window. There is one room at a time. A request for another room waits until the present room has
- * closed. A later request replaces the waiting one, and leaving the class cancels it. Whatever happens in between, in the
- * end the pupil sees either the room or the home window.
+ * The owner of the room window. There is one room at a time. A request for another room waits until the present room
+ * has closed. A later request replaces the waiting one, and leaving the class cancels it. Whatever happens in between,
+ * in the end the pupil sees either the room or the home window.
  */
 export class RoomController {
   private static instance: RoomController | undefined;
@@ -102,7 +102,7 @@ export class RoomController {
     this.realTimeClientSetup();
   }
 
-  // --- what the pupil wants ----------------------------------------------------------------------------------------------
+  // --- what the pupil wants ------------------------------------------------------------------------------------------
 
   /** Notes a new wish of the pupil. The returned function tells whether this is still the latest wish. */
   wish(): () => boolean {
@@ -184,7 +184,7 @@ export class RoomController {
     if (reload) await this.reloadRoom();
   }
 
-  // --- one thing after the other -----------------------------------------------------------------------------------------
+  // --- one thing after the other -------------------------------------------------------------------------------------
 
   private async work(): Promise<void> {
     if (this.isAtWork) return;
@@ -303,7 +303,7 @@ export class RoomController {
     this.eventHub.emit('closeDone');
   }
 
-  // --- the older live connection -----------------------------------------------------------------------------------------
+  // --- the older live connection -------------------------------------------------------------------------------------
 
   /** Lets pages start and stop the older connection. With `release`, a newer connection ends it for good. */
   realTimeClientSetup(release = false): void {

@@ -1,5 +1,5 @@
 import { LCSManager, type OlderConnection } from '@/business/long-socket/LCSManager';
-import { LegacySignalManager } from '@/business/signal';
+import { LegacySignalManager } from '@/business/signal/LegacySignalManager';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { EV2AppInitLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -12,7 +12,7 @@ export interface RealTimeRequest {
   data?: unknown;
 }
 
-/** The live connection of older room pages, and the delivery of its signals. These pages bring the settings themselves. */
+/** The live connection of older room pages, and the delivery of its signals. The pages bring the settings themselves. */
 export class RealTimeClient {
   private readonly signalManager = new LegacySignalManager();
   private readonly lcsManager = new LCSManager();

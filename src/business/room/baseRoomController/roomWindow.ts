@@ -27,7 +27,9 @@ export function mixRoomOptions(): HostWindowOptions {
   return { ...WindowOptions, fullscreen: !isMac && hasTaskbar, show: false, backgroundColor: LOADING_COLOUR };
 }
 
-/** Opens the window of a new room. Returns nothing if too many windows are open, unless the room follows another one. */
+/**
+ * Opens the window of a new room. Returns nothing if too many windows are open, unless the room follows another one.
+ */
 export function getNewMainWindow(kind: RoomPageKind, reload: boolean): MainWindow | undefined {
   const { length } = pupilsWindows();
   if (length > MOST_WINDOWS && !reload) {

@@ -1,6 +1,6 @@
 import { sourceManager } from '@/business/download/source-manager';
-import socketManager from '@/business/long-socket';
-import { signalPlayerManager } from '@/business/signal';
+import { socketManager } from '@/business/long-socket/SocketManager';
+import { signalPlayerManager } from '@/business/signal/SignalPlayerManager';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { commonData } from '@/data/commonData';
 import { GoClassRoomLog as log } from '@/logger';
@@ -10,7 +10,7 @@ import type { LectureConfig, LectureOptions, RoomLecture } from './types';
 
 type CourseConfig = Readonly<Record<string, { type?: unknown } | undefined>>;
 
-/** Turns the switches of a course into settings of its lecture. A missing switch turns nothing on. The page's options win. */
+/** Turns the switches of a course into settings of its lecture. A missing switch counts as off. The page's options win. */
 export function translateConfig(options: LectureOptions): LectureConfig {
   const typeOf = (name: string): unknown => (options.courseConfig as CourseConfig | undefined)?.[name]?.type;
   const isREPLAY = typeOf('container_conf') === 0;
@@ -43,7 +43,7 @@ export class MixRoomLecture implements RoomLecture {
     const liveRoomId = commonData.getLiveRoomId();
     const sourceConfig = sourceManager.getSourceTypePathCache(String(liveRoomId));
     const config = (this._config = translateConfig({ ...options, lessonId, liveRoomId, sourceConfig }));
-    // The connection comes first, because its bootstrap ends the older connection together with all listeners to signals.
+    // The connection comes first, because its bootstrap ends the older connection and removes all listeners to signals.
     socketManager._bootstrap(config);
     signalPlayerManager._bootstrap({ ...config }, mainWindow);
     LectureUpdateBus._bootstrap(mainWindow);

@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import socketManager from '@/business/long-socket';
+import { socketManager } from '@/business/long-socket/SocketManager';
 import MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { RoomType } from '@/config/businessConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';

@@ -1,5 +1,5 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
-import { containerMethod } from '@/business/container';
+import { containerMethod } from '@/business/container/ContainerMethod';
 import { type RuntimeContainerConf, sourceManager, type ZipItem } from '@/business/download/source-manager';
 import { TidResourceDownload } from '@/business/download/TidResourceDownload';
 import { runtimeConfig } from '@/config/runtimeConfig';

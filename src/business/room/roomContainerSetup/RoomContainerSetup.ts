@@ -1,14 +1,9 @@
 import { EventEmitter } from 'node:events';
-import {
-  type Container,
-  type ContainerFailure,
-  containerMethod,
-  handleRetryContainer,
-  type Params,
-  type SignalContainerManager,
-  signalContainerManager,
-  type StartOptions,
-} from '@/business/container';
+import type { Container, StartOptions } from '@/business/container/Container';
+import { containerMethod } from '@/business/container/ContainerMethod';
+import { type SignalContainerManager, signalContainerManager } from '@/business/container/SignalContainerManager';
+import { handleRetryContainer } from '@/business/container/retry';
+import type { ContainerFailure, Params } from '@/business/container/types';
 import { type RuntimeContainerConf, type SourceManager, sourceManager } from '@/business/download/source-manager';
 import { type NowSignalData, TidResourceDownload } from '@/business/download/TidResourceDownload';
 import type { Consumed, SignalHook } from '@/business/signal/containers';

@@ -1,6 +1,6 @@
 // The arguments with which a container's page starts: facts about the class, and the places of the container's files.
 import { sep } from 'node:path';
-import type { Params } from '@/business/container';
+import type { Params } from '@/business/container/types';
 import { isCocos, type RuntimeContainerConf } from '@/business/download/source-manager';
 import type { ContainerDescription } from '@/business/signal/containers';
 import { runtimeConfig } from '@/config/runtimeConfig';

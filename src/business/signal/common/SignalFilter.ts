@@ -21,7 +21,7 @@ export interface Addressee {
   configLiveRoomId?: unknown;
 }
 
-/** Keys, numbers and log lines are made from these fields. A record or list in one of them could fail the whole batch. */
+/** Keys, numbers and log lines are made from these fields. A record or list in one could fail the whole batch. */
 const PLAIN_FIELDS = 'sig_no msg_id sig_id sig_uid time_produce trace_id to_lessonid lessonId lesson_id'.split(' ');
 
 const isSignal = (entry: unknown): entry is SignalRecord =>

@@ -39,7 +39,7 @@ function open(packages: Packages = { quiz: everyType }, Manager: Kind = Containe
   return { room, manager, send, watch, rootPath: descriptions[0].rootPath };
 }
 
-test('each type of signal is its operation of the container, with its parameters and its steps in the log', async () => {
+test('each type of signal starts its operation of the container, with its parameters and log steps', async () => {
   const { room, send, rootPath } = open();
   const steps = vi.spyOn(v2MonitorManage, 'signLogUpload');
   const opening = { sig_no: BOOTSTRAP, trace_id: 't', smt: 1, data: { tid: 5, interactId: 6, other: 1 } };

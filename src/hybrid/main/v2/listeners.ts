@@ -1,6 +1,6 @@
-import { containerMethod } from '@/business/container';
+import { containerMethod } from '@/business/container/ContainerMethod';
 import { EV2RoomRouter } from '@/business/room/GoClassRoomService/pageRouter';
-import { SignalManager } from '@/business/signal';
+import { SignalManager } from '@/business/signal/common/SignalManager';
 import { BvmLog } from '@/logger';
 import { coursewareListeners } from './handlers/courseware';
 import { SystemListenFunc } from './handlers/machine';

@@ -1,6 +1,7 @@
-import { type CloseRequest, signalContainerManager, WindowContainerManager } from '@/business/container';
+import { signalContainerManager } from '@/business/container/SignalContainerManager';
+import { type CloseRequest, WindowContainerManager } from '@/business/container/WindowContainerManager';
 import { AISignalPlayer } from '@/business/room/airoom/AISignalPlayer';
-import { signalPlayerManager } from '@/business/signal';
+import { signalPlayerManager } from '@/business/signal/SignalPlayerManager';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import type { PageOfRoom } from '@/common/application/windows/room/RoomMessages';
 import { ContainerManagerIpcEvent } from '@/enum/baseContainer';

@@ -1,5 +1,5 @@
 import { AppManager, IEntryEnum } from '@/business/app-manager';
-import { containerManager } from '@/business/container';
+import { containerManager } from '@/business/container/ContainerManager';
 import {
   pageSwitch,
   regEnterRoomIngPageConfig,
