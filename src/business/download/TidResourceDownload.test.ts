@@ -7,7 +7,7 @@ import { TidResourceDownload, TidResourceErrorEnum } from './TidResourceDownload
 
 const COMPLETE = 9;
 
-/** A lesson with the packages 1 to 9, of which the last is on the disk. */
+/** A lesson with the packages 1 to 9. Only the last one is on the disk. */
 function open() {
   const reports: { tid: unknown; status: number }[] = [];
   const runs: ((report: DownloadReport) => void)[] = [];
@@ -47,7 +47,7 @@ test.each([
   ['1006', TidResourceErrorEnum.SIZE_ERROR],
   ['1001_1003', TidResourceErrorEnum.NET_ERROR],
   [undefined, TidResourceErrorEnum.NET_ERROR],
-])('the failure %s is told with its text, and the page can have it tried again', async (errType, errMsg) => {
+])('the failure %s is reported with its text, and the page can ask for another try', async (errType, errMsg) => {
   const { gate, ask, tell, told, reports } = open();
   const waiting = ask('1');
   tell(0, 'download');

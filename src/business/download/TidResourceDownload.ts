@@ -16,7 +16,7 @@ export const TidResourceErrorEnum = {
   NET_ERROR: '网络不稳定，尝试更换网络重试吧～',
 } as const;
 
-/** The disk was full during the download, or during the unpacking. */
+/** The errors for a disk that was full during the download or during the unpacking. */
 const DISK_FULL = ['1003', '1006'];
 
 export interface NowSignalData {
@@ -29,17 +29,17 @@ export type Downloads = Pick<DownloadManager, 'queryTidSource' | 'checkSingleFin
 
 const tidOf = ({ signal }: NowSignalData): unknown => dataOf(signal).tid;
 
-/** Only what opens or updates an interaction needs its resources. */
+/** Only signals that open or update an interaction need its resources. */
 const needsResources = ({ actionType, container }: NowSignalData): boolean =>
   actionType === ContainerSignalType.Update ||
   (actionType === ContainerSignalType.Bootstrap && container.name !== ContainerName.courseContainer);
 
-/** Holds a signal back while the package that it names is fetched, and tells the room page how that goes. */
+/** Holds a signal back while its package is fetched, and reports the progress to the room page. */
 export class TidResourceDownload {
-  /** The latest signal that has had to wait for each package. */
+  /** For each package, the latest signal that had to wait for it. */
   private readonly tidMap = new Map<number, NowSignalData>();
   private readonly running = new Map<number, Promise<boolean>>();
-  /** The package for which the room page shows its progress. */
+  /** The package whose progress the room page shows. */
   private nowTid: number | null = null;
   private isClosed = false;
 
@@ -48,7 +48,7 @@ export class TidResourceDownload {
     private readonly bus: Pick<LectureActionBus, 'dispatchToRenderer'> = LectureUpdateBus,
   ) {}
 
-  /** False when the download has failed; the signal goes on all the same. */
+  /** Resolves to false if the download has failed. The signal goes on in any case. */
   async handleTid(data: NowSignalData): Promise<boolean> {
     log.info('handleTid', data);
     if (!tidOf(data) || !needsResources(data)) {
@@ -68,17 +68,17 @@ export class TidResourceDownload {
       this.nowTid = tid;
       this.report(data, Status.ING);
     }
-    // Two runs for one package would write the same files.
+    // A package has only one run at a time, because two would write the same files.
     return this.running.get(tid) ?? this.start(tid);
   }
 
-  /** Only fetches and reports: the signal has gone on long ago. */
+  /** Fetches a package again and reports to the page. The signal is not held, because it has already gone on. */
   async reTryTid(tid: unknown): Promise<void> {
     const data = this.tidMap.get(Number(tid));
     if (data) await this.handleTid(data);
   }
 
-  /** A download that outlives the room is no matter of the next room's page. */
+  /** Stops all reports, so that the page of the next room hears nothing about a download that is still running. */
   close(): void {
     this.isClosed = true;
   }
@@ -108,7 +108,7 @@ export class TidResourceDownload {
     return outcome;
   }
 
-  /** Only the page turns away from the package: its download goes on, and so does the wait of its signal. */
+  /** Ends the progress display for a package. Its download goes on, and its signal still waits. */
   private stop(): void {
     if (this.nowTid !== null) this.report(this.tidMap.get(this.nowTid)!, Status.ABORT);
     this.nowTid = null;

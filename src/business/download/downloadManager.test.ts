@@ -31,7 +31,7 @@ beforeEach(() => {
   manager.init();
   setSwitch(1, 1);
   runtimeConfig.lectureDownload = { parallel: 1 };
-  // Progress is reported by the clock, which here moves only when a test moves it.
+  // Progress reports depend on the clock, which moves only when a test moves it.
   vi.useFakeTimers({ toFake: ['Date'] });
 });
 afterEach(() => {
@@ -39,7 +39,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** All reports of a run up to its last. */
+/** Returns all reports of a run. */
 const reportsOf = (start: (report: Reporter) => void) =>
   new Promise<DownloadReport['parameters'][]>((done) => {
     const heard: DownloadReport['parameters'][] = [];
@@ -55,7 +55,7 @@ const idle = () => new Promise<PackageOutcome[]>((done) => manager.runLectureIdl
 const folderOf = ({ sourceType, digest }: PackageRecord) =>
   join(sourceManager.lecturePath, `${id}/${sourceType}_${digest}`);
 
-/** Four interactions, of which the first is fetched before the class. */
+/** Four interactions. The first one is fetched before the class. */
 async function splitLesson() {
   const resourcePackageList = await Promise.all([1, 2, 3, 4].map((tid) => newPackage(2, {}, tid)));
   const [softwarePackageList, sourceList] = [[await newPackage(81)], [await newPackage(85)]];
@@ -120,7 +120,7 @@ test.each([
   expect(askedFor(school, fine)).toEqual([]);
 });
 
-test('only what is still to come needs room on the disk', async () => {
+test('only packages that are still missing need space on the disk', async () => {
   const [present, missing] = await Promise.all([newPackage(81), newPackage(110)]);
   const large = (record: PackageRecord) => ({ ...record, resourceSize: 100 * 1024 });
   const lastOf = async (...list: PackageRecord[]) => (await main({ sourceList: list.map(large) })).at(-1);
@@ -132,7 +132,7 @@ test('only what is still to come needs room on the disk', async () => {
   expect(await lastOf(present, missing)).toMatchObject({ errType: '1003' });
 });
 
-test('a package that fails without a reason is the general error', async () => {
+test('a package that fails without a reason is reported with the general error', async () => {
   const record = await newPackage(81);
   school.answer(packagePath(record), { body: '' });
   const errMsg = '下载失败，网络不稳定，尝试更换网络重试吧～ -1';
@@ -152,7 +152,7 @@ test('the split format needs the switch, except in an AI room', async () => {
   expect(sourceManager.getNowRuntimeContainerConf(id)[0]).toMatchObject({ hdSourceCopy: false });
 });
 
-test('the idle run goes on after a failure, and leaves out what is being fetched singly', async () => {
+test('the idle run goes on after a failure, and leaves out single packages that are being fetched', async () => {
   const lesson = await splitLesson();
   const [, broken, urgent] = lesson.resourcePackageList;
   await main(lesson);
@@ -186,7 +186,7 @@ test.each([
   await lesson(newer, 0);
   const page = join(manager.queryTidSource(7)!.targetUnzipPath, 'page');
   expect(isReady()).toBe(false);
-  // What several packages share cannot be removed for one of them.
+  // A folder that several packages share is not removed because one of them has changed.
   await expect.poll(() => existsSync(page)).toBe(type === 25);
   await single(7);
   expect([isReady(), readFileSync(page, 'utf8')]).toEqual([true, 'new']);
@@ -220,7 +220,7 @@ test.each<[string, () => unknown]>([
   await Promise.all([first, school.waitFor(packagePath(slow))]);
   await act();
   release();
-  // Had the idle run gone on, another manager would find the zip in the cache.
+  // If the idle run had gone on, the zip would be in the cache, and another manager would not request it.
   manager.destroy();
   manager = new DownloadManager();
   expect((await main({ sourceList: [slow] })).at(-1)).toMatchObject({ step: 0 });

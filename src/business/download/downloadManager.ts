@@ -24,7 +24,7 @@ import {
 import { dropOutdated, isCached, isUnpacked } from './receipts';
 import { type LayoutOptions, type RoomId, sourceManager, type ZipItem } from './source-manager';
 
-/** The lists of the present lesson. */
+/** The packages of the present lesson. */
 interface Source {
   curResourceId?: RoomId;
   resourcePackageList: ZipItem[];
@@ -32,7 +32,7 @@ interface Source {
   idleDownloadList: ZipItem[];
 }
 
-/** The remote switch: `open` allows the split format, `cosCpy` keeps HD packages out of the Cocos package. */
+/** A remote switch. `open` allows the split format, `cosCpy` keeps HD packages out of the Cocos package. */
 interface OptimizeSwitch {
   open?: number;
   cosCpy?: number;
@@ -48,7 +48,7 @@ const defaults: RunOptions = {
   markPoint: true,
 };
 
-/** Two interactions may have the same zip, and each needs it in its own folder. */
+/** The key contains the folder, because two interactions may have the same zip and need it in their own folders. */
 const keyOf = ({ fileName, targetUnzipPath }: ZipItem): string => `${fileName} ${targetUnzipPath}`;
 
 function layOut(lesson: Lesson, options: LayoutOptions): Source {
@@ -72,15 +72,15 @@ function countCached(list: readonly ZipItem[]): void {
 
 /**
  * Downloads the course-ware of the class: the main list while the pupil enters, the idle list afterwards, and single
- * packages when a signal cannot wait.
+ * packages when a signal needs them.
  */
 export class DownloadManager {
   private static instance: DownloadManager | undefined;
 
   private source: Source = { resourcePackageList: [], mainDownloadList: [], idleDownloadList: [] };
-  /** This room's runs of the main list and the idle list, the latest last. */
+  /** The runs of this room over the main list and the idle list. The latest run is the last. */
   private readonly runs: LectureDownload[] = [];
-  /** Packages that are being fetched singly, with all who wait for them. */
+  /** The single packages that are being fetched, with the reporters of all who wait for them. */
   private readonly singles = new Map<string, Reporter[]>();
   private listening: (() => void)[] = [];
 
@@ -94,9 +94,10 @@ export class DownloadManager {
       for (const run of this.runs.splice(0)) run.stop();
     };
     this.listening = [
-      // Not a listener of the stage: those are all dropped with the lecture, just before the room is left.
+      // This uses the event hub, because all listeners of `onPCStageChange` are dropped just before the room is left.
       eventHub.on(`PC_STAGE_${PC_STAGE_ENUM.EXIT_ROOM}`, leave),
-      // After a switch of rooms that is still the stage while the course-ware comes, and it is not announced twice.
+      // After a change of rooms, EXIT_ROOM is still the stage while the course-ware is fetched, and a stage is not
+      // announced twice. Only this event tells then that the pupil leaves.
       globalEventHub.on(Event.APP_BEFORE_CLASS_EXIT, leave),
     ];
   }
@@ -121,12 +122,12 @@ export class DownloadManager {
     this.runMain(isSplit ? split : { ...split, mainDownloadList: whole, idleDownloadList: [] }, report);
   }
 
-  /** For an AI room, which knows the split format only. */
+  /** Downloads the lesson of an AI room. These rooms only have the split format. */
   lectureDownload(data: SplitLesson | undefined, report: Reporter): void {
     this.runMain(layOut(data ?? {}, { hdSourceCopy: false, reSourceSplit: true }), report);
   }
 
-  /** Answers once, when every package has ended or failed. */
+  /** Downloads the idle list and calls back once, when every package has arrived or failed. */
   runLectureIdleDownload(config: object | undefined, answer: (allDoneList: PackageOutcome[]) => void): void {
     const list = this.source.idleDownloadList.filter((item) => !this.singles.has(keyOf(item)));
     if (list.length === 0) return answer([]);
@@ -136,7 +137,10 @@ export class DownloadManager {
     });
   }
 
-  /** Has the line to itself: the main or idle run stops. Who asks for a package that is under way joins its run. */
+  /**
+   * Fetches one package. The main or idle run stops, so that the package has the whole line. If the package is already
+   * being fetched, the new reporter joins that run.
+   */
   runLectureSingleDownload(tid: string | number, report: Reporter): void {
     this.stopDownload();
     const item = this.queryTidSource(tid);
@@ -160,15 +164,15 @@ export class DownloadManager {
     return this.source.resourcePackageList.find((item) => hasTid(item, tid));
   }
 
-  /** Whether the zip is there, and unpacked. */
+  /** Returns whether the zip is there and has been unpacked. */
   checkSingleFinished(item: ZipItem): boolean {
-    // At once: while a signal waited for the disk, the next one would overtake it.
+    // This reads the disk synchronously. If a signal had to wait here, the next signal could overtake it.
     const [hasZip, hasFolder] = [isCached(item), isUnpacked(item)];
     log.info('checkSingleFinished', item.fullPath, hasZip, hasFolder);
     return hasZip && hasFolder;
   }
 
-  /** Single packages go on: signals wait for them. */
+  /** Stops the main or idle run. Single packages go on, because signals wait for them. */
   stopDownload(): void {
     this.runs.at(-1)?.stop();
   }

@@ -35,7 +35,7 @@ test('each lesson is answered once, in turn, and nothing is unpacked', async () 
   expect([askedFor(school, old), existsSync(sourceManager.lecturePath)]).toEqual([['static'], false]);
 });
 
-test('a new request drops the old one in silence; a stop is answered and lets the lesson run out', async () => {
+test('a new request replaces the old one without a report; a stop is reported, and the lesson goes on', async () => {
   const [dropped, stopped, never] = await Promise.all([81, 81, 81].map((type) => newPackage(type)));
   const releases = [dropped, stopped].map((record) => holdBack(school, record));
   const engine = new PreDownload();

@@ -11,7 +11,7 @@ type Status = (typeof IPreDownloadStatus)[keyof typeof IPreDownloadStatus];
 export interface ComingLesson extends Pick<SplitLesson, 'softwarePackageList' | 'resourcePackageList'> {
   id?: RoomId;
   resourceSplitConfig?: boolean | number;
-  /** All packages in one list: the old format. */
+  /** The old format: all packages in one list. */
   lecture?: ResourceItem[];
 }
 
@@ -25,7 +25,7 @@ function zipsOf({ id, resourceSplitConfig = false, lecture, ...lists }: ComingLe
   return withoutRepeats(sourceManager.layOut(list, id, { reSourceSplit: resourceSplitConfig }));
 }
 
-/** Fills the cache with the zips of coming lessons, one lesson after the other. The class only has to unpack them. */
+/** Fetches the zips of coming lessons into the cache, one lesson at a time. The class later only has to unpack them. */
 export class PreDownload {
   private static instance: PreDownload | undefined;
 
@@ -38,7 +38,7 @@ export class PreDownload {
     return (this.instance ??= new PreDownload());
   }
 
-  /** Takes the place of what was being fetched, of which nobody hears any more. */
+  /** Replaces an earlier request. Nothing more is reported about that one. */
   startPreDownload(lessons: unknown, reply: Reply): void {
     if (!Array.isArray(lessons)) throw new TypeError('The lessons are no list');
     this.reply = reply;
@@ -47,7 +47,7 @@ export class PreDownload {
     this.tryNext();
   }
 
-  /** No further lesson begins. The present one goes on fetching, in silence. */
+  /** Begins no further lesson. The present one is still fetched, but nothing more is reported about it. */
   stop(): void {
     this.downloadQueue = [];
     this._finished(this.present?.id ?? 0, IPreDownloadStatus.STOP);

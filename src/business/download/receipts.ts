@@ -1,5 +1,6 @@
-// The folder of an interaction, and the one that HD packages share, keep their names when the school changes a package.
-// That such a folder is there says nothing, so a small file tells which zip has been unpacked into it, to the end.
+// The folder of an interaction keeps its name when the school changes the package, and so does the folder that HD
+// packages share. Such a folder may therefore hold an old package. A small file, the receipt, is written after the
+// unpacking and names the zip.
 import { existsSync, readFileSync } from 'node:fs';
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
@@ -12,19 +13,19 @@ import { FILE_SIZE_CHECKER, ICheckerStatus } from './sourceChecker';
 export const isCached = ({ fullPath }: ZipItem): boolean =>
   FILE_SIZE_CHECKER(fullPath).status === ICheckerStatus.SUCCESS;
 
-/** Whether its folder holds this very package, and all of it. */
+/** Returns whether the folder holds exactly this package, and all of it. */
 export function isUnpacked({ targetUnzipPath, receiptPath, fileName }: ZipItem): boolean {
   if (!existsSync(targetUnzipPath)) return false;
   return !receiptPath || (existsSync(receiptPath) && readFileSync(receiptPath, 'utf8') === fileName);
 }
 
-/** A folder of its own is replaced in one step: a container may be showing it. */
+/** Unpacks a package. If it has a folder of its own, that is replaced in one step, as a container may be showing it. */
 export function unpackPackage(item: ZipItem): Promise<void> {
   const { fullPath, targetUnzipPath, receiptPath, fileName, extData } = item;
   const fill = () => unpack(fullPath, targetUnzipPath, { kind: 'zip', replace: extData.unzipRemovePath });
   if (!receiptPath) return fill();
   return inTurn(receiptPath, async () => {
-    // The same files once more: signals need not wait for that.
+    // The same files are written again, so the receipt stays valid and signals need not wait.
     if (isUnpacked(item)) return fill();
     await rm(receiptPath, removal);
     await fill();
@@ -33,7 +34,7 @@ export function unpackPackage(item: ZipItem): Promise<void> {
   });
 }
 
-/** Removes an interaction's folder that another package has filled: better nothing than last week's slides. */
+/** Removes an interaction's folder if it holds another package, so that pupils never see last week's slides. */
 export async function dropOutdated(item: ZipItem): Promise<void> {
   const { targetUnzipPath, receiptPath, extData } = item;
   if (!receiptPath || !extData.unzipRemovePath) return;

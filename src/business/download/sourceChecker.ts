@@ -1,4 +1,4 @@
-// Whether a zip in the cache can be used.
+// Checks whether a zip in the cache can be used.
 import { statSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { md5Of } from '@/common/system/archive';
@@ -17,7 +17,7 @@ const KEPT_DAYS = 60;
 const passed: CheckResult = { status: ICheckerStatus.SUCCESS, message: '' };
 const failed = (message: string): CheckResult => ({ status: ICheckerStatus.FAIL, message });
 
-/** Passes for a file that is there and not empty. */
+/** Succeeds if the file exists and is not empty. */
 export function FILE_SIZE_CHECKER(path?: string): CheckResult {
   if (!path) return failed('pathStr not found');
   try {
@@ -29,7 +29,7 @@ export function FILE_SIZE_CHECKER(path?: string): CheckResult {
   }
 }
 
-/** Whether the last change is longer ago than the days; a file that cannot be examined counts as old. */
+/** Returns whether the file was last changed more than `days` ago. A file that cannot be examined counts as old. */
 export function CHECK_FILE_MTIME(path: string, days: number): boolean {
   try {
     return statSync(path).mtimeMs + days * DAY_MS < Date.now();
@@ -38,7 +38,7 @@ export function CHECK_FILE_MTIME(path: string, days: number): boolean {
   }
 }
 
-/** Passes for a zip that is young enough and has the digest. One with another digest is deleted. */
+/** Succeeds if the zip is not too old and has the right digest. Deletes a zip with another digest. */
 export async function CHECK_ZIP_MD5(path: string, digest?: string): Promise<CheckResult> {
   const size = FILE_SIZE_CHECKER(path);
   if (size.status !== ICheckerStatus.SUCCESS) return size;

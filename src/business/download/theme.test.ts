@@ -19,7 +19,7 @@ const recorded = (): unknown => localData.get('PC_THEME_CONFIG');
 const folderOf = (id: number, { sourceType, digest }: PackageRecord): string =>
   join(sourceManager.lecturePath, `${id}/${sourceType}_${digest}`);
 
-test("a lesson's record is replaced, with an empty text for the skin that it lacks", async () => {
+test("a lesson's record is replaced, and a missing skin is an empty text", async () => {
   const skin = await newPackage(11);
   await downloadTheme([skin, skin], 1);
   expect(recorded()).toEqual({ ...before, 1: { 11: folderOf(1, skin), 12: '' } });
@@ -35,7 +35,7 @@ test('rooms that share a skin each get it, from one request', async () => {
   expect([recorded(), askedFor(school, shared)]).toEqual([{ ...before, ...skins }, ['static']]);
 });
 
-test('nothing is recorded of a run with a bad id, a skin that fails, or one that takes a minute', async () => {
+test('a run with a bad id, a skin that fails, or one that takes a minute records nothing', async () => {
   const [fine, broken, slow] = await Promise.all([11, 12, 12].map((type) => newPackage(type)));
   await Promise.all([downloadTheme([fine], '../..'), downloadTheme([fine])]);
   expect(askedFor(school, fine)).toEqual([]);

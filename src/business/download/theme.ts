@@ -1,4 +1,4 @@
-// Skins that pages ask for ahead of their use. Nobody waits for them: the record of skins tells what has come.
+// Fetches skins that pages will need later. Pages do not wait for them. They look into the record of skins.
 import { groupBy, mapValues } from 'lodash-es';
 import { sourceNameNoMap } from '@/config/sourceType';
 import { ThemeDownloadLog as log } from '@/logger';
@@ -11,12 +11,13 @@ import { foldersOf, recordSkins } from './themeLookup';
 const { THEME_ROOM, THEME_BEFORE } = sourceNameNoMap;
 
 interface Patience {
-  /** Milliseconds for which a request may stay silent, and for which the whole run may last. */
+  /** How many milliseconds a request may be silent. */
   timeout: number;
+  /** How many milliseconds the whole run may take. */
   stopAfter?: number;
 }
 
-/** Resolves when the run is over. With the first skin that fails, nothing of it is recorded. */
+/** Resolves when the run is over. If a skin fails, the run ends and none of its skins is recorded. */
 async function fetchSkins(
   list: ZipItem[],
   { timeout, stopAfter }: Patience,
@@ -31,7 +32,7 @@ async function fetchSkins(
   clearTimeout(timer);
 }
 
-/** The skins of one course or lesson. */
+/** Fetches the skins of one course or lesson. */
 export function downloadTheme(resourceList: unknown, id: RoomId = ''): Promise<void> {
   const all = sourceManager.layOut(resourceList, id);
   const list = withoutRepeats(all);
@@ -44,7 +45,7 @@ export function downloadTheme(resourceList: unknown, id: RoomId = ''): Promise<v
   });
 }
 
-/** The skins of several rooms; those of an entry belong to its first room. */
+/** Fetches the skins of several rooms. The skins of an entry belong to its first room. */
 export function downloadThemeV2(resourceList: unknown[]): Promise<void> {
   const entries = resourceList as { sourceList?: unknown; liveRoomIdList?: RoomId[] }[];
   const list = entries.flatMap((entry) => sourceManager.layOut(entry.sourceList, entry.liveRoomIdList?.[0]));

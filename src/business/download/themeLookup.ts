@@ -7,7 +7,7 @@ import { ThemeDownloadLog } from '@/logger';
 import { isObject } from '@/utils/kinds';
 import type { RoomId, ZipDoneRecord } from './source-manager';
 
-/** Unpacked folders by source type. */
+/** The unpacked folders of skins, by source type. */
 export type Skins = Record<number, string>;
 
 const skinTypes = [sourceNameNoMap.THEME_ROOM, sourceNameNoMap.THEME_BEFORE];
@@ -28,12 +28,12 @@ export const foldersOf = (records: readonly ZipDoneRecord[]): Skins =>
 export const skinsAmong = (records: readonly ZipDoneRecord[]): Skins =>
   foldersOf(records.filter(({ sourceType }) => skinTypes.includes(sourceType)));
 
-/** Each of these ids has the given skins from now on, and no others. */
+/** Replaces the recorded skins of these ids. */
 export function recordSkins(skinsById: Record<string, Skins>): void {
   localData.set(LocalDataKey.THEME_CONFIG, { ...skinRecord(), ...skinsById });
 }
 
-/** The unpacked folder of a skin; an empty text when the skin is not there, nothing when it lacks the type. */
+/** Returns the unpacked folder of a skin: an empty text if the id has no skins, nothing if it has none of this type. */
 export function getThemePath(sourceType: number, id: string | number): string | undefined {
   const skins = localData.get(LocalDataKey.THEME_CONFIG);
   ThemeDownloadLog.info('皮肤获取 v1', skins, sourceType, id);
@@ -45,12 +45,14 @@ export function getThemePath(sourceType: number, id: string | number): string | 
   return isObject(skin) ? (skin[sourceType] as string | undefined) : '';
 }
 
-/** A skin's file by its name without extension: the content of a JSON file, the path of any other. */
+/**
+ * Finds a file of a skin by its name without extension. Returns the content of a JSON file, or the path of any other.
+ */
 export async function getThemeFileById(fileName: string, sourceType: number, id: string | number): Promise<unknown> {
   return readByBaseName(getThemePath(sourceType, id), fileName, '皮肤读取');
 }
 
-/** The same in the skin of a lesson that is kept for offline use. */
+/** Like `getThemeFileById`, but for the skin of a lesson that is kept for offline use. */
 export const getOfflineThemeFile = (fileName: string, folder: string): Promise<unknown> =>
   readByBaseName(folder, fileName, '离线课程皮肤');
 
@@ -66,7 +68,7 @@ async function readByBaseName(folder: string | undefined, fileName: string, logT
   }
 }
 
-/** The first entry below the folder that has the name and an extension. */
+/** Returns the first entry below the folder that has this name and any extension. */
 async function findByBaseName(folder: string, name: string): Promise<string | undefined> {
   const entries = await readdir(folder, { recursive: true }).catch(() => []);
   const found = entries.find((entry) => {

@@ -39,7 +39,7 @@ function begin(list: ZipItem[], config: Partial<BatchConfig> = {}) {
       },
     },
   );
-  // The end of a batch whose last zip fails comes one turn later.
+  // If the last zip fails, the batch ends one turn of the event loop later.
   const over = runner.start().then(() => new Promise<typeof heard>((done) => setImmediate(done, heard)));
   return { runner, over };
 }
@@ -65,7 +65,7 @@ test('a zip is requested again only when it has become old or wrong', async () =
   age(61);
   expect(await again()).toEqual([false, true, 2]);
   writeFileSync(zip.fullPath, 'something else');
-  // Its folder is there from before, so that nothing is lost when it cannot be unpacked.
+  // The folder is there from an earlier run, so it does not matter that the zip cannot be unpacked.
   for (const ignoreZip of [true, false]) {
     expect(await again({ ignoreMD5Check: true, ignoreZip })).toEqual([true, false, 2]);
   }
@@ -118,7 +118,7 @@ test.runIf(existsSync('/dev/full'))('no room to unpack stays the error when the 
   expect((await run([zip])).errors).toMatchObject([{ errType: '1006_81' }]);
 });
 
-test('an address that is no text, and a digest that climbs, are errors without a request', async () => {
+test('an address that is not a text, and a digest that leads to another folder, fail without a request', async () => {
   const record = await newPackage(81);
   const { errors } = await run(laidOut({ ...record, cdnUrlList: [5] }, { ...record, digest: '../x' }), { parallel: 1 });
   expect(errors).toMatchObject([{ errType: '1005_81', message: '程序错误：url未找到' }, { errType: '1005_81' }]);
@@ -149,7 +149,7 @@ test('a silent server loses its first attempt after 15 s, and one every 3 s from
   expect([askedFor(school, record), vi.getTimerCount()]).toEqual([everyAttempt, 0]);
 });
 
-test('after a stop nothing is asked for and nothing is told', async () => {
+test('after a stop nothing is requested or reported', async () => {
   const [first, second] = await Promise.all([newPackage(81), newPackage(9)]);
   holdBack(school, first);
   const { runner, over } = begin(laidOut(first, second), { parallel: 1 });
@@ -159,7 +159,7 @@ test('after a stop nothing is asked for and nothing is told', async () => {
   expect([askedFor(school, first), askedFor(school, second)]).toEqual([['static'], []]);
 });
 
-test('a class that waits for a zip of a download ahead of it shows how that comes along', async () => {
+test('if a class needs a zip that is already being fetched ahead of it, it reports that progress', async () => {
   const record = await newPackage(81);
   const release = holdBack(school, record);
   const ahead = begin(laidOut(record), { ignoreZip: true });

@@ -4,31 +4,32 @@ import type { ZipDoneRecord, ZipItem } from '../source-manager';
 import { type DownloadErrorData, DownloadTask, type TaskOptions } from './DownloadTask';
 
 export interface BatchConfig extends TaskOptions {
-  /** The first error ends the batch, without an end report. */
+  /** If true, the first error ends the batch, and `onEnd` is not called. */
   whenErrorStop: boolean;
-  /** Source types whose errors never do. */
+  /** Errors of these source types never end the batch. */
   ignoreSourceType: readonly number[];
   parallel: number;
 }
 
 export interface BatchProgress {
-  /** Whole percent of the zips that have ended well, and their bytes. */
+  /** How many percent of the zips have arrived. */
   progress: number;
+  /** The bytes of these zips. */
   total: number;
   downloaded: number;
-  /** Bytes per second. */
+  /** In bytes per second. */
   speed: number;
 }
 
 export type FailedItem = ZipItem & { error: DownloadErrorData | undefined };
 
 export interface BatchListener {
-  /** At most once a second. */
+  /** Called at most once a second. */
   onProgress?(progress: BatchProgress): void;
-  /** For each zip but the one that completes the batch. */
+  /** Called for each zip except the one that completes the batch. */
   onEndSingle?(record: ZipDoneRecord, item: ZipItem): void;
   onError?(error: DownloadErrorData | undefined, item: ZipItem): void;
-  /** Both lists in the order in which their zips ended. */
+  /** Both lists are in the order in which their zips ended. */
   onEnd?(records: ZipDoneRecord[], failed: FailedItem[]): void;
 }
 
@@ -44,10 +45,10 @@ const defaults: BatchConfig = {
 const REPORT_EVERY_MS = 1000;
 const WATCH_EVERY_MS = 3000;
 const STALLED_AFTER_MS = 15_000;
-/** A zip that has ended counts with this speed: a lesson from the cache does not seem to stand still. */
+/** A finished zip counts with this speed. Otherwise a lesson from the cache would seem to make no progress. */
 const ENDED_SPEED = 10_000;
 
-/** Downloads a list of zips, some at a time. For one run only. */
+/** Downloads a list of zips, several at a time. Each object is used for one run. */
 export class BatchTaskRunner {
   private readonly list: readonly ZipItem[];
   private readonly config: BatchConfig;
@@ -55,7 +56,7 @@ export class BatchTaskRunner {
   private readonly running = new Map<DownloadTask, { path: string; lastActiveTime: number }>();
   private readonly endRecord: ZipDoneRecord[] = [];
   private readonly errorRecord: FailedItem[] = [];
-  /** The latest of each zip that was heard of since the last report. */
+  /** The latest speed of each zip that has made progress since the last report. */
   private readonly speeds = new Map<DownloadTask, number>();
   private lastReportTime = 0;
 
@@ -67,7 +68,7 @@ export class BatchTaskRunner {
     this.config = { ...defaults, ...config };
   }
 
-  /** Resolves when no task is at work any more; the outcome goes to the listener. */
+  /** Resolves when no task is running any more. The listener gets the outcome. */
   async start(): Promise<void> {
     this.lastReportTime = Date.now();
     const watchdog = setInterval(() => this.restartStalled(), WATCH_EVERY_MS);
@@ -78,7 +79,7 @@ export class BatchTaskRunner {
     }
   }
 
-  /** The listener hears nothing after this. */
+  /** After this the listener is not called any more. */
   stop(): void {
     log.info('[BatchTask] stop');
     if (this.status !== 'init') return;
@@ -117,7 +118,7 @@ export class BatchTaskRunner {
     this.errorRecord.push({ ...item, error });
     if (this.mayTell('onError')) this.listener.onError?.(error, item);
     const { whenErrorStop, ignoreSourceType } = this.config;
-    // The item's type, for there may be no error to ask: a skin whose server is silent must not end the lesson.
+    // The type comes from the item, because there may be no error record, for example if a skin's server is silent.
     if (whenErrorStop && !ignoreSourceType.includes(item.extData.sourceType)) this.stop();
     if (this.isComplete()) setImmediate(() => this.end());
   }
@@ -152,7 +153,7 @@ export class BatchTaskRunner {
     this.speeds.clear();
   }
 
-  /** A restart is no activity: a task that stays silent loses an attempt at every look. */
+  /** A restart does not count as activity. A task that stays silent therefore loses an attempt at every check. */
   private restartStalled(): void {
     for (const [task, { path, lastActiveTime }] of this.running) {
       const idle = Date.now() - lastActiveTime;

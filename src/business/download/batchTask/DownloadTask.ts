@@ -11,26 +11,26 @@ import { transfer, TransferError, type TransferProgress, type Transferred } from
 export interface DownloadErrorData {
   sourceType: number;
   type: DownloadErrorEnum;
-  /** The code, "_" and the source type. */
+  /** The error code and the source type, joined by "_". */
   errType: string;
   message: string;
 }
 
 export interface TaskOptions {
-  /** Milliseconds for which a request may stay silent. */
+  /** How many milliseconds a request may be silent. */
   timeout: number;
-  /** A zip in the cache counts when it is not empty. What is downloaded is checked all the same: it is code. */
+  /** Accepts every zip in the cache that is not empty. New downloads are always checked, because they contain code. */
   ignoreMD5Check: boolean;
-  /** The zip stays packed. */
+  /** Does not unpack the zip. */
   ignoreZip: boolean;
 }
 
 interface TaskEvents {
-  /** No other task is busy with this zip any more. */
+  /** The task begins, because no other task works on this zip any more. */
   turn: [];
   progress: [TransferProgress];
   end: [ZipDoneRecord];
-  /** Empty answers and stalled requests leave no error behind. */
+  /** There is no error record if the only failures were empty responses and silent servers. */
   error: [DownloadErrorData | undefined];
 }
 
@@ -39,10 +39,10 @@ const RETRY_AFTER_MS = 100;
 const PROGRESS_EVERY_MS = 500;
 const LOOK_AFTER_MS = 5000;
 
-/** By zip: the task that has asked for it last. */
+/** For each zip, the latest task that needs it. */
 const latest = new Map<string, DownloadTask>();
 
-/** Brings one zip to the disk and unpacks it. Unless it is stopped, it ends with one "end" or one "error". */
+/** Downloads one zip and unpacks it. Unless the task is stopped, it emits either "end" or "error" once. */
 export class DownloadTask extends EventEmitter<TaskEvents> {
   private readonly errorStack: DownloadErrorData[] = [];
   private request: AbortController | undefined;
@@ -55,7 +55,7 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
     super();
   }
 
-  /** Resolves when nothing is left to do, whatever the outcome. */
+  /** Resolves when the task is over, whether it has succeeded or not. */
   async start(): Promise<void> {
     const { fileName, fullPath, extData } = this.item;
     log.info(`[DownloadTask] start: ${fileName}`);
@@ -63,8 +63,9 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
       if (this.getStatus() || this.isStopped) return;
       log.error(`[DownloadTask] noResponseHandle sourceType=${extData.sourceType} 无响应检测_ 不在请求中，但也未完成`);
     }, LOOK_AFTER_MS);
-    // Lessons, skins and downloads ahead of class share the cache. Who comes second finds the zip there, and until then
-    // reports what the first one does: a class that waits does not seem to stand still.
+    // Lessons, skins and downloads ahead of a class share the cache. A second task for the same zip waits and then
+    // finds it there. While it waits, it passes on the progress of the first task, so that the pupil sees something
+    // happen.
     const first = latest.get(fullPath);
     const follow = (progress: TransferProgress): void => void this.emit('progress', progress);
     first?.on('progress', follow);
@@ -79,18 +80,18 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
     else if (!this.isStopped) this.giveUp();
   }
 
-  /** A check or an unpacking that is under way goes on to its end. */
+  /** Stops the download. A check or an unpacking that has begun still runs to its end. */
   stop(): void {
     this.isStopped = true;
     this.request?.abort();
   }
 
-  /** Drops the request for the next attempt. Checking and unpacking end by themselves. */
+  /** Aborts a silent request, so that the next attempt begins. Does not affect checking and unpacking. */
   handleNoResponse(): void {
     this.request?.abort();
   }
 
-  /** Whether a request is under way. */
+  /** Returns whether a request is running. */
   getStatus(): boolean {
     return this.request !== undefined;
   }
@@ -142,7 +143,7 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
       if (!(error instanceof TransferError)) throw error;
       if (error.fault === 'stopped') return undefined;
       const code = error.fault === 'diskFull' ? DownloadErrorEnum.DISKError : DownloadErrorEnum.NetWorkError;
-      // A disk without room for the unpacked files has none for a second zip either: that is no new error.
+      // If the disk was too full for the unpacked files, it is also too full for another zip. That is not a new error.
       const isKnown = error.fault === 'diskFull' && this.errorStack.at(-1)?.type === DownloadErrorEnum.UnzipDiskError;
       if (!isKnown) this.record(code, error.message || '未知错误');
     } finally {
@@ -158,7 +159,7 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
       log.info(`[DownloadTask] ignoreZip: ${fullPath}`);
       return true;
     }
-    // The run that has taken this one's place may have filled the folder with a newer package by now.
+    // A later run may have replaced this one and put a newer package into the folder.
     if (this.isStopped) return false;
     try {
       await unpackPackage(this.item);
@@ -166,10 +167,11 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
     } catch (error) {
       const { code, message } = error as NodeJS.ErrnoException;
       log.error(`[DownloadTask] handleUnzip: unzip error: ${targetUnzipPath}`, message);
-      // An earlier class has left it whole: a full disk keeps no pupil from coming back.
+      // An earlier class may have unpacked the same package. Then the pupil can enter in spite of a full disk.
       if (isUnpacked(this.item)) return true;
       const size = sizeOf(this.item) / 1024;
-      // What had filled the disk is gone again by now.
+      // The partly unpacked files have been removed by now, so the free space alone does not show that the disk was
+      // full.
       const isFull = code === 'ENOSPC' || (size > 0 && size >= sourceManager.getCacheDiskSpace());
       this.record(isFull ? DownloadErrorEnum.UnzipDiskError : DownloadErrorEnum.UNZipError, '');
       return false;

@@ -11,18 +11,18 @@ export interface BatchItem {
 }
 
 const defaults = {
-  /** Milliseconds that a transfer may be silent. */
+  /** How many milliseconds a transfer may be silent. */
   timeout: 200_000,
   whenErrorStop: false,
-  /** Least milliseconds between two progress reports. */
+  /** The shortest time in milliseconds between two progress reports. */
   throttle: 500,
   parallel: 4,
 };
 
-/** However patient the caller is, a transfer that is silent for so long only holds up those behind it. */
+/** The upper limit for `timeout`. A transfer that is silent for longer only delays the files after it. */
 const STALL_MS = 30_000;
 
-/** Of one file. A line that breaks often needs a moment, so each of them is waited for longer than the one before. */
+/** How often a file is tried again. The pause before each new try is longer, because a bad line may need some time. */
 const MORE_TRIES = 3;
 const PAUSE_MS = 1000;
 
@@ -30,20 +30,20 @@ export type BatchCallback = (
   ...event:
     | ['onProgress', TransferProgress, BatchItem]
     | ['onEndSingle', Transferred, BatchItem]
-    /** Only when no file has failed. */
+    /** Only reported if no file has failed. */
     | ['onEnd', Transferred[], BatchItem]
     | ['onError', { error: TransferError; finished: Transferred[] }, BatchItem]
 ) => void;
 
 export interface BatchOptions {
-  /** The native engine's way to report: the last file too has its "onEndSingle", and "onEnd" names the last item. */
+  /** Reports like the native engine: "onEndSingle" also comes for the last file, and "onEnd" names the last item. */
   nativeDownload?: boolean;
   list: readonly BatchItem[];
   config?: Partial<typeof defaults>;
   callback: BatchCallback;
 }
 
-/** One run over many files, some at a time. After a stop it says nothing more. */
+/** One run over many files, several at a time. After a stop nothing more is reported. */
 export class BatchDownload {
   status: 'init' | 'endAll' | 'stop' = 'init';
   private readonly config: typeof defaults;
@@ -60,13 +60,13 @@ export class BatchDownload {
     );
   }
 
-  /** Ends when nothing runs any more; how it went is told to the callback. */
+  /** Resolves when no transfer is running any more. The callback gets the outcome. */
   async start(): Promise<void> {
     await asyncPool(this.config.parallel, this.options.list, (item) => this.fetch(item));
     this.tellProgress.cancel();
   }
 
-  /** Files that have ended stay; of the others nothing does. */
+  /** Stops the run. Finished files stay, and nothing is left of the others. */
   stop(): void {
     const names = [...this.running.values()].map(({ fileName }) => fileName);
     DownloadLog.info('nodeBatchDownload doStop', names);
@@ -96,7 +96,7 @@ export class BatchDownload {
       );
   }
 
-  /** Gives false when the batch is stopped meanwhile. */
+  /** Waits, and resolves to false if the batch is stopped in the meantime. */
   private pause(ms: number): Promise<boolean> {
     return new Promise((done) => {
       const timer = setTimeout(done, ms, true);

@@ -1,4 +1,4 @@
-// Downloads that pages ask for by their folders.
+// Downloads for which a page names the folder.
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { decompress } from '@/common/system/file';

@@ -1,7 +1,7 @@
 import { DownloadLog } from '@/logger';
 import { transfer, type TransferOptions, type Transferred } from '../transfer';
 
-/** One run for one file. */
+/** Downloads one file, once. */
 export class Downloader {
   private readonly stopper = new AbortController();
 
@@ -11,7 +11,7 @@ export class Downloader {
     private readonly options: Omit<TransferOptions, 'signal'> = {},
   ) {}
 
-  /** Fails with a `TransferError`, after a stop too. */
+  /** Rejects with a `TransferError` after a failure or a stop. */
   start(): Promise<Transferred> {
     DownloadLog.info('Downloader', this.url, this.folder, this.options.fileName ?? '');
     return transfer(this.url, this.folder, { ...this.options, signal: this.stopper.signal });

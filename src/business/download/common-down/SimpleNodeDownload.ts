@@ -10,14 +10,14 @@ export interface SimpleConfig extends Pick<
   targetPath: string;
 }
 
-/** A run ends with exactly one of "end", "error" and "stop". */
+/** The last event of a run is always "end", "error" or "stop". */
 export type SimpleCallback = (
   ...event: ['start'] | ['progress', TransferProgress] | ['end', Transferred] | ['error', TransferError] | ['stop']
 ) => void;
 
 const PROGRESS_EVERY_MS = 1000;
 
-/** One file, for those who do not wait for it. */
+/** Downloads one file and reports to a callback. */
 export class SimpleNodeDownload {
   private readonly downloader: Downloader;
 

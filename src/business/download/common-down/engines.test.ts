@@ -35,14 +35,14 @@ describe.each([false, true])('a batch with nativeDownload %s', (nativeDownload) 
     };
   }
 
-  it('tells of each file and of the end', async () => {
+  it('reports each file and the end', async () => {
     const { batch, events } = batchOf();
     await batch.start();
     expect(events).toEqual([...Array<string>(nativeDownload ? 10 : 9).fill('onEndSingle'), 'onEnd']);
     expect(await readdir(folder)).toEqual(names);
   });
 
-  it('goes on after a failed file, and never tells of an end', async () => {
+  it('goes on after a failed file, but does not report an end', async () => {
     const { batch, events } = batchOf();
     answer('/3.ts', { body: 'segment', cut: true });
     await batch.start();
@@ -50,7 +50,7 @@ describe.each([false, true])('a batch with nativeDownload %s', (nativeDownload) 
     expect(await readdir(folder)).toEqual(names.toSpliced(3, 1));
   });
 
-  it('keeps only what had ended when it is stopped', async () => {
+  it('keeps only finished files when it is stopped', async () => {
     const { batch, events } = batchOf();
     answer(/[45]\.ts$/, { body: 'seg', endless: true });
     const run = batch.start();

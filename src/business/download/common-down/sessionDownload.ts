@@ -1,4 +1,4 @@
-// A large file on behalf of the home window, the client's installer above all.
+// Downloads large files for the home window, mainly the client's installer.
 import { basename, dirname, join } from 'node:path';
 import { APP_DATA_PATH } from '@/config/paths';
 import { CommonDownloadLog } from '@/logger';
@@ -8,21 +8,21 @@ import { type FileProgress, fileProgress, type FileRecord } from './singleFile';
 
 export interface SessionDownloadOptions extends Pick<TransferOptions, 'httpsOnly' | 'signal'> {
   directory?: string;
-  /** May lead into a folder below the directory. */
+  /** May contain folders below the directory. */
   filename: string;
-  /** Its `speed` is the bytes since the last report. */
+  /** Here `speed` is the number of bytes since the last report. */
   onProgress?: (progress: FileProgress & { filename: string }) => void;
   onCompleted?: (record: FileRecord) => void;
-  /** Also when the download then goes on. */
+  /** Called at every interruption, even if the download continues after it. */
   onError?: (state: 'interrupted') => void;
 }
 
-/** Attempts in a row that get no further than those before them. */
+/** The download fails after this many attempts in a row that bring no new bytes. */
 const MOST_IN_VAIN = 3;
 const SILENCE_MS = 60_000;
 const PROGRESS_EVERY_MS = 500;
 
-/** A download that is interrupted in the middle of the file goes on. The record's `path` is the directory. */
+/** Downloads a file, and continues if it is interrupted in the middle. In the result `path` is the directory. */
 export async function download(url: string, options: SessionDownloadOptions): Promise<FileRecord> {
   const { directory = APP_DATA_PATH, filename, httpsOnly, signal } = options;
   const path = join(directory, filename);

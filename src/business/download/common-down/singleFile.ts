@@ -20,7 +20,7 @@ export interface FileProgress {
 
 export interface SingleFileOptions {
   directory?: string;
-  /** Without it the server or the address names the file. */
+  /** If missing, the server or the address names the file. */
   filename?: string;
   override?: boolean;
   timeout?: number;
@@ -45,7 +45,7 @@ const forPupil = (cause: TransferError): Error =>
     { cause },
   );
 
-/** One file, asked for with the pupil's login. */
+/** Downloads one file with the pupil's login. */
 export async function download(url: string, options: SingleFileOptions = {}): Promise<FileRecord> {
   const { directory = APP_DATA_PATH, filename, override = false, timeout } = options;
   const helper: Downloader = new Downloader(url, directory, {

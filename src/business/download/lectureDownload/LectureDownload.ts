@@ -16,7 +16,7 @@ import { recordSkins, skinsAmong, skinsOf } from '../themeLookup';
 import { checkDataOK } from './description';
 
 export interface RunOptions extends BatchConfig {
-  /** Whether the run is measured and traced. */
+  /** If true, the run is measured for the school's statistics. */
   markPoint: boolean;
   curResourceId?: RoomId;
 }
@@ -26,7 +26,7 @@ type Fields = Partial<DownloadReport['parameters']>;
 
 const { AI, UI_CONFIG, THEME_ROOM, THEME_BEFORE } = sourceNameNoMap;
 
-/** A page can dress itself with these while the rest is still coming. */
+/** Pages can use these packages while the rest is still being downloaded, so each of them is reported at once. */
 const announcedTypes = [THEME_ROOM, THEME_BEFORE, UI_CONFIG];
 
 const traceValues = { started: 1, ended: 2, failed: -1, failedToUnpack: -2 } as const;
@@ -34,7 +34,7 @@ const traceValues = { started: 1, ended: 2, failed: -1, failedToUnpack: -2 } as 
 const SPARE_MEGABYTES = 200;
 const STOP_AFTER_ERROR_MS = 1000;
 
-/** Megabytes that packages take as zips and unpacked. */
+/** Returns the megabytes that packages need for their zips and their unpacked files. */
 export const roomNeededBy = (list: readonly ZipItem[]): number => (sizeOf(...list) * 4) / 1024;
 
 const messageOf = (code: DownloadErrorEnum): string => lectureErrorTypeMsg[Number(code)];
@@ -59,10 +59,10 @@ function outcomesOf(results: readonly ZipDoneRecord[], failures: readonly Failed
   ];
 }
 
-/** One run over a list of packages, reported as pages expect it. */
+/** One run over a list of packages, with the reports that pages expect. */
 export class LectureDownload {
   private batch: BatchTaskRunner | undefined;
-  /** Kilobytes, or packages where the list has no sizes. */
+  /** In kilobytes, or the number of packages if the list has no sizes. */
   private total = 0;
   private totalDone = 0;
   private progress = 0;
@@ -83,7 +83,7 @@ export class LectureDownload {
       return this.fail(code, `${messageOf(code)} ${code}_${errorData?.data?.extData.sourceType ?? ''}`);
     }
     const size = sizeOf(...list);
-    // What is there takes no more room: a pupil with a full disk can come back to the class.
+    // Packages that are already there need no more space, so a pupil with a full disk can come back to the class.
     const need = roomNeededBy(list.filter((item) => !isCached(item) || !isUnpacked(item)));
     if (need > 0 && need + SPARE_MEGABYTES >= sourceManager.getCacheDiskSpace()) {
       return this.fail(DownloadErrorEnum.DISKError, messageOf(DownloadErrorEnum.DISKError));
@@ -109,7 +109,7 @@ export class LectureDownload {
     void this.batch.start();
   }
 
-  /** Once all packages are there, the last report comes all the same. */
+  /** Stops the run. If all packages have arrived already, the last report still comes. */
   stop(): void {
     this.batch?.stop();
   }
@@ -147,7 +147,7 @@ export class LectureDownload {
     const models = results.filter(({ sourceType }) => sourceType === AI);
     for (const { unzipPath } of models) await sourceManager.handleAISource(unzipPath);
     await sourceManager.handleCocosAsset(results);
-    // A room that has a model from an earlier run gets it back in the next line.
+    // If this run has brought no model, `makeSourcePathData2FE` sets the one from an earlier run again.
     memoryData.set(MemoryKey.AIModelPath, models.at(0)?.unzipPath);
     return sourceManager.makeSourcePathData2FE(results, id);
   }

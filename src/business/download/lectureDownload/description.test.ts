@@ -16,7 +16,7 @@ test.each([
   expect(dataSplitByTid(list, tid, volume)).toEqual({ mainList: list.slice(...main), idleList: list.slice(idleFrom) });
 });
 
-test('the older description counts where there is no list, for the entry of exactly that id', () => {
+test('the older format is used if there is no list, and only for the entry with exactly that id', () => {
   const entry = {
     resourceId: 7,
     sourceList: [],

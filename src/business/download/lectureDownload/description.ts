@@ -1,30 +1,30 @@
-// The descriptions of lessons that room pages send.
+// Reads the descriptions of lessons that room pages send.
 import { DownloadErrorEnum } from '@/config/downloadError';
 import { sourceNameNoMap } from '@/config/sourceType';
 import type { ResourceItem, RoomId, ZipItem } from '../source-manager';
 import { digestOf, itemsOf } from '../source-manager/sourceHandle';
 
-/** A lesson in the split format; an AI room sends just this. */
+/** A lesson in the split format. The page of an AI room sends only this. */
 export interface SplitLesson {
-  /** What the room needs in any case. */
+  /** The packages that the room always needs. */
   softwarePackageList?: ResourceItem[];
-  /** What interactions need, in the order of teaching. */
+  /** The packages of the interactions, in the order of teaching. */
   resourcePackageList?: ResourceItem[];
-  /** Percent of the resource packages that are fetched before the class. */
+  /** How many percent of the resource packages are fetched before the class. */
   downloadVolume?: number;
-  /** The interaction at which the class stands. */
+  /** The present interaction of the class. */
   lastSendTid?: string | number;
   curResourceId?: RoomId;
 }
 
 export interface Lesson extends SplitLesson {
-  /** Set when the lesson offers the split format. */
+  /** Set if the lesson offers the split format. */
   resourceSplitConfig?: boolean | number;
-  /** All packages in one list: the old format. */
+  /** The old format: all packages in one list. */
   sourceList?: ResourceItem[];
 }
 
-/** An older description still, which counts where there is no `sourceList`. */
+/** An even older format. It is only used if there is no `sourceList`. */
 interface OlderFields {
   uiConfig?: { data?: ResourceItem };
   lbkSignal?: ResourceItem;
@@ -55,7 +55,7 @@ function olderList({ uiConfig, lbkSignal, lbkCourseware }: OlderFields): Resourc
   ];
 }
 
-/** The lesson that is asked for. One that the description does not hold has no packages. */
+/** Returns the requested lesson. If the description does not contain it, the lesson has no packages. */
 export function formatOriginResource(origin?: LectureConfig): Lesson {
   const { resource, curResourceId } = origin ?? {};
   const entry = (Array.isArray(resource) && resource.find((one) => one?.resourceId === curResourceId)) || {};
@@ -71,13 +71,13 @@ export function formatOriginResource(origin?: LectureConfig): Lesson {
   };
 }
 
-/** Signals name a tid as a number, lists sometimes as text. */
+/** Compares tids as texts, because signals name them as numbers and lists sometimes as texts. */
 export const hasTid = (item: Pick<ZipItem, 'tid'>, tid: unknown): boolean =>
   item.tid !== undefined && `${item.tid}` === String(tid);
 
 /**
- * The window of packages that begins where the class stands, and those after it. Those before it are in neither list:
- * they are fetched when a signal asks for them.
+ * Returns the packages to fetch now, beginning with the present interaction of the class, and those to fetch later.
+ * Packages before these are in neither list. They are fetched when a signal needs them.
  */
 export function dataSplitByTid<Item extends Pick<ZipItem, 'tid'>>(
   list: readonly Item[],
@@ -92,7 +92,7 @@ export function dataSplitByTid<Item extends Pick<ZipItem, 'tid'>>(
   return { mainList: list.slice(end - size, end), idleList: list.slice(end) };
 }
 
-/** Whether there is something to download, and every item says what and from where. */
+/** Checks that the list is not empty and that every item has a digest and an address. */
 export function checkDataOK(list: readonly ZipItem[]): {
   isOk: boolean;
   errorData?: { data?: ZipItem; errorType: DownloadErrorEnum };

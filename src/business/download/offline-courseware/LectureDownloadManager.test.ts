@@ -51,7 +51,7 @@ let free: number;
 let ask: (event: string, data: object) => Promise<unknown>;
 
 beforeEach(async () => {
-  // Waits of seconds are turned forward; the network keeps its own pace.
+  // The fake clock skips long waits. The network takes its real time.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
   localData.reset('OFFLINE_CACHE_DATA');
   for (const folder of [offlineRoot(), temp]) rmSync(folder, { recursive: true, force: true });
@@ -77,7 +77,7 @@ function lesson(id: string, extInfo: object = {}) {
 
 const told = (subEvent: string, id: unknown) =>
   replies.filter((one) => one.subEvent === subEvent && (one.data.id ?? one.data._nid) === id).map(({ data }) => data);
-/** Unlike the usual wait, it does not turn the clock. */
+/** Waits in real time, without moving the fake clock. */
 const until = async (isSo: () => unknown) => {
   while (!isSo()) await new Promise((done) => setImmediate(done));
 };
@@ -111,7 +111,7 @@ it('fetches the segments that are missing or empty, and names them all in the pl
   );
 });
 
-it('neither the page nor the store hears of each segment', async () => {
+it('neither the page nor the store gets a report for every segment', async () => {
   const task = lesson('a');
   answer(/many/, { body });
   answer('/a/a.m3u8', playlist(Array.from({ length: 100 }, (_, index) => school.url('www', `/many/${index}.ts`))));
@@ -122,13 +122,13 @@ it('neither the page nor the store hears of each segment', async () => {
   await done('a');
   const seconds = (Date.now() - start) / 1000;
   expect(told('progressCallback', 'a').length).toBeLessThanOrEqual(2 + seconds);
-  // Waiting, running and finished, besides.
+  // The other three writes are for the states waiting, running and finished.
   expect(changes.mock.calls.length).toBeLessThanOrEqual(5 + seconds / 2);
 });
 
 const missing: [string, disk: string, code: number][] = [
   ['on the client’s own disk was deleted by the pupil, and is made anew', tmpdir(), 200],
-  // Memory of the system, which counts as a disk of its own.
+  // This folder is in memory, so it counts as another disk.
   ['on another disk is away, and nothing takes its place', '/dev/shm', 202],
 ];
 it.each(missing.filter(([, disk]) => existsSync(disk)))('a chosen folder that is missing %s', async (_, disk, code) => {
@@ -203,7 +203,7 @@ it.each(failures)('%s fails its lesson once, and the queue goes on', async (...[
   if (free < 1000) await done(task.id);
   free = 1000;
   await ask('startDownload', lesson('good'));
-  // A segment is tried three times more, after a pause that grows.
+  // A segment is tried three more times, with longer and longer pauses.
   for (let turn = 1; waitMs && turn <= (waitMs > 10_000 ? 4 : 1); turn++) {
     await until(() => asked('bad').length === (waitMs > 10_000 ? 3 + 2 * turn : 1));
     await vi.advanceTimersByTimeAsync(waitMs);
@@ -223,7 +223,7 @@ it.each(failures)('%s fails its lesson once, and the queue goes on', async (...[
   expect(strays).toEqual([]);
 });
 
-/** A lesson that has two segments and waits for the others. */
+/** Starts a lesson that has two segments and waits for the others. */
 async function halfWay(id: string) {
   const task = lesson(id);
   const release = answer(new RegExp(`/${id}/[23]`), { body: 'half', endless: true });
@@ -308,7 +308,7 @@ it('a lesson that is paused and removed stays away', async () => {
   expect([localData.get('OFFLINE_CACHE_DATA'), readdirSync(video)]).toEqual([{ 7: {} }, []]);
 });
 
-it('the end of the client stops everything, and waiting lessons say nothing', async () => {
+it('the end of the client stops everything, and waiting lessons report nothing', async () => {
   await halfWay('a');
   await ask('startDownload', lesson('b'));
   answer('/setup.exe', { body, endless: true });
@@ -377,7 +377,7 @@ it('measures a lesson whose request names the engine', async () => {
   ]);
 });
 
-it('a plain file goes past the queue and the store', async () => {
+it('a plain file does not wait in the queue and is not in the store', async () => {
   await halfWay('a');
   answer('/setup.exe', { body });
   const url = school.url('www', '/setup.exe');
@@ -390,7 +390,7 @@ it('a plain file goes past the queue and the store', async () => {
   expect(storedLesson(7, 1)).toBeUndefined();
 });
 
-it('the next installer is fetched once, to where it is looked for, and is there only when it may be opened', async () => {
+it('the next installer is fetched once, and is reported as fetched only if it may be opened', async () => {
   Object.assign(runtimeConfig, { installerPublishers: [publisher()] });
   const path = noteInstaller();
   const url = school.url('www', '/next.exe');

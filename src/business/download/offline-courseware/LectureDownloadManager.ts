@@ -27,13 +27,13 @@ import type { JobCallback, JobEvent, LectureDownloadTask, NotesRequest } from '.
 
 const CHANNEL = IpcMainHandleChannel.IpcLectureDownloadChannel;
 
-/** An event of a lesson's job on its way over the event hub. */
+/** An event of a lesson's job, as it is sent over the event hub. */
 export interface JobResponse {
   id: string;
   event: JobEvent[0];
   eventData: JobEvent[1];
   origin: LectureDownloadTask;
-  /** Ends the job; counts once. */
+  /** Ends the job. Only the first call has an effect. */
   next: () => void;
 }
 
@@ -44,10 +44,10 @@ interface RunningJob {
   startTime: number;
 }
 
-/** The home page's downloads: lessons one after the other, plain files and course material beside them. */
+/** Runs the downloads of the home page. Lessons wait in a queue; plain files and course material do not. */
 export class LectureDownloadManager {
   private readonly states = new LessonStates();
-  /** In the order of arrival. A lesson waits once, with its latest request. */
+  /** The waiting lessons, in the order of arrival. Each is here only once, with its latest request. */
   private readonly downloadQueue = new Map<string, LectureDownloadTask>();
   private isBusy = false;
   private running?: RunningJob;
@@ -59,7 +59,7 @@ export class LectureDownloadManager {
     private readonly freeMegabytes = checkDiskSpace,
   ) {}
 
-  /** Requests that come meanwhile wait, in their order, until folders and index are ready. */
+  /** Prepares the folders and the index. Requests that arrive before that wait, and keep their order. */
   _start(): Promise<void> {
     const ready = prepareOfflineRoot().catch((error: unknown) => OfflineLog.error('init failed', error));
     this.bus.onMainMessage((name, request) => (name === CHANNEL ? ready.then(() => this.take(request)) : undefined));
@@ -95,10 +95,10 @@ export class LectureDownloadManager {
     if (started?.instance) this.besideQueue.set(_nid, started.instance);
   }
 
-  /** Only a lesson that is running answers, with its "stop". */
+  /** Pauses a lesson. If it is running, the page gets a "stop"; a lesson in the queue does not report now. */
   handleNowPause(id: string, status: Status = Status.USERPAUSE): void {
     OfflineLog.info('handleNowPause', id, status);
-    // Its status alone does not tell: asked for again, a running lesson counts as waiting.
+    // The status does not show whether the lesson is running: it is PENDING again if a page has asked for it once more.
     if (this.running?.id === id && this.states.statusOf(id) !== Status.FINISH) {
       this.running.hasPaused = true;
       this.running.instance.stop();
@@ -123,13 +123,13 @@ export class LectureDownloadManager {
 
   private startPlainFile(request: LectureDownloadTask): void {
     const { id, url, path } = request;
-    // Asked for again while it is on its way, it reports to whoever has asked last.
+    // If the same file is already being fetched, that download also serves this request.
     const key = [id, url, path].join();
     if (this.besideQueue.has(key)) return;
     const download = justDownloadNormal(request, (...[event, data]) => {
       if (event === 'progress') return this.replyProgress({ ...data, id });
       this.besideQueue.delete(key);
-      // The self-update reads `result`.
+      // The page that updates the client reads `result`.
       if (event === 'end') this.replyDone({ ...data, id, result: 0 });
       else if (event === 'error' && isPagesInstaller(path)) this.replyDone({ ...data, id });
     });
@@ -174,7 +174,7 @@ export class LectureDownloadManager {
   }
 
   private downloadEventProxy(response?: JobResponse): void {
-    // Pages can raise any event of the hub, but they have no job to end.
+    // Pages can emit any event on the hub. Theirs has no function `next`.
     if (typeof response?.next !== 'function') return;
     const { id, origin, next } = response;
     const [event, data] = [response.event, response.eventData] as JobEvent;
@@ -186,7 +186,7 @@ export class LectureDownloadManager {
       case 'themeConfig':
         return this.states.updateIDStatus(id, undefined, { extInfo: data });
       case 'end':
-        // A page that was reloaded asks again for what is running. A second run would take the finished playlist apart.
+        // A reloaded page asks again for a lesson that is running. A second run would damage the finished playlist.
         if (String(this.downloadQueue.get(id)?.extInfo?.uid) === String(origin.extInfo?.uid))
           this.downloadQueue.delete(id);
         this.states.updateIDStatus(id, Status.FINISH, data);

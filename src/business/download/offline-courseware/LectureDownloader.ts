@@ -18,12 +18,12 @@ import { type JobCallback, type JobEvent, type LectureDownloadTask, type SidePac
 
 const PLAYLIST_SILENCE_MS = 10_000;
 const PROGRESS_EVERY_MS = 1000;
-/** Pages count on this pause between their request and the answer that the lesson has stopped. */
+/** Pages rely on this pause between their request and the report that the lesson has stopped. */
 const STOP_AFTER_MS = 2000;
 
 const lessonTypes: readonly number[] = [LectureDownloadType.SANLIVE, LectureDownloadType.MIXROOM];
 
-/** Gives a step's failure the words that the pupil reads. */
+/** Runs a step. If it fails, the error gets a message for the pupil. */
 async function failsAs<Result>(words: (cause: Error) => string, step: () => Promise<Result>): Promise<Result> {
   try {
     return await step();
@@ -36,12 +36,12 @@ async function failsAs<Result>(words: (cause: Error) => string, step: () => Prom
 const isGiven = (item: SidePackage | undefined): item is SidePackage => isObject(item) && !isEmpty(item);
 
 /**
- * Brings one lesson to the disk: its playlist, the segments that are missing, then the playlist again with the names
- * of those files. Ends with one "end" or "error", and with a "stop" when it was stopped.
+ * Downloads one lesson: its playlist, then the missing segments. At the end it writes the playlist again with the names
+ * of the files. Reports one "end" or "error", or a "stop" if it was stopped.
  */
 export class LectureDownloader {
   private savedPath = '';
-  /** The transfer that a stop has to end. */
+  /** The transfer that `stop` must end. */
   private running?: Downloader | BatchDownload;
   private needStop = false;
   private silentCallback = false;
@@ -50,7 +50,7 @@ export class LectureDownloader {
   constructor(
     private readonly options: LectureDownloadTask,
     private readonly callback: JobCallback,
-    /** Names a folder inside the lesson's, for one of its rooms. */
+    /** The name of a folder inside the lesson's folder, if this is only one room of the lesson. */
     private readonly room = '',
   ) {}
 
@@ -102,7 +102,7 @@ export class LectureDownloader {
       () => writePlaylist(playlist, rewritten),
     );
     await subDownloads;
-    // The index may lie on another disk, and must not know of a finished lesson before its folder does.
+    // The index may be on another disk. It must not list the lesson as finished before the lesson's files are written.
     await flushFolder(this.savedPath);
     const size = Math.max(this.fileSize, (await inspectTree(this.savedPath))?.size ?? 0);
     return ['end', { code: Code.SUCCESS, path: playlist.filePath, total: size, current: size }];
@@ -112,7 +112,7 @@ export class LectureDownloader {
     return Number(this.options.extInfo?.fileSize) || 0;
   }
 
-  /** Makes the lesson's folder and answers the name of its playlist. */
+  /** Creates the lesson's folder and returns the name of its playlist. */
   private async initINSTANCE(): Promise<string> {
     const { id, url, type, extInfo, nativeDownload } = this.options;
     OfflineLog.info('init INSTANCE', { id, url, type, uid: extInfo?.uid, nativeDownload });
@@ -130,7 +130,7 @@ export class LectureDownloader {
     return diskName(fileName);
   }
 
-  /** Never fails. */
+  /** Never rejects, because the lesson can do without these packages. */
   private startSubDownloads(): Promise<unknown> {
     const { uiConfigData: ui, themeConfigData: theme } = this.options.extInfo ?? {};
     if (isGiven(ui)) OfflineLog.info('downloadUIConfig', ui);
@@ -150,7 +150,7 @@ export class LectureDownloader {
     return playlist;
   }
 
-  /** A file under a segment's name is whole: it gets that name only then. */
+  /** Downloads the missing segments. A file that has a segment's name is always whole. */
   private async downloadTS(names: Map<string, string>, playlist: Transferred): Promise<void> {
     const { savedPath: targetPath } = this;
     const all = [...names].map(([url, fileName]): BatchItem => ({ url, targetPath, fileName }));
@@ -184,13 +184,13 @@ export class LectureDownloader {
     throw failure;
   }
 
-  /** Gives the function that hears of each finished segment. */
+  /** Returns a function that must be called with the size of each finished segment. */
   private progressCounter({ filePath: path, totalSize }: Transferred, present: number): (bytes: number) => void {
     let current = present + totalSize;
     let firstEnd: number | undefined;
     return (bytes) => {
       current += bytes;
-      // Bytes per millisecond. With the first segment there is nothing to measure yet.
+      // The speed is in bytes per millisecond. It cannot be measured before the second segment.
       const speed = firstEnd ? Math.round((current - present) / Math.max(Date.now() - firstEnd, 1)) : random(1500);
       firstEnd ??= Date.now();
       this.reportProgress('progress', { type: 'progress', path, total: this.fileSize, current, speed });

@@ -7,7 +7,7 @@ import type { Extent, JobCallback, JobEvent, LectureDownloadTask } from './types
 
 /** The recording of one room. */
 interface RoomFile {
-  /** Unique within the lesson. */
+  /** The id is unique within the lesson. */
   id?: string | number;
   url?: string;
   fileSize?: number;
@@ -16,24 +16,24 @@ interface RoomFile {
   [more: string]: unknown;
 }
 
-/** The room of the class itself; the tutor's rooms lie around it. */
+/** The `liveStage` of the room for the class itself. The tutor's rooms come before and after it. */
 const CLASS = 1;
 
-/** A room without a recording has nothing to bring. */
+/** Returns the rooms of a lesson that have a recording. */
 export const roomsOfTask = ({ url, extInfo }: Pick<LectureDownloadTask, 'url' | 'extInfo'>): RoomFile[] =>
   !url && Array.isArray(extInfo?.files) ? (extInfo.files as RoomFile[]).filter((room) => room?.url) : [];
 
 const sizeOf = ({ fileSize }: RoomFile): number => Number(fileSize) || 0;
 
 /**
- * Brings all rooms of a lesson to the disk, one after the other, and reports them as one. Segments of different rooms
- * may have the same names: each room has a folder of its own inside the lesson's.
+ * Downloads all rooms of a lesson, one after the other, and reports them as one download. Segments of different rooms
+ * may have the same names, so each room has its own folder inside the lesson's folder.
  */
 export class RoomsDownloader {
   private readonly rooms: RoomFile[];
   private running?: LectureDownloader;
   private needStop = false;
-  /** Bytes of the rooms that are there. */
+  /** The bytes of the rooms that are finished. */
   private present = 0;
 
   constructor(
@@ -60,7 +60,7 @@ export class RoomsDownloader {
     this.running?.stop();
   }
 
-  /** Nothing when it ends otherwise, which is reported then. */
+  /** Resolves to nothing if the download does not succeed. It has been reported then. */
   private fetch(room: RoomFile): Promise<Extent | undefined> {
     const { extInfo } = this.options;
     const options = { ...this.options, url: String(room.url), extInfo: { ...extInfo, fileSize: sizeOf(room) } };
@@ -82,7 +82,7 @@ export class RoomsDownloader {
   }
 }
 
-/** The school's answers name different hosts and queries for the same file. */
+/** Returns only the path of an address, because the school names different hosts and queries for the same file. */
 const pathOf = (url = ''): string => (URL.canParse(url) ? new URL(url).pathname : url);
 
 /** Returns the paths of all playlists of a lesson. */
@@ -92,8 +92,9 @@ function recordingOf(task: Pick<LectureDownloadTask, 'url' | 'extInfo'>): string
 }
 
 /**
- * Removes what has been loaded of a recording that the school has replaced since, because the segments of both may have the
- * same names. At this point the stored record still has the old address, so a client that ends in between notices it again.
+ * Removes the files of a recording that the school has replaced, because the segments of the new one may have the same
+ * names. The stored record still has the old address at this point. If the client ends before it is done, the next run
+ * notices the change again.
  */
 export async function dropReplacedRecording(task: LectureDownloadTask): Promise<void> {
   const { id, extInfo } = task;

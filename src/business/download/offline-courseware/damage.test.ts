@@ -7,7 +7,7 @@ import { playableList } from './damage';
 const folder = mkdtempSync(join(tmpdir(), 'segments-'));
 afterAll(() => rmSync(folder, { recursive: true }));
 
-/** Packets of a video, with some of their bytes spoilt. */
+/** Returns packets of a video in which some bytes are damaged. */
 function segment(spoilt?: [from: number, to: number], packets = 500): Buffer {
   const content = Buffer.alloc(packets * 188, 1);
   for (let at = 0; at < content.length; at += 188) content[at] = 0x47;
@@ -21,7 +21,7 @@ test.for<[string, Buffer | undefined]>([
   ['a page of the web', Buffer.from('<!doctype html>'.padEnd(188))],
   ['empty from the middle on', segment([49_152, 94_000])],
   ['spoilt in one block of the disk', segment([8192, 8704])],
-])('in the place of a segment that is %s the one before it is played, and marked', async ([, content]) => {
+])('a segment that is %s is replaced by the one before it, and marked', async ([, content]) => {
   const [before, damaged, after] = ['0.ts', '1.ts', '2.ts'].map((name) => join(folder, name));
   rmSync(damaged, { force: true });
   for (const path of [before, after]) writeFileSync(path, segment());

@@ -1,23 +1,27 @@
-// A browser ends a video at a segment that is missing or damaged, or shows all that follows at the wrong time.
+// Replaces damaged segments in the playlist of a lesson. At a missing or damaged segment, a browser would end the video
+// or show everything after it at the wrong time.
 import { open, readFile } from 'node:fs/promises';
 import { sleep } from '@/utils/timer';
 import { isTsLine } from './playlist';
 
-/** A segment is a row of packets of this size, each beginning with the same byte. */
+/** A segment consists of packets of this size. Each packet begins with the same byte. */
 const PACKET = 188;
 const FIRST_BYTE = 0x47;
-/** Looked at side by side, and for how long: a pupil waits for it. What is not seen by then counts as whole. */
+/** How many segments are checked at the same time. */
 const AT_ONCE = 8;
+/** How long the whole check may take, because the pupil waits for it. Segments not checked by then count as whole. */
 const LOOK_MS = 1500;
-/** Of that, for what lies between the ends. A whole lesson is hundreds of megabytes. */
+/** How long the check of the segments' inner parts may take. A whole lesson has hundreds of megabytes. */
 const MIDDLE_MS = 500;
 
 const BREAK = '#EXT-X-DISCONTINUITY';
-/** For our players, which pass over the segment. The usual mark of a gap makes the browser end the lesson too early. */
+/**
+ * Tells our players to skip the segment. With the standard mark for a gap, the browser would end the lesson too early.
+ */
 const DAMAGED = '#DAMAGED';
 const END = '#EXT-X-ENDLIST';
 
-/** By its size and its two ends: half a file and one of zeros or of something else differ there. */
+/** Checks the size of a file and both its ends. This finds half files, files of zeros, and files with other content. */
 async function hasWholeEnds(path: string): Promise<boolean> {
   const file = await open(path).catch(() => undefined);
   if (!file) return false;
@@ -35,7 +39,7 @@ async function hasWholeEnds(path: string): Promise<boolean> {
   }
 }
 
-/** A disk that fails spoils blocks anywhere in a file, and each block holds the beginning of a packet. */
+/** Checks the beginning of every packet. A failing disk damages blocks anywhere, and a packet begins in each block. */
 async function hasWholePackets(path: string): Promise<boolean> {
   const content = await readFile(path).catch(() => Buffer.alloc(0));
   for (let at = 0; at < content.length; at += PACKET) if (content[at] !== FIRST_BYTE) return false;
@@ -55,15 +59,15 @@ async function damagedAmong(paths: readonly string[]): Promise<Set<string>> {
     };
     await Promise.all(Array.from({ length: AT_ONCE }, lookAtNext));
   }
-  // Most damage shows at the ends, which are quickly read.
+  // The ends come first: they are read quickly, and most damage shows there.
   const looking = look(hasWholeEnds, LOOK_MS).then(() => look(hasWholePackets, MIDDLE_MS));
   await Promise.race([looking, sleep(LOOK_MS)]);
   return new Set(damaged);
 }
 
 /**
- * A lesson's playlist with the end that it may lack, and with a whole segment in the place of each damaged one, so that
- * every second of the lesson stays where it was. Without a whole segment the damaged ones stay.
+ * Returns a playlist that a browser can play. Each damaged segment is replaced by a whole one, so that the rest of the
+ * lesson keeps its time. If no segment is whole, the damaged ones stay. A missing end mark is added.
  */
 export async function playableList(playlist: string): Promise<string> {
   const lines = playlist.trimEnd().split(/\r?\n/);
@@ -76,7 +80,7 @@ export async function playableList(playlist: string): Promise<string> {
     if (!substitute || !isTsLine(line)) return line;
     const isDamaged = damaged.has(line);
     if (!isDamaged) substitute = line;
-    // A second mark of this kind would make the playlist invalid.
+    // Two marks for a break in a row would make the playlist invalid.
     const marks = [...(!isBroken && (isDamaged || wasDamaged) ? [BREAK] : []), ...(isDamaged ? [DAMAGED] : [])];
     [isBroken, wasDamaged] = [false, isDamaged];
     return [...marks, substitute];

@@ -37,7 +37,7 @@ it.each([
   ['lesson.m3u8', ''],
 ])('the playlist of %s is "%s"', (url, name) => expect(getM3U8FileNameFromURL(url)).toBe(name));
 
-it('names each segment by its path, and no two alike', () => {
+it('gives each segment a different name, taken from its path', () => {
   const lines = [
     'https://cdn.tsx.test/a/0.ts?sign=/x',
     'https://h/b/0.ts',
@@ -50,11 +50,11 @@ it('names each segment by its path, and no two alike', () => {
   }
 });
 
-it('writes a playable playlist, and answers nothing for what is none or lies outside the lessons', async () => {
+it('writes a playable playlist, but not for other files or for files outside of the lessons', async () => {
   const folder = join(video, '100% a.m3u8');
   const path = write(join(folder, 'a.m3u8'), encodeM3u8({ content: '#EXTM3U\n0.ts\n', filename: 'a.m3u8' }));
   expect(readFileSync(await createTempM3U8File(path), 'utf8')).toBe(`#EXTM3U\n${folder}/0.ts\n#EXT-X-ENDLIST\n`);
-  // As with a full disk, pages get it all the same.
+  // The playlist cannot be written, as on a full disk. Pages still get it.
   const list = await createTempM3U8File(path);
   rmSync(list);
   mkdirSync(join(list, 'in the way'), { recursive: true });
@@ -119,7 +119,7 @@ describe('a drive that the pupil has chosen for lessons', () => {
       ['b', true],
     ]);
 
-    // Also when new ones go elsewhere meanwhile.
+    // This also holds if the pupil has chosen another folder for new lessons.
     localData.set('cacheVideo', '');
     await prepareOfflineRoot();
     expect(await lessons()).toEqual([
@@ -134,7 +134,7 @@ describe('a drive that the pupil has chosen for lessons', () => {
     ]);
   });
 
-  it('is there, but a lesson of it was deleted: that one is forgotten', async () => {
+  it('is connected, but one of its lessons was deleted: only that lesson is forgotten', async () => {
     await keepOn(drive);
     for (const [id, left] of [
       ['a', ['b']],
@@ -155,7 +155,7 @@ it('forgets finished lessons without files, and stops what was running', async (
     return mapValues(getOfflineDataFromLocalData(7), 'status');
   };
   keep({ running: 1, done: 6 });
-  // As with a drive that is not plugged in.
+  // Now the folder cannot be read, as with a drive that is not plugged in.
   expect(await scanned()).toEqual({ running: 3, done: 6 });
 
   write(join(video, '7_done/0.ts'));
@@ -195,7 +195,7 @@ it('takes over the older client’s lessons, and is done only when none has fail
   expect(readdirSync(oldRoot)).toEqual(['climbs', 'noLesson', 'noParams']);
 });
 
-it('the older client’s folder does not come back over the pupil’s own while there are lessons to move', async () => {
+it('the older client’s folder does not replace the pupil’s own while there are lessons to move', async () => {
   const [theirs, own] = [`${oldRoot}/theirs`, `${oldRoot}/own`];
   await baseRegedit.setRegeditValue(DivoDadevivSetting, { CacheFilePath: { value: theirs, type: 'REG_SZ' } });
   onTestFinished(() => void localData.reset(['cacheVideo']));

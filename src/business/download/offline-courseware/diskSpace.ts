@@ -4,10 +4,10 @@ import { ILectureDownloadCodeNo as Code } from '@/config/records/offlineLecture'
 import { OfflineLog } from '@/logger';
 import type { LectureDownloadTask } from './types';
 
-/** Megabytes that have to be free when a lesson's turn comes. */
+/** How many megabytes must be free when the download of a lesson begins. */
 export const DISK_MIN_SIZE = 500;
 
-/** Free megabytes for lessons. A disk that cannot be measured gets its chance. */
+/** Returns the free megabytes for lessons. If they cannot be read, the download may begin. */
 export function checkDiskSpace(): number {
   try {
     return freeMegabytes(getOfflineVideoPath());

@@ -7,7 +7,7 @@ import { IAPMToolPointName } from '@/enum/common';
 import { OfflineLog } from '@/logger';
 import { type LectureDownloadTask, ThreadNum } from './types';
 
-/** Reports how fast a lesson was loaded, and how busy the machine is. Takes a second, and never fails. */
+/** Reports how fast a lesson was downloaded and how busy the machine is. Takes a second and never rejects. */
 export async function reportMetric(request: LectureDownloadTask, startTime: number, bytes: number): Promise<void> {
   const name = IAPMToolPointName.LECTURE_DOWNLOAD_METRICS;
   const engine = request.nativeDownload ? 'NATIVE' : 'NORMAL';

@@ -1,4 +1,4 @@
-// Takes over the lessons of the older client: one folder each, described by its file "prop".
+// Takes over the lessons of the older client. Each lesson has a folder with the file "prop", which describes it.
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { makeVideoPathByData, namesLesson } from '@/common/system/file-manager/folders';
@@ -12,7 +12,7 @@ import { LocalDataKey } from '@/enum/storeKeys';
 import { OfflineLog } from '@/logger';
 import { isObject } from '@/utils/kinds';
 
-/** The older client's choice of folders has been taken over. */
+/** Returns whether the folders that were chosen in the older client have been taken over. */
 export const isOfflineTransferBegun = (): boolean =>
   typeof localData.get(LocalDataKey.OFFLINE_TRANSFER_DONE) === 'number';
 
@@ -21,7 +21,7 @@ export const isOfflineTransferDone = (): boolean => Boolean(localData.get(LocalD
 export const setOfflineTransferDone = (isDone: boolean): void =>
   void localData.set(LocalDataKey.OFFLINE_TRANSFER_DONE, isDone ? 1 : 0);
 
-/** Nothing for a file that describes no lesson. */
+/** Returns nothing if the file does not describe a lesson. */
 function parseProp(text: string, id: string): OfflineLesson | undefined {
   const lines = text.split(/\r?\n/);
   const valueOf = (key: string) => lines.find((line) => line.includes(`${key}=`))?.split('=')[1];
@@ -38,7 +38,7 @@ function parseProp(text: string, id: string): OfflineLesson | undefined {
   return { current, total, id, url: request.url as string, type, extInfo: request, status, _convert: true };
 }
 
-/** The old folder goes last: a client that is ended at any point finds the lesson in one of the two places. */
+/** Removes the old folder last. If the client ends in between, the lesson is still in one of the two places. */
 async function takeOver(id: string): Promise<void> {
   const old = join(OLD_ROOT, id);
   const names = await readdir(old);
@@ -56,7 +56,7 @@ async function takeOver(id: string): Promise<void> {
   await remove(old);
 }
 
-/** True when every folder is taken over or is no lesson; those that have failed are worth another try. */
+/** Returns false if a lesson could not be taken over, so that the next start tries again. */
 export async function compatibleSanLiveFiles(): Promise<boolean> {
   if (exists(OLD_ROOT) !== 'dir') return true;
   const entries = await readdir(OLD_ROOT, { withFileTypes: true });

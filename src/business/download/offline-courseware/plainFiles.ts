@@ -1,5 +1,5 @@
-// Downloads beside the queue of lessons: a plain file, the client's next installer, and course material into a folder
-// that the pupil picks.
+// Downloads that do not wait in the queue of lessons: plain files, the client's next installer, and course material,
+// which goes into a folder that the pupil picks.
 import { basename, dirname } from 'node:path';
 import { checkSignature, isPagesInstaller } from '@/business/upgrade/installer';
 import { ILectureDownloadCodeNo as Code } from '@/config/records/offlineLecture';
@@ -13,10 +13,12 @@ import { type SimpleCallback, SimpleNodeDownload } from '../common-down';
 import type { TransferFault } from '../transfer';
 import type { JobCallback, LectureDownloadTask, NotesRequest } from './types';
 
-/** A silent server must not keep the pupil waiting for ever: only one material is fetched at a time. */
+/**
+ * How long a server may be silent. Only one course material is fetched at a time, so a dead one would block the next.
+ */
 const SILENCE_MS = 60_000;
 
-/** The installer lies where its opening looks for it, and is told as fetched only when it may be opened. */
+/** Checks the client's next installer. The page hears that it has been fetched only if it may be opened. */
 async function checkInstaller(file: string): Promise<void> {
   try {
     await checkSignature(file);
@@ -26,7 +28,7 @@ async function checkInstaller(file: string): Promise<void> {
   }
 }
 
-/** Nothing when it cannot be started; the pupil is told so. */
+/** Returns nothing if the download cannot be started. The pupil gets a message then. */
 export function justDownloadNormal(
   { url, path }: LectureDownloadTask,
   report: JobCallback,
@@ -60,16 +62,19 @@ let isNotesRunning = false;
 
 const UNKNOWN_FAILURE = '下载异常，请稍后尝试！';
 
-/** What the pupil can do something about. */
+/** Messages for failures that the pupil can do something about. */
 const notesFailures: Partial<Record<TransferFault, string>> = {
   diskFull: '下载失败，存储空间不足，释放空间后重试吧～',
   file: '下载失败，文件无法保存到这里，换一个文件夹重试吧～',
 };
 
-/** Titles such as "第1讲: 1/2" hold signs that names of files may not. A name that climbs stays, to be refused. */
+/**
+ * Replaces characters that a file name must not have, as in the title "第1讲: 1/2". A title that contains ".." as a
+ * folder stays as it is, so that it is refused later.
+ */
 const asFileName = (title: string): string => (title.split(/[/\\]/).includes('..') ? title : windowsName(title));
 
-/** Nothing while another one runs; no instance when the pupil has picked no folder. */
+/** Returns nothing while another download runs, and no instance if the pupil has not picked a folder. */
 export async function justDownloadNotes(
   { url, name }: NotesRequest,
   callback: SimpleCallback,
@@ -87,11 +92,11 @@ export async function justDownloadNotes(
     return { instance: null };
   }
   const fileName = asFileName(String(name ?? ''));
-  // The pupil may have written into the file that bears this name.
+  // A file with this name may contain notes of the pupil, so it is not overwritten.
   const file = { targetPath, fileName, override: false };
   const instance = new SimpleNodeDownload({ url, ...file, timeout: SILENCE_MS }, (...event) => {
     if (event[0] !== 'start' && event[0] !== 'progress') isNotesRunning = false;
-    // No page hears of it, and the pupil would take the file for saved.
+    // Pages are not told about this failure. Without a message the pupil would think that the file was saved.
     if (event[0] === 'error') void host.dialogs.error('课件下载', notesFailures[event[1].fault] ?? UNKNOWN_FAILURE);
     callback(...event);
   });

@@ -1,4 +1,4 @@
-// What a player needs of a downloaded lesson.
+// Gives players what they need to play a downloaded lesson.
 import { lstatSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
@@ -13,7 +13,7 @@ import { isInside } from '@/utils/isInside';
 import { playableList } from './damage';
 import { decodeM3u8, isTsLine, replaceTSList } from './playlist';
 
-/** The system's temporary folder may be everybody's: what another account has put there under our name is not used. */
+/** Other accounts may share the system's temporary folder. A folder there that another account has made is not used. */
 function offlinePlayM3U8FilePath(): string {
   const folder = join(APP_TEMP_PATH, runtimeConfig.appName);
   const found = lstatSync(folder, { throwIfNoEntry: false });
@@ -26,7 +26,7 @@ const lessonFolders = (): string[] => [
   ...allLessons().flatMap((lesson) => recordedFolder(lesson) ?? []),
 ];
 
-/** Writes a lesson's playlist decoded, with the paths of its segments. An empty text when that fails. */
+/** Writes the decoded playlist of a lesson, with the paths of its segments. Returns an empty text if that fails. */
 export async function createTempM3U8File(path: string): Promise<string> {
   try {
     if (!path.includes('.m3u8')) return '';
@@ -41,7 +41,7 @@ export async function createTempM3U8File(path: string): Promise<string> {
       replaceFile(file, playlist, { isFlushed: false });
       OfflineLog.info('createTempM3U8File write done');
     } catch (error) {
-      // Pages get it all the same: a full disk keeps no lesson from playing.
+      // Pages get the playlist even if it cannot be written, so that lessons can be played while the disk is full.
       OfflineLog.warn('createTempM3U8File', error);
     }
     return file;
@@ -51,7 +51,7 @@ export async function createTempM3U8File(path: string): Promise<string> {
   }
 }
 
-/** Lets entitled pages load the lessons and the temporary playlist. */
+/** Allows entitled pages to load the lessons and the temporary playlist. */
 export function serveOfflineLessons(): void {
   host.session.serveData(() => [offlinePlayM3U8FilePath(), ...lessonFolders()]);
 }

@@ -1,10 +1,10 @@
-// The playlists of lessons: their names, their segments, their encoded form.
+// Functions for the playlists of lessons: their names, their segments and their encoded form.
 import * as codec from '@/addons/natives/playlistCodec';
 import { OfflineLog } from '@/logger';
 import { diskName } from '@/shell/system/disk';
 import { isPlainName } from '@/utils/preload';
 
-/** An empty text when the address has no folder in front of the name. Throws for escapes that cannot be decoded. */
+/** Returns an empty text if there is no folder before the name. Throws if the address cannot be decoded. */
 export function getM3U8FileNameFromURL(url: string): string {
   const [way] = decodeURIComponent(url).split('.m3u8');
   const at = way.lastIndexOf(way.includes('/') ? '/' : '\\');
@@ -18,14 +18,15 @@ export const getTsList = (text: string): string[] => text.split('\n').filter(isT
 export const replaceTSList = (text: string, change: (line: string) => string): string =>
   text.split('\n').map(change).join('\n');
 
-/** The name on disk for each segment line of a playlist from the school. Throws for a line that gives none. */
+/** Returns the file name for each segment line of a playlist from the school. Throws if a line contains no name. */
 export function segmentNames(text: string): Map<string, string> {
   const names = new Map<string, string>();
   const taken = new Set<string>();
   for (const line of new Set(getTsList(text))) {
     const own = new URL(line).pathname.split('/').find((piece) => piece.includes('.ts'));
     if (!isPlainName(own)) throw new Error(`no name of a segment: ${line}`);
-    // Addresses may differ in their folder or query alone. The same playlist gives the same names again.
+    // Two addresses may differ only in their folder or query, so a second one gets a number. The same playlist always
+    // gets the same names.
     let name = diskName(own);
     while (taken.has(name)) name = `${names.size}-${name}`;
     taken.add(name);

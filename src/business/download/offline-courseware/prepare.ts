@@ -13,11 +13,12 @@ import {
 } from './migration';
 import { scanLocalOffLineFile } from './scan';
 
-/** Brings folders and index in order before the first download. The older client's lessons follow in their own time. */
+/** Prepares folders and index before the first download. The lessons of the older client are moved later. */
 export async function prepareOfflineRoot(): Promise<void> {
-  // Once, though some lessons may still be to move at later starts: the pupil may have chosen other folders since.
+  // The old choice of folders is taken over only once, even if some lessons are still to be moved at later starts. The
+  // pupil may have chosen other folders in the meantime.
   if (!isOfflineTransferBegun() && (await transferOldPath())) setOfflineTransferDone(false);
-  // Folders made in the place of a drive that is away would be taken for its own, without its lessons.
+  // If the drive is not connected, new folders in its place would look like the drive without its lessons.
   const isMissing = await isAway(getOfflineVideoPath());
   for (const folder of isMissing ? [] : [getOfflineNotesPath(), getOfflineVideoPath(), getOfflineNormalPath()]) {
     await mkdir(folder, { recursive: true }).catch((error: unknown) => OfflineLog.error('init 创建目录失败', error));

@@ -14,7 +14,7 @@ import { OfflineLog } from '@/logger';
 
 const isAbsence = ({ code }: NodeJS.ErrnoException): boolean => code === 'ENOENT' || code === 'ENOTDIR';
 
-/** The first file with content settles it: a lesson has thousands. */
+/** Returns true at the first file with content, because a lesson has thousands of files. */
 async function hasContent(folder: string): Promise<boolean> {
   for (const entry of await readdir(folder, { withFileTypes: true })) {
     const path = join(folder, entry.name);
@@ -23,7 +23,7 @@ async function hasContent(folder: string): Promise<boolean> {
   return false;
 }
 
-/** Ids of the user's lessons on disk; nothing when that cannot be told, as with a drive that is not plugged in. */
+/** Returns the ids of the user's lessons on the disk, or nothing if they cannot be read: the drive may be unplugged. */
 async function idsOnDisk(user: string): Promise<Set<string> | undefined> {
   const video = getOfflineVideoPath();
   const ids = new Set<string>();
@@ -39,7 +39,10 @@ async function idsOnDisk(user: string): Promise<Set<string> | undefined> {
   }
 }
 
-/** The folder of its record may lie in an earlier root, whose drive may be away. What cannot be read is not gone. */
+/**
+ * Returns whether the files of a lesson are gone. Its folder may be in an earlier root on a drive that is not
+ * connected, so a folder that cannot be read does not count as gone.
+ */
 async function isGone(lesson: OfflineLesson, isDriveAway: typeof isAway): Promise<boolean> {
   const folder = recordedFolder(lesson);
   const isEmpty = !folder || (await hasContent(folder).then((has) => !has, isAbsence));
@@ -48,7 +51,9 @@ async function isGone(lesson: OfflineLesson, isDriveAway: typeof isAway): Promis
 
 const shouldBeOnDisk: readonly number[] = [Status.FINISH, Status.USERPAUSE];
 
-/** At the start: forgets lessons whose files are gone, and stops those that the last run left downloading. */
+/**
+ * Runs at the start. Forgets lessons whose files are gone, and stops those that were downloading when the client ended.
+ */
 export async function scanLocalOffLineFile(uid: string): Promise<true> {
   const onDisk = await idsOnDisk(uid);
   const lessons = Object.values(getOfflineDataFromLocalData(uid));

@@ -1,4 +1,5 @@
-// A lesson's UI configuration and room theme. The lesson does without them when they fail or are late.
+// Fetches the UI configuration and the room theme of a lesson. If they fail or come too late, the lesson works without
+// them.
 import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -22,7 +23,7 @@ type Kind = keyof typeof kinds;
 const hasDigest = async (path: string, digest: string): Promise<boolean> =>
   existsSync(path) && (await md5Of(path)) === digest.toLowerCase();
 
-/** Answers the unpacked folder. A theme is shown in the room, so nothing is unpacked that has another digest. */
+/** Returns the unpacked folder. The room shows the theme, so a package with a wrong digest is not unpacked. */
 async function bring(kind: Kind, { digest, url, cdnUrlList, sourceType }: SidePackage): Promise<string> {
   if (!isPlainName(digest)) throw new Error(`no digest: ${String(digest)}`);
   const { proof, patienceMs, failure } = kinds[kind];
@@ -47,7 +48,7 @@ async function bring(kind: Kind, { digest, url, cdnUrlList, sourceType }: SidePa
   return folder;
 }
 
-/** An empty text for a package that has failed or is late; a late one is there for the next lesson. */
+/** Resolves to an empty text if the package fails or is late. The next lesson can use a late package. */
 function folderInTime(kind: Kind, item: SidePackage): Promise<string> {
   return new Promise((answer) => {
     const timer = setTimeout(() => answer(''), kinds[kind].patienceMs);
@@ -61,7 +62,7 @@ function folderInTime(kind: Kind, item: SidePackage): Promise<string> {
   });
 }
 
-/** The content of the package's pc.json, else an empty record. */
+/** Returns the content of the package's pc.json, or an empty record. */
 export async function justDownloadUIConfig(item: SidePackage): Promise<unknown> {
   const folder = await folderInTime('UI_CONFIG', item);
   if (!folder) return {};

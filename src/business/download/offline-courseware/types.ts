@@ -1,6 +1,6 @@
 import type { ILectureDownloadCodeNo } from '@/config/records/offlineLecture';
 
-/** A package that goes with a lesson: its UI configuration or its room theme. */
+/** A package that belongs to a lesson: its UI configuration or its room theme. */
 export interface SidePackage {
   digest: string;
   url?: string;
@@ -8,22 +8,22 @@ export interface SidePackage {
   sourceType?: number;
 }
 
-/** What a page asks for. Everything else that it sends along is stored with the lesson. */
+/** The request of a page for a download. All further fields that the page sends are stored with the lesson. */
 export interface LectureDownloadTask {
   type: number;
   id: string;
-  /** Of the encoded playlist, or of the plain file. */
+  /** The address of the encoded playlist or of the plain file. */
   url: string;
   /** The folder for a plain file. */
   path?: string;
-  /** True allows more connections. Without it there is no metric. */
+  /** If true, more connections are used. If the field is missing, the speed is not reported. */
   nativeDownload?: boolean;
   extInfo?: {
     uid?: string | number;
     lessonId?: string | number;
-    /** Bytes. */
+    /** In bytes. */
     fileSize?: number;
-    /** Megabytes. */
+    /** In megabytes. */
     VideoSize?: number;
     uiConfigData?: SidePackage;
     themeConfigData?: SidePackage;
@@ -53,5 +53,5 @@ export type JobEvent =
 
 export type JobCallback = (...event: JobEvent) => void;
 
-/** Segments at a time, by engine. */
+/** How many segments each engine downloads at the same time. */
 export const ThreadNum = { NORMAL: 2, NATIVE: 10 } as const;

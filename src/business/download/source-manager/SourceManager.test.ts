@@ -13,7 +13,7 @@ const whole = { reSourceSplit: false, hdSourceCopy: true };
 const item = (sourceType: number): ResourceItem => ({ sourceType, digest: 'd', url: 'u', tid: 5 });
 const inRoom = (path: string, id = 7): string => join(manager.lecturePath, `${id}`, path);
 
-/** As if these packages of a room had been downloaded. */
+/** Makes records as if these packages of a room had been downloaded. */
 function finish(types: number[], options: LayoutOptions, id: number | string = 7): void {
   const records = manager
     .formatSourceData(types.map(item), id, options)
@@ -65,7 +65,7 @@ test('containers find their resources, each room by its own options', () => {
   finish([115, 81, 9, 110, 25], split);
   finish([130, 106], split, '7');
   finish([81, 2], whole, 8);
-  // A skin, or a lesson ahead of class.
+  // Skins and lessons ahead of a class use `layOut`, which must not change the layout of the room.
   manager.layOut([item(11)], 7, whole);
   expect(manager.getNowRuntimeContainerConf(7)).toMatchObject([
     { path: inRoom('81_d'), resourcePath: inRoom('2/'), HDSourcePath: inRoom('HD_7/'), hdSourceCopy: false },

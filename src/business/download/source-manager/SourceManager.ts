@@ -27,16 +27,16 @@ import type {
 const { H5SOURCE, AI, UI_CONFIG, COCOS } = sourceNameNoMap;
 const { findSourceFromCode, folderPath, isCocos, isHD, isSource } = sourceHandle;
 
-/** Of a room whose lesson has not been laid out. */
+/** The layout of a room before `formatSourceData` has set one. */
 const firstLayout: LayoutOptions = { hdSourceCopy: true, reSourceSplit: false };
 
-/** Knows where each package of course-ware lies, and which of them each room has. */
+/** Knows the folder of each package of course-ware, and the packages of each room. */
 export class SourceManager {
   private static instance: SourceManager | undefined;
 
   readonly zipPath: string;
   readonly lecturePath: string;
-  /** Both by the room's id as text. Downloads for several rooms go on at the same time. */
+  /** Both maps use the room's id as text. They hold several rooms, because their downloads can run at the same time. */
   private readonly paths = new Map<string, RoomPaths>();
   private readonly layouts = new Map<string, LayoutOptions>();
 
@@ -54,7 +54,7 @@ export class SourceManager {
   queryContainerNameByType = sourceHandle.queryContainerNameByType;
   makeHDPath = (id: RoomId): string => sourceHandle.hdFolder(this.lecturePath, id);
 
-  /** The places of the packages that this client needs. Changes nothing for a class that is going on in that room. */
+  /** Returns the packages that this client needs, with their places. Does not change the layout of the room. */
   layOut(list: unknown, id?: RoomId, options?: LayoutOptions): ZipItem[] {
     const items = sourceHandle
       .itemsOf(list)
@@ -62,13 +62,13 @@ export class SourceManager {
     return sourceHandle.formatSourceData(items, this.zipPath, this.lecturePath, id, options);
   }
 
-  /** Lays out a room's lesson: the options hold for that room from now on. */
+  /** Like `layOut`, but also sets the layout of the room to these options. */
   formatSourceData(list: unknown, id?: RoomId, options: LayoutOptions = {}): ZipItem[] {
     if (sourceHandle.itemsOf(list).length > 0) this.layouts.set(`${id}`, options);
     return this.layOut(list, id, options);
   }
 
-  /** Adds finished packages to the folders of a room, and gives all of these. */
+  /** Adds finished packages to the folders of a room, and returns all folders of the room. */
   cacheSourceTypePath(records: readonly ZipDoneRecord[], id?: RoomId): RoomPaths {
     if (id === undefined || id === '') {
       log.error('cacheSourceTypePath no id input!!!');
@@ -95,7 +95,7 @@ export class SourceManager {
     return this.paths.get(`${id}`);
   }
 
-  /** The containers of a room, by ascending source type. */
+  /** Returns the containers of a room, sorted by source type. */
   getNowRuntimeContainerConf(id: RoomId | null | undefined): RuntimeContainerConf[] {
     const paths = this.getSourceTypePathCache(id) ?? {};
     const { hdSourceCopy = false, reSourceSplit = false } = this.layoutOf(id);
@@ -104,7 +104,7 @@ export class SourceManager {
       if (pair === undefined) return [];
       const container = { ...entry, containerName: this.queryContainerNameByType(entry.sourceType) };
       const resources = paths[pair]?.path;
-      // Resources that are split by interaction may all be still to come: the container is told where.
+      // If resources are split by interaction, they may all come later. The container then gets their future folder.
       if (!isCocos(entry.sourceType)) {
         return { ...container, resourcePath: resources ?? folderPath(dirname(entry.path)) };
       }
@@ -132,7 +132,7 @@ export class SourceManager {
     return { uiPackagePath: folderOf(UI_CONFIG), AIModelPath };
   }
 
-  /** Whether the folder could be gone through, whatever became of its files. */
+  /** Returns whether the folder could be read, even if some of its files could not be deciphered. */
   async handleAISource(folder: string): Promise<boolean> {
     return (await this.decipher(folder)) !== undefined;
   }
@@ -148,13 +148,13 @@ export class SourceManager {
     await handleHDSource(packages, cocos);
   }
 
-  /** Only from the disk: the rooms keep their paths. */
+  /** Removes all packages from the disk. The rooms keep their recorded paths. */
   async removeSourceCache(): Promise<void> {
     await discard(this.lecturePath);
     await discard(this.zipPath);
   }
 
-  /** Free megabytes, or the given figure when the disk does not tell. */
+  /** Returns the free megabytes on the disk, or `whenUnknown` if they cannot be read. */
   getCacheDiskSpace(whenUnknown = 0): number {
     try {
       return freeMegabytes(this.cacheRootPath);

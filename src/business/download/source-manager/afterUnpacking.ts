@@ -1,4 +1,4 @@
-// What two kinds of packages need before they can be used.
+// Two kinds of packages need another step after they have been unpacked: AI packages and HD packages.
 import { isUtf8 } from 'node:buffer';
 import { createReadStream } from 'node:fs';
 import { readdir } from 'node:fs/promises';
@@ -12,10 +12,10 @@ import { CoursewareLog as log } from '@/logger';
 import { desDecipher } from '@/utils/des';
 import type { ZipDoneRecord } from './types';
 
-/** Piece by piece: a large file would hold up everything else. */
+/** Deciphers a file piece by piece, because a large file would otherwise block the whole client for a while. */
 async function plainTextOf(file: string): Promise<string> {
   const bytes = await pipeline(createReadStream(file), desDecipher(AI_DECRYPTO_KEY), buffer);
-  // The padding of a file that is deciphered already fits now and then.
+  // A file that has already been deciphered can by chance have a valid padding, so the text is checked as well.
   if (!isUtf8(bytes)) throw new Error('The content is no text');
   return bytes.toString();
 }
@@ -38,7 +38,7 @@ async function decipher(file: string): Promise<boolean> {
   }
 }
 
-/** Deciphers the texts at the top of an AI package in place. The first entry alone decides the answer. */
+/** Deciphers the text files at the top of an AI package in place. Only the first entry decides about the result. */
 export async function decryptoAISource(folder: string): Promise<'success' | 'failed'> {
   const outcomes: boolean[] = [];
   for (const name of await readdir(folder)) {
@@ -47,7 +47,7 @@ export async function decryptoAISource(folder: string): Promise<'success' | 'fai
   return outcomes[0] === false ? 'failed' : 'success';
 }
 
-/** Copies the first entry of each HD package among the assets of the Cocos package. */
+/** Copies the first entry of each HD package into the assets of the Cocos package. */
 export async function handleHDSource(packages: readonly ZipDoneRecord[], cocos: ZipDoneRecord): Promise<void> {
   for (const { unzipPath } of packages) {
     const [name] = await readdir(unzipPath).catch(() => []);

@@ -1,4 +1,4 @@
-// What the number of a source type says, and where packages lie because of it.
+// The meaning of source type numbers, and the folders of packages that follow from them.
 import { join, sep } from 'node:path';
 import { uniqBy } from 'lodash-es';
 import { sourceNameNoMap, sourceTypeConfig, sourceTypeRangeMap, UNKNOWN_SOURCE_TYPE } from '@/config/sourceType';
@@ -11,7 +11,7 @@ type Range = keyof typeof sourceTypeRangeMap;
 
 const { H5SOURCE, COCOS, COCOSAI, CONTAINER_SHULT_GRID } = sourceNameNoMap;
 
-/** Each range of containers' code, with the range of their resources. */
+/** Each range of source types for the code of containers, with the range for their resources. */
 const pairs = [
   ['CODE', 'SOURCE'],
   ['VELK_CODE', 'VELK_SOURCE'],
@@ -36,7 +36,7 @@ export const isSource = (type: number): boolean => type === H5SOURCE || pairs.so
 export const isCode = (type: number): boolean => pairs.some(([range]) => isIn(range, type));
 export const isCocos = (type: number): boolean => type === COCOS || type === COCOSAI;
 
-/** The type of the resources that a container shows; nothing for what is no container. */
+/** Returns the source type of a container's resources, or nothing if `type` is not a container. */
 export function findSourceFromCode(type: number): number | undefined {
   if (isCocos(type)) return H5SOURCE;
   if (type === CONTAINER_SHULT_GRID) return type;
@@ -53,7 +53,9 @@ export const queryContainerNameByType = (type: number): string =>
 const sourceTypeNameOf = (type: number): string =>
   sourceTypeConfig[type as keyof typeof sourceTypeConfig] ?? querySourceRangeNameByType(type) ?? 'common';
 
-/** The packages of a list that a page has sent. What is no record counts as a package of which nothing is known. */
+/**
+ * Returns the packages in a list that a page has sent. An entry that is not a record counts as a package without data.
+ */
 export const itemsOf = (list: unknown): ResourceItem[] =>
   Array.isArray(list) ? list.map((item) => (isObject(item) ? item : {})) : [];
 
@@ -61,7 +63,7 @@ export const sourceTypeOf = (item: ResourceItem): number => Number(item.sourceTy
 
 export const digestOf = (item: ResourceItem): string | undefined => item.digest || item.md5;
 
-/** Containers append names to these paths. */
+/** Returns a path that ends with a separator, because containers append names to it. */
 export const folderPath = (...names: string[]): string => join(...names) + sep;
 
 export const hdFolder = (lecturePath: string, id: RoomId): string => folderPath(lecturePath, `${id}`, `HD_${id}`);
@@ -90,7 +92,7 @@ export function formatSourceData(
     const sourceTypeName = sourceTypeNameOf(sourceType);
     const extData = { ...item, sourceType, sourceTypeName, unzipRemovePath: !isShared, tag_id: id ?? '' };
     const facts = { url: urlsOf(item), tid, resourceSplitConfig: reSourceSplit, resourceSize, extData };
-    // A list of the old format may be laid out by interaction too, and has packages that belong to none.
+    // A list in the old format may be split by interaction, too. It has packages that belong to no interaction.
     const name = (isSplit || isShared) && `${tid ?? ''}` !== '' ? tid : digest;
     if (!isSegment(id) || !isPlainName(digest) || !isSegment(name)) {
       return { ...facts, ...noPlaces, isRefused: true };
@@ -106,9 +108,9 @@ export function formatSourceData(
   });
 }
 
-/** Kilobytes; a package without a size counts as nothing. */
+/** Returns the size of all packages in kilobytes. A package without a size counts as 0. */
 export const sizeOf = (...items: readonly ZipItem[]): number =>
   items.reduce((sum, { resourceSize }) => sum + (Number(resourceSize) || 0), 0);
 
-/** Each zip once. */
+/** Returns each zip only once. */
 export const withoutRepeats = (items: readonly ZipItem[]): ZipItem[] => uniqBy(items, 'fullPath');

@@ -1,39 +1,41 @@
 export type RoomId = string | number;
 
-/** One package as the school lists it. It has come through a page: nothing of it is checked yet. */
+/** One package in a list of the school. It comes from a page, so its fields have not been checked yet. */
 export interface ResourceItem {
   sourceType?: number | string;
-  /** MD5 of the zip; older lists call it `md5`. */
+  /** The MD5 digest of the zip. Older lists call it `md5`. */
   digest?: string;
   md5?: string;
   url?: string;
-  /** Mirrors, which take the place of `url`. */
+  /** Mirrors that are used instead of `url`. */
   cdnUrlList?: (string | { url?: string })[];
   /** The interaction to which a resource package belongs. */
   tid?: string | number;
-  /** Kilobytes. */
+  /** In kilobytes. */
   resourceSize?: number;
 }
 
 export interface LayoutOptions {
-  /** HD packages are copied into the Cocos package; otherwise they share one folder. */
+  /** If set, HD packages are copied into the Cocos package. Otherwise they share one folder. */
   hdSourceCopy?: boolean;
-  /** Each interaction's resources get a folder of their own. */
+  /** If set, the resources of each interaction get a folder of their own. */
   reSourceSplit?: boolean | number;
 }
 
-/** A package with its places on the disk. */
+/** A package with its paths on the disk. */
 export interface ZipItem {
-  /** Tried in this order. */
+  /** The addresses of the zip. They are tried in this order. */
   url: unknown[];
   targetPath: string;
   fileName: string;
   fullPath: string;
   targetUnzipPath: string;
   sourceRootPath: string;
-  /** Where the folder is not named after the digest: the file that tells which zip it was filled from. */
+  /** The file that names the zip in the folder. Only set if the folder's own name does not contain the digest. */
   receiptPath?: string;
-  /** Its digest, its tid or the room's id cannot be part of a path. It has no places and is never fetched. */
+  /**
+   * Set if the digest, the tid or the room's id cannot be part of a path. The package has no paths and is not fetched.
+   */
   isRefused?: true;
   tid?: string | number;
   resourceSplitConfig?: LayoutOptions['reSourceSplit'];
@@ -41,13 +43,13 @@ export interface ZipItem {
   extData: ResourceItem & {
     sourceType: number;
     sourceTypeName: string;
-    /** The folder holds this package alone. */
+    /** True if the folder holds only this package. */
     unzipRemovePath: boolean;
     tag_id: RoomId;
   };
 }
 
-/** A package that is on the disk. */
+/** A package that has arrived on the disk. */
 export interface ZipDoneRecord {
   fileName: string;
   zipPath: string;
@@ -58,7 +60,7 @@ export interface ZipDoneRecord {
   tag_id: RoomId;
   tid?: string | number;
   resourceSplitConfig?: LayoutOptions['reSourceSplit'];
-  /** Bytes; 0 for a zip from the cache. */
+  /** In bytes; 0 for a zip from the cache. */
   totalSize: number;
   downloadedSize: number;
   useCache: boolean;
@@ -71,14 +73,14 @@ export interface SourcePathEntry {
   resourceSplitConfig?: LayoutOptions['reSourceSplit'];
 }
 
-/** The folders of a room by source type. */
+/** The folders of a room, by source type. */
 export type RoomPaths = Partial<Record<number | 'HD', SourcePathEntry>>;
 
-/** A container of a room: `path` is its code. */
+/** A container of a room. `path` is the folder of its code. */
 export interface RuntimeContainerConf extends SourcePathEntry {
   resourcePath: string;
   containerName: string;
-  /** These two only for the Cocos containers. */
+  /** Only Cocos containers have this field and the next one. */
   HDSourcePath?: string;
   hdSourceCopy?: boolean;
 }

@@ -7,14 +7,17 @@ import { removal, takeName } from '@/shell/system/disk';
 
 const SUFFIX = '.partial';
 /**
- * What may wait for the disk. With less, a fast line would stand still during each write. With more, all of it would be
- * read in one go, and the calls of pages would wait meanwhile.
+ * How many bytes may wait for the disk. With less, a fast line would pause during each write. With more, too much would
+ * be read at once, and the calls of pages would have to wait.
  */
 const WRITE_BUFFER = 256 * 1024;
 
 const beingWritten = new Set<string>();
 
-/** What tells the server which state of the file we have a part of. An encoded body is not the file's own bytes. */
+/**
+ * Returns the header value that identifies this state of the file, so that the rest can be asked for later. There is
+ * none for an encoded body, because its bytes are not those of the file.
+ */
 function versionOf({ headers }: IncomingMessage): string | undefined {
   if (headers['content-encoding']) return undefined;
   return headers.etag?.startsWith('"') ? headers.etag : headers['last-modified'];
@@ -25,25 +28,25 @@ export class PartialFile {
   private path?: string;
   private version?: string;
 
-  /** Once something has been written, or tried. */
+  /** True as soon as a write has begun, even if it has failed. */
   get isBegun(): boolean {
     return this.path !== undefined;
   }
 
-  /** The bytes that need not come again, and the headers that say so. */
+  /** Returns how many bytes are already there, and the headers that ask only for the rest. */
   async kept(): Promise<{ bytes: number; headers: OutgoingHttpHeaders }> {
     const bytes = this.path && this.version ? (await stat(this.path)).size : 0;
     return { bytes, headers: bytes ? { range: `bytes=${bytes}-`, 'if-range': this.version } : {} };
   }
 
-  /** Adds the rest of a file, or begins it anew, beside the place where it will lie. */
+  /** Writes a body next to the final place of the file. Adds the rest to the earlier part, or begins the file anew. */
   async write(beside: string, response: IncomingMessage, body: Readable, signal: AbortSignal): Promise<void> {
     const isRest = response.statusCode === 206;
     if (!isRest) this.version = versionOf(response);
     this.path ??= claim(beside);
     const file = createWriteStream(this.path, { flags: isRest ? 'a' : 'w', highWaterMark: WRITE_BUFFER, flush: true });
     let breakage: Error | undefined;
-    // What has come before a break still goes to the disk.
+    // If the connection breaks, the bytes that have arrived are still written.
     finished(body, { signal }).catch((error: Error) => {
       breakage = error;
       body.unpipe(file);
@@ -65,8 +68,8 @@ export class PartialFile {
 }
 
 /**
- * The name is the same from run to run, so what a killed client left is written over; only two transfers of one file at
- * the same time get different ones.
+ * Returns a free name for a partial file. It is the same in every run, so the leftovers of a killed client are
+ * overwritten. Only if the same file is transferred twice at the same time do the names differ.
  */
 function claim(beside: string): string {
   let path = beside + SUFFIX;

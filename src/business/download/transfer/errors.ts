@@ -1,6 +1,7 @@
 /**
- * Why a transfer did not end in a file: it was `stopped`, the server stayed silent (`timeout`), the connection, the
- * status or the body was bad (`network`), the disk has no room (`diskFull`), or the `file` cannot be made otherwise.
+ * The reason why a transfer has failed: it was stopped (`stopped`), the server was silent for too long (`timeout`), the
+ * connection, the status or the body was bad (`network`), the disk is full (`diskFull`), or the file cannot be written
+ * for another reason (`file`).
  */
 export type TransferFault = 'stopped' | 'timeout' | 'network' | 'diskFull' | 'file';
 
@@ -16,7 +17,7 @@ export class TransferError extends Error {
   }
 }
 
-/** Errors of the file system name the call that failed, and so do those of sockets; only the calls differ. */
+/** Errors of the file system and of sockets both name the call that has failed. The call tells them apart. */
 function faultOf({ code, syscall, path }: NodeJS.ErrnoException): TransferFault {
   if (code === 'ENOSPC' || code === 'EDQUOT') return 'diskFull';
   return path !== undefined || (syscall === 'write' && (code === 'EIO' || code === 'EFBIG')) ? 'file' : 'network';

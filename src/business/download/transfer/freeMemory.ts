@@ -2,7 +2,10 @@ import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { once } from 'lodash-es';
 
-/** Bytes of bodies. Freed more often, they would cost more time; more seldom, the engine would clean the whole heap. */
+/**
+ * Memory is freed after this many received bytes. More often would take more time in all. Less often, and the engine
+ * would clean its whole heap first.
+ */
 const ENOUGH = 4 * 1024 ** 2;
 
 type Collect = (options: { type: 'minor' }) => void;
@@ -15,8 +18,9 @@ const collector = once((): Collect => {
 let received = 0;
 
 /**
- * Each piece of a body lies in memory of its own. Left alone, the engine frees that by cleaning its whole heap, a dozen
- * times for 100 MB, and the calls of pages wait meanwhile. The youngest objects are cleaned in a quarter of the time.
+ * Frees the memory of received bodies in small steps. Without this, the engine would clean its whole heap a dozen times
+ * for 100 MB, and the calls of pages would wait each time. Cleaning only the youngest objects takes a quarter of the
+ * time.
  */
 export function freeMemoryOf(bytes: number): void {
   received += bytes;

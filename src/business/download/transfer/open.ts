@@ -6,18 +6,20 @@ import { exchange } from '@/common/network/transport/exchange';
 
 const MOST_REDIRECTS = 20;
 
-/** Whether a part begins where it was asked to, and goes to the file's end. */
+/** Returns whether a part begins at the requested byte and goes to the end of the file. */
 function isRest(part = '', asked: unknown): boolean {
   const [, first, last, size] = /^bytes (\d+)-(\d+)\/(\d+)$/.exec(part) ?? [];
   return asked === `bytes=${first}-` && Number(last) + 1 === Number(size);
 }
 
-/** Follows redirects to the answer that holds the file. Each host on the way is judged anew for the cookie. */
+/**
+ * Follows redirects to the response with the file. For each host on the way it decides anew whether to send the cookie.
+ */
 export async function open(
   address: string,
   { withLogin, httpsOnly }: { withLogin?: boolean; httpsOnly?: boolean },
   signal: AbortSignal,
-  /** Asks for the rest of the file only; the server may send all of it nevertheless. */
+  /** Headers that ask only for the rest of the file. The server may still send the whole file. */
   forRest: OutgoingHttpHeaders,
 ): Promise<{ response: IncomingMessage; url: URL }> {
   let url = new URL(securely(address));

@@ -1,10 +1,10 @@
 export interface TransferProgress {
-  /** Percent; 0 while the size is unknown. */
+  /** In percent; 0 while the size is unknown. */
   progress: number;
-  /** Bytes per second. */
+  /** In bytes per second. */
   speed: number;
   downloaded: number;
-  /** 0 when the server names no size. */
+  /** 0 if the server names no size. */
   total: number;
 }
 
@@ -19,13 +19,13 @@ export class Meter {
   constructor(
     private readonly total: number,
     private readonly everyMs: number,
-    /** Begins with what an earlier body has brought. */
+    /** Begins with the number of bytes that an earlier response has brought. */
     public downloaded: number,
   ) {
     this.period = { since: Date.now(), downloaded };
   }
 
-  /** Gives the figures when it is time to tell them again, and with the last byte. */
+  /** Returns the progress if a new report is due, and always after the last byte. */
   add(bytes: number): TransferProgress | undefined {
     const now = Date.now();
     const downloaded = (this.downloaded += bytes);

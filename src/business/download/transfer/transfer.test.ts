@@ -25,7 +25,7 @@ beforeEach(async () => {
   return () => rm(folder, { recursive: true });
 });
 
-it('brings the file whole, also twice at a time, over what a killed client left', async () => {
+it('downloads the whole file, even twice at the same time and over the leftovers of a killed client', async () => {
   answer('/a.bin', { body });
   await writeFile(join(folder, 'a.bin.partial'), randomBytes(400_000));
   const told: TransferProgress[] = [];
@@ -86,7 +86,7 @@ it.runIf(existsSync('/dev/full'))('tells a full disk apart', async () => {
   expect(await readdir(folder)).toEqual([]);
 });
 
-it('shows the login to the school alone, and only when asked to', async () => {
+it('sends the login only to the school, and only if the caller wants it', async () => {
   memoryData.set(MemoryKey.cookie, 'RAVOZO=login');
   answer('/a.bin', { status: 302, headers: { location: school.url('elsewhere', '/b.bin') } });
   answer('/b.bin', { body });
@@ -106,7 +106,7 @@ it.each([
   expect(await readdir(folder)).toEqual([name]);
 });
 
-it('refuses a given name that climbs', async () => {
+it('refuses a file name that leads to another folder', async () => {
   await expect(transfer(url, join(folder, 'in'), { fileName: '../out' })).rejects.toMatchObject({ fault: 'file' });
   expect(school.requests).toEqual([]);
 });

@@ -1,4 +1,4 @@
-// Every file that the client downloads comes this way.
+// Downloads a file. The client uses this for all its downloads.
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
@@ -15,42 +15,43 @@ import { PartialFile } from './PartialFile';
 import { Meter, type TransferProgress } from './progress';
 
 export interface TransferOptions {
-  /** One plain name. Without it the answer or the address names the file. */
+  /** A plain name without folders. Without it, the server or the address names the file. */
   fileName?: string;
-  /** False keeps a file of that name and numbers the new one. */
+  /** If false, an existing file of that name stays, and the new file gets a number. */
   override?: boolean;
-  /** Milliseconds in which nothing arrives, before the answer or within its body. Without it, for ever. */
+  /** How many milliseconds the server may be silent, before or during its response. By default there is no limit. */
   timeout?: number;
-  /** Sends the login cookie, to the school's hosts alone. */
+  /** Sends the login cookie, but only to the school's hosts. */
   withLogin?: boolean;
-  /** Fails rather than ask over plain http, also when a redirect leads there. */
+  /** Fails if the address or a redirect leads to plain http. */
   httpsOnly?: boolean;
   /** Stops the transfer. */
   signal?: AbortSignal;
-  /** A body without a byte is a failure. */
+  /** Treats an empty file as a failure. */
   needsContent?: boolean;
   /**
-   * Asked when the line has broken or fallen silent, before the file had begun or in the middle of it. True goes on where
-   * it was, or from the beginning when the server cannot do that.
+   * Called when the connection has broken or the server has been silent for too long. `hasBegun` tells whether a part
+   * of the file had arrived. If this returns true, the transfer continues there, or from the beginning if the server
+   * cannot send the rest.
    */
   mayResume?: (hasBegun: boolean) => boolean | Promise<boolean>;
-  /** The answer has begun. */
+  /** Called when the response has begun. */
   onStart?: () => void;
   onProgress?: (progress: TransferProgress) => void;
-  /** Least milliseconds between two calls of `onProgress`; the last byte is always told. */
+  /** The shortest time in milliseconds between two calls of `onProgress`. The last byte is always reported. */
   progressThrottle?: number;
 }
 
 export interface Transferred {
   fileName: string;
   filePath: string;
-  /** The three sizes are one: there is no file unless it is whole. */
+  /** The three sizes are always equal, because a file exists only if it is whole. */
   totalSize: number;
   onDiskSize: number;
   downloadedSize: number;
 }
 
-/** Returns the path, or "name (1).ext" and so on when there is a file already. */
+/** Returns the path, or "name (1).ext" and so on if the file exists already. */
 function freePath(path: string): string {
   const { dir, name, ext } = parse(path);
   let free = path;
@@ -138,8 +139,9 @@ async function watched<Result>(
 }
 
 /**
- * Downloads one file into a folder, which is made when missing. The file gets its name only when it is whole. Every
- * failure is a `TransferError`; by then nothing is left of the attempt, and an older file of that name is as it was.
+ * Downloads one file into a folder, which is created if it is missing. The file gets its name only when it is whole.
+ * Every failure is a `TransferError`. After a failure nothing of the new file is left, and an older file of that name
+ * is unchanged.
  */
 export async function transfer(address: string, folder: string, options: TransferOptions = {}): Promise<Transferred> {
   const partial = new PartialFile();
