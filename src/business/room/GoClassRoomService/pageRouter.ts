@@ -30,7 +30,7 @@ export interface MoveOptions {
   backgroundColor?: string;
 }
 
-/** Keeps the addresses of the steps. With `isLBP`, keeps the options of a room in which the client changes the pages. */
+/** Keeps the addresses of the steps. `isLBP` keeps the options of a room in which the client changes the pages. */
 export function regEnterRoomIngPageConfig(config: unknown, isLBP = false): void {
   if (isLBP) {
     localData.set(LocalDataKey.ROOM_URL_CONFIG, typeof config === 'string' ? config : JSON.stringify(config));

@@ -27,7 +27,7 @@ export function loadingPage(bizLine: unknown): string {
   return join(STATIC_PATH, isVelk ? runtimeConfig.goClassroomloadingVelk : runtimeConfig.goClassroomloading);
 }
 
-/** The window that covers a room while its page loads. There is one at a time. It closes with its room at the latest. */
+/** The window that covers a room while its page loads. There is only one, and it closes with its room at the latest. */
 export class LoadingOverlay {
   private present: { room: HostWindow; ends: (() => void)[]; hasPicture: boolean; isDue: boolean } | undefined;
 

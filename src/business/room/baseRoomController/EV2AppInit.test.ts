@@ -39,7 +39,7 @@ test('a room that is closed with `reload` is there again, in a new window', asyn
   expect(controller.enter).toBe('https://school.test/first');
 });
 
-test('the next room waits until the pages of the last have had their say, and their exit does not take it back', async () => {
+test('the next room waits until the pages of the last one are done, and their exit does not cancel it', async () => {
   const { controller, windows } = withRooms();
   await controller.GoClassRoom({ enter: 'https://school.test/first' });
   let end!: () => void;

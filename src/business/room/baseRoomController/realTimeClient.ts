@@ -12,7 +12,7 @@ export interface RealTimeRequest {
   data?: unknown;
 }
 
-/** The live connection of older room pages, and the delivery of its signals. The pages bring the settings themselves. */
+/** The live connection of older room pages, and the delivery of its signals. The pages bring the settings. */
 export class RealTimeClient {
   private readonly signalManager = new LegacySignalManager();
   private readonly lcsManager = new LCSManager();

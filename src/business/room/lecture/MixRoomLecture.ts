@@ -10,7 +10,7 @@ import type { LectureConfig, LectureOptions, RoomLecture } from './types';
 
 type CourseConfig = Readonly<Record<string, { type?: unknown } | undefined>>;
 
-/** Turns the switches of a course into settings of its lecture. A missing switch counts as off. The page's options win. */
+/** Turns the switches of a course into settings of its lecture. Missing switches are off. The page's options win. */
 export function translateConfig(options: LectureOptions): LectureConfig {
   const typeOf = (name: string): unknown => (options.courseConfig as CourseConfig | undefined)?.[name]?.type;
   const isREPLAY = typeOf('container_conf') === 0;
