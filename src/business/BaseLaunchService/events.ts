@@ -93,10 +93,7 @@ export function mainWindowEvents(window: HostWindow): void {
   });
 }
 
-/**
- * A new page assumes that its window is not maximised. Only this reply, which it knows from its own button, corrects
- * it.
- */
+/** Pages begin as if their window were not maximised. This sends them the reply that otherwise follows their button. */
 function tellOfMaximum({ page, id }: HostWindow): void {
   page.send('RetMax', { errNo: 0, errMsg: '', isFullScreen: true, fromid: id });
   void page.insertStyle(notMovable).catch(() => undefined);

@@ -39,9 +39,8 @@ export function changesBetween(before: readonly StorageEntry[], after: readonly 
 }
 
 /**
- * Carries the pupil's page storage between the online and the offline home page, because the browser keeps a separate
- * storage for each. A page hands its storage over before it is replaced, and the next page gets it before its first
- * script runs.
+ * Carries the pupil's page storage between the online and the offline home page, because the browser keeps them apart.
+ * A page hands its storage over before it is replaced. The next page gets it before its first script runs.
  */
 export class HomeStorage {
   private readonly waiting = new Map<HostPage, (() => void)[]>();
@@ -57,10 +56,7 @@ export class HomeStorage {
     private readonly records: Pick<typeof localData, 'get'> = localData,
   ) {}
 
-  /**
-   * Asks the page to hand over its storage, and waits until the file has it. The error page has no storage of the
-   * pupil.
-   */
+  /** Asks the page for its storage, and waits until the file has it. The error page has no storage of the pupil. */
   async save(page: HostPage): Promise<void> {
     if (host.session.filePath(page.url()) === APP_CONFIG.pageError) return;
     await new Promise<void>((done) => {

@@ -19,10 +19,7 @@ import { getMainWindow, mainWinLoadUrl, setMainWindow, showMainWindow } from './
 export { homeStorage } from './homeStorage';
 export { getMainWindow, mainWinLoadUrl } from './window';
 
-/**
- * The scripts of all pages of the first generation. `isHomePage` makes the page's storage follow it to the offline
- * page.
- */
+/** The scripts of the first generation. With `isHomePage`, the page's storage follows it to the offline page. */
 function homePageScripts(): PageOptions {
   const scripts = pageScripts('index');
   return { ...scripts, values: { ...scripts.values, isHomePage: true } };

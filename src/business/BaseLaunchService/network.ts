@@ -10,10 +10,7 @@ import { pageList } from './pages';
 import { hasSchoolAnswered } from './schoolInReach';
 import { getMainWindow, isRoomOpen, mainWinLoadUrl, roomsClosed } from './window';
 
-/**
- * A loss of the network that is shorter than this is ignored, so that pupils keep their open page and half-written
- * text.
- */
+/** A shorter loss of the network is ignored, so that pupils keep their open page and half-written text. */
 const GRACE_MS = 3000;
 /** How often the client asks for the school while there is no news of the network. */
 const ASK_EVERY_MS = 15_000;

@@ -98,8 +98,7 @@ async function runScript(seed: number): Promise<void> {
   room.restored = pick([], ['slides']);
 
   // Versions are not consecutive, so no client can see a gap between two pushes. If pushes name versions, the normal
-  // channel therefore gets only faults that a real socket can cause. Otherwise it gets every fault, as channel 6 always
-  // does.
+  // channel therefore gets only faults that a real socket can cause. Otherwise it gets all faults, like channel 6.
   room.pushesVersions = chance(0.5);
   const said: unknown[] = [];
   const push = (sig_no = NORMAL, more = {}) => {

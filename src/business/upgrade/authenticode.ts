@@ -116,8 +116,7 @@ export async function checkAuthenticode(path: string, keys: readonly KeyObject[]
   const filling = signature.subarray(offset);
   must(offset > 0 && filling.length < 8 && filling.every((byte) => byte === 0), 'its signature is damaged');
 
-  // A program that also runs on old systems has two signatures: a weak one for them, and among its attributes a strong
-  // one.
+  // A program that also runs on old systems has a weak signature for them. Its attributes contain a strong signature.
   const further = valuesOf(membersOf(at(result, 1, 0, -1, 0)).at(6), FURTHER_SIGNATURE);
   const digestOfProgram = memoize((name: string) => digestOf(path, covered, name));
   await Promise.any([result, ...further].map((one) => checkOne(one, keys, digestOfProgram))).catch(

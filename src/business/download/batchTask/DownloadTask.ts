@@ -64,8 +64,7 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
       log.error(`[DownloadTask] noResponseHandle sourceType=${extData.sourceType} 无响应检测_ 不在请求中，但也未完成`);
     }, LOOK_AFTER_MS);
     // Lessons, skins and downloads ahead of a class share the cache. A second task for the same zip waits and then
-    // finds it there. While it waits, it passes on the progress of the first task, so that the pupil sees something
-    // happen.
+    // finds it there. While it waits, it reports the progress of the first task, so that the pupil sees some.
     const first = latest.get(fullPath);
     const follow = (progress: TransferProgress): void => void this.emit('progress', progress);
     first?.on('progress', follow);
@@ -170,8 +169,7 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
       // An earlier class may have unpacked the same package. Then the pupil can enter in spite of a full disk.
       if (isUnpacked(this.item)) return true;
       const size = sizeOf(this.item) / 1024;
-      // The partly unpacked files have been removed by now, so the free space alone does not show that the disk was
-      // full.
+      // The partly unpacked files have been removed by now, so the free space does not show that the disk was full.
       const isFull = code === 'ENOSPC' || (size > 0 && size >= sourceManager.getCacheDiskSpace());
       this.record(isFull ? DownloadErrorEnum.UnzipDiskError : DownloadErrorEnum.UNZipError, '');
       return false;

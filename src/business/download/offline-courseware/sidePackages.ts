@@ -1,5 +1,4 @@
-// Fetches the UI configuration and the room theme of a lesson. If they fail or come too late, the lesson works without
-// them.
+// Fetches the UI configuration and the room theme of a lesson. The lesson also works without them.
 import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';

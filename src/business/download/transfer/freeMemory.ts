@@ -19,8 +19,7 @@ let received = 0;
 
 /**
  * Frees the memory of received bodies in small steps. Without this, the engine would clean its whole heap a dozen times
- * for 100 MB, and the calls of pages would wait each time. Cleaning only the youngest objects takes a quarter of the
- * time.
+ * for 100 MB, and the calls of pages would wait each time. To clean only the youngest objects is four times as fast.
  */
 export function freeMemoryOf(bytes: number): void {
   received += bytes;

@@ -40,8 +40,7 @@ export class PureSignalManager extends SignalManager {
   }
 
   registerSignal({ cbKey }: Registration, page: PageOfRoom): void {
-    // A text would match no signal. It would also keep the number itself off the list, and no page would get its
-    // signals.
+    // A text matches no signal. It would also keep the number itself off the list, so no page would get its signals.
     if (typeof cbKey !== 'number') return log.warn('registerSignal without a number', cbKey, page);
     const isReplaced = (other: PageOfRoom): boolean => other.sourceID === page.sourceID && this.earlier.has(other);
     const others = this.pagesOf(cbKey).filter((other) => !isReplaced(other));
