@@ -10,7 +10,7 @@ export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 /** An error whose message says everything, so that it is shown without a stack. */
 export class SetupError extends Error {}
 
-/** Runs a program to its end and keeps what it prints. */
+/** Runs a program, and returns its exit code and everything that it has printed. */
 export function run(command, args, options = {}) {
   return new Promise((done) => {
     const child = spawn(command, args, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'], ...options });

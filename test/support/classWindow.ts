@@ -17,7 +17,7 @@ export interface FakeView extends ViewRequest {
 
 export class ClassWindow {
   readonly views = new Map<number, FakeView>();
-  /** All that went over the bus. */
+  /** All events that were sent over the bus. */
   readonly sent: { name: string; data: unknown }[] = [];
   /** What the pages wrote to the console. */
   readonly lines: string[] = [];

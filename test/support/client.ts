@@ -12,11 +12,11 @@ import { seedProfile } from './profile';
 import { clients, pageFaults, testFolder } from './tracks';
 import { installedClient, isWindows, slowness, startOnWindows, windowsNode } from './windows/client';
 
-/** A runtime and the code that it runs. */
+/** A Node.js program and the code that it runs. */
 export type Program = Pick<Installed, 'exe' | 'main'>;
 
 interface School {
-  /** Writes the runtime file that leads the client to it. */
+  /** Writes a runtime file that leads the client to this school. */
   runtimeFile(folder: string, extra?: Record<string, unknown>): Promise<string>;
 }
 
@@ -34,11 +34,11 @@ export interface ClientOptions {
   dataDir?: string;
   args?: string[];
   env?: NodeJS.ProcessEnv;
-  /** Keys laid over the school's runtime file. */
+  /** Values that are added to the school's runtime file, or replace some there. */
   runtime?: Record<string, unknown>;
   /** An installed client, in place of the one that runs from its core package folder. */
   program?: Program;
-  /** An X display, ":99", to run on; without one the client runs headless. */
+  /** The X display to run on, such as ":99". Without it, the client runs headless. */
   display?: string;
 }
 
@@ -169,7 +169,7 @@ export class Client {
 
   type = (page: number, text: string): Promise<unknown> => this.do('keys', { page, text });
 
-  /** Keys held together, "Ctrl+Shift+I". */
+  /** Presses keys together, such as "Ctrl+Shift+I". */
   press = (page: number, keys: string): Promise<unknown> => this.do('keys', { page, keys });
 
   click = (window: number, x: number, y: number): Promise<unknown> => this.do('mouse', { window, x, y });

@@ -27,7 +27,7 @@ export interface Asked {
 export interface Commands {
   windows: { args: Record<never, never>; answer: WindowInfo[] };
   run: { args: { page: number; code: string }; answer: unknown };
-  /** Answers a PNG in base64. */
+  /** Returns a PNG in base64. */
   picture: { args: { window: number; rect?: Rect }; answer: string };
   keys: { args: { page: number } & ({ text: string } | { keys: string }); answer: unknown };
   mouse: { args: { window: number; x: number; y: number; type?: string }; answer: unknown };
@@ -35,15 +35,15 @@ export interface Commands {
   raise: { args: { where: string; event: string; args?: unknown[] }; answer: unknown };
   /** Answers the next dialog. */
   dialog: { args: { answer: unknown }; answer: unknown };
-  /** The boxes that were shown, the oldest first. */
+  /** The dialogs that were shown, the oldest first. */
   dialogs: { args: Record<never, never>; answer: { type: string; title: string; message?: string }[] };
   /** The ids of all requests that keep the display awake at the moment. */
   awake: { args: Record<never, never>; answer: number[] };
   /** Ends the process of a page, or that of a window's own document. */
   crash: { args: { page: number } | { window: number }; answer: unknown };
-  /** The main process closes a window. */
+  /** Closes a window from the main process. */
   close: { args: { window: number }; answer: unknown };
-  /** The browser is asked to close a window, as by its own cross. */
+  /** Asks the browser to close a window, as its own close button does. */
   cross: { args: { window: number }; answer: unknown };
   /** What the system was asked to open. */
   asked: { args: Record<never, never>; answer: Asked[] };

@@ -11,7 +11,7 @@ export type Pages = Record<string, string>;
 export async function openHost(pages: Pages = {}, settings: Partial<HostSettings> = {}): Promise<BrowserHost> {
   const host = new BrowserHost();
   onTestFinished(() => host.closeBrowser());
-  // Tests close windows as they like.
+  // Tests may close all windows without ending the host.
   host.app.on('window-all-closed', () => {});
   host.remote.onFault((fault) => pageFaults.push(fault));
   const dataDir = settings.dataDir ?? (await testFolder());

@@ -17,7 +17,7 @@ function stamp(packet: Buffer, at: number, time: number): void {
   packet.writeUInt32BE(Math.floor((seconds % 1) * 2 ** 32), at + 4);
 }
 
-/** `change` may damage the answer before it leaves. */
+/** `change` can damage the answer before it is sent. */
 export async function startNtpServer(offset = 0, change: (answer: Buffer) => void = () => {}): Promise<NtpServer> {
   const socket = createSocket('udp4');
   await new Promise<void>((done) => socket.bind(0, '127.0.0.1', done));

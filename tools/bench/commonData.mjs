@@ -1,4 +1,4 @@
-// A value of the lesson's data read by a page, beside one plain synchronous call to the main process.
+// Times how a page reads a value of the lesson's data, beside one plain synchronous call to the main process.
 import { Bench } from './support.mjs';
 
 /** Returns the number of values, and times in ms: for the first read of all, for one value again, and for one call. */

@@ -1,4 +1,4 @@
-// A page of many files in the client and in a bare browser, and the search for a cloud rule.
+// Loads a page of many files in the client and in a bare browser, and times the search for a cloud rule.
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';

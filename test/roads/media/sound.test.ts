@@ -148,7 +148,7 @@ test('the end of a replaced clip does not affect the next one; closing an unknow
   ]);
 });
 
-test('a clip can lie on the page’s host or this machine, and plays at normal speed in a hidden page', async () => {
+test('a clip can lie on the page’s host or this machine, and keeps its speed in a hidden page', async () => {
   for (const page of [await hiddenView(room), room.page]) {
     for (const srcName of ['/clip.mp3', clientPath(resolve('dist/client/static/assets/test.mp3'))]) {
       const clip = JSON.stringify({ srcName, audioId: 'bell', speed: 4 });

@@ -102,7 +102,7 @@ test('questions and chat messages from the class appear at their time, as plain 
   await leave();
 });
 
-test('a kept lesson plays from the disk, with questions and chat from the school', async () => {
+test('a kept lesson plays from the disk, with the questions from the school', async () => {
   const { lessonId } = recordings.single;
   const { name } = lessonById(lessonId)!;
   await app.reload('/course-detail?courseId=710');

@@ -82,10 +82,10 @@ test.skipIf(!hasDisplay)('while a praise is shown, the class and the help centre
   const pupil = await OnDisplay.open();
   // An older copy of the overlay library does not say which views let clicks through.
   await pupil.run(`{
-      const { bvManager } = ZI2Dodeve, { createBrowserView } = bvManager;
-      bvManager.createBrowserView = ({ isClickedThrough, ...options }) => createBrowserView(options);
-      null;
-    }`);
+    const { bvManager } = ZI2Dodeve, { createBrowserView } = bvManager;
+    bvManager.createBrowserView = ({ isClickedThrough, ...options }) => createBrowserView(options);
+    null;
+  }`);
   await pupil.run(`void kit.facade.singlePraise({ isSelf: false, to: '乐乐', data: { type: 2, content: '真棒' } })`);
   const praise = await pupil.overlay('乐乐，真棒');
   await pupil.clicks('举手');

@@ -23,7 +23,7 @@ const BANNER_AT = [500, 230] as const;
 
 const school = await schoolOfFile();
 
-/** The colours at the screen's edge, in many pictures. "home" is added while the home page's banner is visible. */
+/** The colours at the screen's edge, over time. Where the edge shows the desktop, the home page's banner counts. */
 async function seenUntil(display: Display, isThere: () => Promise<unknown>): Promise<string[]> {
   const colours = new Set<string>();
   let isOver = false;
