@@ -1,12 +1,14 @@
 // Where this page runs, and which page of the class it is.
+import { isSchoolPage } from '../school';
 import { write } from './log';
 import { settings } from './settings';
 
-const hostIsOneOf = (domains: string[]): boolean => domains.some((domain) => location.host.includes(domain));
-
-export const isLocalHost = (): boolean => !hostIsOneOf(settings.schoolDomains);
+export const isLocalHost = (): boolean => !isSchoolPage();
 export const isLocalClientPage = (): boolean => isLocalHost() && navigator.userAgent.includes('s_kyform_vc');
-export const isTestDomain = (): boolean => hostIsOneOf(settings.testDomains);
+
+/** Many test hosts join their name to the domain with a hyphen: "course-docker.korvani.test". */
+export const isTestDomain = (): boolean =>
+  isSchoolPage() && settings.testDomains.some((domain) => location.hostname.endsWith(domain));
 
 export const isPage = (name: 'room' | 'enter'): boolean =>
   location.pathname.includes(`${isLocalClientPage() ? '/' : 'mix-room-live/'}${name}`);

@@ -1,9 +1,9 @@
 import { type CachedLesson, MIXED_ROOM } from '@kit/playback/lessons';
 import { goClassRoom, lessonQuery } from '@kit/playback/openLesson';
+import { isSchoolAddress } from '@kit/school';
 import { conf } from '../shell/conf';
 import { eventBus } from '../shell/eventBus';
 import { homeAppStore } from '../shell/store';
-import { isSchoolAddress } from '../shell/utils';
 import { uid } from './CacheLists';
 import { lessonDownloadManager } from './downloadManager';
 

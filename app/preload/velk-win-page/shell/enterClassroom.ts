@@ -1,11 +1,12 @@
 // All pages enter live classes and play-backs through this file.
 import { isEmpty } from 'lodash-es';
 import type { Courses } from '@kit/playback/lessons';
+import { isSchoolAddress } from '@kit/school';
 import { conf } from './conf';
 import { eventBus } from './eventBus';
 import { $vd } from './monitoring/tracking';
 import { homeAppStore } from './store';
-import { appendQuery, isSchoolAddress } from './utils';
+import { appendQuery } from './utils';
 import { $toast } from './widgets/toast';
 
 export interface ClassEntry {

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
-import { appendQuery, debounce, isSchoolAddress } from './utils';
+import { appendQuery, debounce } from './utils';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -13,17 +13,6 @@ test.each([
   ],
   ['https://a.test/room', { a: 1, b: '' }, 'https://a.test/room?a=1&b='],
 ])('%s with %j', (url, record, whole) => expect(appendQuery(url, record)).toBe(whole));
-
-test.each([
-  ['https://course.korvani.test/classroom/', true],
-  ['https://velkina.test/', true],
-  ['http://course.korvani.test/', false],
-  ['https://notkorvani.test/', false],
-  ['https://korvani.test.elsewhere.test/', false],
-  ['https://korvani.test@elsewhere.test/', false],
-  ['javascript://korvani.test/%0aalert(1)', false],
-  ['/classroom/', false],
-])('%s is the school’s: %s', (url, is) => expect(isSchoolAddress(url)).toBe(is));
 
 test('a debounced call runs after the last one, unless it is cancelled', async () => {
   vi.useFakeTimers({ now: 0 });

@@ -1,6 +1,4 @@
 import { type DebouncedFunc, type DebounceSettings, debounce as plainDebounce } from 'lodash-es';
-import { isOnDomain } from '@/hybrid/sharedIPC/schoolDomains';
-import { settings } from './settings';
 
 /**
  * Appends parameters, even if the address already has one of that name. The existing query may be signed, so it stays
@@ -13,9 +11,6 @@ export function appendQuery(url: string, record: Record<string, string | number>
   address.search = [address.search.slice(1), ...added].filter(Boolean).join('&');
   return address.href;
 }
-
-/** Whether it is an https address on one of the school's hosts. */
-export const isSchoolAddress = (url: string): boolean => isOnDomain(url, settings.schoolDomains);
 
 export function debounce<Args extends unknown[], Result>(
   fn: (...args: Args) => Result,
