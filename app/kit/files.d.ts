@@ -1,7 +1,7 @@
-// What the bundler makes of files that are no TypeScript: styles, pictures, sounds.
+// The types of imported files that are not TypeScript: styles, pictures, sounds.
 /// <reference types="vite/client" />
 
-// For the linter alone, which cannot look into components; the type checker reads them.
+// Only the linter needs this, because it cannot read components. The type checker can.
 declare module '*.vue' {
   import type { Component } from 'vue';
 

@@ -1,6 +1,6 @@
 import DOMPurify from 'dompurify';
 
-/** Formatting stays. What runs, asks for input, restyles the page or leads away from it goes. */
+/** Keeps formatting. Removes whatever runs code, asks for input, restyles the page or leads away from it. */
 export function showMarkup(element: Element, markup: string): void {
   element.innerHTML = DOMPurify.sanitize(String(markup), {
     USE_PROFILES: { html: true },

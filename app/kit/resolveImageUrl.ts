@@ -1,6 +1,6 @@
 import { settings } from './settings';
 
-/** The address of a picture that a service has named: by its address, or by an id, which tells the host that keeps it. */
+/** Returns a picture's address. Services send either the address or an id, whose prefix tells the picture's host. */
 export function resolveImageUrl(name: string | null | undefined, defaultHost = ''): string {
   if (!name) return '';
   if (/^(https?:\/\/|data:)/.test(name) || /\.(jpe?g|png|gif|bmp)$/i.test(name)) return name;

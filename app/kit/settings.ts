@@ -1,4 +1,4 @@
-// What differs from one deployment to the next, and more than one page needs. The settings of each hold it too.
+// What differs between deployments and several applications need. Their own settings include these.
 
 export const settings = {
   /** These and all hosts below them are the school's. */

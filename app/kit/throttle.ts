@@ -1,4 +1,4 @@
-/** At most one run in `waitMs`, counted from the last run. A call that is turned away is not made up for. */
+/** Runs `fn` at most once in `waitMs`, counted from its last run. A rejected call is not repeated later. */
 export function throttle(fn: () => unknown, onRejected: ((waitMs: number) => void) | undefined, waitMs: number) {
   let lastRun = -Infinity;
   return (): void => {

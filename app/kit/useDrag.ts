@@ -2,7 +2,7 @@ import { computed, shallowRef } from 'vue';
 import { useListener } from './scope';
 
 interface Drag {
-  /** Pixels to the right of and above the place where it began. */
+  /** Both are pixels from the place where the drag began. */
   move(right: number, up: number): void;
   end(): void;
 }

@@ -1,10 +1,10 @@
 export type Sound = AudioBuffer | HTMLAudioElement;
 
-/** Sounds are decoded ahead of their use, so that they start on the dot. */
+/** Sounds are decoded before they are needed, so that they start without delay. */
 class Player {
   private made: AudioContext | undefined;
 
-  /** Made with the first sound: a page that has none does not open the sound device. */
+  /** Created with the first sound, so that a page without sounds does not open the sound device. */
   private get context(): AudioContext | undefined {
     return (this.made ??= window.AudioContext && new AudioContext());
   }

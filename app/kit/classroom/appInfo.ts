@@ -16,7 +16,7 @@ export interface AppInfo {
   versionCode?: string | number;
 }
 
-/** What the client tells of itself. */
+/** The name, id, system and version of the client, as it reports them. */
 export class AppInfoKernel {
   private readonly cached = { appName: '', appId: '' };
 

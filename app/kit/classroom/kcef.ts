@@ -1,4 +1,4 @@
-// Calls of the client that other code of the page has to hear of first, such as leaving the class.
+// Calls to the client before which the page may run hooks, for example when the pupil leaves the class.
 import { write, writeError } from './log';
 import { pageApi } from './pageApi';
 
@@ -14,7 +14,7 @@ declare global {
 const hooks = new Map<string, Hook[]>();
 let prefix = '[cef-common]: ';
 
-/** Answers what takes the hook away again. */
+/** Returns a function that removes the hook. */
 export function addBeforeHook(method: string, hook: Hook, first = false): () => void {
   const others = hooks.get(method) ?? [];
   hooks.set(method, first ? [hook, ...others] : [...others, hook]);
@@ -26,7 +26,7 @@ export function addBeforeHook(method: string, hook: Hook, first = false): () => 
 }
 
 export const _kcef = {
-  /** A hook that throws ends the call, and the error is the caller's. What fails in the client is only logged. */
+  /** If a hook throws, the client is not called and the caller gets the error. Errors of the client are only logged. */
   invokeMethod(name: string, data?: unknown, callback?: (result: unknown) => void): void {
     write(`${prefix}开始触发${name}方法`);
     for (const hook of hooks.get(name) ?? []) hook();
@@ -47,6 +47,6 @@ export function installKcef({ logPrefix = prefix } = {}): void {
   window._kcef = _kcef;
 }
 
-/** One of the client's operations without a request of its own; null when it fails there. */
+/** Runs one of the client's operations that have no request of their own. Returns null if the operation fails. */
 export const executeHostMethod = async (name: string, options?: unknown): Promise<unknown> =>
   pageApi.invokeMethod.executeMethod(name, options);

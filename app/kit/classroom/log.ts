@@ -30,7 +30,7 @@ export type Logger = Record<Level, Write>;
 export interface LoggerOptions {
   repository: string;
   modules: readonly LogModule[];
-  /** The lowest that is written: 0 is "trace", 2 "info". */
+  /** The lowest level that is written: 0 is "trace", 2 is "info". */
   level: number;
   timeShow: boolean;
 }
@@ -52,7 +52,7 @@ const writer =
     // eslint-disable-next-line no-console -- the only place where classroom pages write lines
     console[method](values.map(textOf).join(' '));
 
-/** Plain lines, whatever the logger's level. */
+/** These write plain lines, whatever the logger's level. */
 export const write = writer('log');
 export const writeWarning = writer('warn');
 export const writeError = writer('error');
@@ -69,7 +69,7 @@ export const classroomLoggerOptions: LoggerOptions = {
   timeShow: false,
 };
 
-/** Puts `StuLogger` on the window. A page that logs before it has done so gets a classroom page's. */
+/** Puts `StuLogger` on the window. A page that logs before it calls this gets the logger of a classroom page. */
 export function installLogger({ repository, modules, level, timeShow } = classroomLoggerOptions) {
   const loggerOf = (module: LogModule): Logger =>
     byLevel((name) => (...values) => {

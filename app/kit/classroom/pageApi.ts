@@ -9,7 +9,7 @@ const stub = { invokeEmitOn: { on: () => {} }, bvManager: {} } as unknown as Pag
 
 export const isInFrame = window.top !== window;
 
-/** The client gives frames no API. One of its page's own origin shares the page's; the browser refuses all others. */
+/** The client gives frames no API. A frame of the page's own origin uses the page's; the browser refuses others. */
 function apiOfTop(): typeof window.ZI2Dodeve {
   try {
     return window.top?.ZI2Dodeve;
@@ -27,12 +27,12 @@ export type EventHandler<Data> = (data: Data, extInfo: ExtInfo) => void;
 
 const handlers = new Map<string, Set<EventHandler<never>>>();
 
-/** From a view it reaches every page of the window, the sender too; from the window's own page, that page alone. */
+/** An event from a view reaches all pages of the window, even the sender. The window's own page reaches only itself. */
 export function emitEvent(name: string, data?: unknown): void {
   bus?.emit?.(name, data);
 }
 
-/** Answers what ends the listening. The bus itself has no such thing, so it gets one listener for each name. */
+/** Returns a function that stops listening. The bus cannot remove listeners, so it gets only one for each name. */
 export function onEvent<Data = unknown>(name: string, handler: EventHandler<Data>): () => void {
   const all = handlers.get(name) ?? new Set();
   if (!handlers.has(name)) {
@@ -41,7 +41,7 @@ export function onEvent<Data = unknown>(name: string, handler: EventHandler<Data
         try {
           hear(data as never, extInfo as ExtInfo);
         } catch (error) {
-          // It is the page's uncaught error, but keeps the event from none of the others.
+          // The error counts as uncaught, but the other handlers still get the event.
           reportError(error);
         }
       }

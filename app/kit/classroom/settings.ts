@@ -6,6 +6,6 @@ export const settings = {
   /** Where the school tries its pages before pupils get them. */
   testDomains: ['docker.korvani.test', 'test.korvani.test'],
   statisticsOrigin: 'https://stat.korvani.test',
-  /** Of the school's customer service, as pupils read it. */
+  /** The number of the school's customer service, as pupils see it. */
   servicePhone: '400-000-0000',
 };

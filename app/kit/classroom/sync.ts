@@ -10,7 +10,7 @@ type Message = { key?: string; data?: unknown } | null | undefined;
 export const syncStoreAction = (key: StoreSyncAction, data?: unknown): void =>
   emitEvent(CrossPageEvent.listenToVuexChange, { key, data });
 
-/** From now on these actions, mirrored by any page, are dispatched here. */
+/** From now on, these actions are dispatched in this page whenever a page mirrors them. */
 export function subscribeStoreSync(keys: StoreSyncAction | StoreSyncAction[], namespace?: string): void {
   async function dispatch(key: string, data: unknown): Promise<void> {
     try {
@@ -30,7 +30,7 @@ export function subscribeStoreSync(keys: StoreSyncAction | StoreSyncAction[], na
   }
 }
 
-/** A result for the page that has asked for it. */
+/** Sends a result to the page that has asked for it. */
 export const returnData = (actionName: string, data: unknown): void => emitEvent('OnReturnData', { data, actionName });
 
 export const classroomBus = {
@@ -39,7 +39,7 @@ export const classroomBus = {
     emitEvent(CrossPageEvent.listenToEventBusChange, { key, data });
   },
 
-  /** Answers what ends the listening. */
+  /** Returns a function that stops listening. */
   $on<Data = unknown>(key: ClassroomBusKey, handler: (data: Data) => void): () => void {
     if (key === ClassroomBusKey.SHOW_MY_VIDEO) write(`[事件流监听] on ${key}`);
     return onEvent<Message>(CrossPageEvent.listenToEventBusChange, (message) => {

@@ -7,9 +7,9 @@ import { emitEvent, isInFrame, onEvent, pageApi } from './pageApi';
 
 const TAG = '[BeforeDestroy]';
 
-/** A page that hangs or has crashed keeps nobody in the class for longer. */
+/** How long the room waits for a page that hangs or has crashed. */
 const TIME_LIMIT_MS = 5000;
-/** So often the room looks whether the views that it waits for are still there. */
+/** How often the room checks whether the views that it waits for still exist. */
 const LOOK_EVERY_MS = 250;
 
 export interface Task {
@@ -40,18 +40,18 @@ function leave(): void {
   try {
     _kcef.invokeMethod('exitClassRoom');
   } catch (error) {
-    // A hook that fails keeps nobody in the class.
+    // A failing hook must not keep the pupil in the class.
     writeError(TAG, error);
     void pageApi.invokeMethod.exitClassRoom().catch(writeError);
   }
 }
 
-/** Two views may have one path, and a view has one id with its frames. */
+/** Needs both parts: two views may have the same path, and the frames of a view share its id. */
 const pageKey = (viewId: number, path = ''): string => `${viewId} ${path}`;
 
 /** The room page's side. */
 class RollCall {
-  /** The view of each page that has tasks. */
+  /** The view's id for each page that has tasks. */
   private readonly registered = new Map<string, number>();
   private round?: Round;
 
@@ -67,11 +67,11 @@ class RollCall {
       write(TAG, 'pageNameQueue', answer?.currentPathName, [...round.answered], [...this.registered.keys()]);
       this.finishWhenComplete(round);
     });
-    // Other pages may have loaded sooner, or have outlived a reload of this one.
+    // Asks pages to register again that loaded before this one, or before its reload.
     emitEvent(CrossPageEvent.classRoomRollCall);
   }
 
-  /** Asked for twice, a teardown still ends once; one of another kind takes its place. */
+  /** A repeated request does not start the teardown again. A request of another kind replaces it. */
   begin(teardown: Teardown): void {
     if (this.roundOf(teardown)) return;
     this.endRound();
@@ -115,7 +115,7 @@ class RollCall {
   }
 }
 
-/** A page's clean-up tasks. They stay: each teardown runs them all again. */
+/** A page's clean-up tasks. Each teardown runs all of them again. */
 export class BeforeDestroy {
   readonly currentPathName = location.pathname;
   private readonly queue: Task[] = [];
@@ -136,7 +136,7 @@ export class BeforeDestroy {
   isRoom = (): boolean => isPage('room');
   log = (...values: unknown[]): void => write(TAG, ...values);
 
-  /** Answers the task's id. With its first task the page becomes one that the room waits for. */
+  /** Returns the number of tasks, as the task's id. From the first task on, the room waits for this page. */
   add(task: Task): number {
     if (this.queue.length === 0) this.register();
     return this.queue.push(task);

@@ -9,11 +9,11 @@ import { settings } from './settings';
 type Fields = Record<string, unknown>;
 
 export interface TrackerOptions {
-  /** `paid` names the user; all others go with every event. */
+  /** `paid` is the user's id; the other fields go with every event. */
   commonData?: Fields & { paid?: string | number | null };
 }
 
-/** Only `name` and `params` travel. */
+/** Only `name` and `params` are sent. */
 export interface TrackedEvent {
   name: string;
   params?: Fields;
@@ -25,7 +25,7 @@ export interface TrackedEvent {
 const failed = (error: unknown): void => writeError('[track] has error', error);
 
 export class PageTracker {
-  /** The SDK keeps what is sent before this is done. */
+  /** Events that are sent before this is done wait in the SDK. */
   async setupVdTrack({ commonData = {} }: TrackerOptions): Promise<void> {
     const { uid, os, appName, version = '', versionCode = '' } = await appInfoKernel.getAppInfo();
     const { paid, ...more } = commonData;

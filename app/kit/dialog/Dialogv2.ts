@@ -1,18 +1,18 @@
-// The small modal dialog of the home window's pages and of the players: built at its first `show`, then shown and hidden.
+// The small modal dialog of the home window's pages and of the players: built at the first `show`, then reused.
 import { showMarkup } from '../markup';
 import './dialog.css';
 
 export interface DialogButton {
   text: string;
   className?: string;
-  /** The dialog stays unless this hides it. */
+  /** A click does not close the dialog; this function has to call `hide`. */
   fn?: (event: MouseEvent) => void;
 }
 
 /** Texts may carry formatting. */
 export interface DialogOptions {
   container?: Element | string;
-  /** A function is asked again at every `show`. */
+  /** A function is called again at every `show`. */
   mainContent?: string | (() => string);
   /** Every "%d" stands for the seconds that are left. */
   subContent?: string;
@@ -27,7 +27,7 @@ export interface DialogOptions {
   autoTime?: boolean;
   hasCloseBtn?: boolean;
   hasLayer?: boolean;
-  /** Takes the place of the close mark's own action, and hears of the end of a countdown. */
+  /** Runs instead of `hide` when the close mark is clicked, and also when a countdown ends. */
   closeCallback?: (event?: MouseEvent) => void;
   zIndex?: number;
 }
@@ -48,9 +48,9 @@ function asButton(element: HTMLElement, act: (event: MouseEvent) => void): HTMLE
 }
 
 export class Dialogv2 {
-  /** From the first `show` on. */
+  /** Set from the first `show` on. */
   dialogWrap?: HTMLElement;
-  /** The element that a second of the countdown stands in. */
+  /** The tag around the remaining seconds. */
   protected readonly secondTag: 'span' | 'i' = 'span';
   private readonly duration: number;
   private timer?: number;
@@ -72,7 +72,7 @@ export class Dialogv2 {
     this.dialogWrap?.classList.remove('show');
   }
 
-  /** Only texts that the dialog has are replaced. */
+  /** Replaces only texts that the dialog was created with. */
   changeContent(texts?: { mainContent?: string; subContent?: string }): false | undefined {
     if (!texts || !this.dialogWrap) return false;
     if (texts.subContent && this.param.subContent) showMarkup(this.part('subMsg'), texts.subContent);
@@ -127,7 +127,7 @@ export class Dialogv2 {
   private replaceSecond(seconds: number): void {
     const message = this.part('subMsg');
     const marker = `<${this.secondTag} role="timer">${seconds}</${this.secondTag}>`;
-    // The cleaning leaves no classes: the markers get theirs afterwards.
+    // `showMarkup` removes classes, so the markers get theirs afterwards.
     showMarkup(message, (this.param.subContent ?? '').replaceAll('%d', marker));
     for (const shown of message.querySelectorAll('[role=timer]')) shown.className = 'second-color';
   }

@@ -22,7 +22,7 @@ export const start = (work: Promise<unknown>): void => void work.catch(log.error
 const literal = (value: unknown): string =>
   JSON.stringify(value).replace(/[<\u2028\u2029]/g, (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, '0')}`);
 
-/** Runs in the overlay's view. A view that cannot show its overlay takes itself off the class. */
+/** Returns the script that shows the overlay in its view. If that fails, the script destroys the view. */
 function injectScript(id: number, name: string, type: CommonUIType, params: OverlayParams): string {
   const ids = {
     lessonID: CommonData.getLessonId(),
@@ -45,7 +45,7 @@ function injectScript(id: number, name: string, type: CommonUIType, params: Over
 export class CommonUIContainer {
   /** What the shared resident view shows, by component name. */
   readonly component = new Map<string, { eventRules: EventRules; isDestoryed: boolean }>();
-  /** Of the view, once there is one. Its events come with it. */
+  /** The view's id, or 0 without a view. The overlay's events carry it. */
   id = 0;
   name = '';
   url = '';
@@ -54,7 +54,7 @@ export class CommonUIContainer {
   prop: CommonUIProp = CommonUIProp.TransientSingle;
   options?: OverlayRequest;
   private retry = 5;
-  /** Ends when it has its view, or has given up. */
+  /** Settles when the view exists or the last attempt has failed. */
   private creation?: Promise<void>;
 
   constructor(readonly type: CommonUIType) {}
@@ -75,7 +75,7 @@ export class CommonUIContainer {
   private async attempt(options: OverlayRequest): Promise<void> {
     const { bounding, url, params } = options;
     if (!this.checkBounding(bounding)) return log.info('UIBV_创建参数Bounding有小数');
-    // It would be an empty view that nothing ever closes.
+    // Without a page the view would be empty, and nothing would ever close it.
     if (!url) return log.error(options.name, '创建失败', '没有页面地址');
     this.options = options;
     this.prop = options.prop ?? CommonUIProp.TransientSingle;
@@ -102,7 +102,7 @@ export class CommonUIContainer {
     start(this.executeCode({ params, bounding: this.bounding }));
   }
 
-  /** The view's page gets it when it has loaded. */
+  /** The script runs once the view's page has loaded. */
   async executeCode({
     type = this.type,
     params,
@@ -113,7 +113,7 @@ export class CommonUIContainer {
     try {
       code = injectScript(id, name, type, Object.assign(params, { bounding }));
     } catch (error) {
-      // Data that cannot be written as JSON: the view would stay empty over the class.
+      // The data cannot be written as JSON. The view would stay over the class, empty.
       await this.destroy(params.componentName);
       throw error;
     }
@@ -123,7 +123,7 @@ export class CommonUIContainer {
     log.info('executeCode inject', { ...reply, arg: { name, id } });
   }
 
-  /** Takes the overlay view of this name for its own, if there is one. The class's own views are never taken. */
+  /** Takes over the overlay view of this name, if there is one. The class's own views are never taken over. */
   async hasBV({ name }: { name: string }): Promise<boolean> {
     const { errNo, data } = await pageApi.bvManager.getBrowserViewInfo({ name });
     if (errNo !== 0 || data?.type !== BrowserViewType.UIBV) return false;
@@ -136,9 +136,9 @@ export class CommonUIContainer {
     return this.id !== 0 && pageApi.bvManager.hasBrowserView({ name: this.name });
   }
 
-  /** A resident view is only taken out of sight, the shared one when its last component has gone. */
+  /** Resident views are not destroyed but shrunk, the shared one when its last component has closed. */
   async destroy(componentName?: string): Promise<void> {
-    // By its name alone, a view may be somebody else's.
+    // The id is needed: a view with the same name may belong to somebody else.
     if (!this.id) await this.creation;
     const { id, name, prop } = this;
     if (!this.isResident()) {
@@ -183,7 +183,7 @@ export class CommonUIContainer {
     await pageApi.bvManager.setMiniSizeBrowserView({ id, name });
   }
 
-  /** A transient view of that name is about to go, so it tries again first; a resident one is there to be used. */
+  /** A transient view with this name may be about to close, so this tries again first. A resident one is taken over. */
   private async handlerCreateError(options: OverlayRequest): Promise<void> {
     if (!this.isResident() && this.retry > 0) {
       log.warn('UIBV创建失败, 重试', --this.retry);

@@ -17,7 +17,7 @@ export type ToastOptions = string | (ToastRequest & { isProxy?: boolean });
 
 interface Button {
   text?: string;
-  /** The dialog stays until it calls `done`. Without it the click closes the dialog. */
+  /** The dialog stays until this calls `done`. Without `onClick`, a click closes the dialog. */
   onClick?: (done: () => void) => unknown;
 }
 
@@ -30,7 +30,7 @@ export interface DialogOptions extends DialogRequest {
   name?: string;
 }
 
-/** An opener's answer to an event; `done` takes the overlay away. */
+/** What the opener does when the overlay reports an event; `done` closes the overlay. */
 type Rules = Partial<Record<CommonUIEvent, (done: () => void, data?: OverlayReport) => unknown>>;
 
 type Kind = keyof Awaited<ReturnType<typeof UIDefaultBounding>>;
@@ -38,7 +38,7 @@ type Kind = keyof Awaited<ReturnType<typeof UIDefaultBounding>>;
 const nameOf = (kind: CommonUIType, below = 1000): string =>
   `${kind[0].toLowerCase()}${kind.slice(1)}_${Math.floor(Math.random() * below)}`;
 
-/** A value that is not there yet is asked for again. */
+/** Reads again until there is a value, and keeps that. */
 function keptOnceKnown<Value>(read: () => Value): () => Value {
   let value: Value;
   return () => (value ||= read());
@@ -46,7 +46,7 @@ function keptOnceKnown<Value>(read: () => Value): () => Value {
 
 const closeChat = (): void => classroomBus.$emit(ClassroomBusKey.ON_CLOSE_CLICK);
 
-/** What a class page calls to show an overlay. The caller's data gets the fields that the overlay needs besides. */
+/** What a class page calls to show an overlay. Fields that the overlay also needs are added to the caller's data. */
 export class CommonUIFacade {
   readonly useClientUI = residencyLists.TransientSingle.includes(CommonUIType.Dialog);
 
@@ -83,7 +83,7 @@ export class CommonUIFacade {
 
   constructor(readonly commonUIHub: CommonUIHub) {}
 
-  /** The page that owns the overlays calls it, once. */
+  /** Called once, by the page that owns the overlays. */
   createCommonUiBv(): void {
     onEvent<{ type?: string; param: ToastOptions } | undefined>(CommonUIEvent.createCommonUiBv, (data) => {
       log.info('createCommonUiBv', data);
@@ -203,7 +203,7 @@ export class CommonUIFacade {
     );
   }
 
-  /** The camera's page hears that it is to close once it is there. What was said before that, it is told again then. */
+  /** A request to close the camera is lost while its page is still loading. It is repeated when the page is ready. */
   private repeatEarlyClose(): void {
     this.stopWaitingForCamera();
     let isClosed = false;
@@ -236,7 +236,7 @@ export class CommonUIFacade {
     const done = (): void => start(container.destroy(name));
     const eventRules: EventRules = {};
     for (const event of Object.keys(rules) as CommonUIEvent[]) {
-      // The opener's fault, at once or later, must not leave the view over the class.
+      // If the opener's rule fails, at once or later, the view must not stay over the class.
       eventRules[event] = (data) =>
         void (async () => rules[event]?.(done, data))().catch((error: unknown) => {
           log.error(error);

@@ -37,7 +37,7 @@ export async function HotWordBounding({
   };
 }
 
-/** Measured each time: the window may have changed. Nothing in a page without the block. */
+/** Measured each time, as the window may have changed. Returns undefined in a page without the block. */
 export function getCoursewareBounding(): Bounding | undefined {
   const block = document.getElementById('courseware-block')?.getBoundingClientRect();
   if (!block) return undefined;

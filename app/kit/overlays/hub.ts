@@ -46,13 +46,13 @@ export class CommonUIHub {
     return this;
   }
 
-  /** Has the shared resident view made ahead of its first use, where there is one. */
+  /** Creates the shared resident view before its first use, if the lists have such a view. */
   async preload(request: OverlayRequest): Promise<CommonUIContainer | undefined> {
     const kind = CommonUIType.Preload;
     return this.lists.ResidentMultiple.includes(kind) ? this.open(kind, request) : undefined;
   }
 
-  /** Answers before the view is there, except for the help centre. */
+  /** Returns before the view exists, except for the help centre. */
   async open(kind: CommonUIType, request: OverlayRequest): Promise<CommonUIContainer> {
     request.url ||= await this.getUIUrl(kind);
     request.prop = this.getCommonUIProp(kind);
@@ -68,7 +68,7 @@ export class CommonUIHub {
     return this.make(kind, request);
   }
 
-  /** Resident views are left alone. */
+  /** Closes the transient overlays; resident views stay. */
   destroyAllUI(): void {
     this.openTransients().forEach(giveCameraBack);
     for (const container of this.singleTransientInstance) start(container.destroy());
@@ -84,7 +84,7 @@ export class CommonUIHub {
     return option?.prop ?? CommonUIProp.TransientSingle;
   }
 
-  /** The page that the client brings, else the school's. */
+  /** Returns the address of the client's own overlay page if there is one, else of the school's. */
   async getUIUrl(kind: CommonUIType): Promise<string | undefined> {
     const isRemote = this.lists.ResidentMultiple.length > 0 || this.excludeLocalType.includes(kind);
     const path = isRemote ? '' : await this.localPath();
@@ -173,12 +173,12 @@ export class CommonUIHub {
     }
   }
 
-  /** The overlay cannot report any more: its opener hears of the close all the same, and the class has its camera back. */
+  /** The overlay cannot report its end any more, so this tells its opener and gives the camera back to the class. */
   private viewLost(id: number): void {
     for (const container of this.openTransients().filter((one) => one.id === id)) {
       const { type, name: componentName } = container;
       giveCameraBack(container);
-      // For a dialog it would be an answer that the pupil has not given.
+      // For a dialog, a close would count as an answer that the pupil has not given.
       if (type !== CommonUIType.Dialog)
         this.route(
           CommonUIEvent.onCloseClick,
@@ -190,7 +190,7 @@ export class CommonUIHub {
   }
 }
 
-/** For an overlay that goes before it can do so itself. */
+/** The camera overlay does this itself, unless it is closed from outside. */
 function giveCameraBack({ type }: CommonUIContainer): void {
   if (type === CommonUIType.CameraUpload) syncStoreAction('setOpenMyCamera', false);
 }

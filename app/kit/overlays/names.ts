@@ -19,7 +19,7 @@ export const CommonUIType = mirrored(
 );
 export type CommonUIType = keyof typeof CommonUIType;
 
-/** They have nothing to click: the class below them goes on. */
+/** These kinds have nothing to click, so mouse and keys go to the class below them. */
 export const onlyShowing: readonly string[] = [
   CommonUIType.Preload,
   CommonUIType.Toast,
@@ -29,7 +29,7 @@ export const onlyShowing: readonly string[] = [
   CommonUIType.BigSkill,
 ];
 
-/** One view for all kinds of the class; one for each kind, kept for the lesson; one for each opening. */
+/** In this order: one view shared by several kinds, one view for each kind, and a new view for each opening. */
 export const CommonUIProp = mirrored('ResidentMultiple', 'ResidentSingle', 'TransientSingle');
 export type CommonUIProp = keyof typeof CommonUIProp;
 
@@ -78,7 +78,7 @@ export const residencyLists: ResidencyLists = {
   ],
 };
 
-/** A kind that is listed twice keeps its first class. */
+/** A kind that is listed twice keeps its first entry. */
 export function getCommonUITypeOption(lists: ResidencyLists): ReadonlyMap<string, { prop: CommonUIProp }> {
   const options = new Map<string, { prop: CommonUIProp }>();
   for (const prop of Object.values(CommonUIProp)) {

@@ -1,4 +1,4 @@
-// The colours and pictures in which a school dresses its overlays. Each is worked out once for a page.
+// The colours and pictures that the school has chosen for its overlays. A page works out each skin once.
 import { once } from 'lodash-es';
 import { CommonData } from '../classroom/commonData';
 import { getByPath } from '../classroom/getByPath';

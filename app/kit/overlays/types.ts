@@ -21,7 +21,7 @@ export interface OverlayReport extends Record<string, unknown> {
 export type EventRules = Partial<Record<CommonUIEvent, EventHandler<OverlayReport | undefined>>>;
 
 export interface OverlayRequest {
-  /** Of the view for a transient overlay, of the component for the others. */
+  /** Names the view of a transient overlay, or the component in a resident view. */
   name: string;
   params: OverlayParams;
   bounding?: Bounding;

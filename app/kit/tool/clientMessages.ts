@@ -6,7 +6,7 @@ const messenger = () => Reflect.get(window, 'clientMessages') as Pick<PlainMesse
 /** For the client's own pages that speak to the main process directly. */
 export const send = (channel: string, content: unknown): void => messenger().send(channel, content);
 
-/** Ends with the scope. */
+/** Listens until the calling scope ends. */
 export function useMessage<Content>(channel: string, listener: (content: Content) => void): void {
   onScopeDispose(messenger().on(channel, (content) => listener(content as Content)));
 }

@@ -1,11 +1,11 @@
-// The modal dialog as players show it: over a part of the page, the video most of all.
+// The modal dialog of the players. It covers only a part of the page, usually the video.
 import { Dialogv2 } from '../dialog/Dialogv2';
 import { define } from './base/registry';
 
 export class PlayerDialog extends Dialogv2 {
   protected override readonly secondTag = 'i';
 
-  /** Only the close mark calls the owner. */
+  /** Unlike the other dialog, the end of a countdown does not call `closeCallback`. */
   protected override countedDown(): void {
     this.hide();
   }

@@ -3,9 +3,9 @@ import { settings as shared } from '../settings';
 
 export const settings = {
   ...shared,
-  /** Collects what pupils do on a page. */
+  /** The host that collects what pupils do on a page. */
   logHost: 'stat.korvani.test',
   staticHost: 'static.korvani.test',
-  /** By it the update service knows the pages of this client: two letters, then 32 letters and digits. */
+  /** Tells the update service that a page of this client asks: two letters, then 32 letters and digits. */
   updateToken: 'kv7d1c0a94e2b85f36d0917ce4ab38f25c',
 };

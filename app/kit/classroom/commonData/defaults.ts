@@ -1,4 +1,4 @@
-// The configuration of a class that has brought none.
+// The configuration of a class that brings none of its own.
 import { FuncDomainType, InspireType, MemberShowType, WhetherPushStream } from '@/enum/commonData/studentTplConf';
 import { ViewId } from '../enums';
 
@@ -52,7 +52,7 @@ const view = (viewId: number, description: string, [x, y, width, height]: Box, m
 const background = { type: 'color', value: '#343450' };
 const chat = { corner: 8, priority: 2, background };
 
-/** The offline room's tree lies a little lower, and has another chat. */
+/** The offline room passes its own values: its areas lie a little lower, and its chat is another one. */
 export const defaultUiConfig = ({
   y = 0.014,
   chatId = ViewId.chatContentTea,

@@ -1,4 +1,4 @@
-// Stands in for the client's data of the lesson. It lives in memory and starts from its defaults at each load.
+// Holds the lesson's data in pages that do not get the client's. Each load of the page starts from the defaults.
 import { mapValues } from 'lodash-es';
 import { overShadeViews } from '@/enum/commonData/overShade';
 import { InteractConfKey, StudentTplConfKey, SwitchStatus } from '@/enum/commonData/studentTplConf';
@@ -12,7 +12,7 @@ const TAG = '[CommonData]:';
 
 const recordOf = (value: unknown): Fields => (value ?? {}) as Fields;
 
-/** Nothing for a text that does not parse; `failed` hears of it. */
+/** Returns undefined for a text that is not JSON, and passes the error to `failed`. */
 function parse(text: unknown, failed?: (error: unknown) => void): unknown {
   try {
     return JSON.parse(text as string) as unknown;

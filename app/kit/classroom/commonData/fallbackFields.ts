@@ -5,10 +5,10 @@ import { defaultStudentTplConf, defaultStyleConf, defaultUiConfig } from './defa
 
 export interface FallbackField {
   initial?: unknown;
-  /** Names of its plain methods. */
+  /** Names of the methods that only read or write the field. */
   get?: string;
   set?: string;
-  /** What the setter logs in front of the value, where that is not the usual text; with false it logs nothing. */
+  /** What the setter logs before the value, if it is not the usual text. With false the setter logs nothing. */
   says?: string | false;
 }
 

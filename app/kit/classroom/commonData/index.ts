@@ -5,7 +5,7 @@ import { createCommonDataProxy, MEMO_WHITELIST } from './proxy';
 
 export { CommonDataStorage, StorageKey } from './storage';
 
-// The enter page writes the lesson's data anew: what it reads first may still be the last lesson's.
+// The enter page keeps no values: what it reads before it writes the new lesson's data may be the last lesson's.
 const { proxy, countSort } = createCommonDataProxy(
   pageApi.CommonData ?? CommonDataFallback,
   isEnterPage() ? [] : MEMO_WHITELIST,

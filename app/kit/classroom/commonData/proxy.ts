@@ -48,7 +48,7 @@ const sorted = (counts: Map<string, number>) =>
 
 const count = (counts: Map<string, number>, name: string): void => void counts.set(name, (counts.get(name) ?? 0) + 1);
 
-/** A whitelisted getter runs when its name is read; what the caller then calls only hands out the value. */
+/** A whitelisted getter runs as soon as its name is read. The function that the caller gets only returns the value. */
 export function createCommonDataProxy(source: object, whitelist: readonly string[]) {
   const target = source as LessonData;
   const memo = new Map<string, unknown>();
@@ -93,7 +93,7 @@ export function createCommonDataProxy(source: object, whitelist: readonly string
   });
   const readers = readersOf(target, proxy);
 
-  /** How many reads the memo has spared the client. */
+  /** Lists how often each member was read, and how many of these reads the memo answered. */
   function countSort() {
     const all = sorted(reads);
     return {

@@ -5,7 +5,7 @@ import { CommonDataStorage, StorageKey } from './storage';
 
 type HostData = PageApi['CommonData'];
 
-/** Callers test for these: a page without the client's data does not have them. */
+/** Only the client's own data has these members, so callers check whether they exist. */
 type HostOnly =
   | 'getScoreStatus'
   | 'setScoreStatus'
@@ -51,7 +51,7 @@ export function readersOf(target: LessonData, proxy: LessonData): Record<string,
   const storedNumber = (key: string) => (): number => Number(CommonDataStorage.getItem(key));
   const zero = (): number => 0;
 
-  /** Without a record of switches the switch counts as closed. */
+  /** ENABLE_NSOCK counts as off when the client has no record of switches. */
   function connection(): object {
     const { getGrayConfig } = proxy;
     if (!getGrayConfig) write('[CommonData]: 老端是不存在 getGrayConfig 方法的', path);

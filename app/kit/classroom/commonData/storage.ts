@@ -18,7 +18,7 @@ function textOf(value: unknown): string {
   }
 }
 
-/** In the form of these lines the masking would not see which name a value has. */
+/** The log lines below hold name and value in one text, where the masking would not find a secret by its name. */
 const masked = (key: string, text: string | null): unknown => (redact({ [key]: text }) as Record<string, unknown>)[key];
 
 export const CommonDataStorage = {
@@ -39,7 +39,7 @@ export const CommonDataStorage = {
     localStorage.removeItem(key);
   },
 
-  /** The pupil stays the same. */
+  /** Removes the lesson's ids but keeps the pupil's. */
   exitRoomClear(): void {
     try {
       for (const key of [StorageKey.lessonId, StorageKey.courseId, StorageKey.liveRoomId]) this.removeItem(key);

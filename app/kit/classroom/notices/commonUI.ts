@@ -1,4 +1,4 @@
-// Dialog and toast of an overlay view. They tell the page that has opened the view, which decides when it goes.
+// Dialog and toast of an overlay view. They report to the page that opened the view, and that page closes it.
 import { remove } from 'lodash-es';
 import { h } from 'vue';
 import { showMarkup } from '../../markup';
@@ -21,7 +21,7 @@ export function openCommonUIDialog(request: DialogRequest): Notice {
   function closeInPage(event: CommonUIEvent): void {
     dialog.close();
     emitEvent(event, report);
-    // The opener may mean to keep the dialog, and would keep an empty view over the class: the page's root must know.
+    // The opener may keep the view, which is now empty. The page's root must know, or the view would cover the class.
     emitEvent(CrossPageEvent.commonUIClose, { name: pageApi.__browserViewName__, componentName });
   }
 
@@ -37,7 +37,7 @@ export function openCommonUIDialog(request: DialogRequest): Notice {
   return dialog;
 }
 
-/** Those of that name, or all. Answers the name when one had it, "" when none had, and nothing when none was open. */
+/** Closes all dialogs, or those of one name. Returns that name if one had it, "" if not, undefined if none was open. */
 export function closeCommonUIDialogs(componentName?: string): string | undefined {
   if (openDialogs.length === 0) return undefined;
   const closed = remove(openDialogs, (open) => !componentName || open.componentName === componentName);

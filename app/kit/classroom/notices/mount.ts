@@ -6,7 +6,7 @@ export function mountNotice(parent: Element, draw: (close: () => void) => VNode)
   const holder = parent.appendChild(document.createElement('div'));
   holder.style.display = 'contents';
   const app = createApp(() => draw(close));
-  // It is the page's error all the same.
+  // An error in a notice counts as an uncaught error of the page.
   app.config.errorHandler = (error) => reportError(error);
   function close(): void {
     if (!holder.parentNode) return;

@@ -1,4 +1,4 @@
-// Dialog and toast of a page that shows them by itself and for itself.
+// Dialog and toast for a page that shows them itself, without an overlay view.
 import { h } from 'vue';
 import DialogBox from './DialogBox.vue';
 import { mountNotice } from './mount';
@@ -10,14 +10,14 @@ export function pressButton(button: DialogButton | undefined, close: () => void)
   else close();
 }
 
-/** Its message is plain text, and it has no form with a picture. */
+/** Unlike the dialog of an overlay view, this one shows its message as plain text and has no picture. */
 export function openRoomDialog(request: DialogRequest): Notice {
   return mountNotice(document.body, (close) =>
     h(DialogBox, { request, onPress: (name: ButtonName) => pressButton(request[name], close) }),
   );
 }
 
-/** `onGone` runs when it has faded out by itself. */
+/** `onGone` runs when the toast has faded out. */
 export function showRoomToast(given: string | ToastRequest, onGone?: () => void): Notice {
   const request = typeof given === 'string' ? { msg: given } : given;
   return mountNotice(request.el instanceof Element ? request.el : document.body, (close) =>

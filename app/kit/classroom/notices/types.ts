@@ -11,7 +11,7 @@ export interface DialogSkin {
 
 export interface DialogButton {
   text?: string;
-  /** With it, closing the dialog is the caller's matter. */
+  /** If it is set, the dialog stays open until this function calls `close`. */
   onClick?: (close: () => void) => void;
 }
 
@@ -20,7 +20,7 @@ export type ButtonName = 'confirmBtn' | 'closeBtn' | 'rightCloseBtn';
 export interface DialogRequest extends Partial<Record<ButtonName, DialogButton>> {
   title?: string;
   msg?: string;
-  /** The message stands left, in smaller letters. */
+  /** Aligns the message to the left, in smaller letters. */
   left?: boolean;
   type?: number;
   hasTitleImg?: boolean;

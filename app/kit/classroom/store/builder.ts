@@ -8,11 +8,11 @@ export interface Field<Value = unknown> {
   /** Name of the action, and of the mutation unless that has its own. */
   action?: string;
   mutation?: string;
-  /** What the action commits, where that is not its payload. */
+  /** Turns the action's payload into what the action commits. */
   commits?: (payload: never) => unknown;
-  /** What the mutation stores, where that is not its payload. */
+  /** Turns the mutation's payload into what is stored. */
   stores?: (payload: never) => unknown;
-  /** A field that turns over with each commit, so that watchers see a payload that repeats. */
+  /** The name of a boolean field that flips with each commit, so that watchers notice a repeated payload. */
   flips?: string;
   /** Writes each step to the log, under this tag. */
   logTag?: string;
@@ -57,7 +57,7 @@ interface StoreOptions<Root, Modules> {
   modules: Modules;
   /** Names that may be dispatched and do nothing. */
   idleActions?: string[];
-  /** In front of the warning of a module that is registered twice. */
+  /** Begins the warning about a module that is registered twice. */
   logPrefix?: string;
 }
 

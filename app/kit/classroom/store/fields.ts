@@ -3,7 +3,7 @@ import { field } from './builder';
 
 export type Open = Record<string, unknown>;
 
-/** Equals no other value: with it each commit is a change. */
+/** A value that equals no other, so that each commit counts as a change. */
 export const marker = (): symbol => Symbol();
 
 export const rootFields = () => ({

@@ -3,7 +3,7 @@ import { LOCAL_ORIGIN } from '@/hybrid/sharedIPC/localAddress';
 import { getUrlParam } from '@kit/query';
 import { define } from './registry';
 
-/** All but an absent or null value travels in the query, also of a POST. */
+/** All values except undefined and null are sent in the query, even for a POST. */
 export type Fields = Record<string, string | number | boolean | null | undefined>;
 
 export interface RequestOptions<Key extends string> {
@@ -13,14 +13,14 @@ export interface RequestOptions<Key extends string> {
   data?: BodyInit;
 }
 
-/** As all services answer; `errNo` is 0 on success. */
+/** The form of every service's answer; `errNo` is 0 on success. */
 export interface ServiceAnswer<Data> {
   errNo?: number | string;
   errstr?: string;
   data?: Data;
 }
 
-/** Fields that tell who asks. One of the caller's own takes its place. */
+/** Fields that say which client and pupil ask. The caller's own fields override them. */
 export const clientFields = (): Fields => ({
   os: 'stuwin',
   vc: localStorage.getItem('vsCode'),
@@ -55,7 +55,7 @@ export function requester<Key extends string>(
 
 const atLoad = clientFields();
 
-/** For all widgets. It tells the client as it was when the page was loaded. */
+/** The requests of all widgets. They describe the client as it was when the page was loaded. */
 export const api = requester(
   {
     videoPlayTime: '/course/student/videoplayrecord',

@@ -49,25 +49,25 @@ export function createNaClModule(options: PluginOptions): PluginElement {
     type: tool === 'win' ? mimeTypeOf(type) : 'application/x-nacl',
   };
   for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value));
-  // In a line of text it would take the height of one.
+  // As an inline element it would take up the height of a line of text.
   element.style.display = 'block';
   el.append(element);
   if (handler) element.addEventListener('message', (event) => handler(event as MessageEvent<string>), true);
   return (current = element);
 }
 
-/** Of no height, but in the layout: an element outside of it would get no more messages. */
+/** Sets the height to 0 but keeps the element in the layout; otherwise it would get no more messages. */
 export function hideModule(): void {
   if (current) current.height = '0';
 }
 
 export interface PluginAnswer {
-  /** The name under which the request wanted its answer. */
+  /** The name that the request gave for its answer. */
   callback?: string;
   parameters: Record<string, unknown>;
 }
 
-/** Nothing for what is no answer. */
+/** Returns undefined for a message that is not an answer. */
 export function readAnswer(data: unknown): PluginAnswer | undefined {
   try {
     const { callback, parameters } = JSON.parse(String(data)) as Partial<PluginAnswer>;

@@ -1,4 +1,4 @@
-// Records of learning, kept by the client's logger plug-in.
+// Records of what the pupil learns, which the client's logger plug-in keeps.
 import { random } from 'lodash-es';
 import { createNaClModule, type PluginElement } from './embeds';
 import { pupilId } from './log';
@@ -11,7 +11,7 @@ export interface LearningRecord {
   data?: Record<string, unknown>;
 }
 
-/** One element of the logger's; it is made with its first record. */
+/** Writes to one element of the logger plug-in, which is created for the first record. */
 export class LearningLog {
   private element?: PluginElement;
 

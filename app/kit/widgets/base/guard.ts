@@ -1,5 +1,5 @@
-// The page API for widgets, which must also work in a browser: each use is written to the console, or does nothing.
-// What the page finds when it is loaded holds for its whole life.
+// The page API for widgets. Each call is written to the console; in a plain browser, calls do nothing.
+// Whether the page has the API is checked only once, when the page is loaded.
 import { log } from './console';
 import { define } from './registry';
 

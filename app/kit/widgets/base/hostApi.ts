@@ -1,11 +1,11 @@
 // Widgets that a page of the school shows on its own screen ask through that page's request function, which knows the
-// paths. It is called in one of two ways.
+// paths. There are two ways to call it, with callbacks or for a promise.
 import type { Fields, ServiceAnswer } from './api';
 
 export interface CallbackRequest {
-  /** A key of the host's. */
+  /** The page's own name for the request, not an address. */
   url: string;
-  /** A GET without it. */
+  /** Without it, the request is a GET. */
   type?: 'post';
   data: Fields | Record<string, unknown>;
   success: (answer?: ServiceAnswer<never>) => void;
@@ -29,7 +29,7 @@ export class Refused extends Error {
   }
 }
 
-/** The data of an answer that grants what was asked; anything else fails. */
+/** Returns the data of a successful answer and throws for any other. */
 export function granted<Data>(answer?: ServiceAnswer<Data>): Data {
   if (!answer || Number(answer.errNo ?? 0) !== 0) throw new Refused(answer);
   return answer.data as Data;

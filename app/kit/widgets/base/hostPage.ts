@@ -1,4 +1,4 @@
-// What a page tells its widgets by globals.
+// The global variables by which a page tells its widgets about itself.
 
 export interface HostPage {
   /** 1 is a live room, 2 a playback. */
@@ -8,9 +8,9 @@ export interface HostPage {
   courseId?: number | string;
   lessonId?: number | string;
   classId?: number | string;
-  /** The pupil. */
+  /** The pupil's id. */
   myUid?: number | string;
-  /** In the client only. */
+  /** Set only in the client. */
   clientID?: string;
   /** Milliseconds between the local clock and the server's. */
   timeOffset?: number;
@@ -22,5 +22,5 @@ export interface HostPage {
   afterLogin?: Record<string, () => void>;
 }
 
-/** Ask it when something happens: a page may set its globals late. */
+/** Read its fields only when they are needed: a page may set them late. */
 export const hostPage = window as HostPage;

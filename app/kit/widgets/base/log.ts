@@ -1,10 +1,10 @@
-// Tells the school's statistics what the pupil does: a picture is asked for, and its address carries the event.
+// Tells the school's statistics what the pupil does, by requesting a picture whose address carries the event.
 import { isPlainObject } from 'lodash-es';
 import { storedRecord } from '@kit/playback/storage';
 import { settings } from '../settings';
 import { define } from './registry';
 
-/** The pupil, for records. Pages that nobody has told a number take it from the signed-in account. */
+/** The pupil's id for records. Pages that have not stored one use the id of the signed-in account. */
 export function pupilId(): string | null {
   const known = localStorage.getItem('krv_uid');
   if (known !== null) return known;
@@ -21,7 +21,7 @@ function encoded(value: unknown): string | undefined {
   return isPlain ? encodeURIComponent(value as string | number | boolean) : undefined;
 }
 
-/** The event's own fields take the place of common ones of their name. */
+/** The event's own fields override common fields of the same name. */
 export function send(event: Record<string, unknown>): void {
   if (!isPlainObject(event)) return;
   const fields = {

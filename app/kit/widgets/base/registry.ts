@@ -1,11 +1,11 @@
-// The page's modules by name. One runs at the first request for it; every later request gets the same result.
+// The page's modules by name. A module runs at its first request; later requests get the same result.
 
 type Make = () => unknown;
 
 const makers = new Map<string, Make>();
 const made = new Map<string, unknown>();
 
-/** Answers the request for it, so that other code asks without knowing the name. */
+/** Returns a function that requests the module, so that our own code does not need its name. */
 export function define<Module>(name: string, make: () => Module): () => Module {
   makers.set(name, make);
   return () => request(name) as Module;
@@ -20,5 +20,5 @@ export function request(name: string): unknown {
   return made.get(name);
 }
 
-// For plain scripts of the page. One that has a function of this name already keeps it.
+// For plain scripts of the page. If the page already has a `request` function, it keeps that.
 (globalThis as { request?: typeof request }).request ??= request;

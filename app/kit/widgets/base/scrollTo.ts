@@ -1,6 +1,6 @@
 import { define } from './registry';
 
-/** The browser's own curve "ease" at a share of the time, 0 to 1. */
+/** The value of the browser's "ease" curve after this share of the time, 0 to 1. */
 function ease(progress: number): number {
   const effect = new KeyframeEffect(null, null, { duration: 1, easing: 'ease', fill: 'both' });
   new Animation(effect).currentTime = progress;
@@ -13,8 +13,8 @@ function whole(value: unknown, otherwise: number): number {
 }
 
 /**
- * Scrolls the host, or the page where there is none. A target below 0 is the end. Callers may pass a function to call
- * back; it never is.
+ * Scrolls the host, or the page if there is no host. A target below 0 means the end. Some callers pass a callback as
+ * `_done`, but it is never called.
  */
 export function scrollTo(
   target: unknown,

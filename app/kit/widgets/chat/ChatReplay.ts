@@ -1,4 +1,4 @@
-// The chat of the class as it went on while the lesson was recorded. It is asked for by the minute of the video.
+// The chat of the class as it was when the lesson was recorded. One request loads one minute of the video.
 import { shallowReactive } from 'vue';
 import { api } from '../base/api';
 
@@ -18,10 +18,10 @@ interface MinuteAnswer {
   dataList?: { time: number; msgList?: ChatMessage[] }[];
 }
 
-/** What stays in sight while the next minute is on its way. */
+/** How many messages stay visible while the next minute is loading. */
 const KEPT = 10;
 
-/** Positions come once a second. At double speed, or on a busy machine, they skip some; whoever seeks goes further. */
+/** Positions come once a second and may skip a few seconds. A longer step means that the pupil has sought. */
 const LONGEST_STEP = 5;
 
 const minuteOf = (second: number): number => Math.floor(second / 60);
@@ -37,7 +37,7 @@ export class ChatReplay {
     private readonly ask = api,
   ) {}
 
-  /** Without an answer the minute is asked for again at its next second. */
+  /** If the request fails, it is repeated at the next second of the same minute. */
   async load(playTime: number): Promise<void> {
     const answer = await this.ask<MinuteAnswer>({
       method: 'post',
@@ -53,7 +53,7 @@ export class ChatReplay {
     this.last = -Infinity;
   }
 
-  /** Shows what was said at this second of the video; true when something was, and the list is to glide up. */
+  /** Shows what was said at this second of the video. Returns true if there are new messages to scroll to. */
   playAt(second: number): boolean {
     const messages = this.minutes.get(minuteOf(second));
     if (!messages) {

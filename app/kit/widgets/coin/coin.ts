@@ -1,4 +1,4 @@
-// The coin that a pupil earns, with how many of them. A page has one that shines.
+// The icon of the coins that a pupil earns, with their number. Only one icon of a page shines at a time.
 import { define } from '../base/registry';
 import './coin.css';
 import coinSound from './coin.mp3';
@@ -37,7 +37,7 @@ function shine(target: Target): void {
   timers.end = window.setTimeout(() => element.classList.remove('high-light'), SHINE_MS);
 }
 
-/** Every four seconds from now on, or from so many seconds on, until the target is gone. */
+/** Lets the icon shine every four seconds until the target is removed. `delay` postpones the start, in seconds. */
 export function loopHighLight(target: Target, delay = 0): void {
   clearTimeout(timers.first);
   clearInterval(timers.loop);
@@ -53,7 +53,7 @@ export function showCreditIcon(target: Target, score: number | string, animate =
   const coin = coinIcon(animate ? 'jump' : '');
   const count = Object.assign(document.createElement('span'), { className: 'credit-count', textContent: `x${score}` });
   place.replaceChildren(coin, count);
-  // A page that may not make a sound shows the coin all the same.
+  // If the browser refuses to play the sound, the coin still shows.
   if (animate) void new Audio(coinSound).play().catch(() => undefined);
   timers.reveal = window.setTimeout(() => {
     count.classList.add('shown');

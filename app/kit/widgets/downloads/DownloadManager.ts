@@ -1,4 +1,4 @@
-// Lessons that a page of the school brings to this machine through the client's file manager: one is loaded, the others
+// Lessons that a page of the school downloads through the client's file manager: one lesson is loading, the others
 // wait in the list.
 import mitt from 'mitt';
 import { reactive } from 'vue';
@@ -46,17 +46,17 @@ interface Finish {
 
 const Result = { done: 0, paused: 200, diskFull: 209 } as const;
 
-/** Whoever shows this manager has signed the pupil in. */
+/** A page that shows this manager has signed the pupil in. */
 const page = window as { USER_INFO?: { uid?: number | string } };
 const pupil = (): string => String(page.USER_INFO?.uid);
 
 export class DownloadManager {
   readonly lists = reactive<Lists>({ unEndFiles: [], endedFiles: {}, isRead: false });
   isDownloading = false;
-  /** Tells of each lesson that is deleted. */
+  /** Reports each lesson that is deleted. */
   readonly events = mitt<{ delete_cache_files: CachedLesson[] }>();
   private currentId?: string;
-  /** Its videos are being asked for: whatever the client tells of it now is about an earlier run. */
+  /** The lesson whose videos are being requested. The client's reports about it are still from an earlier download. */
   private askingFor?: string;
   private lastNewId = 0;
   private deleteFilesCallBack?: () => void;
@@ -79,7 +79,7 @@ export class DownloadManager {
     this.files.post('checkDiskSpace', { uid: pupil() }, 'diskSpace');
   }
 
-  /** From a course, a lesson waits for its turn. From anywhere else it takes the place of the running one. */
+  /** A lesson that is started from a course waits for its turn. From anywhere else it replaces the running download. */
   startDownload(lesson: RequestedLesson, origin?: string): void {
     const id = String(lesson.id ?? this.newId());
     let item = this.find(id);
@@ -96,7 +96,7 @@ export class DownloadManager {
       }
       this.stopDownload();
     }
-    // From here on it counts as running: a second start at this moment has to see it.
+    // Set before the videos are known, so that a second start at this moment sees the running download.
     this.isDownloading = true;
     this.currentId = this.askingFor = id;
     void this.load({ ...lesson, id });
@@ -123,11 +123,11 @@ export class DownloadManager {
     this.files.post('removeItem', { fileList: ids.map((id) => ({ id })), uid: pupil() }, 'deleteTask');
   }
 
-  /** A page may know it as a number. */
+  /** Some pages pass the id as a number. */
   private find = (id: unknown): CachedLesson | undefined =>
     this.lists.unEndFiles.find((one) => String(one.id) === String(id));
 
-  /** Grows also when two lessons are taken on in one millisecond. */
+  /** Unique even if two lessons are added in the same millisecond. */
   private newId(): number {
     return (this.lastNewId = Math.max(Date.now(), this.lastNewId + 1));
   }
@@ -142,7 +142,7 @@ export class DownloadManager {
       });
       const videos = granted(answer.data);
       if (!videos?.length) throw new Error('The lesson has no video');
-      // Paused, deleted or replaced meanwhile.
+      // The lesson may have been paused, deleted or replaced meanwhile.
       const item = this.find(id);
       if (this.askingFor !== id || !item) return;
       this.askingFor = undefined;
@@ -189,7 +189,7 @@ export class DownloadManager {
       this.lists.unEndFiles = this.lists.unEndFiles.filter((one) => one !== item);
       this.startNext();
       this.lists.endedFiles = withFinished(this.lists.endedFiles, finishedLesson(item, path));
-      // Only the client's list tells where each of several rooms lies.
+      // If the lesson has several rooms, only the client's list has their paths.
       if (item.files?.length) this.getCacheFiles();
       GLOBAL_VUE.emit('file:download:end');
       sessionStorage.setItem('has:new:file', 'yes');
@@ -244,7 +244,7 @@ export class DownloadManager {
       url: 'courseNames',
       params: { courseId },
     });
-    // Lessons may have come and gone meanwhile.
+    // The list may have changed since the request.
     const courses = this.lists.endedFiles;
     for (const one of granted(answer.data))
       if (courses[one.courseId]) courses[one.courseId].courseName = one.courseName;

@@ -1,4 +1,4 @@
-// The client's file manager, as a page talks to it through an embed of its own.
+// Talks to the client's file manager through an embedded element.
 import { createNaClModule, type PluginElement, readAnswer } from '../base/embeds';
 
 type Parameters = Record<string, unknown>;
@@ -7,11 +7,11 @@ export type Answers = Record<string, (parameters: never) => void>;
 export class FileManager {
   private element?: PluginElement;
 
-  /** By the names under which requests want their answers. */
+  /** `answers` has a function for each callback name that requests use. */
   constructor(private readonly answers: Answers) {}
 
   post(method: string, parameters: object, callback: string): void {
-    // The embed comes with the first request.
+    // The element is created for the first request.
     this.element ??= createNaClModule({ type: 'download', handler: ({ data }) => this.hear(data) });
     this.element.postMessage?.(JSON.stringify({ method, parameters, callback }));
   }

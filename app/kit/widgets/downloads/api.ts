@@ -1,4 +1,4 @@
-// Requests of pages that list a pupil's courses and lessons. They tell the client as it is at the moment.
+// Requests of pages that list a pupil's courses and lessons. Each describes the client as it is at that moment.
 import { clientFields, requester } from '../base/api';
 
 const LONGEST_MS = 5000;

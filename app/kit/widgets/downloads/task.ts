@@ -1,7 +1,7 @@
 import type { CachedLesson, RequestedLesson } from '../../playback/lessons';
 import { type LessonVideo, megabytes, NEVER, roomFile } from '../../playback/task';
 
-/** What the file manager is asked for; it keeps these fields with the lesson. `videos` is not empty. */
+/** Returns the fields of a download request. The file manager keeps them with the lesson. `videos` is never empty. */
 export function downloadTask(
   lesson: RequestedLesson & { id: string },
   { isMvpCourse }: Pick<CachedLesson, 'isMvpCourse'>,

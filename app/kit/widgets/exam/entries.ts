@@ -1,9 +1,9 @@
-// The test as the pupil sees it: one line of questions, with the texts of groups between them.
+// The test as the pupil sees it: a single list of questions, with the texts of groups between them.
 import type { Question, SavedAnswer, TestResult } from './records';
 import { TopicType } from './records';
 
 export interface Entry {
-  /** A group's text: it has no options and no number. */
+  /** The entry is the text of a group, without options or a number. */
   hasSubQuestion: boolean;
   /** From 1; 0 for a group. */
   number: number;

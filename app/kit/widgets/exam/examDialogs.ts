@@ -2,7 +2,7 @@ import { PlayerDialog } from '../dialog';
 
 interface Actions {
   unanswered: () => number;
-  /** The pupil stays. */
+  /** The pupil goes on with the test. */
   stay: () => void;
   leave: () => void;
   submit: () => void;
@@ -11,7 +11,7 @@ interface Actions {
 
 const KEPT = '不用担心，作答情况会被保留哦～';
 
-/** They lie in the test, and are hidden and gone with it. */
+/** The dialogs are placed in the test's element, so they are hidden and removed with it. */
 export function examDialogs(container: Element, { unanswered, stay, leave, submit, hide }: Actions) {
   const exit = new PlayerDialog({
     container,

@@ -1,4 +1,4 @@
-// Decides by a test's status what the page is to show, and loads the paper.
+// Decides from a test's status what the page shows, and loads the paper.
 import { chunk } from 'lodash-es';
 import { GLOBAL_VUE } from '../base/bus';
 import { byCallback, type HostApi, Refused } from '../base/hostApi';
@@ -24,7 +24,7 @@ function join(batches: Paper[]): Paper {
   };
 }
 
-/** A batch that does not come leaves the pupil where he is; he may ask again. */
+/** If a part of the paper cannot be loaded, nothing changes and the pupil can try again. */
 export async function fetchClassExamData(
   done: (paper: Paper) => void,
   failed?: (reason: unknown) => void,
@@ -44,7 +44,7 @@ export async function fetchClassExamData(
     paper.subject.map(({ tid }) => tid),
     BATCH,
   );
-  // The last is asked for first.
+  // The last batch is requested first.
   const asked = ids.toReversed().map((tidList) => byCallback<Paper>(api, 'getClassExamInfoV2', { tidList }, 'post'));
   const batches = await Promise.all(asked).catch((reason: unknown) =>
     console.warn('A part of the test is missing', reason),

@@ -2,7 +2,7 @@
 import type { HostPage } from '../base/hostPage';
 
 interface ExamPage extends HostPage {
-  /** Shared with the page. In class only. */
+  /** The page reads and changes it too. Set only in class. */
   LESSON_STATUS_DATA: {
     examInfo: {
       status?: number;
@@ -14,7 +14,7 @@ interface ExamPage extends HostPage {
     };
   };
   examId?: number | string;
-  /** After class: calls back when the pupil is still signed in, here alone. */
+  /** Set after class. Calls back if the pupil is still signed in, and only on this machine. */
   checkSingleLogin: (whenValid: () => void) => void;
 }
 
@@ -28,5 +28,5 @@ export function showTestButton(): void {
   if (button) button.hidden = false;
 }
 
-/** For the school's statistics: this lesson's test. */
+/** Identifies this lesson's test in the school's statistics. */
 export const ofTest = () => ({ lessonId: examPage.lessonId, testtype: 1 });

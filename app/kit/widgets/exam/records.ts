@@ -1,4 +1,4 @@
-// A test as the school sends it, and what it gets back.
+// A test as the school sends it, and the answers that it gets back.
 
 export interface TestStatus {
   examId: number | string;
@@ -14,9 +14,9 @@ export interface TestStatus {
 
 export interface Question {
   tid: string | number;
-  /** Of a question in a group: the group's id, "_", and its place in there from 1. */
+  /** Set for a question in a group: the group's id, "_", and the question's place in the group, from 1. */
   littleTid?: string;
-  /** It is a group: a text with questions of its own. */
+  /** True for a group: a text with several questions. */
   hasquestionList?: boolean | number;
   subquestionlist?: Question[];
   topicType: number;
@@ -28,7 +28,7 @@ export interface Question {
   pointList?: { title: string }[];
 }
 
-/** Of one numbered question; lists of them are in the order of the numbers. */
+/** The answer to a numbered question. Lists of answers are in the order of the numbers. */
 export interface SavedAnswer {
   userAnswer?: string[] | null;
   isSign?: boolean | number;
@@ -38,7 +38,7 @@ export interface SavedAnswer {
 }
 
 export interface TestResult {
-  /** D: the pupil did not take part. */
+  /** Rank D means that the pupil did not take part. */
   basicInfo: { rank: 'S' | 'A' | 'B' | 'C' | 'D'; totalNum: number; rightNum: number };
   answerCardResult: SavedAnswer[];
   collectionList?: { isCollection?: boolean | number }[];
@@ -46,10 +46,10 @@ export interface TestResult {
 }
 
 export interface Paper {
-  /** JSON text; with `classTestSwitch` the questions are to be asked for again, a few at a time. */
+  /** JSON text. If it has `classTestSwitch`, the questions have to be requested separately, a few at a time. */
   strData?: string;
   subject: Question[];
-  /** The pupil's work so far, with the seconds it took. */
+  /** The pupil's answers so far, and the seconds spent on them. */
   userOperation?: { examList?: SavedAnswer[]; longTime?: number };
   subjectInfomation?: { examid: number | string };
   /** After class. */

@@ -9,11 +9,11 @@ interface Parts {
   api: HostApi;
   paper: Paper;
   lesson: { lessonId: number; courseId: number };
-  /** Where it says how it went. */
+  /** The element that shows whether it worked. */
   place: () => Element | null;
 }
 
-/** The pupil's book of wrong answers. A question is put in or taken out once the page knows that he is signed in. */
+/** The pupil's book of wrong answers. Adds or removes a question after the page has checked the pupil's login. */
 export function useNotebook({ api, paper, lesson, place }: Parts) {
   const say = (content: string): void => show({ content, container: place(), duration: 3000 });
 
@@ -33,7 +33,7 @@ export function useNotebook({ api, paper, lesson, place }: Parts) {
     try {
       await asked;
       entry.isCollect = !isIn;
-      // The pupil may go back to the result and come again.
+      // Remembered in the paper, since the pupil may go back to the result and return.
       const kept = paper.testResult?.collectionList?.[entry.number - 1];
       if (kept) kept.isCollection = !isIn;
       say(isIn ? '已移出错题本' : '已添加错题本');

@@ -1,4 +1,4 @@
-// A group's text stays in sight above its questions, and slides away as the last of them ends.
+// A group's text stays visible above its questions, and slides away when the last of them is scrolled out.
 import { ref } from 'vue';
 
 export interface Range {
@@ -6,7 +6,7 @@ export interface Range {
   bottom: number;
 }
 
-/** Further up than any text is high. */
+/** A shift that is larger than the height of any text. */
 const AWAY = 180;
 
 /** Which group's text is shown, -1 for none, and how far it has slid up. */
@@ -17,7 +17,7 @@ export function stickyPlace(ranges: readonly Range[], scrollTop: number, textHei
   return { index, translateY: Math.max(scrollTop - end, 0) };
 }
 
-/** `texts` are the groups' own, each with its last question's options. `place` takes the copy. */
+/** `texts` returns each group's text and the options of its last question. `place` gets a copy of the text. */
 export function useStickyText(
   box: () => HTMLElement | null,
   place: () => HTMLElement | null,
@@ -31,7 +31,7 @@ export function useStickyText(
     ticking = false;
     const [from, to] = [box(), place()];
     if (!from || !to) return;
-    // Measured anew each time: pictures may have come since.
+    // Measured each time, since pictures may have loaded.
     const groups = texts(from);
     const ranges = groups.map(({ text, last }) => ({
       top: text.offsetTop,

@@ -1,4 +1,4 @@
-// Brings the pupil's answers to the school: by himself, when the teacher collects the papers, and when he leaves.
+// Sends the pupil's answers to the school: when the pupil submits or leaves, and when the teacher collects the papers.
 import { onScopeDispose, ref, watch } from 'vue';
 import { useBus } from '../base/bus';
 import { byCallback, type HostApi, Refused } from '../base/hostApi';
@@ -13,14 +13,14 @@ export const Submission = { idle: -1, failed: 0, collecting: 1 } as const;
 const AGAIN_AFTER_MS = 5000;
 
 interface Parts {
-  /** Afterwards there is nothing to collect. */
+  /** Papers are collected only in class. */
   isInClass: boolean;
   api: HostApi;
   paper: Paper;
   entries: readonly Entry[];
   begin: () => void;
   done: (result: TestResult) => void;
-  /** The teacher has collected, and the answers have not arrived. */
+  /** Runs if the teacher has collected the papers but the answers could not be sent. */
   lost: () => void;
 }
 
@@ -77,19 +77,19 @@ export function useSubmission({ isInClass, api, paper, entries, begin, done, los
   }
   if (isInClass) useBus('classExamSubmit', collect);
 
-  /** The pupil was promised that his answers are kept: they are brought again until the school has answered. */
+  /** The pupil was promised that the answers are kept, so they are sent again until the school answers. */
   async function keep(isRepeated = false): Promise<void> {
     clearTimeout(again);
     try {
       const fields = { examId, lessonId: examPage.lessonId, synData: answers() };
       await byCallback(api, 'syncClassExam', fields, 'post').catch((reason: unknown) => {
-        // No answer is no refusal.
+        // An empty answer does not count as a refusal.
         if (!(reason instanceof Refused && !reason.answer)) throw reason;
       });
       if (isRepeated) showToast({ content: '作答已保存' });
     } catch (reason) {
       if (isOver || status.value === Submission.collecting) return;
-      // It would be refused again.
+      // There is no use in repeating: the school would refuse again.
       if (reason instanceof Refused) return showToast({ content: '作答没有保存成功，请打开试卷提交' });
       if (!isRepeated) showToast({ content: '网络不佳，作答还没有保存，正在重试' });
       again = window.setTimeout(() => void keep(true), AGAIN_AFTER_MS);

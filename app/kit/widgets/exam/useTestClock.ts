@@ -23,7 +23,7 @@ export function useTestClock(view: () => ExamView | undefined) {
     button.classList.toggle('shake-horizontal', isAnswering && !examPage.LESSON_STATUS_DATA.examInfo.isShow);
   }
 
-  /** Milliseconds of the server's time. One that is still to come counts as now. */
+  /** `startTime` is in milliseconds of the server's time. A time in the future counts as now. */
   function start(startTime: number): void {
     const now = (): number => Date.now() + (examPage.timeOffset ?? 0);
     const from = Math.min(startTime || Infinity, now());

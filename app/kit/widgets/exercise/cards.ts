@@ -1,4 +1,4 @@
-// The questions of a recorded lesson, each on a card while the video is in the stretch in which it was open.
+// The questions of a recorded lesson. Each shows on a card during the part of the video in which it was open in class.
 import { computed, ref, shallowRef } from 'vue';
 import { api } from '../base/api';
 import type { CardTime } from '../base/bus';
@@ -19,17 +19,17 @@ export interface CardRecord {
   options: string[];
   /** The right labels, with or without commas between them. */
   answer: string;
-  /** Coins for a right answer. */
+  /** The number of coins for a right answer. */
   courseCredit?: number;
-  /** 0 for one choice, else several. */
+  /** 0 if only one option can be chosen, otherwise several can. */
   type: number;
-  /** In class only. */
+  /** These are set only in class. */
   exerciseId?: string | number;
   examId?: string | number;
   tid?: string | number;
 }
 
-/** Seconds of the video; at its end a card is gone. */
+/** Times are in seconds of the video; at `endTime` the card disappears. */
 export type LessonCard = CardRecord & CardTime & { endTime: number };
 
 export const runTogether = (labels: string): string => labels.replaceAll(',', '');
@@ -43,7 +43,7 @@ export function cardsOf(questions: readonly Question[]): LessonCard[] {
     }));
 }
 
-/** None where the school does not answer. */
+/** Returns an empty list if the school does not answer. */
 export async function loadCards(lesson: { lessonId: string | null; courseId: string | null }): Promise<LessonCard[]> {
   const answer = await api<{ exerciseList?: Question[] }>({
     method: 'post',
@@ -53,7 +53,7 @@ export async function loadCards(lesson: { lessonId: string | null; courseId: str
   return answer?.data.errNo === 0 ? cardsOf(answer.data.data?.exerciseList ?? []) : [];
 }
 
-/** Which card is on screen. One that was closed comes back, as new, when the video comes into its stretch again. */
+/** Which card is on screen. A closed card comes back empty when the video reaches its part again. */
 export function useCards() {
   const list = shallowRef<LessonCard[]>([]);
   const activeIndex = ref(-1);

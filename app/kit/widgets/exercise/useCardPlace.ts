@@ -1,7 +1,7 @@
 // Where an answer card lies in its area, and how the pupil moves it out of the way.
 import { onScopeDispose, reactive, type ShallowRef } from 'vue';
 
-/** Pixels that a card keeps from the edges to which it is pulled back. */
+/** The distance in pixels that a card keeps from the edges when it is pulled back into its area. */
 const MARGIN = 6;
 
 type Element = Readonly<ShallowRef<HTMLElement | null>>;
@@ -10,7 +10,7 @@ type Element = Readonly<ShallowRef<HTMLElement | null>>;
 export function useCardPlace(area: Element, card: Element, bottom: number) {
   const place = reactive({ left: 0, bottom });
   let hasMoved = false;
-  /** Where the mouse was. What an event tells of its movement is in pixels of the screen, not always of the page. */
+  /** The last place of the mouse. `movementX` and `movementY` cannot be used: they may be in pixels of the screen. */
   let last = { clientX: 0, clientY: 0 };
 
   function measured() {
@@ -20,7 +20,7 @@ export function useCardPlace(area: Element, card: Element, bottom: number) {
     return { left, top, room, right: room.width - left, bottom: room.height - top };
   }
 
-  /** A card that has reached an edge goes no further. */
+  /** Moves the card, but not beyond the edges. */
   function move(event: MouseEvent): void {
     const across = event.clientX - last.clientX;
     const down = event.clientY - last.clientY;
@@ -36,7 +36,7 @@ export function useCardPlace(area: Element, card: Element, bottom: number) {
     if (!isStopped.down) place.bottom -= down;
   }
 
-  /** Into the area, which may have become smaller. Until the pupil has moved it, a card stays in the middle. */
+  /** Keeps the card inside the area, whose size may have changed. A card that was never moved stays in the middle. */
   function pullBack(): void {
     if (!card.value || !area.value) return;
     const { left, top, room, right, bottom } = measured();

@@ -1,7 +1,7 @@
 import { formatMinSec } from '@kit/formatMinSec';
 import { onScopeDispose, ref } from 'vue';
 
-/** How long a pupil has been answering. After an hour it begins anew. */
+/** How long a pupil has been answering. After an hour the clock starts again at 0. */
 export function useClock() {
   const text = ref('00:00');
   const start = Date.now();

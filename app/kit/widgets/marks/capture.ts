@@ -1,4 +1,4 @@
-// The picture and the time of a mark, and how the picture gets to the school. None of them comes at once, and none is
+// The picture and the time of a mark, and the upload of the picture. Each of them takes a while, and none is
 // waited for without end.
 import { pull } from 'lodash-es';
 import { KCefClient } from '../base/guard';
@@ -9,16 +9,16 @@ export interface CaptureSource {
   /** Puts the seconds since the lesson's start into the page's storage, as `signTime`. */
   getUtcTime(lessonStartTime: number): unknown;
   getImgDir?(): void;
-  /** Writes the present frame. Whoever can tell when it is written, or that it is not, answers a promise. */
+  /** Writes the current frame to a file. May return a promise that settles when the file is written or has failed. */
   snipping?(path: string): unknown;
-  /** Writes what the element shows; the client tells where to. */
+  /** Writes a picture of the element; the client reports the path. */
   shotScreen?(selector: string): void;
 }
 
 const LONGEST_WAIT_MS = 5000;
-/** Longer than the client tries. */
+/** Longer than the client tries to upload. */
 const LONGEST_UPLOAD_MS = 12_000;
-/** A source that cannot tell has written its picture by then. */
+/** How long a source without a promise needs to write its picture. */
 const USUAL_WAIT_MS = 500;
 
 const pause = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms));
@@ -28,14 +28,14 @@ function within<Result>(ms: number, work: Promise<Result>): Promise<Result> {
   return Promise.race([work, late]);
 }
 
-/** The client's answers carry no number. They come in the order of the requests. */
+/** The client's answers do not say to which request they belong, but they come in the order of the requests. */
 function answersOf<Answer>(name: 'RetUpload' | 'RetScreenShot', longestMs: number) {
   const waiting: ((answer: Answer) => void)[] = [];
   KCefClient.addEventListener(name, (answer) => waiting.shift()?.(answer as Answer));
   return (): Promise<Answer> => {
     let take: (answer: Answer) => void;
     const answer = new Promise<Answer>((done) => waiting.push((take = done)));
-    // Whoever has given up must not get the answer to the next request.
+    // A request that has timed out must not take the answer to the next one.
     return within(longestMs, answer).finally(() => pull(waiting, take));
   };
 }
@@ -76,7 +76,7 @@ export interface Capture {
   signtime: number;
 }
 
-/** With a selector, that element is shown in the picture, else the player's frame. */
+/** With a selector the picture shows that element, otherwise the player's frame. */
 export async function capture(source: CaptureSource, lessonStart: number, selector?: string): Promise<Capture> {
   const told = time(source, lessonStart);
   source.getImgDir?.();

@@ -2,7 +2,7 @@ import { define } from '../base/registry';
 import AddMark from './AddMark.vue';
 import MarkList from './MarkList.vue';
 
-/** Sets marks; in the place where the video is shown. */
+/** Sets marks. Belongs in the element that shows the video. */
 export const addMark = define('win-common:widget/components/addition/video-sign-addition', () => AddMark);
 /** The marks of the lesson, at the window's right edge. */
 export const markList = define('win-client-player:widget/video-sign/list/video-sign-list', () => MarkList);

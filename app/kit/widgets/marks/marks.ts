@@ -1,7 +1,7 @@
 // Marks that a pupil sets in a lesson, to look at those places again. The school keeps them.
 import { formatMinSec } from '@kit/formatMinSec';
 
-/** What the school's upload service tells of a picture. */
+/** What the school's upload service returns for a picture. */
 export type UploadedPicture = { url: string } & Record<string, unknown>;
 
 export type LabelNumber = 0 | 1 | 2;

@@ -1,4 +1,4 @@
-// Sets a mark: asks whether the pupil may, takes the picture, sends it, and offers a label for a few seconds.
+// Sets a mark: asks the school whether it is allowed, uploads a picture, and offers a label before the mark is sent.
 import { shallowRef } from 'vue';
 import { getUrlParam } from '@kit/query';
 import { useTimer } from '@kit/scope';
@@ -32,7 +32,7 @@ const places: Partial<Record<number, string>> = {
   2: '#js-player .video-area',
 };
 
-/** Marking opens with the lesson. */
+/** Marks can be set from the start of the lesson on. */
 let isOpen = !(Number(hostPage.timeToLessonStart) > 0);
 if (!isOpen) setTimeout(() => (isOpen = true), hostPage.timeToLessonStart! * 1000);
 
@@ -41,7 +41,7 @@ export function useAddMark(isLink: () => boolean, toast: (content: string) => vo
   const draft = shallowRef<Draft>();
   const labelling = useTimer();
   const locking = useTimer();
-  /** The pictures of marks that are on their way. */
+  /** The picture paths of marks that are being sent. */
   const sending = new Set<string>();
   let isLocked = false;
   let last: MarkRequest | undefined;
@@ -62,7 +62,7 @@ export function useAddMark(isLink: () => boolean, toast: (content: string) => vo
       {
         text: '重试',
         fn() {
-          // What has failed is no mark that the next one would have to wait for.
+          // The failed mark must not make the next one wait.
           isLocked = false;
           if (last) void start(last);
           failure.hide();
@@ -71,7 +71,7 @@ export function useAddMark(isLink: () => boolean, toast: (content: string) => vo
     ],
   });
 
-  /** Whether the pupil may mark now. From then on the next mark has to wait. */
+  /** Returns whether the pupil may set a mark now. If so, the next mark has to wait a while. */
   async function claim(): Promise<boolean> {
     const params = { lessonId };
     const asked = api<{ isSignCountLimited?: boolean }>({ method: 'post', url: 'videoSignStatus', params });
@@ -97,7 +97,7 @@ export function useAddMark(isLink: () => boolean, toast: (content: string) => vo
     try {
       taken = await capture(source, hostPage.lessonStartTime ?? 0, isLink() ? selector : undefined);
       const pictures = await upload(taken.path);
-      // One that is still open goes as it is.
+      // If the last mark still waits for a label, it is sent without one.
       if (draft.value) void send(draft.value);
       const fresh = (draft.value = { ...taken, pictures, titletype: 0 });
       labelling.start(() => void (draft.value === fresh && send(fresh)), LABEL_WITHIN_MS);
@@ -108,7 +108,7 @@ export function useAddMark(isLink: () => boolean, toast: (content: string) => vo
     }
   }
 
-  /** The pupil chooses a label, or takes it back. The mark goes at once. */
+  /** Sets the label, or removes it if it was chosen already, and sends the mark at once. */
   function choose(label: LabelNumber): void {
     if (!draft.value) return;
     const titletype = draft.value.titletype === label ? 0 : label;
@@ -143,7 +143,7 @@ export function useAddMark(isLink: () => boolean, toast: (content: string) => vo
     else toast('标记成功');
   }
 
-  /** The mark goes as it is. */
+  /** Closes the panel and sends the mark as it is. */
   function close(): void {
     const closed = draft.value;
     draft.value = undefined;

@@ -14,7 +14,7 @@ export function useMarkList() {
   const state = reactive({
     marks: [] as Mark[],
     isShown: false,
-    /** The mark whose deletion waits for a word, or -1. */
+    /** The index of the mark that the pupil is asked whether to delete, or -1. */
     activeSign: -1,
   });
   const closing = useTimer();
@@ -54,11 +54,11 @@ export function useMarkList() {
   return {
     ...{ state, open, close, remove },
     isEmpty: computed(() => state.marks.length === 0),
-    /** The pupil wants to see the place again. */
+    /** Reports that the pupil wants to see the place again. */
     tellReplay: () => tell('TOVREL_REPLAY_MARK_TO_REPLAY_CLICKED'),
-    /** Opens the question of one mark, or closes it. */
+    /** Opens or closes the question whether to delete this mark. */
     ask: (index: number): void => void (state.activeSign = state.activeSign === index ? -1 : index),
-    /** A click beside a mark. */
+    /** Called for a click beside the marks. */
     dismiss: (): void => {
       state.activeSign = -1;
       if (state.marks.length === 0) close();

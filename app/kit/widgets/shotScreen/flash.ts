@@ -1,6 +1,6 @@
 const LIT_MS = 100;
 
-/** Over a part of the page, as a camera does. Settled when it is gone, so that no picture shows it. */
+/** Flashes over a part of the page like a camera. Settles when the flash is gone, so that no picture shows it. */
 export async function flash({ left, top, width, height }: DOMRect): Promise<void> {
   const light = document.createElement('div');
   light.style.cssText = `position: fixed; left: ${left}px; top: ${top}px; width: ${width}px; height: ${height}px;

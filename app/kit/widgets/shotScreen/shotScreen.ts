@@ -5,14 +5,14 @@ import { createNaClModule, readAnswer } from '../base/embeds';
 import { define } from '../base/registry';
 import { flash } from './flash';
 
-/** The folder, for whoever takes a picture. Pages write paths the Windows way, and the client understands them. */
+/** The folder's storage key. Pages write paths with backslashes on all systems, and the client understands them. */
 const FOLDER = 'cachePath';
 
 export const inFolder = (folder: string, name: string): string => `${folder.replace(/[\\/]$/, '')}\\${name}`;
 
 type Listener = (argument: unknown) => void;
 
-/** One function per name: a new one takes the place of the last. */
+/** Each name has only one listener; a new one replaces the last. */
 class EventSlots {
   private readonly slots = new Map<string, Listener>();
 
@@ -33,11 +33,11 @@ class ShotScreen {
   private folder?: string;
   private readonly files = createNaClModule({ type: 'download', handler: ({ data }) => this.hear(data) });
 
-  /** The answer is remembered in the page's storage too. */
+  /** Asks for the folder, which is then also kept in the page's storage. */
   getImgDir = (): void => this.ask('getImgDir', { type: 'init' });
   getCachePath = (): void => this.ask('getCacheDir', {});
 
-  /** Takes a picture of the first such element, as soon as the folder is known. */
+  /** Takes a picture of the first element that matches, as soon as the folder is known. */
   shotScreen = (selector: string): void => {
     const place = document.querySelector(selector)?.getBoundingClientRect();
     if (!place) return;
@@ -50,7 +50,7 @@ class ShotScreen {
     this.getImgDir();
   };
 
-  /** Notes how many seconds the lesson has lasted by the school's clock. */
+  /** Stores how many seconds the lesson has lasted by the school's clock. */
   getUtcTime = async (lessonStart?: number): Promise<void> => {
     const answer = await api<{ timestamp: number }>({ method: 'get', url: 'getCurrentTimestamp' }).catch(() => null);
     if (!answer || answer.data.errNo !== 0) return;
@@ -84,7 +84,7 @@ class ShotScreen {
 
 export const shotScreen = define('win-common:widget/common/shot-screen/shot-screen', () => new ShotScreen());
 
-/** Where a picture that is taken now goes; nothing as long as the folder is unknown. */
+/** Returns the path for a new picture, or undefined while the folder is unknown. */
 export function newPicture(): string | undefined {
   const folder = localStorage.getItem(FOLDER);
   return folder ? inFolder(folder, `${Date.now()}.jpg`) : undefined;

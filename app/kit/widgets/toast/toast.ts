@@ -1,4 +1,4 @@
-// A line at the bottom of the page or of one of its parts, which goes by itself.
+// A line at the bottom of the page or of one of its parts. It disappears by itself.
 import { showMarkup } from '../../markup';
 import { define } from '../base/registry';
 import { coinIcon, loopHighLight } from '../coin/coin';
@@ -16,7 +16,7 @@ export interface ToastOptions {
 
 const looks = { 1: 'showZB', 2: 'showHF' } as const;
 
-/** Each shown element's way out. */
+/** The timer that hides each element. */
 const ends = new WeakMap<Element, number>();
 
 const takeAway = (element: Element): void => element.classList.remove(...Object.values(looks));
@@ -28,7 +28,7 @@ export function show({ content = '', container, duration = 5000, type = 1 }: Toa
   if (!present) {
     element.setAttribute('role', 'status');
     (container ?? document.body).append(element);
-    // A new element only moves into its place when it has been laid out before.
+    // The browser animates a new element only if it has been laid out before.
     element.getBoundingClientRect();
   }
   if (content instanceof Node) element.replaceChildren(content);

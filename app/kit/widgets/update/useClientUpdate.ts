@@ -9,24 +9,24 @@ import { KCefClient } from '../base/guard';
 import { settings } from '../settings';
 
 interface Offer {
-  /** Of the installer. */
+  /** The installer's checksum. */
   md5?: string;
   taskId?: string;
   apkUrl?: string;
   /** What is new, with "-#" between the items. */
   tipContent?: string;
-  /** Whoever gets a 0 may stay with the present client. */
+  /** With 0 the pupil may keep the present client. */
   forceUp?: unknown;
 }
 
 const noOffer: Offer = {};
 
-/** A client that is still there by then has refused the installer, or could not start it. */
+/** If the client still runs after this time, it has refused the installer or could not start it. */
 const LONGEST_END_MS = 30_000;
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
-/** Nothing where the platform's version is not told. */
+/** Returns undefined if the browser does not report the version of Windows. */
 function windowsVersion(): 'xp' | 'win7' | undefined {
   const number = /\s([\d.]+)/.exec(navigator.appVersion)?.[1];
   if (number) return parseFloat(number) < 6 ? 'xp' : 'win7';
@@ -49,9 +49,9 @@ export function useClientUpdate() {
     offer: noOffer,
     isUpdateStart: false,
     isUpdateEnd: false,
-    /** 1 when the installer did not come or did not run: it has to be fetched anew. */
+    /** 1 if the installer could not be downloaded or did not run, and has to be downloaded again. */
     dowloadFlag: 0,
-    /** The share of the installer that has come, 0 to 1. */
+    /** The downloaded share of the installer, 0 to 1. */
     progress: 0,
   });
   const isDownloading = computed(() => state.isUpdateStart && !state.isUpdateEnd);
@@ -63,7 +63,7 @@ export function useClientUpdate() {
   const post = (method: string, parameters: object): void =>
     plugin.postMessage?.(JSON.stringify({ callback: 'callback', method, parameters }));
 
-  /** Pages that check at their start go on from here. */
+  /** Pages that check for an update at their start wait for this event. */
   function tellEnd(): void {
     if (!localStorage.getItem('DEVICE_IS_CHECKED')) GLOBAL_VUE.emit('check-update-end');
   }
@@ -76,7 +76,7 @@ export function useClientUpdate() {
     if (answer?.data.errNo !== 0) return;
     const found = answer.data.data ?? {};
     const isOffer = isText(found.taskId) || isText(found.apkUrl);
-    // One that the client cannot install is none: where it is forced, the pupil could not go on.
+    // An update that the client cannot install is not offered: the pupil could not get past a forced one.
     const offer = isOffer && (await canInstall()) ? found : noOffer;
     state.offer = offer;
     state.updateShow = offer !== noOffer;
@@ -84,7 +84,7 @@ export function useClientUpdate() {
     if (installNow && isText(offer.apkUrl) && !isDownloading.value) start();
   }
 
-  /** Asked once, before the first offer shows: later on, each answer begins a download. */
+  /** Asks the client only once, before the first offer: while an update runs, each such answer starts a download. */
   const canInstall = (): Promise<boolean> =>
     (installs ??= new Promise((done) => {
       hearPlace = (path) => done(path !== '');
@@ -97,7 +97,7 @@ export function useClientUpdate() {
     KCefClient.invokeMethod('startUpdate');
   }
 
-  /** The client names the only place from which it opens an installer. */
+  /** The client opens an installer only from the path that it names here. */
   KCefClient.addEventListener('UpdateDir', (told) => {
     const { PATH: path } = told as { PATH: string };
     hearPlace(path);
@@ -109,7 +109,7 @@ export function useClientUpdate() {
 
   function hear({ data }: MessageEvent<string>): void {
     const answer = readAnswer(data);
-    // What a closed dialog has stopped has not failed.
+    // If the pupil has closed the dialog, the stopped download does not count as failed.
     if (!answer || !isDownloading.value) return;
     const { current, total, result } = answer.parameters;
     if (answer.callback === 'updateProgress') state.progress = Math.min(Number(current) / Number(total), 1) || 0;
@@ -140,7 +140,7 @@ export function useClientUpdate() {
   return {
     ...{ state, isDownloading, check, start, close },
     tips: computed(() => (state.offer.tipContent ? state.offer.tipContent.split('-#') : [])),
-    // An update that fails keeps nobody from class, forced or not.
+    // A failed update must not keep the pupil from class, even if it is forced.
     canClose: computed(() => state.dowloadFlag === 1 || state.offer.forceUp == 0),
     /** Tries again, or has the client open the installer again. */
     goOn: () => (state.dowloadFlag === 1 ? start() : KCefClient.invokeMethod('endUpdate')),
