@@ -1,4 +1,4 @@
-// Both dialog pages. They differ in their colours, and with those in the order of their buttons.
+// The script of both dialog pages. They differ only in their colours and in the order of their buttons.
 import { showMarkup } from '@kit/markup';
 import { type DialogRequest, MODAL_TYPE } from '@/enum/clientUI';
 import type { UIChannel as Channel } from '@/hybrid/sharedIPC/v2/clientUI';
@@ -34,7 +34,7 @@ function runDialog({ msg, title, type, confirmBtn, closeBtn, rightCloseBtn, mask
   const footer = add(box, 'footer', '');
   const confirm = confirmBtn && addButton(footer, 'confirm', 'ConfirmBtnClick', confirmBtn.text);
   if (closeBtn) addButton(footer, 'close', 'CloseBtnClick', closeBtn.text);
-  // The more strongly coloured one stands on the right.
+  // The button with the stronger colour belongs on the right.
   if (confirm && body.classList.contains('skin')) footer.append(confirm);
 }
 

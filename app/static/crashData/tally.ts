@@ -6,15 +6,15 @@ export interface Tally {
   total: number;
   plugin: number;
   client: number;
-  /** Of the last record. */
+  /** The version in the last record. */
   version: string;
   t: string;
 }
 
 export interface Day {
-  /** Records of every source. */
+  /** The number of records from all sources. */
   records: number;
-  /** In the order of their first record. */
+  /** The versions, in the order of their first record. */
   versionList: string[];
   versions: Tally[];
   users: Tally[];
@@ -35,7 +35,7 @@ function add(table: Table, key: string, version: string, { log_id, t }: CrashRec
   Object.assign(tally, { version, t });
 }
 
-/** Among equal totals the order of a record's keys holds: whole numbers first, the others as they came. */
+/** Entries with equal totals keep the order of the object's keys: whole numbers first, then the others as they came. */
 const ranked = (table: Table): Tally[] => Object.values(table).sort((a, b) => b.total - a.total);
 
 export function tally(records: readonly CrashRecord[]): Day {

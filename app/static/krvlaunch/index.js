@@ -1,4 +1,4 @@
-// The bar shows that something is going on; it never arrives, since the window closes when the home page is there.
+// The bar only shows that the client is starting. It never fills up: the window closes when the home page has loaded.
 const filled = document.getElementById('filled');
 let progress = 0;
 

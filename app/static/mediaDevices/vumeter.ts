@@ -5,7 +5,7 @@ declare class AudioWorkletProcessor {
 }
 declare function registerProcessor(name: string, processor: typeof AudioWorkletProcessor): void;
 
-/** What is left of the level after one block of silence. */
+/** The share of the level that remains after one block of silence. */
 const DECAY = 0.8;
 const POST_EVERY_S = 0.5;
 
@@ -13,7 +13,7 @@ class VolumeMeter extends AudioWorkletProcessor {
   private level = 0;
   private postedAt = currentTime;
 
-  /** Always true: the meter goes on while it has no input. */
+  /** Returns true, so that the meter keeps running while it has no input. */
   process(inputs: Float32Array[][]): boolean {
     const samples = inputs[0]?.[0];
     if (!samples) return true;

@@ -1,4 +1,4 @@
-// The last page of a way into class that the client itself leads: the room fills the window from here on.
+// The last page when the client itself leads the pupil into class. From here on, the room fills the window.
 const { bvManager, localData } = window.ZI2Dodeve;
 const { roomUrl } = JSON.parse(localData.get('roomUrlConfig'));
 

@@ -1,7 +1,7 @@
 const element = (id) => document.getElementById(id);
 const { send, on } = window.clientMessages;
 
-/** Of what stands below the notes, these and no others. */
+/** Shows only these of the elements below the notes. */
 function show(...ids) {
   for (const one of document.querySelector('footer').children) one.hidden = !ids.includes(one.id);
 }
@@ -27,7 +27,7 @@ on('UPDATE_DATA', ({ updateInfo: { forceUpdate, content } }) => {
 on('UPDATE_PERCENT', (percent) => showPercent(percent, percent.toFixed(2)));
 
 on('UPDATE_ERROR', () => {
-  // An upgrade that fails keeps nobody from class, forced or not.
+  // A failed upgrade must not keep the pupil from class, even if it is forced.
   show('failure', 'skip');
   showPercent(0, '0');
 });

@@ -1,8 +1,8 @@
-// What shows each kind of overlay. A kind that is not here closes its view at once.
+// The component or function that shows each kind of overlay. For an unknown kind the view is closed at once.
 import { closeCommonUIDialogs, openCommonUIDialog, showCommonUIToast } from '@kit/classroom/notices/commonUI';
 import type { Components, Notices } from './root/types';
 
-/** Each is loaded when it is first asked for. `root/options.ts` tells what it gets. */
+/** Each component is loaded when it is first needed. `root/options.ts` has its properties. */
 export const components: Components = {
   EnergyShow: () => import('./overlays/energy/EnergyShow.vue'),
   ResultFeedback: () => import('./overlays/result/ResultFeedback.vue'),
@@ -14,5 +14,5 @@ export const components: Components = {
   BigSkill: () => import('./overlays/effects/BigSkill.vue'),
 };
 
-/** Dialogs and toasts stand outside the root, at the end of the page. */
+/** Dialogs and toasts are added at the end of the page, outside the root component. */
 export const notices: Notices = { openCommonUIDialog, closeCommonUIDialogs, showCommonUIToast };

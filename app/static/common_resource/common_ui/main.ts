@@ -18,7 +18,7 @@ const root = new CommonUIRoot(components, notices);
 const app = createApp(RootView, { root }).use(router).use(classroomStore).use(classroomPagePlugin);
 
 app.config.errorHandler = (error, component, info) => root.fail(error, component?.$options.__name, info);
-// Timers and promises fail past the framework. An event without an error is only a notice of the browser.
+// The framework does not see errors in timers and promises. An event without an error is only a notice of the browser.
 addEventListener('error', ({ error }) => void (error && root.fail(error)));
 addEventListener('unhandledrejection', ({ reason }) => root.fail(reason));
 

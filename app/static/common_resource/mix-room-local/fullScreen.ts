@@ -3,7 +3,7 @@ import { computed } from 'vue';
 
 export const isFullScreen = computed(() => roomStore.state.ui.IS_FULL_SCREEN);
 
-/** The course-ware takes the whole room. The window stays as it is. */
+/** Lets the course-ware fill the room. The window keeps its size. */
 export function setFullScreen(isOn: boolean): void {
   document.documentElement.classList.toggle('fullscreen', isOn);
   void roomStore.dispatch('ui/SET_IS_FULL_SCREEN', isOn);

@@ -1,9 +1,9 @@
-// What every part of the page stands on. The log is set up here, since the lesson is read while the scripts load.
+// What every part of the page needs. The log is set up here, because the lesson is read while the scripts load.
 import { addBeforeHook, installKcef, _kcef } from '@kit/classroom/kcef';
 import { installLogger } from '@kit/classroom/log';
 import { type PageApi, pageApi as api } from '@kit/classroom/pageApi';
 
-/** Without a stored lesson the client gives the page none of it. */
+/** Partial, because the client gives the page no API if there is no stored lesson. */
 export const pageApi: Partial<PageApi> = api;
 
 installKcef({ logPrefix: '' });
@@ -16,8 +16,8 @@ installLogger({
 
 const EXIT = 'exitClassRoom';
 
-/** The one way out: the hooks run, then the client closes the window. */
+/** The only way out of the room: runs the hooks, then the client closes the window. */
 export const exitClassRoom = (): void => _kcef.invokeMethod(EXIT);
 
-/** Answers what takes the hook away again. */
+/** Returns a function that removes the hook. */
 export const beforeExit = (hook: () => void, { first = false } = {}): (() => void) => addBeforeHook(EXIT, hook, first);

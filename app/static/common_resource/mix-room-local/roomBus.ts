@@ -1,7 +1,7 @@
 import mitt from 'mitt';
 import { onScopeDispose } from 'vue';
 
-/** What lies over the two pictures. While the lesson is "living", nothing does. */
+/** What covers the two pictures. With "living", nothing covers them. */
 export const PlayStatus = {
   loadCourseware: { imgClass: 'loading-courseware', textClass: '', msg: '正在加载中...' },
   living: undefined,
@@ -11,9 +11,9 @@ export type PlayStatus = (typeof PlayStatus)[keyof typeof PlayStatus];
 
 type RoomEvents = {
   CHANGE_PLAY_STATUS: PlayStatus;
-  /** From the help panel: a short pause. */
+  /** Sent by the help panel. The lesson pauses for a moment. */
   KEJIAN_REFRESH: undefined;
-  /** From a reload button: a new player. */
+  /** Sent by a reload button. The lesson gets a new player. */
   TEACHER_VIDEO_REFRESH: undefined;
 };
 

@@ -10,5 +10,5 @@ export const router = createRouter({
   ],
 });
 
-// The room reads its colours once. A lesson without a skin is shown all the same.
+// The room reads its colours only once, so the skin is loaded first. Lessons without a skin are shown too.
 router.beforeEach(async () => void (await getSkinConfig()));

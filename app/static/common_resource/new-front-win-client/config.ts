@@ -13,10 +13,10 @@ const player = (name: string): string =>
 
 export const config = {
   KCefClient: window.KCefClient ?? substitute(),
-  /** The client knows these two by their names, and opens its own players. */
+  /** The client recognises these two addresses by their names and opens its own players. */
   OFFLINE_VOD_URL: player('local_videoplayer'),
   OFFLINE_VOD_URL_TSS: player('local_videoplayer_tss'),
-  /** From the folder of the built-in pages. */
+  /** The path is relative to the folder of the built-in pages. */
   OFFLINE_MIX_URL: 'file:///common_resource/mix-room-local/room.html',
   GO_CLASSROOM_TYPE: { commonLiving: 0, commonPlayback: 1, mvpLiving: 2, mvpPlayBack: 3 },
 } as const;

@@ -5,7 +5,7 @@ import { getUrlParam } from '@kit/query';
 export const GLOBAL_VUE = mitt<{
   /** Asks the client whether the network is up. */
   checkOnline: undefined;
-  /** Its answer. */
+  /** The client's answer to `checkOnline`. */
   check_is_online: boolean;
 }>();
 
@@ -16,7 +16,7 @@ export interface UserInfo {
   avatar?: string;
 }
 
-/** As the online home page has left it. */
+/** The pupil's record as the online home page has stored it. */
 export const USER_INFO: UserInfo = storedRecord('win_student_userInfo');
 
 export const VERSION_CODE = Number(getUrlParam('versionCode'));

@@ -1,11 +1,11 @@
-// What belongs to the place where the page runs: the client around it, and the school's hosts.
+// What depends on where the page runs: the client around it, and the school's hosts.
 import { getUrlParam } from '@kit/query';
 import { LOG_URL } from '@kit/widgets/base/log';
 import { PLAYER_AVATAR } from '@kit/widgets/base/pictures';
 import { define } from '@kit/widgets/base/registry';
 import { settings } from '@kit/widgets/settings';
 
-/** The page API, or in a plain browser something that does nothing. */
+/** The page API. In a plain browser its methods do nothing. */
 type Client = Pick<NonNullable<typeof window.KCefClient>, 'invokeMethod' | 'addEventListener'>;
 
 function substitute(): Client {

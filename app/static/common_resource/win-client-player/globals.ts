@@ -1,11 +1,11 @@
-// What the widgets of the page read from its window.
+// Global variables that the page's widgets read.
 import { getUrlParam } from '@kit/query';
 import { GLOBAL_VUE } from '@kit/widgets/base/bus';
 
-/** 0 where the address names none. */
+/** The client's version from the page's address, or 0. */
 export const VERSION_CODE = Number(getUrlParam('versionCode')) || 0;
 
-/** From which version of the client on it has what a page wants to use. */
+/** The first version of the client that has each feature. */
 const FEATURE_LIST = {
   cache: (version: number): boolean => version > 9,
   networkErrTip: (version: number): boolean => version > 9,
@@ -22,12 +22,12 @@ Object.assign(window, globals);
 
 declare global {
   interface Window {
-    /** The page itself sets it: 1 is the page that shows the teacher apart. */
+    /** Set in the page's HTML file. 1 means that the page shows the teacher separately. */
     screenConfig?: { screenSwitch: 0 | 1 };
   }
 }
 
 export const isThreeSplit = window.screenConfig?.screenSwitch === 1;
 
-/** The client marks the address of a page that it opens without network. */
+/** The client uses this path for pages that it opens without a network. */
 export const isOffline = location.href.includes('/elearning/course/local_videoplayer');

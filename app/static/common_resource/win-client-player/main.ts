@@ -1,4 +1,4 @@
-// The player of recorded lessons: of those that are kept on disk, and of the school's.
+// The player of recorded lessons, both of those on disk and of those that the school streams.
 import './globals';
 import '@kit/look.css';
 import './page.css';
@@ -18,7 +18,7 @@ const playbackView = define('win-client-player:widget/vod-player/vod-player', ()
   createApp(PlayerApp).mount('#js-player'),
 );
 
-// In this order: the player, the chat, the update.
+// The order matters: the player, the chat, the update.
 playbackView();
 chatroom();
 clientUpdate();

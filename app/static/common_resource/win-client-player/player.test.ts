@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
-// The whole page over a record player that notes what it is told, and reports when the test says so.
+// Tests the whole page with a fake record player that notes its calls and reports when the test says so.
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ComponentPublicInstance } from 'vue';
 import { marksOf } from './controls/marks';
 import type { RecordPlayer } from './recordPlayer/RecordPlayer';
-// Each test loads the page anew. Compiling it takes too long to be part of the first.
+// Each test loads the page anew. These imports compile it beforehand, which takes too long for the first test.
 import '@kit/widgets/alert';
 import '@kit/widgets/chat';
 import '@kit/widgets/update';
@@ -39,7 +39,7 @@ async function tell(callback: string, parameters: object): Promise<void> {
 const event = (type: string, more: object = {}) => tell('', { type, ...more });
 const at = (dulation: number) => event('OnPlayerDulation', { dulation });
 
-/** The plug-in plays the latest start. */
+/** The plug-in reports that the video of the last start plays. */
 async function plays(length = LENGTH): Promise<void> {
   await tell('abnormalHandler', { code: 0 });
   await event('OnPlayerMaxDulationTime', { max_dulation_time: length });
@@ -110,10 +110,10 @@ test.for([
   [{ played: 15, totalTime: 300 }, '', 15],
   [{ played: 200, totalTime: 300 }, '&signtime=20', 20],
   [{ played: 200, totalTime: 300 }, '&signtime=10', 200],
-  // A room that has been watched begins anew.
+  // A room that has been watched starts from the beginning.
   [{ played: 298, totalTime: 300 }, '', 0],
 ] as const)('after %j%s a room starts at %d', async ([record, query, pos]) => {
-  // Numbers come first, in their order: the present lesson's is the first of all.
+  // Numeric keys come first in an object, in ascending order, so the current lesson's key is the first.
   const others = Object.fromEntries(Array.from({ length: 20 }, (_, index) => [1000 + index, {}]));
   keep('vod_player_record_list', { 127: record, ...others });
   await open({ query });
@@ -140,7 +140,7 @@ test.for([
 test('the rooms follow one another, and only the end of the last is the end', async () => {
   keep('vod_player_record_list', { 125: { played: 100, totalTime: 300 } });
   const files = [...threeRooms, { ...room(8, 3), path: undefined }];
-  // That second is one of the first room.
+  // The second in the address belongs to the first room only.
   await open({ lesson: { files }, query: '&signtime=200', isSplit: true });
   expect(starts()).toMatchObject([{ pos: 200 }]);
   const { GLOBAL_VUE } = await import('@kit/widgets/base/bus');
@@ -161,7 +161,7 @@ test('the rooms follow one another, and only the end of the last is the end', as
   await at(298);
   await event('OnPlayerStop');
   expect(starts()[1]).toMatchObject({ url: '/kept/5.m3u8', pos: 100 });
-  // What the room before still tells is not true of this one.
+  // Late reports about the last room must not count for this one.
   await at(299);
   await event('OnPlayerStop');
   expect([starts().length, page().includes(FINISHED)]).toEqual([2, false]);
@@ -173,7 +173,7 @@ test('the rooms follow one another, and only the end of the last is the end', as
   expect(page()).toContain(FINISHED);
   const whole = { 125: { played: 200, totalTime: 200 }, 127: { played: 300, totalTime: 300 } };
   expect(kept('vod_player_record_list')).toEqual(whole);
-  // What was said in class is none of the tutor's.
+  // The tutor's room must not replay the chat of the class.
   expect(inClass).toEqual([290, 298]);
   button('播放').click();
   expect(starts()[2]).toMatchObject({ url: '/kept/5.m3u8', pos: 0 });
@@ -187,7 +187,7 @@ test('a lesson that cannot start has not ended, and keeps its position', async (
   await event('OnPlayerStop');
   expect(page()).toContain(BROKEN);
   expect(page()).not.toContain(FINISHED);
-  // Nobody is to delete a lesson because its disk does not answer.
+  // A slow disk must not make the pupil delete the lesson.
   await event('OnError', { code: 10001, isSilent: true });
   expect([page().includes(BROKEN), page().includes('系统出现异常，请刷新重试')]).toEqual([false, true]);
   button('播放').click();
@@ -215,7 +215,7 @@ test('a picture that does not come back is told once, and the lesson goes on whe
   expect([starts()[1].pos, page().includes('请刷新重试'), page().includes('加载中')]).toEqual([50, false, true]);
   await event('OnPlayerStart');
   expect(page()).not.toContain('加载中');
-  // With the picture, the cards come back, and are loaded anew.
+  // The cards return with the picture and are loaded again.
   const { GLOBAL_VUE } = await import('@kit/widgets/base/bus');
   for (let count = 0; count < 2; count++) GLOBAL_VUE.emit('get_exam_list', [{ startTime: 9 }]);
   await wait(0);

@@ -1,6 +1,6 @@
-// A few words to draw with. What they make is animation data (Lottie), the same as a skin brings.
+// Functions to draw with. They return animation data (Lottie), the format that skins use too.
 
-/** A number, or how it goes while the animation runs once: `time` is 0 at its first frame and 1 at its end. */
+/** A fixed number, or a function of time: `time` is 0 at the animation's first frame and 1 at its end. */
 export type Motion = number | ((time: number) => number);
 
 export interface Reel {
@@ -13,7 +13,7 @@ export interface Reel {
 
 export type Drawing = (reel: Reel) => object;
 
-/** A colour, "#rrggbb", fills; with a width it is a line, or with both a filled shape with round corners. */
+/** A colour "#rrggbb" fills the shape. An object draws its outline, and fills it too if it has `fill`. */
 export type Paint = string | { line: string; width: number; fill?: string };
 
 export interface Pose {
@@ -28,7 +28,7 @@ export interface Pose {
 
 const fixed = (k: unknown) => ({ a: 0, k });
 
-/** The player draws whole frames only, so each gets its value and nothing lies between. */
+/** The player draws only whole frames, so each frame gets its own value and nothing is interpolated. */
 function track({ ip, op }: Reel, motions: Motion[], factor = 1) {
   const at = (time: number) => motions.map((motion) => factor * (typeof motion === 'number' ? motion : motion(time)));
   if (motions.every((motion) => typeof motion === 'number')) return fixed(motions.length > 1 ? at(0) : at(0)[0]);
@@ -43,7 +43,7 @@ const transform = (reel: Reel, { x = 0, y = 0, size = 1, turn = 0, opacity = 1 }
   o: track(reel, [opacity], 100),
 });
 
-/** Later parts lie over earlier ones. */
+/** Later parts are drawn over earlier ones. */
 export const group =
   (pose: Pose, ...parts: Drawing[]): Drawing =>
   (reel) => ({ ty: 'gr', it: [...parts.map((part) => part(reel)).reverse(), { ty: 'tr', ...transform(reel, pose) }] });
@@ -69,7 +69,7 @@ export const oval = (x: number, y: number, width: number, height: number, paint:
 export const disc = (x: number, y: number, radius: number, paint: Paint): Drawing =>
   oval(x, y, 2 * radius, 2 * radius, paint);
 
-/** About its centre. */
+/** `x` and `y` are the centre of the box. */
 export const box = (x: number, y: number, width: number, height: number, corner: number, paint: Paint): Drawing =>
   painted([{ ty: 'rc', p: fixed([x, y]), s: fixed([width, height]), r: fixed(corner) }], paint);
 
@@ -85,7 +85,7 @@ function outline(text: string): object {
   return { ty: 'sh', ks: fixed({ v, i, o, c: text.includes('Z') }) };
 }
 
-/** As in SVG, with the commands M, L, C and Z, one step each. */
+/** `text` is an SVG path with the commands M, L, C and Z. Each command takes only one step. */
 export const path = (text: string, paint: Paint): Drawing => painted(text.split(/(?=M)/).map(outline), paint);
 
 export function star(points: number, outer: number, inner: number, paint: Paint): Drawing {
@@ -99,17 +99,17 @@ export function star(points: number, outer: number, inner: number, paint: Paint)
 export const times = (count: number, draw: (n: number) => Drawing): Drawing[] =>
   Array.from({ length: count }, (_, n) => draw(n));
 
-/** Copies around the origin, each turned with its place. */
+/** Draws copies in a circle around the origin, each turned by its angle. */
 export const around = (count: number, draw: (n: number) => Drawing): Drawing[] =>
   times(count, (n) => group({ turn: (360 * n) / count }, draw(n)));
 
-/** To and fro about a middle; it ends where it began, so a loop has no jump. */
+/** Swings around a middle value and ends where it began, so that a loop has no jump. */
 export const sway =
   (middle: number, reach: number, phase = 0, rounds = 1) =>
   (time: number): number =>
     middle + reach * Math.sin(2 * Math.PI * (rounds * time + phase));
 
-/** Through these values at these frames of an animation that has so many, softly from each to the next. */
+/** Moves smoothly through these values, each at its frame, in an animation with `frames` frames. */
 export const keys =
   (frames: number, ...stops: [frame: number, value: number][]) =>
   (time: number): number => {
@@ -123,6 +123,6 @@ export const keys =
 export function animation(reel: Reel, ...parts: Drawing[]): object {
   const shapes = [group({ x: reel.w / 2, y: reel.h / 2 }, ...parts)(reel)];
   const layer = { ty: 4, ind: 1, ip: reel.ip, op: reel.op, st: 0, sr: 1, ks: transform(reel, {}), shapes };
-  // The player rewrites outlines where they lie: one that is used twice must be two.
+  // The player changes the outlines in place, so an outline that is used twice has to be copied.
   return JSON.parse(JSON.stringify({ v: '5.7.7', ...reel, assets: [], layers: [layer] })) as object;
 }

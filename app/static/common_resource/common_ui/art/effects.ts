@@ -38,7 +38,7 @@ export function bigSkill(): object {
   );
 }
 
-/** The knocks fall on the frames 30, 38 and 46, as in the sound. */
+/** The knocks come at the frames 30, 38 and 46, at the same time as in the sound. */
 export function knockBlackboard(): object {
   const go = keys.bind(null, 88);
   const knocks = [30, 38, 46];
@@ -76,7 +76,7 @@ export function knockBlackboard(): object {
   );
 }
 
-/** Until the camera's picture comes. */
+/** Shows until the camera's picture appears. */
 export function cameraLoading(): object {
   const dots = around(8, (n) => group({ opacity: (time) => 1 - ((time - n / 8 + 1) % 1) }, disc(0, -126, 15, sun)));
   return animation(

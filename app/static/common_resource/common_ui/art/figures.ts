@@ -23,7 +23,7 @@ const pen = line(brown, 5);
 const cheeks = [-44, 44].map((x) => group({ opacity: 0.6 }, oval(x, 16, 22, 14, rose)));
 const openEyes = [-27, 27].flatMap((x) => [oval(x, -6, 15, 20, brown), disc(x + 2, -10, 3, white)]);
 
-/** Each about 110 wide. */
+/** Each face is about 110 wide. */
 export const faces = {
   laughing: [
     ...cheeks,
@@ -53,7 +53,7 @@ export const starling = (face: Drawing[]): Drawing =>
 export const sparkle = (radius: number, colour: string): Drawing =>
   star(4, radius, radius * 0.34, rounded(colour, radius * 0.2));
 
-/** On a ring, twinkling one after the other. */
+/** Sparkles on a ring that twinkle one after the other. */
 export const sparkles = (ring: number, radius: number): Drawing[] =>
   times(7, (n) => {
     const [angle, far] = [0.5 + (n * 2 * Math.PI) / 7, ring * (n % 2 ? 0.9 : 1)];
@@ -65,7 +65,7 @@ export const sparkles = (ring: number, radius: number): Drawing[] =>
 export const heart = (colour: string): Drawing =>
   path('M0 85C-150 -5 -90 -125 0 -52C90 -125 150 -5 0 85Z', rounded(colour, 14));
 
-/** Rises from its place and fades, again and again. */
+/** The drawing rises from its place and fades, again and again. */
 export function rising(x: number, y: number, height: number, phase: number, drawing: Drawing): Drawing {
   const age = (time: number): number => (time + phase) % 1;
   return group({ x, y: (time) => y - height * age(time), opacity: (time) => Math.sin(Math.PI * age(time)) }, drawing);

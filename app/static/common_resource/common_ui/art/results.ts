@@ -1,4 +1,4 @@
-// The loops of an answer's result. Who was wrong meets a cloud that wonders too, and is not scolded.
+// The animations for the result of an answer. For a wrong answer they show a cloud that wonders, and do not scold.
 import { animation, around, box, disc, type Drawing, group, line, oval, path, rounded, sway, times } from './draw';
 import { colours, faces, heart, rising, sparkles, starling } from './figures';
 

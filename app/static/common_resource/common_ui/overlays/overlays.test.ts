@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-// The overlays with the real animation player, on the test's clock.
+// Tests the overlays with the real animation player and a fake clock.
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createApp } from 'vue';
 import { ClassWindow } from '@test/support/classWindow';
@@ -28,7 +28,7 @@ async function show(kind: RenderedKind, params: object, invokeMethod: object = {
   const markPoint = vi.fn();
   const updateBrowserView = vi.fn(async (_: { bounding: { width: number } }) => {});
   const getBrowserViewInfo = async () => ({ data: { bounding: { x: 0, y: 90, width: 128, height: 214 } } });
-  // Those of the energy board's view.
+  // The size of the energy board's view.
   Object.assign(globalThis, { innerWidth: 230, innerHeight: 300 });
   const load = async () => ({
     ...(await import('../kinds')),
@@ -54,7 +54,7 @@ async function show(kind: RenderedKind, params: object, invokeMethod: object = {
   });
 
   const reports = () => window.heard('onCloseClick');
-  /** It reports once, and neither much sooner nor later than so. */
+  /** The overlay reports its close once, after this time. */
   async function closesAfter(ms: number, margin = 1): Promise<void> {
     await window.pass(ms - margin);
     expect(reports()).toEqual([]);

@@ -1,21 +1,21 @@
-// What all overlays do alike: they wait, and they end once.
+// What all overlays share: timers that end with the overlay, and a close that happens only once.
 import { onScopeDispose } from 'vue';
 import { emitEvent } from '@kit/classroom/pageApi';
 import { CommonUIEvent, type CommonUIType } from '@kit/overlays/names';
 
-/** Has the page's root take the overlay away. */
+/** Tells the page's root to remove the overlay. */
 export type HandlerClose = (componentName: string) => void;
 
 export interface Overlay {
-  /** It has been closed or taken away: look after everything that was awaited. */
+  /** The overlay has been closed or removed. Check this after every `await`. */
   readonly isOver: boolean;
-  /** Never runs when the overlay is over. Answers what cancels it. */
+  /** Runs a function later, unless the overlay has ended by then. Returns a function that cancels it. */
   after: (milliseconds: number, run: () => void) => () => void;
-  /** Never ends when the overlay is over. */
+  /** Never resolves if the overlay ends meanwhile. */
   wait: (milliseconds: number) => Promise<void>;
-  /** Hands a result to the opener. */
+  /** Sends a result to the opener. */
   confirm: (result: object) => void;
-  /** Only upon this does the opener take the view off the class. */
+  /** Must be called in any case: the opener removes the view only after this. */
   close: () => void;
 }
 

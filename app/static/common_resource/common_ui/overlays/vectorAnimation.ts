@@ -1,4 +1,4 @@
-// The light player runs no scripts that an animation holds: skins are downloaded, and this page has the page API.
+// Skins are downloaded and this page has the page API, so the light player is used: it runs no scripts in animations.
 import lottie, { type AnimationItem } from 'lottie-web/build/player/lottie_light';
 import { onScopeDispose } from 'vue';
 import { pageLog } from '@kit/classroom/log';
@@ -10,7 +10,7 @@ export function loadVectorAnimation(
   speed = 0.5,
   autoplay = true,
 ): AnimationItem {
-  // The player takes whatever it is given, and then shows nothing.
+  // The player accepts any object, but would show nothing.
   if (!('layers' in animationData)) throw new Error('not an animation');
   lottie.setQuality('low');
   const animation = lottie.loadAnimation({ container, renderer: 'svg', loop, autoplay, animationData });
@@ -19,7 +19,7 @@ export function loadVectorAnimation(
   return animation;
 }
 
-/** Animations that end with the calling component, or sooner. `failure` is logged when one will not. */
+/** Animations that end with the calling component at the latest. `failure` is logged if one cannot be ended. */
 export function useAnimations(failure: string) {
   const running: AnimationItem[] = [];
 

@@ -8,7 +8,7 @@ export interface Entry {
   componentName?: string;
 }
 
-/** The requests that this view still serves, each component name once. */
+/** The requests that this view still shows. Each component name occurs only once. */
 export class CommonUIQueue {
   private readonly queue = shallowRef<readonly Entry[]>([]);
 

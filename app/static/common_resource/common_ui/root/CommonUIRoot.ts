@@ -28,24 +28,24 @@ declare global {
 const log = taggedLog('[common-ui]');
 
 const PRELOAD_MS = 100;
-/** An empty view is its opener's to take away. After so long the opener counts as gone, and the view goes by itself. */
+/** The opener removes an empty view. If it has not done so after this time, the view removes itself. */
 const EMPTY_FOR_MS = 1000;
 const FIRST_REQUEST_WITHIN_MS = 10_000;
 /** The school's copy of this page fetches each overlay's code over the network. */
 const CODE_WITHIN_MS = 10_000;
 
-/** Their reports are all that tells of their end. */
+/** Kinds that end by themselves. Their end is only known from their own reports. */
 const autoCloseType: unknown[] = [CommonUIType.Toast, CommonUIType.Preload];
 const withLargeParams: unknown[] = [CommonUIType.ScreenshotAnimation, CommonUIType.ResultFeedback];
 
 interface Shown {
-  /** New with each request, and so is the component. */
+  /** Each request has a new key, so that its component is created anew. */
   key: number;
   component: Component;
   properties: object;
 }
 
-/** A text that is no JSON stays the overlay's data. */
+/** A text that is not JSON is used as it is. */
 function paramsOf(given: unknown): OverlayParams {
   try {
     return ((typeof given === 'string' ? JSON.parse(given) : given) ?? {}) as OverlayParams;
@@ -97,7 +97,7 @@ export class CommonUIRoot {
     if (pageApi.__containerId__) this.leaveIfEmpty(FIRST_REQUEST_WITHIN_MS);
   }
 
-  /** The opener's script calls it. */
+  /** Called by the opener's script. */
   readonly UIInject = (name: string, type: string, given?: unknown): void => {
     log.info('commonui-UIInject:', name, type);
     if (!withLargeParams.includes(type)) log.info('commonui-UIInject params', given);
@@ -120,7 +120,7 @@ export class CommonUIRoot {
     this.leaveIfEmpty();
   };
 
-  /** Of one kind, or "all". */
+  /** Closes the overlays of one kind, or "all". */
   handlerClose(kind: string): void {
     const isMeant = (one: string): boolean => kind === 'all' || kind === one;
     if (kind === 'all') this.commonUIQueue.clear();
@@ -131,12 +131,12 @@ export class CommonUIRoot {
     this.leaveIfEmpty();
   }
 
-  /** After an error nobody knows whether the overlay would still end, so it ends now. */
+  /** After an error the overlay might never end by itself, so it is closed now. */
   fail(error: unknown, component?: string, info?: string): void {
     writeError('[common-ui] [errorHandler] err:', error, 'vm:', component, 'info:', info);
     emitEvent(CrossPageEvent.commonUIGlobalErrorReset);
     if (this.isShared()) return;
-    // The report of a dialog would be an answer that the pupil has not given.
+    // For a dialog, a close would count as an answer that the pupil has not given.
     this.commonUIQueue
       .getValue()
       .filter(({ type }) => type !== CommonUIType.Dialog)
@@ -146,7 +146,7 @@ export class CommonUIRoot {
 
   private isShared = (): boolean => this.currentCommonUIName === COMMON_UI_RESIDENT_MULTIPLE;
 
-  /** Answers whether it knows the kind. */
+  /** Returns whether the kind is known. */
   private show(entry: Entry, params: OverlayParams): boolean {
     if (entry.type === CommonUIType.Preload) setTimeout(() => reportClose(entry), PRELOAD_MS);
     else if (entry.type === CommonUIType.Dialog) this.notices.openCommonUIDialog(params);
@@ -171,11 +171,11 @@ export class CommonUIRoot {
   private closeAll(): void {
     log.info('置底检测, 把未删除元素, 全部删除');
     this.handlerClose('all');
-    // The opener is there, and is shrinking the view itself.
+    // This request comes from the opener, which shrinks the view itself.
     clearTimeout(this.leaving);
   }
 
-  /** Only dialogs wait for it. The others close themselves. */
+  /** Only dialogs have to be closed here. The other kinds close themselves. */
   private closeComponent(name: string): void {
     log.info('删除组件', name);
     if (this.notices.closeCommonUIDialogs(name) !== name) return;
@@ -189,12 +189,12 @@ export class CommonUIRoot {
     emitEvent(ActionName.setMiniSizeBrowserView, { name: this.currentCommonUIName });
   }
 
-  /** The school's copy of the overlay library opens all views alike. */
+  /** Set here too, because the school's copy of the overlay library does not set it when it opens a view. */
   private letClicksThrough(isClickedThrough: boolean): void {
     pageApi.bvManager.updateBrowserView?.({ id: pageApi.__containerId__, isClickedThrough }).catch(log.error);
   }
 
-  /** For class pages that want to know. The opener makes the calls that count. */
+  /** Informs class pages that listen. The opener itself changes the size of the view. */
   private tellSize(number: number): void {
     const { currentCommonUIName: name, bounding } = this;
     if (!isResidentName(name)) return;
@@ -205,7 +205,7 @@ export class CommonUIRoot {
     else emitEvent(ActionName.setMiniSizeBrowserView, { name });
   }
 
-  /** An empty view cannot be seen, and still swallows the clicks that are meant for the class. */
+  /** An empty view is invisible but still takes the clicks that are meant for the class. */
   private leaveIfEmpty(afterMs = EMPTY_FOR_MS): void {
     clearTimeout(this.leaving);
     if (this.commonUIQueue.number > 0) return;

@@ -2,7 +2,7 @@ import type { OverlayParams } from '@kit/overlays/types';
 
 const withData = (data: OverlayParams) => ({ option: { componentName: data.componentName, data } });
 
-/** The properties of each kind's component besides `handlerClose`. Later kinds lie above earlier ones. */
+/** The properties of each kind's component besides `handlerClose`. Later kinds are drawn above earlier ones. */
 export const propertiesOf = {
   EnergyShow: (energyData: OverlayParams, name: string) => ({
     option: { name, componentName: energyData.componentName, energyData, bounding: energyData.bounding },

@@ -6,7 +6,7 @@ const PLUS_KEY = 187;
 const CORNER_PX = 5;
 const CORNER_CLICKS = 12;
 
-/** Two ways out of a shared view that has got stuck, for whoever helps the pupil. */
+/** Two gestures that reset a shared view that is stuck, for whoever helps the pupil. */
 export function registerResetGestures(reset: () => void): void {
   log.info('register onKeyCode 快捷键销毁');
   addEventListener('keydown', ({ ctrlKey, shiftKey, altKey, keyCode }) => {

@@ -1,7 +1,7 @@
 import { createRouter, createWebHashHistory } from 'vue-router';
 import { renderedKinds } from './options';
 
-/** An overlay is nothing without its request, so no route shows one. */
+/** Routes show nothing: overlays appear only on request. */
 const component = { render: () => null };
 
 export const router = createRouter({

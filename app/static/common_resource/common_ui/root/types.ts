@@ -6,7 +6,7 @@ export type Components = Partial<Record<RenderedKind, () => Promise<{ default: C
 
 export interface Notices {
   openCommonUIDialog: (request: OverlayParams) => unknown;
-  /** All of them without a name. Answers the name when one of that name was open. */
+  /** Closes the dialogs of this name, or all. Returns the name if there was such a dialog. */
   closeCommonUIDialogs: (componentName?: string) => string | undefined;
   showCommonUIToast: (request: OverlayParams) => unknown;
 }

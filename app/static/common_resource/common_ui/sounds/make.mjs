@@ -1,11 +1,11 @@
-// Makes the sounds beside it: `node make.mjs`. Needs ffmpeg; what it makes is committed.
+// Makes the sounds in this folder: `node make.mjs`. Needs ffmpeg. The sounds are committed.
 import { execFileSync } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 
 const RATE = 32_000;
 const sine = (hertz, time) => Math.sin(2 * Math.PI * hertz * time);
 
-/** Semitones above the middle C. */
+/** `note` counts semitones above middle C. */
 const bell = (note) => (time) => {
   const hertz = 261.63 * 2 ** (note / 12);
   return 0.28 * Math.exp(-6 * time) * (sine(hertz, time) + 0.3 * Math.exp(-12 * time) * sine(3 * hertz, time));
@@ -15,7 +15,7 @@ const knock = (time) =>
 const swell = (time) => (time < 0.75 ? 0.22 * Math.sin((Math.PI * time) / 0.75) * sine(220 + 480 * time, time) : 0);
 const run = (start, step, notes) => notes.map((note, n) => [start + n * step, bell(note)]);
 
-/** Seconds in all, then each voice with its start. */
+/** For each sound its length in seconds, then its voices, each with its start. */
 const sounds = {
   right: [1.1, ...run(0, 0.09, [12, 16, 19, 24])],
   wrong: [1, ...run(0, 0.2, [7, 4])],
@@ -26,7 +26,7 @@ const sounds = {
 for (const [name, [seconds, ...voices]] of Object.entries(sounds)) {
   const samples = Float32Array.from({ length: seconds * RATE }, (_, n) => {
     const time = n / RATE;
-    // A voice that begins or ends at full strength clicks.
+    // A voice that began or ended at full strength would click.
     const heard = voices.map(([start, voice]) =>
       time > start ? Math.min(1, (time - start) * 400) * voice(time - start) : 0,
     );

@@ -23,7 +23,7 @@ function sparingly(what: string, work: () => Promise<void>): () => void {
   return throttle(() => work().catch((error) => log.error(what, error)), refuse, PAUSE_MS);
 }
 
-/** Ends with a separator, as the client wants it. The name comes from the school, and must not lead elsewhere. */
+/** Returns a path that ends with a separator, as the client expects. The name must not lead out of the folder. */
 export function screenshotFolder(root: string, lessonName: string): string {
   const name = [...lessonName.replace(/[\\/]/g, '').replace(/^\.+/, '')].slice(0, LONGEST_NAME).join('');
   return `${root.replace(/[\\/]$/, '')}/${name && `${name}\\`}`;

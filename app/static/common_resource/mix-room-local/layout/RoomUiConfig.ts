@@ -21,7 +21,7 @@ function styleOf({ corner, x, y, width, height, layoutType, background }: ViewNo
   return style;
 }
 
-/** Place and look of an area. One that the tree lacks stays hidden. */
+/** Returns the place and look of an area. An area that is not in the tree is hidden. */
 export function getItemConfig(viewId: number, root: ViewNode = CommonData.getUiConfig().room): AreaStyle {
   const nodes = viewId === ViewId.room ? [root] : matches(viewId, root);
   return nodes.reduce<AreaStyle>((style, node) => ({ ...style, ...styleOf(node) }), { ...hidden });

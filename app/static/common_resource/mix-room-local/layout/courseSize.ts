@@ -4,7 +4,7 @@ export interface Size {
   height: number;
 }
 
-/** In the scale box, from the width that its area has on the screen. */
+/** The size in the scale box. `areaWidth` is the width of the area on the screen. */
 export function sizeInRoom(areaWidth: number, scale: number): Size {
   const width = Math.trunc(Math.trunc(areaWidth / scale) - 16 * scale);
   return { width, height: Math.trunc((width * 9) / 16) };

@@ -26,7 +26,7 @@ export function createCommonData(stored: unknown) {
 
     getUiConfig: (): UiConfig => ({ room: completeTree(record.uiConfig?.room) }),
 
-    /** Nothing for a text that is damaged. */
+    /** Returns undefined if the text is damaged. */
     getScissorInfo(): Fields | undefined {
       const { scissorInfo } = record;
       try {

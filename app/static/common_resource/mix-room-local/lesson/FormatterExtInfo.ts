@@ -6,7 +6,7 @@ import { defaultLessonRecord, type LessonRecord } from './defaults';
 
 const log = taggedLog('[FormatterExtInfo]');
 
-/** Reads the record that the client has stored with a downloaded lesson. Whatever is missing has a default. */
+/** Reads the record that the client has stored with a downloaded lesson. Missing fields get defaults. */
 export class FormatterExtInfo {
   constructor(private readonly stored: unknown) {}
 
@@ -69,7 +69,7 @@ export class FormatterExtInfo {
     return teachType;
   }
 
-  /** The course-ware has a ratio of its own only where the teacher sits beside it. */
+  /** The course-ware has its own ratio only in rooms where the teacher sits beside it. */
   getRoomRatioValue(all: Fields, teachType: unknown): { isSitRoom169: boolean; isSitRoom43: boolean } {
     const { cwRatio } = this.getInteractConf(all, InteractConfKey.coursewareRatio).value;
     const sits = teachType === TeacherType.SIT;

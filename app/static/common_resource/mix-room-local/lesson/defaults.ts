@@ -1,7 +1,7 @@
 import { defaultUiConfig } from '@kit/classroom/commonData/defaults';
 import { ViewId } from '@kit/classroom/enums';
 
-/** Sizes are shares of the parent with `layoutType` 0, else pixels; places are always shares. */
+/** Sizes are fractions of the parent if `layoutType` is 0, otherwise pixels. Places are always fractions. */
 export interface ViewNode {
   viewId: number;
   layoutType?: number;
@@ -18,7 +18,7 @@ export interface UiConfig {
   room: ViewNode;
 }
 
-/** A stored lesson, flattened. */
+/** A stored lesson, with all fields on one level. */
 export interface LessonRecord {
   id: number | string;
   uid: number | string;
@@ -27,10 +27,10 @@ export interface LessonRecord {
   liveRoomId: number | string;
   appId?: number | string;
   lessonName?: string;
-  /** Of the encoded playlist. */
+  /** The path of the encoded playlist. */
   path?: string;
   realPath?: string;
-  /** JSON text, or what that holds. */
+  /** An object, or its JSON text. */
   scissorInfo?: unknown;
   /** Both are JSON text. */
   courseware?: { interactConf?: string; styleConf?: string };

@@ -42,7 +42,7 @@ export async function getSkinConfig(type: number = skinInClass): Promise<object 
   return config;
 }
 
-/** Empty without a skin, null when the skin lacks the key. */
+/** Returns an empty text without a skin, and null if the skin does not have the key. */
 export function getSkinColor(key: string, type: number = skinInClass): unknown {
   const config = loaded.get(type);
   if (!config) {
@@ -53,13 +53,13 @@ export function getSkinColor(key: string, type: number = skinInClass): unknown {
   return getByPath(config, key);
 }
 
-/** For a style, in which nothing stands for the page's own colour. */
+/** Returns a style. It is empty if the skin has no such colour, so that the page's own colour stays. */
 export function skinBackground(key: string): { backgroundColor?: string } {
   const colour = getSkinColor(key);
   return colour && typeof colour === 'string' ? { backgroundColor: colour } : {};
 }
 
-/** The picture's path. */
+/** Returns the picture's path, or false if the skin has no such picture. */
 export function getSkinImage(key: string, type?: number): string | false {
   const name = getSkinColor(key, type);
   if (!name || typeof name !== 'string') return false;

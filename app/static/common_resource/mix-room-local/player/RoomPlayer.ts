@@ -7,11 +7,11 @@ type MediaPlayerClass = Players['KrvMediaPlayer'];
 type MediaPlayer = InstanceType<MediaPlayerClass>;
 
 export type PlayerEvent = 'onPrepared' | 'onError' | 'onInterrupted' | 'onSeekCompleted' | 'onFirstVideo' | 'onDamaged';
-/** After the player's id come the code and the text of an error or an interruption. */
+/** `details` are the code and the text of an error or an interruption. */
 export type PlayerListener = (id: unknown, ...details: unknown[]) => void;
 
 export interface PlayerSetup {
-  /** Each with the rectangle of the picture that it shows. */
+  /** Each canvas has the rectangle of the picture that it shows. */
   canvas: { $canvas: HTMLCanvasElement | null; scissor: string[] }[];
   url: string;
   uid: number | string;
@@ -38,7 +38,7 @@ export function getMediaPlayer(): MediaPlayerClass {
   return KrvMediaPlayer;
 }
 
-/** The page's one way to the client's player. While it holds none, it does nothing and answers 0. */
+/** The page's only access to the client's player. Without a player, its methods do nothing or return 0. */
 export class RoomPlayer {
   private media: MediaPlayer | undefined;
   /** Set once the player is ready for use. */
@@ -55,7 +55,7 @@ export class RoomPlayer {
     return this.media?.getStatus() === PAUSED;
   }
 
-  /** Answers nothing when the player was destroyed meanwhile. */
+  /** Returns undefined if the player was destroyed meanwhile. */
   async init(setup: PlayerSetup): Promise<MediaPlayer | undefined> {
     this.setup = setup;
     log.info('lbp-KrvPlayerSDK');
@@ -81,7 +81,7 @@ export class RoomPlayer {
     else log.info('has empty on ', name);
   }
 
-  /** After a pause it goes on; after anything else it opens the address anew, at its beginning. */
+  /** Continues after a pause. Otherwise opens the address again, from its beginning. */
   play(): void {
     this.use((media, id, { url, liveroomId }) => {
       if (this.isPlaying) return;

@@ -25,7 +25,7 @@ function tellOfMissingAddress(): void {
   $dialog({ title: '温馨提示', msg: NO_ADDRESS, confirmBtn: { text: '退出教室', onClick } });
 }
 
-/** Without a playlist the address is empty, and the pupil has been told. */
+/** Without a playlist the returned address is empty, and the pupil sees a message. */
 export async function lessonSource(): Promise<PlayerSetup> {
   const scissorInfo = CommonData.getScissorInfo() ?? {};
   log.info('Player-scissorInfo', scissorInfo);

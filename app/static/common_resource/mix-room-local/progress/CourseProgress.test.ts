@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
-// The bar over a player that does what it is told and reports when the test says so.
+// Tests the bar with a fake player that notes its calls and reports when the test says so.
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createApp, h } from 'vue';
-// Each test loads the page anew. Compiling it takes too long to be part of the first.
+// Each test loads the page anew. These imports compile it beforehand, which takes too long for the first test.
 import '../player/PlayerArea.vue';
 import './CourseProgress.vue';
 
@@ -111,7 +111,7 @@ beforeEach(() => {
   Player.setUp = undefined;
   document.body.replaceChildren();
   for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
-  // The bar has a pixel for each second; the volume's slider ends at 100.
+  // The bar is one pixel wide for each second, and the volume's slider ends at 100.
   const place = { left: 0, width: LENGTH, bottom: 100 } as DOMRect;
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(place);
 });

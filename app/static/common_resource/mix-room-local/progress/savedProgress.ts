@@ -6,7 +6,7 @@ import { log } from './log';
 
 const positionKey = (): string => [CommonData.getCourseId(), CommonData.getLessonId(), CommonData.getUid()].join('-');
 
-/** Whole seconds. What is no place in the lesson would end it at once, as watched. */
+/** Returns whole seconds. A position outside of the lesson would end it at once and count it as watched. */
 export function savedPosition(length: number): number {
   const text = localStorage.getItem(positionKey()) ?? '0';
   const position = Math.trunc(Number(text));

@@ -1,4 +1,4 @@
-// When the bar is in sight.
+// Decides when the bar is visible.
 import { ref } from 'vue';
 import { useTimer } from '@kit/scope';
 import { throttle } from '@kit/throttle';
@@ -13,7 +13,7 @@ type Holder = 'seek' | 'speed' | 'volume' | 'volumeDrag';
 export function useBar() {
   const isShown = ref(true);
   const hiding = useTimer();
-  /** While anything holds the bar, it stays, wherever the pointer goes. */
+  /** While this is not empty, the bar stays visible wherever the pointer goes. */
   const holders = new Set<Holder>();
 
   function show(): void {

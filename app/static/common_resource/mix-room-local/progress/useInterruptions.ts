@@ -9,7 +9,7 @@ import type { Playback } from './usePlayback';
 
 const REFRESH_MS = 3000;
 
-/** Answers whether the pause of a refresh is running. */
+/** Returns whether the short pause of a refresh is running. */
 export function useRefresh(playback: Playback): Readonly<Ref<boolean>> {
   const courseLoading = ref(false);
   const pause = useTimer();
@@ -22,7 +22,7 @@ export function useRefresh(playback: Playback): Readonly<Ref<boolean>> {
     pause.start(() => {
       courseLoading.value = false;
       playback.play();
-      // A player that had failed is trying again by now, and says so itself when it succeeds.
+      // A player that had failed is trying again now. If it succeeds, it changes the status itself.
       roomBus.emit('CHANGE_PLAY_STATUS', playback.hasPicture() ? PlayStatus.living : PlayStatus.loadFail);
     }, REFRESH_MS);
   });
@@ -38,7 +38,7 @@ export function useRefresh(playback: Playback): Readonly<Ref<boolean>> {
 }
 
 export function useSystemLock(playback: Playback): void {
-  // The client has no way to take the registration back.
+  // The client cannot remove this listener, so it is only ignored later.
   let listens = true;
   onScopeDispose(() => (listens = false));
   pageApi.system?.systemLock((isLocked) => {
@@ -49,7 +49,7 @@ export function useSystemLock(playback: Playback): void {
   });
 }
 
-/** No step's failure keeps the others from running, or the pupil in the room. */
+/** Each step runs even if another fails, and no failure keeps the pupil in the room. */
 export function useSavingExit({ state, release }: Playback, stopWatching: () => void): void {
   const saving = [
     () => savePosition(state.currentDuration),

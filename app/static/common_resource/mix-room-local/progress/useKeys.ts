@@ -6,7 +6,7 @@ import type { Direction, Seeking } from './useSeeking';
 const arrows: Partial<Record<string, Direction>> = { ArrowLeft: -1, ArrowRight: 1 };
 
 interface KeyActions {
-  /** No key begins anything then. */
+  /** While it returns true, keys start nothing new. */
   isBusy: () => boolean;
   togglePlay: () => void;
   leaveFullScreen: () => void;
@@ -23,7 +23,7 @@ export function useKeys(seeking: Seeking, { isBusy, togglePlay, leaveFullScreen,
 
   useListener(document, 'keyup', ({ key, target }) => {
     if (arrows[key]) return seeking.arrowUp();
-    // Space on a button presses that.
+    // On a focused button, the space key presses that button.
     const isSpace = key === ' ' && !(target instanceof HTMLButtonElement);
     if (isBusy() || !(isSpace || key === 'Escape')) return;
     if (isSpace) space();
@@ -31,6 +31,6 @@ export function useKeys(seeking: Seeking, { isBusy, togglePlay, leaveFullScreen,
     showBar();
   });
 
-  // A key that goes up in another window is never heard of.
+  // If the key is released in another window, this page gets no event.
   useListener(window, 'blur', seeking.arrowUp);
 }

@@ -6,7 +6,7 @@ import { log } from './log';
 const CHECK_MS = 5000;
 const LOW = 10;
 
-/** Warns of a system volume at which the teacher cannot be heard, once for each such value. Answers what ends it. */
+/** Warns if the system volume is too low to hear the teacher, once for each value. Returns a function that ends it. */
 export function useLowVolumeWatch(isPaused: () => boolean): () => void {
   let last: number | undefined;
 
@@ -17,7 +17,7 @@ export function useLowVolumeWatch(isPaused: () => boolean): () => void {
     last = volume;
   }
 
-  /** Answers what stops it. */
+  /** Returns a function that stops the checks. */
   function checkRegularly(): () => void {
     let timer: number | undefined;
     let isStopped = false;

@@ -1,4 +1,4 @@
-// The player's life in the page, and the position that the page shows of it.
+// Starts and ends the player, and keeps the position that the page shows.
 import { onScopeDispose, reactive } from 'vue';
 import { SKIPPED_DAMAGE } from '@kit/playback/texts';
 import { lessonSource } from '../player/lessonSource';
@@ -21,18 +21,18 @@ export function usePlayback(player: RoomPlayer) {
     isPaused: false,
     /** The lesson has been played to its end. */
     isFinishLesson: false,
-    /** The player has reached the saved position. Before that, the one shown must not be saved over it. */
+    /** The player has reached the saved position. Until then, the shown position must not overwrite the saved one. */
     isRestored: false,
-    /** A drag or a key is choosing a position; the player's own does not count meanwhile. */
+    /** The pupil is choosing a position with a drag or a key. Meanwhile the player's own position is ignored. */
     progressLoading: false,
     volume: 50,
     speed: 1,
   });
   const poll = useTimer();
-  /** A stream begins at 0, and is taken to its place at its first picture. */
+  /** Whether the stream has shown a picture. Each stream starts at 0 and seeks to its position at the first picture. */
   let hasPicture = false;
   let hasReadSaved = false;
-  /** Counts the releases, by which a start that is under way knows that it is no longer wanted. */
+  /** Counts the releases, so that a start that is still running can tell that it is no longer wanted. */
   let releases = 0;
 
   function follow(): void {
@@ -69,7 +69,7 @@ export function usePlayback(player: RoomPlayer) {
     log.info('lbp-调用暂停成功');
   }
 
-  /** The lesson plays on from there, also when it was paused. */
+  /** The lesson continues from there, even if it was paused. */
   function seek(position: number): void {
     poll.stop();
     player.seek(position);
@@ -98,7 +98,7 @@ export function usePlayback(player: RoomPlayer) {
     },
     onDamaged() {
       log.warn('跳过了损坏的片段', state.currentDuration);
-      // Before its first picture a stream is only on its way to where the lesson goes on.
+      // Before the first picture the stream is not yet at the lesson's position, so the damage does not matter.
       if (hasPicture) $toast({ msg: SKIPPED_DAMAGE, duration: TOLD_MS });
     },
     onSeekCompleted() {
@@ -108,10 +108,10 @@ export function usePlayback(player: RoomPlayer) {
     },
     onFirstVideo() {
       reportMilestone('START_RENDER');
-      // Somebody may have taken a stream that was slow to begin for one that has failed.
+      // The page may already show a failure, if the stream was slow to start.
       roomBus.emit('CHANGE_PLAY_STATUS', PlayStatus.living);
       player.setVol(state.volume);
-      // After a reload the lesson goes on where it was.
+      // After a reload the lesson continues where it was.
       const position = hasReadSaved ? state.currentDuration : savedPosition(state.maxDuration);
       hasPicture = hasReadSaved = true;
       // The stream has played a little by now. A lesson that begins at 0 would repeat that.
@@ -129,7 +129,7 @@ export function usePlayback(player: RoomPlayer) {
     }
     for (const [name, react] of Object.entries(reactions)) player.on(name as PlayerEvent, react);
     log.info('Player-初始化播放器，打开视频成功');
-    // Before the first sound, which would otherwise be at full volume.
+    // Set before the player starts, or the first sound would be at full volume.
     player.setVol(state.volume);
     player.play();
     player.setPlaySpeed(state.speed);

@@ -1,4 +1,4 @@
-// The three ways to another position: a click on the bar, a drag of its thumb, and the arrow keys.
+// The three ways to choose a position: a click on the bar, a drag of its thumb, and the arrow keys.
 import { clamp, debounce } from 'lodash-es';
 import { onScopeDispose, ref } from 'vue';
 import { useTimer } from '@kit/scope';
@@ -7,7 +7,7 @@ import type { Dragging } from '@kit/useDrag';
 import type { Playback } from './usePlayback';
 
 const TAP_SECONDS = 10;
-/** A key that is down for so long is held, and moves by a share of the lesson at each tick. */
+/** A key that is down for this long counts as held. It then moves by a share of the lesson at each tick. */
 const HOLD_MS = 1000;
 const TICK_MS = 200;
 const TICK_SHARE = 0.01;
@@ -20,7 +20,7 @@ export function useSeeking(playback: Playback, bar: Bar, drag: Dragging) {
   const ticker = useTimer();
   let key: { direction: Direction; since: number } | undefined;
 
-  // The last of a burst counts too: the bar already shows its position.
+  // The last of several quick calls must run too, because the bar already shows its position.
   const seekCalmly = debounce(playback.seek, 300, { leading: true });
   onScopeDispose(() => seekCalmly.cancel());
 
@@ -35,13 +35,13 @@ export function useSeeking(playback: Playback, bar: Bar, drag: Dragging) {
     seek(state.currentDuration);
   }
 
-  /** At a share of the bar's width. */
+  /** `share` is the clicked place as a share of the bar's width. */
   const click = debounce((share: number) => seekCalmly(Math.floor(clamp(share, 0, 1) * state.maxDuration)), 500, {
     leading: true,
     trailing: false,
   });
 
-  /** A drag only ever goes back. */
+  /** A drag can only move back in the lesson. */
   function pressThumb(press: MouseEvent, barWidth: number): void {
     if (key) return;
     const from = state.currentDuration;

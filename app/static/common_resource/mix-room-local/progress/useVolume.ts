@@ -7,7 +7,7 @@ import type { Playback } from './usePlayback';
 export const LOUDEST = 100;
 
 export function useVolume({ state, setVolume }: Playback, bar: Bar, drag: Dragging) {
-  /** The player is told only when the drag ends. */
+  /** The volume during a drag. The player gets it only when the drag ends. */
   const dragged = ref<number>();
   const shown = computed(() => dragged.value ?? state.volume);
   let beforeMute = LOUDEST;

@@ -23,11 +23,11 @@ interface Answer<Data> {
 interface Lists {
   unEndFiles: CachedLesson[];
   endedFiles: Courses;
-  /** Whether the client has answered once: until then an empty list says nothing. */
+  /** True once the client has answered. Until then, an empty list does not mean that there are no lessons. */
   isRead: boolean;
 }
 
-/** The lessons on this machine: lists and deletes them. Without a network nothing is ever loaded. */
+/** The lessons on this machine: lists and deletes them. It never downloads, since there is no network. */
 export class CacheManager {
   readonly lists = reactive<Lists>({ unEndFiles: [], endedFiles: {}, isRead: false });
   private files?: InstanceType<Client['FileManager']>;
@@ -38,7 +38,7 @@ export class CacheManager {
     private readonly uid = (): string => String(store.uid),
   ) {}
 
-  /** Settled once the client has answered. */
+  /** Settles when the client has answered. */
   getCacheFiles(): Promise<void> {
     return new Promise((done) => {
       this.fileManager()?.getLectureTotalCache({ uid: this.uid() }, (answer) => {
@@ -52,7 +52,7 @@ export class CacheManager {
     });
   }
 
-  /** A lesson that is not listed yet waits from now on. */
+  /** Adds the lesson to the list as waiting, if it is not there yet. */
   startDownload(lesson: RequestedLesson): void {
     const id = lesson.id ?? String(Date.now());
     if (this.lists.unEndFiles.some((one) => one.id === id)) return;
@@ -61,7 +61,7 @@ export class CacheManager {
     savePending(this.uid(), item);
   }
 
-  /** The client answers only for a lesson that it is loading. */
+  /** The client answers only if it is downloading this lesson. */
   stopDownload(id: string): void {
     if (this.client) this.downloads ??= new this.client.LectureDownloadManager();
     void this.downloads?.stopDownload(String(id), () => {
@@ -76,14 +76,14 @@ export class CacheManager {
     dropPending(this.uid(), ids);
     this.fileManager()?.removeLecture({ fileList: [...ids], uid: this.uid() }, (answer) => {
       const { code, data = [] } = answer as Answer<unknown[]>;
-      // What could not be deleted is still there, and shows again.
+      // Lessons that could not be deleted are listed again.
       if (data.length !== ids.length) void this.getCacheFiles();
       if (code === 200) callback?.();
     });
   }
 
   private dropUnfinished(ids: readonly string[]): void {
-    // A transfer that went on would bring the lesson back.
+    // A running download would bring the lesson back.
     for (const id of ids) this.stopDownload(id);
     this.lists.unEndFiles = this.lists.unEndFiles.filter(({ id }) => !ids.includes(id));
   }

@@ -5,13 +5,13 @@ import { GLOBAL_VUE, VERSION_CODE } from '../globals';
 import { store } from '../store';
 
 export function playbackAddress(lesson: CachedLesson, isOnline: boolean): string {
-  // With a network too: this page lies on disk, and no other player is to be found beside it.
+  // Even with a network, this page can only open the players that are on disk beside it.
   const player = lesson.isThree ? config.OFFLINE_VOD_URL_TSS : config.OFFLINE_VOD_URL;
   const viewer = { uid: store.uid, versionCode: VERSION_CODE, isOnline };
   return `${player}${lessonQuery(lesson, viewer)}&isNewUILogicKey=1`;
 }
 
-/** The lesson of the latest click, looked for when the client has answered: it may have gone meanwhile. */
+/** Finds the lesson that was clicked last. Called after the client's answer, when the lesson may have been deleted. */
 let wanted: (() => CachedLesson | undefined) | undefined;
 
 GLOBAL_VUE.on('check_is_online', (isOnline) => {

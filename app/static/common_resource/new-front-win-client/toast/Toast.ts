@@ -9,7 +9,7 @@ export interface ToastProperties {
   duration?: number;
 }
 
-/** A short text in the middle of the page, which takes no clicks meanwhile. It shows at once and leaves by itself. */
+/** Shows a short text in the middle of the page for a while. Meanwhile the page takes no clicks. */
 export function Toast({ msg = '', icon = '', duration = 1500 }: ToastProperties = {}) {
   const visible = ref(false);
   const element = document.body.appendChild(document.createElement('div'));

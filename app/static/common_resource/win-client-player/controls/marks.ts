@@ -1,6 +1,6 @@
 import type { CardTime } from '@kit/widgets/base/bus';
 
-/** Cards closer to the one before share its mark. */
+/** A card that is closer than this to the card before it shares that card's mark. */
 const APART_SECONDS = 120;
 
 export function marksOf(cards: readonly CardTime[]): CardTime[] {

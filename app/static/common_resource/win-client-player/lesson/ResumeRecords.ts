@@ -1,11 +1,11 @@
-// How far each room of a lesson has been watched, so that it goes on from there.
+// Remembers how far each room of a lesson has been watched, so that it continues from there.
 import { store, storedRecord, StorageKey } from '@kit/playback/storage';
 import { getUrlParam } from '@kit/query';
 
-/** Nobody minds seeing so few seconds again, so they are not kept. */
+/** A position in the first seconds is not kept: the pupil can watch so little again. */
 const SHORT = 14;
 const MOST_RECORDS = 20;
-/** A video that stops so close to its end has been watched whole. */
+/** A video that stops this close to its end counts as watched. */
 export const END_SECONDS = 3;
 
 interface Watched {
@@ -15,14 +15,14 @@ interface Watched {
 
 export class ResumeRecords {
   private readonly records = storedRecord(StorageKey.watched) as Partial<Record<string, Watched>>;
-  /** The page's address may name a second of the room that it opens. The rooms after that have their own. */
+  /** The second in the page's address, at which the first room starts. Later rooms start at their own positions. */
   private asked = Number(getUrlParam('signtime'));
 
   constructor(private readonly lessonId: string | null) {}
 
   private keyOf = (roomId: number): string => `${this.lessonId}${roomId}`;
 
-  /** The second at which a room begins. */
+  /** Returns the second at which the room starts. */
   startOf(roomId: number): number {
     const key = this.keyOf(roomId);
     const keys = Object.keys(this.records);
@@ -41,7 +41,7 @@ export class ResumeRecords {
     if (position > SHORT) store(StorageKey.watched, this.records);
   }
 
-  /** The room has been watched whole, though its last position may lie a little before the end. */
+  /** Marks the room as watched, even if its last position is a little before the end. */
   end(roomId: number, totalTime: number): void {
     this.records[this.keyOf(roomId)] = { totalTime, played: totalTime };
     store(StorageKey.watched, this.records);

@@ -1,4 +1,4 @@
-// Which recordings a lesson has, and with which of them it begins.
+// Reads which recordings a lesson has, and with which one it starts.
 import { isRecord, store, storedRecord, StorageKey } from '@kit/playback/storage';
 import { sortBy } from 'lodash-es';
 
@@ -7,15 +7,15 @@ export interface Room {
   /** 1 is the class itself, 2 the tutor's room before it, 3 the one after it. */
   liveStage?: number;
   liveRoomName?: string;
-  /** The video on disk. */
+  /** The path of the video on disk. */
   path?: string;
-  /** Streams, in groups that lead to the same video. */
+  /** Addresses of streams, in groups for the same video. */
   url?: unknown;
-  /** The place in which it is played. */
+  /** The room's place in the order in which the rooms are played. */
   rank?: number;
 }
 
-/** The last room of each lesson, by the lesson's id and "last". */
+/** The storage key for the last watched room of each lesson. Its keys are the lesson's id followed by "last". */
 const LAST_ROOMS = 'last_live_room_id_list';
 
 const rankOfStage: Partial<Record<number, number>> = { 2: 1, 1: 2, 3: 3 };
@@ -29,7 +29,7 @@ export const sortPlayback = (rooms: readonly Room[]): Room[] =>
 export const rememberRoom = (lessonId: string | null, roomId: number): void =>
   store(LAST_ROOMS, { ...storedRecord(LAST_ROOMS), [`${lessonId}last`]: roomId });
 
-/** What the record player is given. Without network that is the video on disk, whatever else the room has. */
+/** Returns what the record player gets. Without a network, that is only the video on disk. */
 export function sourceOf({ path = '', url }: Room, isOffline: boolean): { url: string; urlList: unknown[] } {
   const groups: unknown[] = !isOffline && Array.isArray(url) ? url : [];
   const first = [groups[0]].flat()[0];
@@ -38,17 +38,17 @@ export function sourceOf({ path = '', url }: Room, isOffline: boolean): { url: s
 
 interface Asked {
   lessonId: string | null;
-  /** The room that the page's address names. */
+  /** The room in the page's address. */
   liveRoomId: string | null;
   isOffline: boolean;
 }
 
-/** The rooms in the order in which they are played, and the one to begin with; nothing when no lesson is to be played. */
+/** Returns the rooms in playing order and the one to start with, or undefined if there is no lesson to play. */
 export function readLesson({ lessonId, liveRoomId, isOffline }: Asked): { rooms: Room[]; first: Room } | undefined {
   const lesson = storedRecord(StorageKey.opening);
   if (Object.keys(lesson).length === 0) return undefined;
   const all = Array.isArray(lesson.files) ? (lesson.files.filter(isRecord) as unknown as Room[]) : [];
-  // Of a lesson's rooms the client may have kept only the class itself; the others would end in a failure.
+  // The client may have stored only some of the rooms, usually the class itself. The others could not be played.
   const playable = all.filter((room) => sourceOf(room, isOffline).url);
   const files = playable.length > 0 ? playable : all;
   if (files.length === 0) {

@@ -1,4 +1,4 @@
-// When the bars are in sight over a video that fills the screen.
+// Decides when the bars are visible in full screen.
 import { useListener, useTimer } from '@kit/scope';
 import { ref } from 'vue';
 
@@ -14,14 +14,14 @@ export function useBars() {
     hiding.stop();
   }
 
-  /** They stay while the pointer is on them. */
+  /** Shows the bars for a while, and as long as the pointer is on them. */
   function showAWhile({ target }: Event): void {
     progressHide.value = false;
     hiding.stop();
     if (!(target instanceof Element && target.closest('.bars'))) hiding.start(hide, HIDE_MS);
   }
 
-  // A pointer at rest is told of again and again.
+  // The event also comes repeatedly while the pointer does not move.
   useListener(document, 'mousemove', (event) => {
     if (event.clientX !== lastX) showAWhile(event);
     lastX = event.clientX;

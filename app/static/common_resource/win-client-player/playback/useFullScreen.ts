@@ -2,7 +2,7 @@ import { useListener } from '@kit/scope';
 import { ref } from 'vue';
 
 /**
- * The whole page fills the screen, so that what lies over the player, the tint for the eyes first of all, stays. The
+ * The whole page fills the screen, so that everything over the player stays visible, above all the warm tint. The
  * client listens to the page's button too and asks for the same.
  */
 export function useFullScreen(onChange: () => void) {

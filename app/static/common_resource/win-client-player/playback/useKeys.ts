@@ -10,7 +10,7 @@ const HELD_STEP = 15;
 const directions: Partial<Record<string, 1 | -1>> = { ArrowLeft: -1, ArrowRight: 1 };
 
 interface KeyActions {
-  /** An answer card takes the keys. */
+  /** Returns true while an answer card uses the keys. */
   isBusy: () => boolean;
   onKey: (event: KeyboardEvent) => void;
 }
@@ -28,7 +28,7 @@ export function useKeys(playback: Playback, { isBusy, onKey }: KeyActions): void
 
   useListener(document, 'keydown', (event) => {
     const { code, repeat, target } = event;
-    // On a button, space presses that.
+    // On a focused button, the space key presses that button.
     if (isBusy() || (target instanceof Element && target.closest('button, [role=button]') && code === 'Space')) return;
     held.add(code);
     if (held.size > 1) return;
@@ -46,6 +46,6 @@ export function useKeys(playback: Playback, { isBusy, onKey }: KeyActions): void
     if (directions[code]) arrowDowns = 0;
   });
 
-  // A key that goes up in another window is never heard of.
+  // If the key is released in another window, this page gets no event.
   useListener(window, 'blur', release);
 }

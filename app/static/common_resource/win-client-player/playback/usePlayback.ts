@@ -1,4 +1,4 @@
-// The lesson's life in the page: which room plays, where it is, and how it ends or fails.
+// Plays the lesson: decides which room plays and from where, and handles its end and its failures.
 import { SKIPPED_DAMAGE } from '@kit/playback/texts';
 import { getUrlParam } from '@kit/query';
 import { useTimer } from '@kit/scope';
@@ -10,45 +10,45 @@ import { END_SECONDS, ResumeRecords } from '../lesson/ResumeRecords';
 import { readLesson, rememberRoom, type Room, sourceOf } from '../lesson/rooms';
 import type { PlayerHandlers, RecordPlayer } from '../recordPlayer/RecordPlayer';
 
-/** Counts as the length until the player has told it. */
+/** Used as the length until the player reports the real one. */
 const UNKNOWN_LENGTH = 3600;
 const CRASH_PAUSE_MS = 5000;
 const IN_CLASS = 1;
 
 const RELOAD = '刷新';
-/** What the pupil is told, and the button that may help. */
+/** The message for each failure, and the button that may help. */
 const failures = {
   network: { text: '视频播放失败，请刷新重试', button: RELOAD },
   damaged: { text: '该文件被损坏，请删除该文件并重新缓存', button: '' },
   stuck: { text: '系统出现异常，请刷新重试', button: RELOAD },
 };
 
-/** "loading" is also a wait on the way. What would go on with a room that has failed or ended starts it again. */
+/** "loading" also means buffering. After "ended" or a failure, playing or seeking starts the room again. */
 type Phase = 'loading' | 'playing' | 'paused' | 'ended' | { failed: keyof typeof failures };
 
-/** `onStart` comes with each start: a player begins at its usual speed. */
+/** `onStart` runs at each start of a video, because the player then returns to its normal speed. */
 export function usePlayback(player: RecordPlayer, onStart: () => void) {
   const lessonId = getUrlParam('lessonId');
   const isFromNetwork = /^https?:/i.test(getUrlParam('lessonVideo') ?? '');
   const records = new ResumeRecords(lessonId);
   const state = reactive({
-    /** In the order in which they are played. */
+    /** In playing order. */
     rooms: [] as Room[],
     room: undefined as Room | undefined,
     phase: ref<Phase>('loading'),
     maxDuration: UNKNOWN_LENGTH,
     hasDuration: false,
-    /** What the page shows: where the player is, or where the pupil is about to go. */
+    /** The position that the page shows: the player's, or the one that the pupil is choosing. */
     seek: 0,
-    /** The pupil is choosing a position; the player's own is not shown meanwhile. */
+    /** The pupil is choosing a position. Meanwhile the player's own position is not shown. */
     isChoosing: false,
   });
   const failure = computed(() => (typeof state.phase === 'object' ? failures[state.phase.failed] : undefined));
-  /** The chat and the answer cards belong to the class itself, not to its tutor's rooms. */
+  /** True for the class itself. The tutor's rooms have no chat and no answer cards. */
   const isClass = computed(() => (state.room?.liveStage ?? IN_CLASS) === IN_CLASS);
-  /** Where the player was last, or where the pupil has sent it. */
+  /** The player's last position, or the one to which the pupil has sent it. */
   let position = 0;
-  /** The room has told a position of its own. Before that, its end is none. */
+  /** The player has reported a position in this room. Before that, a stop does not count as the end. */
   let hasPosition = false;
   let mayReload = true;
   const crashPause = useTimer();
@@ -72,7 +72,7 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
       if (state.phase === 'playing') state.phase = 'loading';
     },
     playStop() {
-      // A lesson that could not start has not ended either.
+      // A lesson that could not start has not ended.
       if (!hasPosition || state.maxDuration - position > END_SECONDS) return;
       const { liveRoomId, rank } = state.room!;
       records.end(liveRoomId, state.maxDuration);
@@ -86,7 +86,7 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
     abnormalHandler(told, code) {
       const isFailure = code === false ? told.code !== 0 : told.code === code;
       if (!isFailure) return;
-      // A lesson that has played, or whose disk does not answer, is not to be deleted for that.
+      // "damaged" tells the pupil to delete the lesson, which is wrong if it has played or the disk does not answer.
       const mayBeWhole = hasPosition || told.isSilent;
       state.phase = { failed: isFromNetwork ? 'network' : mayBeWhole ? 'stuck' : 'damaged' };
     },
@@ -103,7 +103,7 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
     });
   }
 
-  /** The present room, from there. */
+  /** Starts the current room from this position. */
   function reStart(pos: number): void {
     const { liveRoomId } = state.room!;
     position = state.seek = pos;
@@ -112,7 +112,7 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
     onStart();
   }
 
-  /** From where the pupil has left it. Nothing of the room before is true of this one. */
+  /** Starts a room where the pupil has left it, and resets everything that was known about the last room. */
   function gotoRoom(room: Room): void {
     state.room = room;
     if (!isClass.value) GLOBAL_VUE.emit('clear_chat_record');
@@ -123,7 +123,7 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
     rememberRoom(lessonId, room.liveRoomId);
   }
 
-  /** Without a lesson to play, the page goes on loading. */
+  /** Without a lesson to play, the page stays in "loading". */
   function start(): void {
     const lesson = readLesson({ lessonId, liveRoomId: getUrlParam('liveRoomId'), isOffline });
     if (!lesson) return;
@@ -142,7 +142,7 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
 
   function playVideo(): void {
     if (!state.room) return;
-    // After its end the room begins anew; after a failure it goes on.
+    // After its end the room starts from the beginning; after a failure it continues.
     if (isOver()) return reStart(state.phase === 'ended' ? 0 : position);
     const isPaused = state.phase === 'paused';
     state.phase = isPaused ? 'playing' : 'paused';
@@ -150,7 +150,7 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
     else player.pause();
   }
 
-  /** The player has gone down, and a new one goes on where it was. */
+  /** Replaces a crashed player with a new one that continues at the same position. */
   function reloadPlugin(): void {
     if (!mayReload || !state.room) return;
     mayReload = false;
@@ -163,7 +163,7 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
 
   return {
     state,
-    /** Of the room, when it has failed. */
+    /** The message for the room's failure, if there is one. */
     failure,
     isClass,
     start,

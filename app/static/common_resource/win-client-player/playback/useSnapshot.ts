@@ -1,4 +1,4 @@
-// Saves the present picture, and offers to open it.
+// Saves the current frame as a picture and offers to open it.
 import { useTimer } from '@kit/scope';
 import { newPicture } from '@kit/widgets/shotScreen/shotScreen';
 import { ref } from 'vue';
@@ -20,7 +20,7 @@ export function useSnapshot(player: RecordPlayer, leaveFullScreen: () => void) {
   async function take(): Promise<void> {
     const path = newPicture();
     if (!path) return hide();
-    // The tip speaks of a picture that is there.
+    // The tip may show only after the picture has been written.
     const isWritten = await player.snipping(path).then(
       () => true,
       () => false,

@@ -14,7 +14,7 @@ export function useSpeed(tell: (speed: string) => void) {
       localStorage.setItem(KEY, speed);
     },
     reset: (): void => void (curSpeed.value = USUAL),
-    /** A new page begins at the usual speed; only a player that has gone down comes back with the last one. */
+    /** Only for a player that replaces a crashed one: it gets the last speed. A new page starts at the normal speed. */
     restore(): void {
       curSpeed.value = SPEEDS.find((speed) => speed === localStorage.getItem(KEY)) ?? USUAL;
     },

@@ -14,7 +14,7 @@ function stored(): number {
 
 export function useVolume(tell: (volume: number) => void) {
   const volume = ref(stored());
-  /** What comes back after muting. */
+  /** The volume to return to after muting. */
   let prevVolume = 50;
 
   function set(value: number): void {
@@ -25,7 +25,7 @@ export function useVolume(tell: (volume: number) => void) {
 
   const drag = useDrag();
   const setting = useTimer();
-  /** The player is told a moment later. */
+  /** The volume during a drag. The player gets it a moment later. */
   const dragged = ref<number>();
   const shown = computed(() => dragged.value ?? volume.value);
 

@@ -6,7 +6,7 @@ import { define } from '@kit/widgets/base/registry';
 const INTERVAL_MS = 180_000;
 
 export class PlayTimeReport {
-  /** When the present stretch began. All its reports carry it. */
+  /** When the current stretch of watching began. All of its reports carry this time. */
   private since = Date.now();
   private timer?: number;
   private readonly log = new LearningLog();

@@ -1,5 +1,5 @@
 // The client's record player in the page: one element that plays, and on the three-split page a second one that shows
-// the teacher. What it tells becomes calls of the page's handlers.
+// the teacher. Its messages call the page's handlers.
 import { createNaClModule, type PluginElement, readAnswer } from '@kit/widgets/base/embeds';
 import { define } from '@kit/widgets/base/registry';
 import { client } from '../client';
@@ -7,9 +7,9 @@ import { type Start, startParameters, type Told } from './messages';
 import { type PlayTimeReport, playTime } from './PlayTimeReport';
 
 const BUFFERING_MS = 5000;
-/** After so long a wait the pupil is no longer watching. */
+/** After buffering for this long, the pupil no longer counts as watching. */
 const IDLE_MS = 60_000;
-/** The player seeks no closer to the start. */
+/** The player cannot seek to an earlier second. */
 const FIRST_SEEK = 15;
 
 type TimeListener = (time: number) => void;
@@ -20,11 +20,11 @@ export interface PlayerHandlers {
   timeUpdate(position: number): void;
   buffering(): void;
   playStop(): void;
-  /** A damaged piece of the lesson is passed over. */
+  /** The player has skipped a damaged part of the lesson. */
   damaged(): void;
-  /** The picture has not come back in time. */
+  /** Buffering takes too long. */
   networkError(): void;
-  /** An answer to the start has no second value, an error has 10001. */
+  /** `code` is false for the answer to a start, and 10001 for an error. */
   abnormalHandler(told: Told, code: false | 10001): void;
   getUtcTime?(time: number): void;
   getPicData?: (told: Told) => void;
@@ -43,12 +43,12 @@ export class RecordPlayer {
   private currentPlayTime = 0;
   private maxDulation = 0;
   private liveRoomId?: number;
-  /** Until the player has answered the latest start, it still tells of the video before. */
+  /** True until the player has answered the last start. Its reports until then are about the video before. */
   private isStarting = false;
   private bufferingTimer?: number;
   private idleTimer?: number;
   private onTime?: TimeListener;
-  /** Who waits for a picture, by its path. */
+  /** The functions that wait for a picture, by the picture's path. */
   private readonly pictures = new Map<string, (told: Told) => void>();
 
   constructor(private readonly playTime: PlayTimeReport) {}
@@ -66,7 +66,7 @@ export class RecordPlayer {
     return this.main;
   }
 
-  /** The next `createPlayer` makes a new one. */
+  /** Forgets the player, so that the next `createPlayer` makes a new one. */
   empty(): void {
     this.main = undefined;
   }
@@ -75,7 +75,7 @@ export class RecordPlayer {
     if (start.liveRoomId !== this.liveRoomId) this.currentPlayTime = this.maxDulation = 0;
     this.liveRoomId = start.liveRoomId;
     this.isStarting = true;
-    // A wait of the video before says nothing of this one.
+    // The last video's buffering must not count for this one.
     this.stopBuffering();
     const parameters = startParameters(start, this.settings?.type === 'tss');
     this.send('start_player', parameters, { callback: 'abnormalHandler' });
@@ -91,17 +91,17 @@ export class RecordPlayer {
 
   setVolum = (volumn: number): void => this.send('set_volumn', { volumn });
 
-  /** "1.5X" */
+  /** `speed` looks like "1.5X". */
   setPlaySpeed = (speed: string): void =>
     this.send('set_speed', { speed: parseFloat(speed) }, { callback: 'setCurrentSpeed' });
 
-  /** Asks for the time at which a mark is recorded. Some callers give the start of the lesson, which means nothing here. */
+  /** Asks for the time of a new mark. Some callers pass the lesson's start instead of a callback; it is ignored. */
   getUtcTime(callback?: unknown): void {
     this.onTime = typeof callback === 'function' ? (callback as TimeListener) : undefined;
     this.send('get_player_utcTime', {}, { module: 'module_live', callback: 'getUtcTime' });
   }
 
-  /** The present frame, as a JPEG file. Settled when it is written, or could not be. */
+  /** Writes the current frame to a JPEG file. Settles when the file is written or has failed. */
   snipping(path: string): Promise<void> {
     this.send('snipping', { img_path: path }, { module: 'module_live', callback: 'getPicData' });
     return new Promise((done, fail) => {
@@ -112,7 +112,7 @@ export class RecordPlayer {
   getMaxDuration = (): number => this.maxDulation;
   getCurrentPlayTime = (): number => this.currentPlayTime;
 
-  /** The window closes with it, so the report goes first. */
+  /** The window closes at this call, so the report has to be sent first. */
   exit(): void {
     this.playTime.stop();
     client.invokeMethod('VideoShowExit');
@@ -176,7 +176,7 @@ export class RecordPlayer {
         events.buffering();
         clearTimeout(this.idleTimer);
         this.idleTimer = window.setTimeout(() => this.playTime.stop(), IDLE_MS);
-        // One that has fired stays, so that one wait gives one message.
+        // The timer is kept after it has fired, so that each wait causes only one message.
         this.bufferingTimer ??= window.setTimeout(() => events.networkError(), BUFFERING_MS);
         break;
       case 'OnPlayerPause':

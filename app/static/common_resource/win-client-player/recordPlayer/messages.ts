@@ -1,4 +1,4 @@
-// What the client's record player is told, and what it tells.
+// The messages to and from the client's record player.
 
 /** The three pictures lie in a frame of 1280 by 720: the lesson at the left, the teacher in the upper right corner. */
 const threeSplitFields = {
@@ -9,7 +9,7 @@ const threeSplitFields = {
 export interface Start {
   liveRoomId: number;
   url: string;
-  /** More streams of the same video. */
+  /** The addresses of more streams of the same video. */
   urlList: unknown[];
   /** Seconds. */
   pos: number;
@@ -29,7 +29,7 @@ export const startParameters = ({ url, urlList, pos }: Start, isThreeSplit: bool
 export interface Told {
   type?: string;
   code?: number;
-  /** The lesson has failed because no data have come, not because they are damaged. */
+  /** The lesson has failed because no data arrived, not because the data are damaged. */
   isSilent?: boolean;
   max_dulation_time?: number;
   dulation?: number;

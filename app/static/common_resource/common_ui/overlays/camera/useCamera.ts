@@ -10,7 +10,7 @@ export const log = taggedLog('[common-ui] [CameraUpload]');
 
 export const PHOTO = { width: 484, height: 272 };
 const ATTEMPTS = 4;
-/** The other pages do not say when they have let go of the camera, or have taken it again. */
+/** How long to wait, because the other pages do not report that they have released the camera or taken it again. */
 const LET_GO_MS = 1000;
 const TAKE_AGAIN_MS = 3000;
 
@@ -45,7 +45,7 @@ export function useCamera(overlay: Overlay, video: Readonly<Ref<HTMLVideoElement
     }
   }
 
-  /** Whether it has opened in the end. */
+  /** Returns whether the camera could be opened, after some attempts. */
   async function open(): Promise<boolean> {
     for (let failures = 0; ; failures++) {
       await claim(true);
@@ -63,7 +63,7 @@ export function useCamera(overlay: Overlay, video: Readonly<Ref<HTMLVideoElement
     void claim(false);
   }
 
-  // A view that is destroyed from outside, as by the help centre, closes nothing: the class would miss its camera.
+  // The class needs its camera back even if the view is destroyed from outside, for example by the help centre.
   addEventListener('pagehide', handBack);
   onScopeDispose(() => removeEventListener('pagehide', handBack));
 

@@ -8,14 +8,14 @@ import type { Overlay } from '../useOverlay';
 import { useAnimations } from '../vectorAnimation';
 import { log, PHOTO, useCamera } from './useCamera';
 
-/** Of the class's page, which uploads the photo. */
+/** The answer of the class's page, which uploads the photo. */
 interface UploadAnswer {
   errNo?: number;
   errStr?: string;
   data?: { pid?: string; width?: number; height?: number; url?: string };
 }
 
-/** From the camera to the uploaded photo. The component has the elements "video", "canvas" and "loading". */
+/** Takes and uploads a photo. The component must have template refs named "video", "canvas" and "loading". */
 export function usePhoto(overlay: Overlay) {
   const video = useTemplateRef<HTMLVideoElement>('video');
   const canvas = useTemplateRef<HTMLCanvasElement>('canvas');
@@ -40,7 +40,7 @@ export function usePhoto(overlay: Overlay) {
     log.info('进行拍照');
     canvas.value!.getContext('2d')!.drawImage(video.value!, 0, 0, PHOTO.width, PHOTO.height);
     photoBase64.value = canvas.value!.toDataURL('image/jpeg');
-    // Logs are sent to the school's support: never the pupil's picture.
+    // Logs are sent to the school's support, so they must not contain the pupil's picture.
     log.info('拍照数据为 ', `${photoBase64.value.length} characters`);
   }
 

@@ -34,7 +34,7 @@ export function useEffect(
   const animations = useAnimations(`[${kind}]:  销毁u失败`);
   log.info(effect.title, '开始准备接受信令 36110 数据');
 
-  // A sound that is not there in time is left out.
+  // If the sound has not loaded in time, the effect plays without it.
   let sound: Sound | undefined;
   SoundPlayer.getBuffer(effect.sound).then((loaded) => (sound = loaded), log.debug);
 

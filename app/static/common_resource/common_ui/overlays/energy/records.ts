@@ -9,24 +9,24 @@ export interface GroupEnergy {
 }
 
 export interface EnergyGroupRecord extends Omit<GroupEnergy, 'totalScore'> {
-  /** Gained at the latest update. */
+  /** The points gained at the latest update. */
   addScore: number;
   isOwn: boolean;
-  /** None for the own group, and when the palette is used up. */
+  /** Missing for the pupil's own group, and when all colours are used. */
   color?: string;
   percent: number;
-  /** 0 is best; equal scores share one, and none is left out. */
+  /** 0 is the best rank. Groups with equal scores share a rank, and the next group gets the next number. */
   rankIndex: number;
 }
 
 const PALETTE = ['#e77f59', '#5cf1d1', '#c05af1', '#55aaff', '#94e373'];
 
-/** The groups over one round. */
+/** Keeps the groups' scores during one round. */
 export class EnergyRecords {
   private readonly records = new Map<string, EnergyGroupRecord>();
   private readonly colours = [...PALETTE];
 
-  /** Answers the board's rows from top to bottom. */
+  /** Returns the board's rows from top to bottom. */
   update(groups: GroupEnergy[], ownGroupId: number | undefined): EnergyGroupRecord[] {
     const rows = groups.map((group) => this.take(group, String(group.groupId) === String(ownGroupId)));
     rows.sort((a, b) => b.score - a.score || Number(b.isOwn) - Number(a.isOwn));
@@ -37,7 +37,7 @@ export class EnergyRecords {
   private take({ groupId, groupName, score, totalScore }: GroupEnergy, isOwn: boolean): EnergyGroupRecord {
     const percent = totalScore ? clamp(Math.floor((score * 100) / totalScore), 0, 100) : 0;
     const known = this.records.get(String(groupId));
-    // Energy only grows: a lower score is an old one.
+    // Energy only grows, so a lower score is outdated.
     if (known)
       return score < known.score ? known : Object.assign(known, { addScore: score - known.score, score, percent });
     const color = isOwn ? undefined : this.colours.shift();

@@ -15,7 +15,7 @@ export interface EnergyData {
 }
 
 export interface BoardOption {
-  /** Of the view. */
+  /** The name of the view. */
   name?: string;
   bounding?: Bounding;
   componentName?: string;
@@ -30,14 +30,14 @@ const FINAL_MS = 5000;
 const NARROW_AFTER_MS = 800;
 const BETWEEN_CLICKS_MS = 1000;
 const TAB_WIDTH = 25;
-/** A window takes several steps to its new size. */
+/** Waits for the last step, since a window changes its size in several steps. */
 const SETTLED_MS = 300;
 
 export function useBoard({ name, bounding, componentName, energyData }: BoardOption, handlerClose?: HandlerClose) {
   const overlay = useOverlay('EnergyShow', componentName, handlerClose);
   const rows = shallowRef<EnergyGroupRecord[]>();
   const isFinal = ref(false);
-  /** Slid out of the window: folded by the pupil, or making way for the final board. */
+  /** The board has slid out of the window, because the pupil has folded it or the final board comes next. */
   const isOut = ref(false);
   const showsGains = ref(false);
   const records = new EnergyRecords();
@@ -61,7 +61,7 @@ export function useBoard({ name, bounding, componentName, energyData }: BoardOpt
     await lay({ width });
   }
 
-  /** Views keep their share of the window. The board would be cut off, or the ground around it take the class's clicks. */
+  /** The client resizes views with the window. A smaller view cuts off the board; a larger one takes clicks. */
   async function keepSize(): Promise<void> {
     if (!place || (innerWidth === place.width && innerHeight === place.height)) return;
     const { data } = await pageApi.bvManager.getBrowserViewInfo({ name });
@@ -101,7 +101,7 @@ export function useBoard({ name, bounding, componentName, energyData }: BoardOpt
       else showRunning(groupInfo);
     } catch (error) {
       log.error('error', error);
-      // An empty view would take the clicks of what lies below.
+      // An empty view would take the clicks that are meant for the class.
       if (!rows.value) overlay.after(0, overlay.close);
     }
   }

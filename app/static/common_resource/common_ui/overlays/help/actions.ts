@@ -1,4 +1,4 @@
-// What a pupil can do when the class is stuck. The class's own pages act on what is sent here.
+// What a pupil can do when the class is stuck. These functions send events, and the class's own pages do the work.
 import { ClassroomBusKey, CrossPageEvent } from '@kit/classroom/events';
 import { pageLog, taggedLog, writeError } from '@kit/classroom/log';
 import type { DialogSkin } from '@kit/classroom/notices/types';

@@ -1,4 +1,4 @@
-// What the result of an answer shows.
+// Works out what the overlay for an answer's result shows.
 import { taggedLog } from '@kit/classroom/log';
 import type { ResultLoop } from '../../art/results';
 
@@ -25,7 +25,7 @@ export interface AnswerData {
   tipsContent?: string;
   label?: number;
   labelPosition?: number;
-  /** Not empty when the question has gone into the book of mistakes. */
+  /** Not empty if the question was added to the pupil's book of mistakes. */
   collectSubject?: string;
   rightAnswer?: string;
   selfAnswer?: string;
@@ -72,14 +72,14 @@ export function resultOf(data: AnswerData) {
   const tip = String(tipsContent ?? '');
   return {
     loop,
-    /** The name of the loop in the room's skin, when that is to be asked first. */
+    /** The name of the animation in the room's skin, if the skin should be tried first. */
     skinFile: hasSkin ? (data.skin?.[skinLoop] ?? '').replace('.json', '') : undefined,
     sound: style === 'right' ? ('right' as const) : ('wrong' as const),
     credit: (hasGains && data.scoreStatus === 1 && data.creditClerk) || '',
     energy: (hasGains && data.energyClerk) || '',
     label: style === 'right' ? labelOf(data) : undefined,
     tip: type === NotAnswer ? tip.replace('积极作答', '积极参与') : tip,
-    /** Stand in place of the tip. */
+    /** Shown instead of the tip. */
     answers:
       type === AnswerWrong && !isPlayBack && selfAnswer !== rightAnswer ? { selfAnswer, rightAnswer } : undefined,
     isCollected: Boolean(data.collectSubject),

@@ -9,7 +9,7 @@ import { type AnswerData, log, type Result, resultOf } from './result';
 
 const sounds = { right, wrong };
 
-/** Until the animation starts the class is dark and has no button: a skin gets no longer than this. */
+/** How long a skin may take to load. Until the animation starts, the class is dark and nothing can be clicked. */
 const SKIN_WITHIN_MS = 2000;
 const REPORT_AFTER_MS = 300;
 
@@ -21,7 +21,7 @@ export function useResult(
   const overlay = useOverlay('ResultFeedback', data.componentName, handlerClose);
   const animations = useAnimations('[common-ui] [ResultFeedback] 反馈销毁失败');
   const isShowResult = ref(true);
-  /** Set once the animation runs. */
+  /** Set when the animation starts. */
   const shown = shallowRef<Result>();
   const closeTimer = ref(3);
   let cancelTick = (): void => {};
@@ -51,7 +51,7 @@ export function useResult(
   async function show(): Promise<void> {
     const result = resultOf(data);
     log.info('created', data);
-    // The scale box draws its content only when it has measured itself.
+    // The scale box draws its content only after it has measured itself.
     await nextTick();
     if (result.skinFile === undefined || !(await startSkinLoop(result.skinFile))) {
       log.info('skin use local');
