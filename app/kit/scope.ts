@@ -1,4 +1,4 @@
-// Timers and listeners that end with the component that has made them.
+// Timers and listeners that end with the component that has created them.
 import { onScopeDispose } from 'vue';
 
 /** A single timer: starting it again cancels what was pending. */

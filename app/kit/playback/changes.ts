@@ -1,4 +1,4 @@
-// How a manager's lists change while lessons are loaded, finished and deleted.
+// How a download manager's lists change when lessons are downloaded, finished and deleted.
 import { omit, pick, sortBy } from 'lodash-es';
 import {
   type CachedLesson,
@@ -11,7 +11,7 @@ import {
 } from './lessons';
 import { StorageKey, store, storedRecord } from './storage';
 
-/** Bytes, and kilobytes per second. */
+/** Sizes are in bytes, the speed in kilobytes per second. */
 export interface Progress {
   current: number;
   total: number;
@@ -38,20 +38,20 @@ const seenStates: (number | undefined)[] = [CacheStatus.downloading, CacheStatus
 
 const seenFields = ['cacheStatus', 'speed', 'current', 'progress'] as const satisfies (keyof CachedLesson)[];
 
-/** What a page has seen and the client's records tell late or never: that a lesson runs, how far it is, why it failed. */
+/** Keeps what the client's records lack or report late: that a lesson is downloading, its progress, why it failed. */
 export const withSeen = (lessons: readonly CachedLesson[], before: readonly CachedLesson[]): CachedLesson[] =>
   lessons.map((lesson) => {
     const seen = before.find(({ id }) => id === lesson.id);
     return seenStates.includes(seen?.cacheStatus) ? { ...lesson, ...pick(seen, seenFields) } : lesson;
   });
 
-/** A lesson that the pupil has paused comes before those that have never run. */
+/** Returns the lesson to download next. Paused lessons come before those that were never started. */
 export const nextInLine = (lessons: readonly CachedLesson[]): CachedLesson | undefined =>
   [CacheStatus.paused, CacheStatus.waiting]
     .map((status) => lessons.find(({ cacheStatus }) => cacheStatus === status))
     .find(Boolean);
 
-/** `path` is its local playlist. Players look for that of a room in the room's own entry. */
+/** `path` is the lesson's local playlist. It is also put into the room's own entry, where players look for it. */
 export const finishedLesson = (lesson: CachedLesson, path: string | undefined): CachedLesson => ({
   ...lesson,
   path,
@@ -68,7 +68,7 @@ export function withFinished(courses: Courses, lesson: CachedLesson): Courses {
   return { ...courses, [id]: { ...course, lessons } };
 }
 
-/** Forgets how far each of them was watched, too, unless another list of them still tells it. */
+/** Also forgets how far the lessons were watched, unless `isWatchedKept` says that another list still shows it. */
 export function withoutLessons(courses: Courses, ids: readonly string[], isWatchedKept = false): Courses {
   const kept = Object.entries(courses).map(([courseId, course]) => {
     for (const { id, lessonId, liveRoomId, integrateRoomCheck } of course.lessons) {

@@ -1,10 +1,10 @@
-// From the client's list of kept lessons to what a cache page shows: unfinished ones, and finished ones by course.
+// Turns the client's list of kept lessons into what a cache page shows: unfinished ones, and finished ones by course.
 import { pick, sumBy, uniqBy } from 'lodash-es';
 import { isRecord } from './storage';
 
 export const CacheStatus = { downloading: 1, paused: 2, finished: 3, failed: 4, waiting: 5, diskFull: 6 } as const;
 
-/** The `integrateRoomCheck` of a lesson that plays in a room like its own. Others play as a video. */
+/** The `integrateRoomCheck` of a lesson that plays in a mixed room. Other lessons play as a video. */
 export const MIXED_ROOM = 1;
 
 /** The client's own `status` of a lesson. */
@@ -20,7 +20,7 @@ export interface CourseFields {
   expireFlag?: unknown;
 }
 
-/** A record of the client's, with whatever else the page that asked for the download has put into it. */
+/** A record of the client. It also has all fields that the page added when it requested the download. */
 export interface CachedLesson extends CourseFields {
   id: string;
   uid?: number | string;
@@ -38,17 +38,17 @@ export interface CachedLesson extends CourseFields {
   integrateRoomCheck?: number;
   isThree?: number;
   isMvpCourse?: number;
-  /** Where the online player of such a course lives. */
+  /** The address of the online player for such a course. */
   mvpPlaybackUrl?: string;
   bizLine?: string;
   /** The address of the playlist that the client fetches. */
   url?: string;
-  /** Bytes as the client has them; megabytes once an unfinished lesson is listed. */
+  /** The client's records have bytes; the list of unfinished lessons has megabytes. */
   current?: number | string;
   total?: number;
   /** Megabytes. */
   VideoSize?: number | string;
-  /** Bytes, as the page has named them that asked for the download. */
+  /** The size in bytes, as given by the page that requested the download. */
   fileSize?: number;
   status?: number;
   cacheStatus?: number;
@@ -56,9 +56,9 @@ export interface CachedLesson extends CourseFields {
   progress?: string | number;
   speed?: string;
   path?: string;
-  /** Its files cannot be reached now, as on a drive that is not plugged in. */
+  /** The lesson's files cannot be reached now, for example because their drive is not plugged in. */
   isAway?: boolean;
-  /** What the client keeps with the lesson, on a task that a page has built. */
+  /** Set in a download request: what the client stores with the lesson. */
   extInfo?: object;
   /** The watched share, 0 to 100. */
   playProgress?: number;
@@ -68,7 +68,7 @@ export interface CachedCourse extends CourseFields {
   lessons: CachedLesson[];
 }
 
-/** By course id; a record keeps whole numbers in rising order. */
+/** Courses by their ids. An object lists keys that are whole numbers in ascending order. */
 export type Courses = Record<string, CachedCourse>;
 
 export const courseFields = [
@@ -91,7 +91,7 @@ export function byCourse(lessons: readonly CachedLesson[]): Courses {
 const isUnfinished = ({ current, total, status }: CachedLesson): boolean =>
   Number(current) < Number(total) || (Number(current) === 0 && Number(total) === 0 && status !== HostStatus.finished);
 
-/** The size of the whole lesson, as its page has named it or else as the client has counted it. */
+/** The lesson's size, as given by the page that requested it, or else as counted by the client. */
 export const megabytesOf = ({ VideoSize, total, fileSize }: Partial<CachedLesson>): number =>
   Number(VideoSize) || Math.ceil((Number(total) || Number(fileSize) || 0) / 2 ** 20);
 
@@ -109,18 +109,18 @@ function unfinished(lesson: CachedLesson): CachedLesson {
   };
 }
 
-/** `watched` holds {played, totalTime} under the lesson's id followed by a room's, or under the lesson's alone. */
+/** The keys of `watched` are the lesson's id followed by the room's, or only the lesson's id. */
 export function watchedShare(lesson: CachedLesson, watched: Record<string, unknown>): number {
   const { lessonId, liveRoomId, files, videoTimeLength } = lesson;
   const inRoom = (room: number | null | undefined): unknown => watched[`${lessonId}${room}`];
   const rooms = Array.isArray(files) ? files.filter(isRecord) : [];
-  // Of a lesson's rooms the client may have kept only the class itself.
+  // The client may have kept only some of the lesson's rooms, usually the class itself.
   const kept = rooms.some(({ path }) => path) ? rooms.filter(({ path }) => path) : rooms;
   const found =
     rooms.length > 0 ? kept.map((file) => inRoom(file.liveRoomId)) : [watched[String(lessonId)] ?? inRoom(liveRoomId)];
   const known = found.filter(isRecord);
   const sum = (field: string): number => sumBy(known, (record) => Number(record[field]) || 0);
-  // The length of a room that nobody has opened is part of the lesson's only.
+  // The length of a room that was never opened is unknown, but the lesson's length includes it.
   const isWhole = kept.length === rooms.length && known.length < found.length;
   const total = Math.max(sum('totalTime'), isWhole ? Number(videoTimeLength) || 0 : 0);
   return sum('totalTime') > 0 ? Math.floor((sum('played') * 100) / total) : 0;
@@ -131,7 +131,7 @@ function finished(lesson: CachedLesson, watched: Record<string, unknown>): Cache
     ...lesson,
     lessonId: Number(lesson.lessonId),
     ...(Number(lesson.current) === Number(lesson.total) && { cacheStatus: CacheStatus.finished }),
-    // The player of a mixed room leaves its share with the client.
+    // The client's record of a mixed-room lesson already has the watched share.
     ...(lesson.integrateRoomCheck !== MIXED_ROOM && { playProgress: watchedShare(lesson, watched) }),
   };
 }

@@ -2,7 +2,7 @@
 import { type CachedLesson, MIXED_ROOM } from './lessons';
 import { StorageKey, store } from './storage';
 
-/** What the pages that open lessons have in their settings. */
+/** The settings that a page needs to open lessons. */
 interface Settings {
   KCefClient: Pick<NonNullable<Window['KCefClient']>, 'invokeMethod'>;
   OFFLINE_MIX_URL: string;
@@ -15,7 +15,7 @@ interface Viewer {
   isOnline: boolean;
 }
 
-/** To be put behind an address that has a query. The keys keep their order. */
+/** Returns parameters to append to an address that already has a query. Their order is fixed. */
 export function lessonQuery(lesson: CachedLesson, { uid, versionCode, isOnline }: Viewer): string {
   const { path, lessonId, title, courseId, isThree = 0 } = lesson;
   const pairs = {
@@ -32,11 +32,11 @@ export function lessonQuery(lesson: CachedLesson, { uid, versionCode, isOnline }
     .join('');
 }
 
-/** The second click of a double one would open the lesson anew. */
+/** Without this pause, a double click would open the lesson twice. */
 const DOUBLE_CLICK_MS = 1000;
 let opened = { id: '', at: -Infinity };
 
-/** A lesson of the mixed room has a player of its own; all others need the address of theirs. */
+/** Opens a lesson. Mixed-room lessons have their own player; the others play at `playerAddress`. */
 export function goClassRoom(lesson: CachedLesson, settings: Settings, playerAddress: string): void {
   const now = performance.now();
   if (lesson.id === opened.id && now - opened.at < DOUBLE_CLICK_MS) return;

@@ -1,4 +1,4 @@
-// Lessons that a page has taken on and of which the client does not know yet. All pages about kept lessons list them.
+// Lessons that the pupil wants to download but that the client does not know yet. All cache pages list them.
 import type { CachedLesson } from './lessons';
 import { isRecord, StorageKey, store, storedRecord } from './storage';
 
@@ -10,7 +10,7 @@ export function pendingOf(uid: string): CachedLesson[] {
 const keep = (uid: string, items: CachedLesson[]): void =>
   store(StorageKey.pending, { ...storedRecord(StorageKey.pending), [uid]: items });
 
-/** In its old place, or else at the end. */
+/** Replaces the lesson in its old place, or adds it at the end. */
 export function savePending(uid: string, item: CachedLesson): void {
   const items = pendingOf(uid);
   const isKept = items.some(({ id }) => id === item.id);

@@ -13,13 +13,13 @@ export const StorageKey = {
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** What is absent or damaged counts as empty. */
+/** Returns an empty record if the entry is missing or damaged. */
 export function storedRecord(key: string): Record<string, unknown> {
   try {
     const value: unknown = JSON.parse(localStorage.getItem(key) || '{}');
     if (isRecord(value)) return value;
   } catch {
-    // Told below.
+    // The warning below covers this case too.
   }
   console.warn(`${key} in the page's storage is damaged`);
   return {};
@@ -27,6 +27,6 @@ export function storedRecord(key: string): Record<string, unknown> {
 
 export function store(key: string, value: object): void {
   localStorage.setItem(key, JSON.stringify(value));
-  // The browser tells all pages but this one, where the client may be listening, too.
+  // The browser sends this event only to other pages, but the client may be listening in this page too.
   dispatchEvent(new StorageEvent('storage', { key }));
 }

@@ -1,4 +1,4 @@
-// What a page hands to the client to have a lesson downloaded: the record that is all the offline players will have.
+// The request to download a lesson. The client stores it, and the offline players know nothing else of the lesson.
 import { pick, sumBy } from 'lodash-es';
 import { type CachedLesson, MIXED_ROOM, type RequestedLesson } from './lessons';
 
@@ -16,7 +16,7 @@ const IN_CLASS = 1;
 /** 30 December 2050 in China, for a lesson that does not expire. */
 export const NEVER = 2_555_942_400_000;
 
-/** They are copied from the lesson as they are. */
+/** The fields that are copied from the lesson unchanged. */
 const copied = [
   ...['courseId', 'courseSize', 'courseName', 'courseStartTime', 'courseStopTime', 'mainTeacherName'],
   ...['lessonId', 'lessonName', 'lessonTitle', 'isThree', 'isMvpCourse', 'mvpPlaybackUrl', 'startTime'],
@@ -35,7 +35,7 @@ export const roomFile = (lessonId: unknown, video: LessonVideo) => ({
 
 export type LectureDownloadTask = ReturnType<typeof lectureDownloadTask>;
 
-/** Of several rooms, the client fetches the class itself. `videos` is not empty. */
+/** If the lesson has several rooms, the client downloads only the class itself. `videos` must not be empty. */
 export function lectureDownloadTask(
   lesson: RequestedLesson & { id: string },
   videos: LessonVideo[],

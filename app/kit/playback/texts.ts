@@ -1,2 +1,2 @@
-/** Both players of kept lessons pass over what cannot be played, and say so. */
+/** Both players of kept lessons skip damaged parts and show this text. */
 export const SKIPPED_DAMAGE = '这一段视频已损坏，已为你跳过';

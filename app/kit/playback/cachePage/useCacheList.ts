@@ -1,4 +1,4 @@
-// What both lists of the cache page have alike: reading the cache, the selection, and deleting what is selected.
+// What both lists of the cache page share: reading the cache, selecting lessons, and deleting the selected ones.
 import { computed, onUnmounted, reactive, watch, watchEffect } from 'vue';
 import { Dialogv2 } from '../../dialog/Dialogv2';
 import type { LessonCache } from './lessonCache';
@@ -31,7 +31,7 @@ export function useCacheList(cache: LessonCache, kind: 'unend' | 'end', allIds: 
     return count === 0 ? 'none' : count === some.length ? 'all' : 'some';
   }
 
-  /** Selects them all, unless they all are. */
+  /** Selects all of these lessons, or none if all are selected already. */
   function toggle(some: readonly string[]): void {
     const change = ticked(some) === 'all' ? 'delete' : 'add';
     for (const id of some) selected[change](id);

@@ -3,10 +3,11 @@ import dayjs from 'dayjs';
 import { api } from '../base/api';
 import { createNaClModule, readAnswer } from '../base/embeds';
 import { define } from '../base/registry';
-import { flash } from './flash';
 
 /** The folder's storage key. Pages write paths with backslashes on all systems, and the client understands them. */
 const FOLDER = 'cachePath';
+
+const LIT_MS = 100;
 
 export const inFolder = (folder: string, name: string): string => `${folder.replace(/[\\/]$/, '')}\\${name}`;
 
@@ -26,6 +27,17 @@ declare global {
     /** Milliseconds; a live room sets it. */
     lessonStartTime?: number;
   }
+}
+
+/** Flashes over a part of the page like a camera. Settles when the flash is gone, so that no picture shows it. */
+async function flash({ left, top, width, height }: DOMRect): Promise<void> {
+  const light = document.createElement('div');
+  light.style.cssText = `position: fixed; left: ${left}px; top: ${top}px; width: ${width}px; height: ${height}px;
+    z-index: 9999; background: white; opacity: 0.8; pointer-events: none;`;
+  document.body.append(light);
+  const fading = light.animate({ opacity: 0 }, { delay: LIT_MS, duration: 100, fill: 'forwards' });
+  await fading.finished;
+  light.remove();
 }
 
 class ShotScreen {
