@@ -4,7 +4,7 @@ import type { ExtInfo } from '@/hybrid/sharedIPC/v2/bus';
 
 export type PageApi = Required<NonNullable<typeof window.ZI2Dodeve>>;
 
-/** Outside the client a page may still listen. Whatever else it calls fails at the call. */
+/** Outside the client, listening does nothing, and every other call fails. */
 const stub = { invokeEmitOn: { on: () => {} }, bvManager: {} } as unknown as PageApi;
 
 export const isInFrame = window.top !== window;

@@ -6,7 +6,7 @@ import { classroomStore } from './store/classroomStore';
 
 type Message = { key?: string; data?: unknown } | null | undefined;
 
-/** The sender's own store follows only where it subscribes to the action too. */
+/** The sender's own store changes only if the sender subscribes to the action too. */
 export const syncStoreAction = (key: StoreSyncAction, data?: unknown): void =>
   emitEvent(CrossPageEvent.listenToVuexChange, { key, data });
 

@@ -49,7 +49,7 @@ function leave(): void {
 /** Needs both parts: two views may have the same path, and the frames of a view share its id. */
 const pageKey = (viewId: number, path = ''): string => `${viewId} ${path}`;
 
-/** The room page's side. */
+/** Runs only in the room page: waits for the other pages, then leaves the class. */
 class RollCall {
   /** The view's id for each page that has tasks. */
   private readonly registered = new Map<string, number>();

@@ -17,7 +17,7 @@ export interface DialogOptions {
   /** Every "%d" stands for the seconds that are left. */
   subContent?: string;
   className?: string;
-  /** 1 a confirmation, 2 a question before leaving, 3 counts down and closes, 4 shows `content` alone. */
+  /** 1 is a confirmation, 2 asks before leaving, 3 counts down and closes, 4 shows only `content`. */
   type?: number;
   onBtn?: DialogButton[];
   content?: string;

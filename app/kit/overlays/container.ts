@@ -18,7 +18,7 @@ export const log = taggedLog('[common-ui-hub]');
 /** For work that nobody waits for. */
 export const start = (work: Promise<unknown>): void => void work.catch(log.error);
 
-/** A value as a part of a script. Nothing in it can end the literal. */
+/** Writes a value as a literal in a script. Nothing in the value can end the literal. */
 const literal = (value: unknown): string =>
   JSON.stringify(value).replace(/[<\u2028\u2029]/g, (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, '0')}`);
 
@@ -119,7 +119,7 @@ export class CommonUIContainer {
     }
     const reply = await pageApi.bvManager.executeJavaScript({ name, id, code });
     log.debug('UIBV_INJECTCode', code);
-    // The reply repeats the script.
+    // The reply would repeat the whole script, so its `arg` is replaced.
     log.info('executeCode inject', { ...reply, arg: { name, id } });
   }
 

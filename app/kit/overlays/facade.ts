@@ -25,7 +25,7 @@ export interface DialogOptions extends DialogRequest {
   confirmBtn?: Button | null;
   closeBtn?: Button | null;
   rightCloseBtn?: Button | boolean;
-  /** False for a dialog of the overlay page in place of the client's own. */
+  /** With false, the overlay page shows the dialog instead of the client. */
   useZI2Dodeve?: boolean;
   name?: string;
 }

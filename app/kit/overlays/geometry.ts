@@ -21,7 +21,7 @@ export async function UIDefaultBounding() {
   };
 }
 
-/** From fractions of the window to pixels. */
+/** Converts fractions of the window to pixels. */
 export async function HotWordBounding({
   x,
   y,

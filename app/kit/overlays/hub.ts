@@ -153,7 +153,7 @@ export class CommonUIHub {
         extInfo,
       );
       const ofView = this.openTransients().filter(({ id }) => id === extInfo.sourceID);
-      // A dialog whose view was taken over is no longer shown: the answer is not meant for it.
+      // If a newer dialog has taken over the view, the report is only for the newer one.
       const meant = ofView.filter((one) => one.type !== CommonUIType.Dialog || one === ofView.at(-1));
       for (const container of meant) hand(container, container.options?.eventRules);
       return;
@@ -165,7 +165,7 @@ export class CommonUIHub {
       if (prop === CommonUIProp.ResidentSingle) return hand(container, container.options?.eventRules);
       const component = container.component.get(data!.componentName!);
       if (!component || component.isDestoryed) return;
-      // A dialog stays until its rule says so.
+      // A dialog stays open until its opener's rule closes it.
       if (isClose && data!.type !== CommonUIType.Dialog) component.isDestoryed = true;
       hand(container, component.eventRules);
     } catch (error) {

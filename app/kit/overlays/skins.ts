@@ -37,7 +37,7 @@ export const getSkinKey = once((): string => {
 
 let themePath = '';
 
-/** The first folder that is found serves for every type. */
+/** Returns the skin's folder. The first one that is found is used for every type. */
 export function getThemePath(type: ResourceType = skinInClass): string {
   if (themePath || !useRemoteSkin()) return themePath;
   try {

@@ -4,7 +4,7 @@ import type { CommonUIEvent, CommonUIProp } from './names';
 
 export type Bounding = Place;
 
-/** An overlay's data. It travels as JSON: functions stay with the opener. */
+/** An overlay's data. It is sent as JSON, so functions do not reach the overlay. */
 export interface OverlayParams extends Record<string, unknown> {
   componentName?: string;
   bounding?: Bounding;

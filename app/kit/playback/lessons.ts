@@ -52,7 +52,7 @@ export interface CachedLesson extends CourseFields {
   fileSize?: number;
   status?: number;
   cacheStatus?: number;
-  /** "25%" */
+  /** For example "25%". */
   progress?: string | number;
   speed?: string;
   path?: string;

@@ -1,4 +1,4 @@
-// How a kept lesson is handed to its player. The client and the players read it.
+// Hands a kept lesson to its player. Both the client and the player read the address and the storage entry.
 import { type CachedLesson, MIXED_ROOM } from './lessons';
 import { StorageKey, store } from './storage';
 

@@ -31,14 +31,14 @@ export interface DialogRequest extends Partial<Record<ButtonName, DialogButton>>
 
 export interface ToastRequest {
   msg?: string;
-  /** Stands in for a missing `msg`. */
+  /** Used if `msg` is missing. */
   text?: string;
   duration?: number;
   /** Dots run behind the text. */
   loading?: boolean;
   /** Lengths with their unit; what is missing is centred. */
   position?: { left?: string | number; top?: string | number };
-  /** False: the toast fills `el`. */
+  /** With false, the toast fills `el`. */
   isInCommonuiBv?: boolean;
   el?: Element;
   componentName?: string;

@@ -5,7 +5,7 @@ import { write, writeWarning } from '../log';
 
 export interface Field<Value = unknown> {
   initial: Value;
-  /** Name of the action, and of the mutation unless that has its own. */
+  /** The name of the action, and of the mutation unless `mutation` names that. */
   action?: string;
   mutation?: string;
   /** Turns the action's payload into what the action commits. */
@@ -55,7 +55,7 @@ interface StoreOptions<Root, Modules> {
   root: Root;
   /** Each under its own namespace. */
   modules: Modules;
-  /** Names that may be dispatched and do nothing. */
+  /** Actions that exist but do nothing. */
   idleActions?: string[];
   /** Begins the warning about a module that is registered twice. */
   logPrefix?: string;

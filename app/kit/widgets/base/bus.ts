@@ -14,9 +14,9 @@ export interface CardTime {
 export type PageEvents = {
   /** The playing position, in seconds. */
   update_chat_record: number;
-  /** What plays now has no chat. */
+  /** The room that plays now has no chat. */
   clear_chat_record: void;
-  /** The pointer is over a card's mark on the progress bar: its start time. */
+  /** The start time of the card whose mark on the progress bar is under the pointer. */
   send_exam_info: number;
   /** The cards of the lesson are known. */
   get_exam_list: CardTime[];

@@ -15,7 +15,7 @@ const PLUGINS = {
 
 export type PluginType = keyof typeof PLUGINS;
 
-/** Until its plug-in has loaded, an element takes no messages. */
+/** The element has no `postMessage` until its plug-in has loaded. */
 export type PluginElement = HTMLEmbedElement & { postMessage?: (data: unknown) => void };
 
 export interface PluginOptions {
@@ -35,7 +35,7 @@ let current: PluginElement | undefined;
 
 export function createNaClModule(options: PluginOptions): PluginElement {
   const { type, el = document.body, width = 0, height = 0, handler, mode = 'stream', tool = 'win' } = options;
-  // One device test serves the whole page.
+  // A page has only one element for device tests.
   const present = type === 'check' && document.querySelector<PluginElement>(`[type="${mimeTypeOf(type)}"]`);
   if (present) return (current = present);
   const element: PluginElement = document.createElement('embed');

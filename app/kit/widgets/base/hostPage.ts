@@ -14,7 +14,7 @@ export interface HostPage {
   clientID?: string;
   /** Milliseconds between the local clock and the server's. */
   timeOffset?: number;
-  /** Seconds, as of when the page was loaded. */
+  /** Seconds from the loading of the page to the start of the lesson. */
   timeToLessonStart?: number;
   /** Milliseconds since 1970. */
   lessonStartTime?: number;

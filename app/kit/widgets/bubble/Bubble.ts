@@ -1,4 +1,4 @@
-// A hint that points at a part of the page. It takes its place once and never catches the mouse.
+// A hint that points at a part of the page. It is placed only once and lets clicks through.
 import { showMarkup } from '../../markup';
 import { define } from '../base/registry';
 import './bubble.css';

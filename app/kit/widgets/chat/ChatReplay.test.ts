@@ -5,7 +5,7 @@ import { ChatReplay } from './ChatReplay';
 
 const said = (...seconds: unknown[]) => seconds.map((videoTime) => ({ videoTime, content: `${String(videoTime)}` }));
 
-/** `minutes` are the answers, by the second that is asked for; all others fail. */
+/** `minutes` has the answers by the requested second. Requests for other seconds fail. */
 function replay(minutes: Record<number, unknown>) {
   const asked: unknown[] = [];
   const ask = async ({ params }: { params?: { playTime?: number } }) => {
@@ -34,7 +34,7 @@ test.for<[what: string, played: number[], shown: number[]]>([
 test('a minute is asked for until it is there, while the last ten messages stay', async () => {
   const eleven = said(...Array.from({ length: 11 }, (_, n) => n));
   const answers: Record<number, unknown> = { 0: { dataList: [{ time: 0, msgList: eleven }] }, 60: null, 61: {} };
-  // The answer says which minute it is for.
+  // The answer itself says to which minute it belongs.
   answers[62] = { dataList: [{ time: 60, msgList: said(60, 61, 63) }] };
   const { chat, asked, shown } = replay(answers);
   await chat.load(0);

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-// The manager with a file manager that loads only when it is told to, and a school that names the videos.
+// Tests the manager with a fake file manager, which downloads only when the test says so, and a fake school.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { GLOBAL_VUE } from '../base/bus';
 import type { PluginElement } from '../base/embeds';
@@ -127,7 +127,7 @@ test('a lesson of several rooms is asked for with all of them, one without video
     { id: 6, type: 1, fileSize: 10 * MB },
     { id: 7, url: 'https://school/6' },
   ]);
-  // The paths of its rooms come with the client's list.
+  // The lesson has several rooms, and only the client's list has their paths.
   finish('1', 0);
   expect(posted.at(-1)?.method).toBe('getTotalCache');
   manager.startDownload(lesson('2'), 'list');
@@ -171,7 +171,7 @@ test('the list of the client is shown with what has been watched of each lesson,
   ]);
   expect(states()).toEqual({ 3: 2 });
 
-  // Read again, the list does not tell that the lesson is running.
+  // The list that was read again does not say that the lesson is being downloaded.
   manager.startDownload(manager.lists.unEndFiles[0]);
   await settled();
   tell('downloadProgress', { id: '3', current: 2, total: 4 });

@@ -5,7 +5,7 @@ import { TopicType } from './records';
 export interface Entry {
   /** The entry is the text of a group, without options or a number. */
   hasSubQuestion: boolean;
-  /** From 1; 0 for a group. */
+  /** The question's number, from 1. A group has 0. */
   number: number;
   tid: string | number;
   littleTid: string;

@@ -11,7 +11,7 @@ define(`${LIBRARY}/before-exam/before-exam`, () => BeforeExam);
 define(`${LIBRARY}/in-exam/in-exam`, () => InExam);
 define(`${LIBRARY}/after-exam/after-exam`, () => AfterExam);
 
-/** A class page that asks for this module gets a test, as if its teacher had opened one. */
+/** A class page that asks for this module shows a sample test, as if its teacher had opened it. */
 define(`${LIBRARY}/test`, () => {
   const test = { examId: 1, text: '随堂测', startTime: Math.floor(Date.now() / 1000), exerciseNum: 11 };
   const { liveMsg } = window as { liveMsg?: (signal: object) => void };

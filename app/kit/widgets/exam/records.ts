@@ -21,7 +21,7 @@ export interface Question {
   subquestionlist?: Question[];
   topicType: number;
   subjectTypeName: string;
-  /** Markup, as are the contents of the options and the explanation. */
+  /** Contains markup, like the options and the explanation. */
   title: string;
   question?: { questionoptions: { select: string; content: string }[]; choose: string[] };
   analysis?: string;
@@ -52,7 +52,7 @@ export interface Paper {
   /** The pupil's answers so far, and the seconds spent on them. */
   userOperation?: { examList?: SavedAnswer[]; longTime?: number };
   subjectInfomation?: { examid: number | string };
-  /** After class. */
+  /** Set only after class. */
   testResult?: TestResult;
 }
 

@@ -5,7 +5,7 @@ interface ClassRequest {
 }
 
 export interface CardHost {
-  /** In a recorded lesson nothing is sent, and no coins are earned. */
+  /** False in a recorded lesson, where answers are not sent and earn no coins. */
   isInClass?: boolean;
   api?: ClassRequest;
   creditIcon?: { showCreditIcon(target: Element, score: number, animate: boolean): void };

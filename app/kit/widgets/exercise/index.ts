@@ -14,7 +14,7 @@ export const liveExercise = define(`${LIBRARY}/live-exercise`, () => LiveExercis
 define(`${LIBRARY}/component/answer/answer`, () => AnswerView);
 define(`${LIBRARY}/component/result/result`, () => ResultView);
 
-/** A class page that asks for this module gets an answer card, as if its teacher had sent one. */
+/** A class page that asks for this module shows a sample answer card, as if its teacher had sent it. */
 define(`${LIBRARY}/test`, () => {
   const card = {
     exerciseId: 1,

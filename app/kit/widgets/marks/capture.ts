@@ -1,5 +1,5 @@
 // The picture and the time of a mark, and the upload of the picture. Each of them takes a while, and none is
-// waited for without end.
+// waited for endlessly.
 import { pull } from 'lodash-es';
 import { KCefClient } from '../base/guard';
 import type { UploadedPicture } from './marks';

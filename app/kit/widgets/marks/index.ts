@@ -4,5 +4,5 @@ import MarkList from './MarkList.vue';
 
 /** Sets marks. Belongs in the element that shows the video. */
 export const addMark = define('win-common:widget/components/addition/video-sign-addition', () => AddMark);
-/** The marks of the lesson, at the window's right edge. */
+/** Lists the lesson's marks at the window's right edge. */
 export const markList = define('win-client-player:widget/video-sign/list/video-sign-list', () => MarkList);

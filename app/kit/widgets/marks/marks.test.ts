@@ -3,17 +3,17 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type App, createApp } from 'vue';
 import type { GLOBAL_VUE } from '../base/bus';
 import { formatMarkTime, type Mark } from './marks';
-// Each test loads the widgets anew. Compiling them takes too long to be part of the first.
+// Each test loads the widgets anew. This import compiles them beforehand, which takes too long for the first test.
 import '.';
 
 type Payload = Record<string, unknown>;
 const listeners = new Map<string, (payload: Payload) => void>();
 const invokeMethod = vi.fn<(name: string, ...args: unknown[]) => void>();
 
-/** The school's answers by the last part of the path, and what it was asked. */
+/** The fake school's answers, by the last part of the path, and the requests that it got. */
 let answers: Record<string, unknown>;
 let asked: [service: string, fields: Record<string, string>][];
-/** What the upload service answers through the client. */
+/** The upload service's answer, which the client passes on. */
 let uploaded: string | undefined;
 let app: App;
 let bus: typeof GLOBAL_VUE;
@@ -57,14 +57,14 @@ const read = (selector: string) => document.querySelector<HTMLElement>(selector)
 const panel = () => document.querySelector('[aria-label=标记]') !== null;
 const button = (text: string) =>
   [...document.querySelectorAll<HTMLElement>('button, a')].find((one) => one.textContent?.trim() === text)!;
-/** Those that the school was sent. */
+/** The marks that the school has received. */
 const marks = (): Mark[] =>
   asked
     .filter(([service]) => service === 'addvideosign')
     .flatMap(([, { videoSign }]) => JSON.parse(videoSign) as Mark[]);
 const deleted = () => invokeMethod.mock.calls.filter(([name]) => name === 'DeletePic').length;
 
-/** How long the player takes to tell its time and to write the picture. */
+/** How long the fake player takes to report its time and to write the picture. */
 let patience: number;
 const mark = (signtime = 12) =>
   bus.emit('showSign', {
@@ -116,7 +116,7 @@ test('two marks need five seconds between them, and the school has the last word
   await pass(2001);
   mark(17);
   await pass(1000);
-  // The first one was still open.
+  // The first mark was still waiting for a label, so it was sent when the second was set.
   expect(marks().map(({ signtime }) => signtime)).toEqual([12]);
   expect(panel()).toBe(true);
   answers.videosignstatus = { isSignCountLimited: true };

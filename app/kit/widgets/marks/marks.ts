@@ -15,10 +15,10 @@ export interface Mark {
   signtype: 0;
 }
 
-/** By `titletype`. */
+/** The index is the mark's `titletype`. */
 export const LABELS = ['无标签', '很重要', '我没懂'] as const;
 
-/** Hours only where there are any. */
+/** Writes hours only from one hour on. */
 export function formatMarkTime(seconds: number): string {
   const withinHour = formatMinSec(seconds % 3600);
   return seconds < 3600 ? withinHour : `${String(Math.floor(seconds / 3600)).padStart(2, '0')}:${withinHour}`;

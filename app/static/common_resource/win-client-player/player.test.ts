@@ -236,7 +236,7 @@ test('keys: a held arrow takes longer steps, and space is heard twice a second a
   const seeks = () => told.filter(({ method }) => method === 'seek').map(({ parameters }) => parameters.pos);
   expect(seeks()).toEqual([110, 125, 140, 155, 145, 130, 115, 100, 85, 70, 55, 40, 25, 15, 15, 15]);
 
-  // The last pixel of the bar.
+  // Clicks the last pixel of the bar.
   const line = document.querySelector('.vod-line')!;
   Object.defineProperty(line, 'clientWidth', { value: 1000 });
   const click = new MouseEvent('click', { bubbles: true });

@@ -32,7 +32,7 @@ export interface LessonRecord {
   realPath?: string;
   /** An object, or its JSON text. */
   scissorInfo?: unknown;
-  /** Both are JSON text. */
+  /** Both fields are JSON text. */
   courseware?: { interactConf?: string; styleConf?: string };
   WinStuKrtc2NewPlayer: unknown;
   themeConfig?: { path?: string };

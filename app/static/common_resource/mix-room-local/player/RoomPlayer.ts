@@ -92,12 +92,12 @@ export class RoomPlayer {
   }
 
   pause = (): void => this.use((media, id) => media.pause(id));
-  /** Ends with "onSeekCompleted". */
+  /** The player reports "onSeekCompleted" when it is done. */
   seek = (seconds: number): void => this.use((media, id) => media.seekTo(id, seconds));
   /** 0 to 100. */
   setVol = (volume: number): void => this.use((media, id) => media.setVol(id, volume));
   setPlaySpeed = (factor: number): void => this.use((media, id) => media.setPlaySpeed(id, factor));
-  /** Known from "onPrepared" on. */
+  /** The length is known once the player has reported "onPrepared". */
   getduration = (): number => this.media?.getDuration() ?? 0;
   getCurrentPosition = (): number => this.media?.getCurrentPosition() ?? 0;
 

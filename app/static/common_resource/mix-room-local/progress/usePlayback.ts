@@ -114,7 +114,7 @@ export function usePlayback(player: RoomPlayer) {
       // After a reload the lesson continues where it was.
       const position = hasReadSaved ? state.currentDuration : savedPosition(state.maxDuration);
       hasPicture = hasReadSaved = true;
-      // The stream has played a little by now. A lesson that begins at 0 would repeat that.
+      // The stream has already played a little, which a lesson without a saved position must not repeat.
       seek(position || player.getCurrentPosition());
     },
   };

@@ -74,9 +74,9 @@ test('finished lessons stand by course and lesson; one that is pending too is li
 
 test.for([
   [{ files: [{ liveRoomId: 7 }, { liveRoomId: 8 }, { liveRoomId: 9 }] }, 25],
-  // One of them has never been opened.
+  // One of the rooms has never been opened.
   [{ files: [{ liveRoomId: 7 }, { liveRoomId: 10 }], videoTimeLength: 300 }, 10],
-  // One of them is not on disk.
+  // One of the rooms is not on disk.
   [{ files: [{ liveRoomId: 7, path: 'a' }, { liveRoomId: 10 }], videoTimeLength: 300 }, 50],
   [{ liveRoomId: 7, files: [] }, 50],
   [{ lessonId: 13, liveRoomId: 7 }, 10],

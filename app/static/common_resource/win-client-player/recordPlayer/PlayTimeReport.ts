@@ -1,4 +1,4 @@
-// Tells the school how long the pupil has been watching: every three minutes, and when a stretch ends.
+// Tells the school how long the pupil has been watching: every three minutes, and when the pupil stops.
 import { getUrlParam } from '@kit/query';
 import { LearningLog } from '@kit/widgets/base/globalLog';
 import { define } from '@kit/widgets/base/registry';

@@ -44,7 +44,7 @@ export function useBoard({ name, bounding, componentName, energyData }: BoardOpt
   let ownGroupId: number | undefined;
   let isFinishing = false;
   let clickTime = -Infinity;
-  // Each of these has one timer at most.
+  // Cancels the running timer of each kind. There is at most one of each.
   const cancel = { gains: () => {}, narrowing: () => {}, final: () => {}, resizing: () => {} };
 
   let place = bounding;
