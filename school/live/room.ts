@@ -23,7 +23,7 @@ export class LiveRoom {
   /** Both lists are in order of arrival. They are only filled if the school keeps records. */
   readonly attempts: Attempt[] = [];
   readonly heard: Heard[] = [];
-  /** The containers whose signals a pupil gets who comes late. */
+  /** The containers whose signals are sent to pupils who come late. */
   restored: string[] = [];
   /** The data centre of new tokens. Connected clients move there when they refresh their addresses. */
   centre: DataCentre = 'TX';

@@ -1,4 +1,4 @@
-// The pages behind banners, entrances and works: a picture, a title and a few paragraphs each.
+// The legal pages, and the pages behind banners, entrances and works: a title, some paragraphs and often a picture.
 import { escape } from 'lodash-es';
 import type { Answer } from '../answers';
 import { hosts } from '../names';
@@ -71,9 +71,25 @@ const pages = {
 
 export const articleAddress = (name: keyof typeof pages): string => `https://${hosts.www}/article/${name}`;
 
-export const articles: readonly Route[] = Object.entries(pages).map(([name, page]) => ({
-  host: hosts.www,
-  method: 'GET',
-  path: `/article/${name}`,
-  answer: () => page,
-}));
+/** The legal pages that the about page shows. */
+const agreements = {
+  userService: ['用户服务协议', '账号仅供学生本人使用。课程、课件和回放用于学习，请不要转发或录制。'],
+  userPrivacy: ['用户隐私政策', '我们只收集上课所需的信息：手机号、学习记录，以及排查故障用的设备信息。'],
+  childPrivacy: ['儿童用户隐私政策', '未满十四周岁的同学，请和爸爸妈妈一起阅读，并在他们同意后使用。'],
+  qualification: ['资质证照公示', '学校的办学许可和老师的教师资格在这里公示。'],
+};
+
+export const articles: readonly Route[] = [
+  ...Object.entries(pages).map(([name, page]) => ({
+    host: hosts.www,
+    method: 'GET',
+    path: `/article/${name}`,
+    answer: () => page,
+  })),
+  ...Object.entries(agreements).map(([name, [title, text]]) => ({
+    host: hosts.static,
+    method: 'GET',
+    path: `/agreements/${name}`,
+    answer: () => articlePage(title, [text, '柯瓦尼网校是一所演示用的学校，本页不是正式文本。']),
+  })),
+];

@@ -1,17 +1,14 @@
 import { classTest } from '../classTest';
-import { agreements } from './agreements';
 import { articles } from './articles';
-import { classroom } from './classroom';
-import { cloudRules } from './cloudRules';
+import { configuration } from './configuration';
 import { coursePages } from './coursePages';
 import { coursePreview } from './coursePreview';
 import { crashes } from './crashes';
-import { elsewhere } from './elsewhere';
 import { home } from './home';
 import { keptLessons } from './keptLessons';
 import { courseMaterials } from './materials';
-import { objectConfig } from './objectConfig';
 import { packages } from './packages';
+import { pages } from './pages';
 import { pictures } from './pictures';
 import { player } from './player';
 import { program } from './program';
@@ -23,29 +20,24 @@ import { replay } from './replay';
 import type { Route } from './route';
 import { study } from './study';
 import { support } from './support';
-import { switches } from './switches';
 import { tracking } from './tracking';
 import { upgrade } from './upgrade';
 import { uploads } from './uploads';
 import { userInfo } from './userInfo';
-import { widgets } from './widgets';
 
 /** The routes of all services. The first one that matches a request answers it. */
 export const services: readonly Route[] = [
   ...home,
   ...articles,
   ...classTest,
-  ...classroom,
-  ...elsewhere,
-  ...agreements,
-  ...cloudRules,
+  ...configuration,
   ...courseMaterials,
   ...coursePages,
   ...coursePreview,
   ...crashes,
   ...keptLessons,
-  ...objectConfig,
   ...packages,
+  ...pages,
   ...pictures,
   ...player,
   ...program,
@@ -56,10 +48,8 @@ export const services: readonly Route[] = [
   ...replay,
   ...study,
   ...support,
-  ...switches,
   ...tracking,
   ...upgrade,
   ...uploads,
   ...userInfo,
-  ...widgets,
 ];

@@ -1,7 +1,6 @@
 // The school's drawings, each under its name.
 import { actions } from '../drawings/actions';
-import { cakes } from '../drawings/cakes';
-import { icons, tag } from '../drawings/marks';
+import { cakes, icons, tag } from '../drawings/marks';
 import { portraits } from '../drawings/people';
 import { banners, covers } from '../drawings/scenes';
 import { colours } from '../drawings/shapes';

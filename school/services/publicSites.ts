@@ -1,4 +1,4 @@
-import { publicHosts } from '../names';
+import { hosts, publicHosts } from '../names';
 import type { Route } from './route';
 
 const page = (title: string) => ({ body: `<!doctype html><meta charset="utf-8"><title>${title}</title>` });
@@ -8,6 +8,13 @@ const page = (title: string) => ({ body: `<!doctype html><meta charset="utf-8"><
  * client's IP address.
  */
 export const publicSites: readonly Route[] = [
+  // A site that has nothing to do with the school.
+  {
+    host: hosts.elsewhere,
+    method: 'GET',
+    path: '/',
+    answer: () => ({ body: '<!doctype html><meta charset="utf-8"><title>Elsewhere</title><p>Another site.</p>' }),
+  },
   { host: publicHosts.searchPortal, method: 'GET', path: '/', answer: () => page('Search') },
   { host: publicHosts.directoryPortal, method: 'GET', path: '/', answer: () => page('Directory') },
   {

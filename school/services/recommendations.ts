@@ -1,10 +1,9 @@
 // Courses that other pupils of the class take.
 import type { SchoolRequest } from '../answers';
-import { hosts } from '../names';
 import { type Course, courseById, courses, termOf } from '../world';
 import { forPupil, given, refused } from './envelope';
 import { formFields } from './form';
-import { picture, portraitOf } from './pictures';
+import { portraitOf } from './pictures';
 import type { Route } from './route';
 import { written } from './study';
 
@@ -35,10 +34,4 @@ export const recommendations: readonly Route[] = [
     answer: forPupil(() => given(Object.values(courses).map(recommended))),
   },
   { method: 'POST', path: '/elearning/student/addcollect', answer: forPupil(addToList) },
-  {
-    host: hosts.static,
-    method: 'GET',
-    path: '/korvani/stuwin/images/moren.png',
-    answer: () => ({ status: 302, headers: { location: picture('portraits', 'girl') } }),
-  },
 ];

@@ -15,7 +15,7 @@ import { winStorage } from './shell/winStorage';
 
 startApm();
 trackingPlugin(router, { useRouterPlugin: true });
-// For pages in frames and for the client's scripts. The application itself imports them.
+// Framed pages and the client's scripts use these globals. The application itself imports the objects.
 Object.assign(window, { eventBus, conf, winStorage, h5PluginAction, _h5PluginAction: h5PluginAction });
 router.afterEach((to) => setApmPage(to));
 showCutTexts();
