@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { commandLine } from '@/config/commandLine';
 import { isCoreLayout, programFolderOf, PROJECT_PATH } from '@/config/layout';
 import { readRuntimeFile } from '@/config/runtimeFile';
-import { host } from '@/shell';
+import { browserHost } from '@/shell/host';
 
 /** Each entry runs the client's set-up in its own way. The host becomes ready only after that. */
 type Entry = (setUp: () => Promise<void>) => Promise<void>;
@@ -13,7 +13,7 @@ async function start(entry: Entry): Promise<void> {
   if (config.trust) (await import('./trust')).checkTrust();
   const { makeUserAgent } = await import('@/config/helper');
   const { CORE_DOMAIN } = await import('@/config/coreConfig');
-  const isFirst = await host.prepare({
+  const isFirst = await browserHost.prepare({
     name: config.appName,
     title: config.appTitle,
     icon: config.icon && join(PROJECT_PATH, 'static', config.icon),
@@ -31,7 +31,7 @@ async function start(entry: Entry): Promise<void> {
   });
   // Another client already runs, and has been told of this start. The store and the logs belong to it.
   if (!isFirst) process.exit(0);
-  host.app.quitOnSignals();
+  browserHost.app.quitOnSignals();
   // Modules of the client may read the configuration as soon as they are loaded.
   (await import('@/config/studentAppConfig')).studentAppConfig._bootstrap();
   if (commandLine.control) (await import('./control/channel')).openControl();
@@ -43,12 +43,12 @@ async function start(entry: Entry): Promise<void> {
     process.stdout.write(`setup - error: ${error.message}\n`);
   };
   await entry(() => APPSetup().catch(failed));
-  await host.start();
+  await browserHost.start();
 }
 
 export function boot(entry: Entry): void {
   // The program that read the output may have ended. The client runs on without it.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => undefined);
 
-  start(entry).catch((error: Error) => host.app.fail(error.message));
+  start(entry).catch((error: Error) => browserHost.app.fail(error.message));
 }

@@ -214,4 +214,5 @@ export class BrowserHost implements Host {
   }
 }
 
-export const host = new BrowserHost();
+/** For the start and for whoever drives the client in tests. All others take `host`, which shows only the interface. */
+export const browserHost = new BrowserHost();

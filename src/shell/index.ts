@@ -1,2 +1,5 @@
+import { browserHost } from './host';
+import type { Host } from './types';
+
 export type * from './types';
-export { host } from './host';
+export const host: Host = browserHost;

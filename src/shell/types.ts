@@ -95,7 +95,6 @@ export interface HostApp extends Events<AppEvents> {
   path(name: FolderName): string;
   /** Why the process ends, when it cannot go on. */
   readonly failure?: string;
-  isReady(): boolean;
   whenReady(): Promise<void>;
   /** Whether this process is the one instance of its data folder. The first question is asked when the host starts. */
   hasLock(): boolean;
@@ -215,7 +214,6 @@ export interface HostPage extends Events<PageEvents> {
   readonly window: HostWindow;
   url(): string;
   title(): string;
-  isLoading(): boolean;
   /** It can run a script: it has been set up, and has neither crashed nor been destroyed. */
   isUsable(): boolean;
   isDestroyed(): boolean;
@@ -226,7 +224,6 @@ export interface HostPage extends Events<PageEvents> {
   /** Throws at once for a file that lies in no served folder. */
   loadFile(path: string, options?: { search?: string }): Promise<void>;
   reload(): void;
-  stop(): void;
   /** Also of a page that hangs. It is "gone" then, as are all pages that share the process. */
   endProcess(): void;
   /** During a load the code waits for its end and runs in the new document. Answers what the code gives. */
@@ -238,9 +235,7 @@ export interface HostPage extends Events<PageEvents> {
   setUserAgent(userAgent: string): void;
   userAgent(): string;
   setZoom(factor: number): void;
-  zoom(): number;
   setPinchLimits(min: number, max: number): void;
-  setMuted(muted: boolean): void;
   /** Gives it the keys of its window. When it ends, they go back to the page that had them. */
   focus(): void;
   openTools(options?: { detached?: boolean }): void;
@@ -315,7 +310,6 @@ export interface HostWindow extends Events<WindowEvents> {
   hide(): void;
   isVisible(): boolean;
   focus(): void;
-  isFocused(): boolean;
   /** Asks the "close" listeners; nothing happens when one refuses. Otherwise as `destroy`. */
   close(): void;
   /**
@@ -349,9 +343,7 @@ export interface HostWindow extends Events<WindowEvents> {
   setResizable(on: boolean): void;
   setMovable(on: boolean): void;
   setSkipTaskbar(on: boolean): void;
-  setAlwaysOnTop(on: boolean): void;
   setTitle(title: string): void;
-  title(): string;
   setIcon(file: string): void;
   setBackgroundColor(color: string): void;
   /** What was asked for, for callers and tests; a system without the feature only keeps it here. */
@@ -390,8 +382,6 @@ export interface HostWindows {
   all(): HostWindow[];
   byId(id: number): HostWindow | undefined;
   focused(): HostWindow | null;
-  ofPage(page: HostPage): HostWindow;
-  pageById(id: number): HostPage | undefined;
 }
 
 // --- messages --------------------------------------------------------------------------------------------------------
@@ -531,8 +521,6 @@ export interface HostSession extends Events<SessionEvents> {
   /** The one hook that every request of every page, frame and worker passes. Another call takes its place. */
   onRequest(hook: (request: PageRequest) => Promise<RequestDecision> | RequestDecision): void;
   handleScheme(scheme: string, handler: SchemeHandler): void;
-  /** The address under which pages reach one of these schemes everywhere, in modules, fetches and frames too. */
-  schemeUrl(url: string): string;
   /** Serves a folder as local pages, under a name and its absolute path. Only they and entitled pages can read it. */
   serveFolder(folder: string, name?: string): void;
   /**
@@ -549,7 +537,6 @@ export interface HostSession extends Events<SessionEvents> {
   /** Whether the address is a page loaded from disk. */
   isLocal(url: string): boolean;
   clearCache(): Promise<void>;
-  clearStorage(what?: { cookies?: boolean; localStorage?: boolean; caches?: boolean }): Promise<void>;
 }
 
 // --- system ----------------------------------------------------------------------------------------------------------
@@ -612,7 +599,6 @@ export interface Display {
 
 export interface HostDisplays {
   primary(): Display;
-  all(): Display[];
 }
 
 export interface HostShortcuts {

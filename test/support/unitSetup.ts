@@ -3,7 +3,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, vi } from 'vitest';
-import { host, type FolderName, type HostApp } from '@/shell';
+import type { FolderName, HostApp } from '@/shell';
+import { browserHost } from '@/shell/host';
 
 // Reports to the school are not sent, so that no request outlives its test.
 vi.mock('@/common/monitor/courier', () => ({ courier: { post: () => Promise.resolve() } }));
@@ -16,14 +17,13 @@ process.argv.push('--runtime', join(import.meta.dirname, 'runtime.json'), '--dat
 
 // Other parts of the host still use its real `app`, which must not lead them to the machine's own folders.
 const settings = { name: 'korvani', dataDir: data, headless: true };
-host.app.configure(settings);
+browserHost.app.configure(settings);
 
 const app: Partial<HostApp> = {
   settings,
   packaged: false,
   engineVersion: '156.0.8078.73',
   path: (name: FolderName) => join(data, name === 'exe' ? 'bin/client' : name),
-  isReady: () => true,
   whenReady: () => Promise.resolve(),
 };
-Object.assign(host, { app });
+Object.assign(browserHost, { app });

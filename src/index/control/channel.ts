@@ -1,7 +1,7 @@
 // The control channel: commands as lines of JSON on the standard input, answers and events on the standard output.
 // Tests drive the client with it. It is open only if the command line asks for it, and nothing else can reach it.
 import { createInterface } from 'node:readline';
-import { host } from '@/shell';
+import { browserHost } from '@/shell/host';
 import { commands } from './commands';
 
 const write = (message: object): void => void process.stdout.write(`${JSON.stringify(message)}\n`);
@@ -10,7 +10,7 @@ const write = (message: object): void => void process.stdout.write(`${JSON.strin
 export const tell = (event: string, details: object = {}): void => write({ event, ...details });
 
 export function openControl(): void {
-  host.remote.onFault((fault) => tell('page-fault', { fault }));
+  browserHost.remote.onFault((fault) => tell('page-fault', { fault }));
   const lines = createInterface({ input: process.stdin });
   lines.on('line', (line) => {
     const { id, do: name, ...args } = JSON.parse(line) as { id: number; do: string } & Record<string, unknown>;

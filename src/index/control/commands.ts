@@ -5,8 +5,8 @@ import { pageScripts, type ScriptName } from '@/common/application/windows/pageS
 import { SuperWindow } from '@/common/application/windows/SuperWindow';
 import { decompress } from '@/common/system/file';
 import { localData } from '@/data/localData';
-import { host } from '@/shell';
 import type { HostPage, HostWindow, Rect } from '@/shell';
+import { browserHost } from '@/shell/host';
 import { raise } from './raise';
 
 type Args = Record<string, unknown>;
@@ -41,7 +41,7 @@ async function heapInUse(): Promise<number> {
   return heapUsed + arrayBuffers;
 }
 
-const { remote, dialogs, system, app, windows, power } = host;
+const { remote, dialogs, system, app, windows, power } = browserHost;
 
 export const commands: Record<string, (args: Args) => unknown> = {
   windows: () => windows.all().map(describeWindow),

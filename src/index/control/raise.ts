@@ -1,4 +1,5 @@
-import { host, type PowerEvents } from '@/shell';
+import type { PowerEvents } from '@/shell';
+import { browserHost } from '@/shell/host';
 import globalEventHub from '@/lifecycle/AppEvent';
 import { eventHub } from '@/utils/events';
 
@@ -12,15 +13,15 @@ const on =
 
 /** The places where a driver can raise events: those of the system, and the client's own buses. */
 const places: Record<string, Raise> = {
-  power: (event) => void host.power.emit(event as keyof PowerEvents),
+  power: (event) => void browserHost.power.emit(event as keyof PowerEvents),
   /** "opens" or "refuses": whether the desktop pretends to open whatever the client asks for. */
-  desktop: (event) => void (host.system.pretendsToOpen = event === 'opens'),
+  desktop: (event) => void (browserHost.system.pretendsToOpen = event === 'opens'),
   /** "online" or "offline": what the system tells about the network. */
-  network: (event) => host.network.pretend(event === 'online'),
+  network: (event) => browserHost.network.pretend(event === 'online'),
   /** A plug-in that has crashed: the page's number, its own name and version. */
   plugin: (_crashed, [page, name, version]) =>
-    void host.remote.page(page as number).emit('plugin-crashed', name as string, version as string),
-  app: on(host.app),
+    void browserHost.remote.page(page as number).emit('plugin-crashed', name as string, version as string),
+  app: on(browserHost.app),
   hub: on(globalEventHub),
   bus: on(eventHub),
 };

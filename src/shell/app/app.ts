@@ -64,7 +64,6 @@ export class App extends Emitter<AppEvents> implements HostApp {
   }
 
   hasLock = (): boolean => this.lock !== null;
-  isReady = (): boolean => this.ready;
 
   path(name: FolderName): string {
     this.folders ??= standardFolders(this.settings);

@@ -38,7 +38,6 @@ interface ControlledFrame extends HTMLElement {
   src: string;
   reload(): void;
   setZoom(factor: number): void;
-  setAudioMuted(muted: boolean): void;
   addEventListener(name: 'permissionrequest', listener: (event: FrameRequest) => void): void;
   addEventListener(name: 'dialog', listener: (event: FrameDialog) => void): void;
   addEventListener(name: 'newwindow', listener: (event: FramePopUp) => void): void;
@@ -314,7 +313,6 @@ const shell = {
   },
   reload: (name: string) => entry(name).frame.reload(),
   zoom: (name: string, factor: number) => entry(name).frame.setZoom(factor),
-  mute: (name: string, muted: boolean) => entry(name).frame.setAudioMuted(muted),
   answerDialog(id: number, accepted: boolean, text: string): void {
     const event = dialogs.get(id)?.event;
     dialogs.delete(id);

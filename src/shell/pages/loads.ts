@@ -69,8 +69,6 @@ export class Loads {
     readonly showWithinMs?: number,
   ) {}
 
-  isRunning = (): boolean => this.present !== undefined;
-
   /** Whether the browser still owes an answer to the client's own call. */
   isOwed = (): boolean => this.present?.awaits === 'answer';
 
@@ -184,7 +182,7 @@ export class Loads {
   }
 
   private rest(tell?: () => void): void {
-    const wasRunning = this.isRunning();
+    const wasRunning = this.present !== undefined;
     this.release();
     tell?.();
     if (wasRunning) this.page.emit('load-stopped');

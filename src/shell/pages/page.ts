@@ -60,7 +60,6 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   /** Its process has ended; a new load gives it another. */
   private dead = false;
   private agent: string;
-  private zoomFactor = 1;
   private readonly tools: PageTools;
   private readonly styles: Styles;
   private ready: Promise<void>;
@@ -106,13 +105,11 @@ export class Page extends Emitter<PageEvents> implements HostPage {
 
   url = (): string => this.address;
   title = (): string => this.heading;
-  isLoading = (): boolean => this.loads.isRunning();
   isDestroyed = (): boolean => this.gone;
   isUsable = (): boolean => this.session !== '' && !this.gone && !this.dead;
   isInSight = (): boolean => this.window.isInSight();
   isAlone = (): boolean => this.window.views().length === 0;
   userAgent = (): string => this.agent;
-  zoom = (): number => this.zoomFactor;
   toolsOpen = (): boolean => this.tools.isOpen();
   pid = (): Promise<number> => (this.gone ? Promise.resolve(0) : this.services.pidOf(this));
 
@@ -153,11 +150,6 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     if (this.gone) return;
     this.loads.reload(this.address);
     this.whenReady(() => this.window.shell('reload', this.name));
-  }
-
-  stop(): void {
-    this.abort();
-    this.loads.end();
   }
 
   endProcess(): void {
@@ -207,7 +199,6 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   }
 
   setZoom(factor: number): void {
-    this.zoomFactor = factor;
     this.whenReady(() => this.window.shell('zoom', this.name, factor));
   }
 
@@ -217,10 +208,6 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.whenReady(() =>
       this.services.pipe.tell('Emulation.setTouchEmulationEnabled', { enabled: touch }, this.session),
     );
-  }
-
-  setMuted(muted: boolean): void {
-    this.whenReady(() => this.window.shell('mute', this.name, muted));
   }
 
   focus(): void {

@@ -12,7 +12,6 @@ import type {
   SessionEvents,
   Unsubscribe,
 } from '../types';
-import { pageAddress } from './addresses';
 import type { Cookies } from './cookies';
 import { LocalFiles } from './localFiles';
 import { Moves } from './moves';
@@ -52,7 +51,6 @@ export class Session extends Emitter<SessionEvents> implements HostSession {
   onRequest = (hook: (request: PageRequest) => Promise<RequestDecision> | RequestDecision): void =>
     this.requests.onRequest(hook);
   handleScheme = (scheme: string, handler: SchemeHandler): void => this.requests.handleScheme(scheme, handler);
-  schemeUrl = (url: string): string => pageAddress(url);
   serveFolder = (folder: string, name?: string): void => this.files.serve(folder, name);
   serveData = (folders: () => readonly string[]): void => void (this.files.dataFolders = folders);
   servePlaylist = (path: string, text: string): void => void this.files.playlists.set(path, text);
@@ -63,16 +61,5 @@ export class Session extends Emitter<SessionEvents> implements HostSession {
   async clearCache(): Promise<void> {
     const session = this.livingSession();
     if (session) await this.pipe.send('Network.clearBrowserCache', undefined, session);
-  }
-
-  async clearStorage({ cookies = true, localStorage = true, caches = true } = {}): Promise<void> {
-    if (cookies) await this.cookies.clear();
-    const session = this.livingSession();
-    if (!session || (!localStorage && !caches)) return;
-    const storageTypes = [
-      ...(localStorage ? ['local_storage', 'indexeddb', 'websql'] : []),
-      ...(caches ? ['cache_storage', 'service_workers', 'shader_cache'] : []),
-    ].join(',');
-    await this.pipe.send('Storage.clearDataForOrigin', { origin: '*', storageTypes }, session);
   }
 }

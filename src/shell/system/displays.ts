@@ -19,7 +19,6 @@ export class Displays implements HostDisplays {
   }
 
   primary = (): Display => this.list[0];
-  all = (): Display[] => [...this.list];
 
   /** The browser knows the displays through any page of it. */
   async read(pipe: Pipe, session: string): Promise<void> {

@@ -287,13 +287,11 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   isVisible = (): boolean => this.placement.visible && !this.gone;
   isInSight = (): boolean => this.isVisible() && !this.isMinimized();
-  isFocused = (): boolean => this.services.isFocused(this);
   bounds = (): Rect => this.placement.bounds();
   contentSize = (): [number, number] => this.placement.contentSize();
   isMaximized = (): boolean => this.placement.maximized;
   isMinimized = (): boolean => this.placement.minimized;
   isFullScreen = (): boolean => this.placement.isFullScreen();
-  title = (): string => this.options.title ?? '';
   state = (): Readonly<WindowOptions> => ({ ...this.options, ...this.bounds(), show: this.isVisible() });
 
   setBounds = (bounds: Partial<Rect>): void => this.placement.setBounds(bounds);
@@ -347,7 +345,6 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.drag(this.page, this.page.dragRegions);
   }
   setSkipTaskbar = (on: boolean): void => void (this.options.skipTaskbar = on);
-  setAlwaysOnTop = (on: boolean): void => void (this.options.alwaysOnTop = on);
   setIcon = (file: string): void => void (this.options.icon = file);
 
   nativeHandle(): Buffer {
@@ -370,7 +367,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   cameBack(): void {
     // A window that is brought back tells "restore". A listener that changed it before would hide that from the placement.
     if (!this.isInSight()) return;
-    if (this.isFocused()) this.emit('focus');
+    if (this.services.isFocused(this)) this.emit('focus');
     else this.services.focused(this);
   }
 

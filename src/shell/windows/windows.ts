@@ -1,6 +1,6 @@
 import type { Pipe } from '../browser/pipe';
 import type { Page } from '../pages/page';
-import type { HostPage, HostWindow, HostWindows, WindowOptions } from '../types';
+import type { HostWindow, HostWindows, WindowOptions } from '../types';
 import { HangWatch } from './hangs';
 import type { ShellDocument } from './shellDocument';
 import { Window } from './window';
@@ -72,7 +72,6 @@ export class Windows implements HostWindows {
   /** The window that a person sees first. */
   front = (): Window | null =>
     this.last?.isVisible() ? this.last : (this.all().findLast((one) => one.isVisible()) ?? null);
-  ofPage = (page: HostPage): HostWindow => page.window;
   pages = (): Page[] => this.all().flatMap((window) => window.allPages());
   pageById = (id: number): Page | undefined => this.pages().find((page) => page.id === id);
 

@@ -275,7 +275,7 @@ test('a new window reuses the browser’s window of a closed one, but none of it
   old.show();
   await expectColours(host, window, { 25: '#000000', 75: '#ffffff', 175: '#ffffff' });
   expect(await window.page.run('[innerWidth, innerHeight]')).toEqual([500, 400]);
-  expect([window.isMaximized(), window.title(), host.windows.all()]).toEqual([false, '', [window]]);
+  expect([window.isMaximized(), window.state().title, host.windows.all()]).toEqual([false, undefined, [window]]);
 });
 
 test('"back" does nothing on the first page, and returns to it from the next one', async () => {
