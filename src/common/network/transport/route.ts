@@ -13,6 +13,7 @@ export function parsePlace(text: string, port: number): Route {
   return { host, port: ownPort ? Number(ownPort) : port };
 }
 
+/** The browser reads this table, too: "*" alone fits every name. In lists of the school's hosts it must not. */
 const patternFits = (pattern: string, name: string): boolean =>
   pattern.startsWith('*') ? name.endsWith(pattern.slice(1)) : name === pattern;
 
