@@ -1,7 +1,7 @@
 import type { CaptureOptions, Rect } from '../types';
 import { toBytes, toText } from './base64';
 
-/** The part of a picture that lies in it; `rect` is in the picture's pixels. Both pictures are texts in Base64. */
+/** Cuts a picture, both as Base64. `rect` is in the picture's pixels; what lies beyond the edges is left out. */
 export async function cutPicture(
   picture: string,
   rect: Rect,

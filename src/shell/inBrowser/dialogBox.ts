@@ -1,4 +1,4 @@
-// Message boxes, drawn over the window's page, and what the folder picker has in common with them.
+// Message boxes that are drawn over the window's page, and the parts that the folder picker shares with them.
 
 export const make = (tag: string, style: Partial<CSSStyleDeclaration>, ...content: (Node | string)[]): HTMLElement => {
   const element = document.createElement(tag);
@@ -33,7 +33,7 @@ export function button(text: string, primary: boolean, press: () => void): HTMLE
   return pressable(element, press);
 }
 
-/** The page behind the box is not to be had by Tab. */
+/** Keeps the Tab key inside the box, so that it never reaches the page behind. */
 function goRound(cover: HTMLElement, event: KeyboardEvent): void {
   const stops = [...cover.querySelectorAll<HTMLElement>('button, input')];
   const [next, end] = event.shiftKey ? [stops.at(-1), stops[0]] : [stops[0], stops.at(-1)];
@@ -43,7 +43,7 @@ function goRound(cover: HTMLElement, event: KeyboardEvent): void {
   next?.focus();
 }
 
-/** Lays a box over everything in the window. It has the keys; its last button is the one that changes nothing. */
+/** Lays a box over the window and returns what closes it. Escape presses the last button: it must change nothing. */
 export function open(title: string, colour: string, content: Node[], buttons: HTMLElement[]): () => void {
   const box = make(
     'div',
@@ -78,7 +78,7 @@ export function open(title: string, colour: string, content: Node[], buttons: HT
     },
     box,
   );
-  // A click beside the box leaves it the keys.
+  // So a click beside the box does not take the keyboard away from it.
   cover.tabIndex = -1;
   document.body.append(cover);
   const last = buttons.at(-1);
@@ -90,7 +90,7 @@ export function open(title: string, colour: string, content: Node[], buttons: HT
   return () => cover.remove();
 }
 
-/** Answers the index of the pressed button. */
+/** Resolves with the index of the pressed button. */
 export function askInWindow(
   type: keyof typeof colours,
   title: string,
@@ -112,7 +112,7 @@ export function askInWindow(
   });
 }
 
-/** The middle of what a box shows under this text, for whoever presses it in a person's place; null when it is not there. */
+/** Returns the middle of what can be pressed under this text, so that a test can click there. */
 export function findInBox(text: string): { x: number; y: number } | null {
   const found = [...document.querySelectorAll<HTMLElement>('[data-press]')].find((one) => one.textContent === text);
   if (!found) return null;

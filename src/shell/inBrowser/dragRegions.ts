@@ -1,5 +1,5 @@
-// A page marks with the style "app-region: drag" where it can be grabbed to move the window. Only the window's own
-// document can do that, so the page says where these places are.
+// The style "app-region: drag" marks where a page can be grabbed to move the window. The browser heeds it only in the
+// window's own document, so the page reports where these places are.
 import type { DragRegion } from './protocol';
 
 const names = ['app-region', '-webkit-app-region'];
@@ -7,7 +7,7 @@ const names = ['app-region', '-webkit-app-region'];
 const regionOf = (style: CSSStyleDeclaration): string =>
   names.map((name) => style.getPropertyValue(name)).find((value) => value === 'drag' || value === 'no-drag') ?? '';
 
-/** Selectors of all rules that speak of regions, so that the rest of the page needs no look. */
+/** Returns the selectors of all rules that set a region, so that only few elements need to be measured. */
 function selectors(): string[] {
   const found: string[] = ['[style*="app-region"]'];
   const search = (rules: CSSRuleList): void => {
@@ -21,7 +21,7 @@ function selectors(): string[] {
     try {
       search(sheet.cssRules);
     } catch {
-      // A sheet of another site keeps its rules to itself.
+      // The rules of another site's style sheet cannot be read.
     }
   }
   return found;

@@ -1,4 +1,4 @@
-// The menu of a text field. The browser's own leads into its settings.
+// The context menu of text fields. The browser's own menu would lead into the browser's settings.
 import { isField } from './noBrowser';
 import { EDIT_COMMANDS } from './protocol';
 import type { EditCommand } from './protocol';
@@ -10,7 +10,7 @@ const LOOK = `
     color: #22332e; font: inherit; text-align: left; cursor: pointer; }
   button:hover { background: #e9f2ef; }`;
 
-/** The client does the editing: only it may paste for the person. */
+/** The client carries out the commands, since a page may not paste by itself. */
 export function offerFieldMenu(edit: (command: EditCommand) => void): void {
   addEventListener('contextmenu', (event) => {
     if (isField(event.composedPath()[0])) open(event.clientX, event.clientY, edit);
@@ -19,10 +19,10 @@ export function offerFieldMenu(edit: (command: EditCommand) => void): void {
 
 function open(x: number, y: number, edit: (command: EditCommand) => void): void {
   const menu = document.createElement('div');
-  // It lies over everything, and goes with the next click elsewhere.
+  // A popover lies over everything and closes with the next click elsewhere.
   menu.popover = 'auto';
   menu.addEventListener('toggle', ({ newState }) => newState === 'closed' && menu.remove());
-  // The field keeps the keys and what is selected in it.
+  // The field keeps its focus and its selection.
   menu.addEventListener('mousedown', (event) => event.preventDefault());
   const root = menu.attachShadow({ mode: 'closed' });
   const style = new CSSStyleSheet();

@@ -1,4 +1,4 @@
-// The folder picker, drawn over the window's page. The host reads the folders; the box stays until the pupil has decided.
+// The folder picker, drawn over the window's page. The host reads the folders. The box stays until the pupil decides.
 import { button, colours, GREEN, make, open, pressable } from './dialogBox';
 
 const drawings = {
@@ -7,7 +7,7 @@ const drawings = {
   folder: 'M3 7a2 2 0 0 1 2-2h4l2 3h8a2 2 0 0 1 2 2v7a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2z',
 };
 
-/** Drawn: not every system has a font with pictures. */
+/** The icons are drawn, since not every system has a font with such signs. */
 function icon(name: keyof typeof drawings): Element {
   const [svg, path] = ['svg', 'path'].map((tag) => document.createElementNS('http://www.w3.org/2000/svg', tag));
   const look = { viewBox: '0 0 24 24', width: '20', fill: 'none', stroke: GREEN, 'stroke-width': '2' };
@@ -25,15 +25,15 @@ export interface Place {
 
 export interface OpenFolder {
   path: string;
-  /** The names of those in it. */
+  /** Names of the folders in it. */
   folders: string[];
   /** Where else the pupil may look: his own folder and the drives. */
   places: Place[];
-  /** What has gone wrong since the last step. */
+  /** Tells the pupil why the last step has failed. */
   news?: string;
 }
 
-/** "open" has the name of a folder in this one, or the path of a place. */
+/** "open" holds the name of a folder in this one, or the path of a place. */
 export type Pick = { open: string } | { make: string } | { choose: true } | { cancel: true };
 
 const rowLook: Partial<CSSStyleDeclaration> = {
@@ -58,7 +58,7 @@ function row(sign: keyof typeof drawings, text: string, press: () => void): HTML
   return pressable(element, press);
 }
 
-/** Asks for a folder's name in the list itself. Escape leaves the box open. */
+/** A line in the list for the new folder's name. Escape removes the line and leaves the box open. */
 function nameField(named: (name: string) => void): HTMLElement {
   const look = { flex: '1', minWidth: '0', padding: '4px 8px', border: `1px solid ${GREEN}`, borderRadius: '6px' };
   const field = make('input', { ...look, font: 'inherit', color: 'inherit' }) as HTMLInputElement;
@@ -74,10 +74,10 @@ function nameField(named: (name: string) => void): HTMLElement {
   return line;
 }
 
-/** Takes away the box of the last step, which stands until the next one lies over it: nothing flickers. */
+/** Removes the box of the last step. That box stays until the next one covers it, so that nothing flickers. */
 let closeLast: (() => void) | undefined;
 
-/** One step of the picker: the pupil goes to another folder, makes one, takes this one or gives up. */
+/** One step of the picker: the pupil opens another folder, makes a new one, chooses this one or cancels. */
 export function pickInWindow(title: string, { path, folders, places, news }: OpenFolder): Promise<Pick> {
   return new Promise((done) => {
     function end(answer: Pick): void {
@@ -97,7 +97,7 @@ export function pickInWindow(title: string, { path, folders, places, news }: Ope
       { width: '34%', overflow: 'auto', padding: '4px', borderRight: '1px solid #d5e1dd' },
       ...places.map((place) => row(place.isDrive ? 'drive' : 'folder', place.name, () => end({ open: place.path }))),
     );
-    // A name in another font would make the line higher, and the box with it.
+    // With a fixed height the line, and so the box, keeps its size when a name needs another font.
     const where = make('div', { ...cut, textOverflow: 'clip', marginBottom: '8px', lineHeight: '20px' }, path);
     const frame = { display: 'flex', width: 'min(480px, 70vw)', height: 'min(260px, 45vh)' };
     const makeNew = button('新建文件夹', false, () => {
@@ -118,7 +118,7 @@ export function pickInWindow(title: string, { path, folders, places, news }: Ope
     // The end of a long path tells more than its beginning.
     where.scrollLeft = where.scrollWidth;
     where.title = path;
-    // Whoever walks by the keys goes on in the list, or takes the folder that has no others in it.
+    // A pupil who uses the keyboard goes on in the list or, if the folder has no others in it, can choose it at once.
     if (closeLast) (folders.length > 0 ? list.querySelector('button')! : choose).focus();
     closeLast?.();
     closeLast = undefined;

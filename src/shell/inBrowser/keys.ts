@@ -1,5 +1,5 @@
-// Keys that are held together with Ctrl or the command key, for the client's shortcuts: "Ctrl+Shift+I", "Ctrl+J+K+L".
-// Nothing else that a pupil types leaves the page.
+// Reports keys that are held together with Ctrl or the command key, for the client's shortcuts: "Ctrl+Shift+I",
+// "Ctrl+J+K+L". Nothing else that a pupil types leaves the page.
 import { isField, isForEditing } from './noBrowser';
 
 export const MODIFIERS = ['Ctrl', 'Meta', 'Alt', 'Shift'] as const;
@@ -15,7 +15,7 @@ export function watchKeys(report: (keys: string) => void): void {
       if (!event.isTrusted || event.repeat || isModifier(event)) return;
       if (!event.ctrlKey && !event.metaKey) return held.clear();
       held.add(nameOf(event));
-      // There Ctrl+Shift+Z brings back what Ctrl+Z has taken.
+      // In a text field such keys edit the text: Ctrl+Shift+Z, for example, is "redo" there.
       if (isField(event.composedPath()[0]) && isForEditing(event)) return;
       const flags = [event.ctrlKey, event.metaKey, event.altKey, event.shiftKey];
       report([...MODIFIERS.filter((_, index) => flags[index]), ...[...held].sort()].join('+'));

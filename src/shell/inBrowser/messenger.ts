@@ -1,5 +1,5 @@
-// The client's end inside a page. It runs before the page's own scripts and keeps what it needs of the browser for
-// itself, since pages may replace any of it.
+// The client's side inside a page. It runs before the page's own scripts and keeps the browser's functions that it
+// needs, since pages may replace any of them.
 import { isNearby } from '../session/nearby';
 import type { PageMessenger } from '../types';
 import { watchDragRegions } from './dragRegions';
@@ -31,8 +31,8 @@ function waitForAnswer(id: string): unknown {
 }
 
 /**
- * What a page may still send once it is leaving. It can send faster than the browser passes on: the seconds of its last
- * say would otherwise hold all windows up for a minute.
+ * How many messages a page may still send once it is leaving. Pages send faster than the browser passes messages on,
+ * and a page's last seconds could hold up all windows for a minute.
  */
 const LAST_MESSAGES = 5000;
 let messagesLeft = Infinity;
@@ -59,7 +59,7 @@ function makeMessenger({ values, windowId, pageId }: MessengerSettings): PageMes
       return;
     }
     const [, channel, args] = message;
-    // A failing listener keeps the message from nobody; its error shows in the page's console.
+    // When a listener fails, the others still get the message. The error shows in the page's console.
     for (const listener of [...(listeners.get(channel) ?? [])]) {
       try {
         listener(...args);
@@ -98,7 +98,7 @@ function makeMessenger({ values, windowId, pageId }: MessengerSettings): PageMes
   });
 }
 
-/** As the property's initial value it is there before the root is, and stays whatever the page does to its styles. */
+/** As an initial value the width is there before any element, and stays whatever the page does to its styles. */
 function tellButtonsWidth(width: number): void {
   const initialValue = `${width}px`;
   CSS.registerProperty({ name: '--window-buttons-width', syntax: '<length>', inherits: true, initialValue });
@@ -109,10 +109,10 @@ function watchFullScreen(): void {
   for (const name of FULL_SCREEN_EVENTS) addEventListener(name, changed, true);
 }
 
-/** While a page has the keys, the window's document hears nothing of the focus. */
+/** The window's document does not notice that the person comes back while one of its pages has the focus. */
 function watchFocus(): void {
   let isAway = false;
-  // The document keeps the focus when that goes to one of its frames.
+  // `hasFocus` stays true when the focus only moves to a frame inside the page.
   addEventListener('blur', () => (isAway = !document.hasFocus()));
   addEventListener('focus', () => {
     if (isAway) tell(['came-back']);
@@ -121,14 +121,15 @@ function watchFocus(): void {
 }
 
 /**
- * A stranger's page must not reach services of this machine. The window's document refuses its web sockets and those of its
- * workers, but never hears of those of a shared worker. Pages do without shared workers, since some browsers have none.
+ * A stranger's page must not reach services of this machine. The window's document refuses the web sockets of such a
+ * page and of its workers, but it does not see those of shared workers. So the page gets no shared workers; pages can
+ * do without them, since some browsers have none.
  */
 function keepFromSharedWorkers(): void {
   if (!isNearby(self.origin)) Reflect.deleteProperty(globalThis, 'SharedWorker');
 }
 
-/** Null in a document that may not speak to the client. */
+/** Returns null in a document that may not speak to the client. */
 export function start(settings: MessengerSettings): PageMessenger | null {
   keepBrowserOut();
   const scope = globalThis as unknown as Record<string, (text: string) => void>;
@@ -154,7 +155,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   return client;
 }
 
-/** Runs one bootstrap script; a failing one is reported and keeps neither the others nor the page from running. */
+/** Runs one bootstrap script. If it fails, the client is told, and the other scripts and the page still run. */
 export function runScript(name: string, subFrames: boolean, script: () => void): void {
   if (!subFrames && window.top !== window) return;
   try {

@@ -1,15 +1,15 @@
 const EMPTY = 'about:blank';
 
 /**
- * A page gets no further window; the address that was meant for it opens in the person's own browser. Many pages open an
- * empty window as soon as they are clicked, and give it its address once their server has told them. They get a window that
- * seems to wait, and opens the address when it comes.
+ * A page gets no new windows: an address that it wants to open in one opens in the person's own browser. Many pages
+ * open an empty window when they are clicked, and set its address once their server has answered. They get an object
+ * that looks like an empty window, and opens the address as soon as it is set.
  */
 export function openOnceAddressed(): void {
   const open = window.open.bind(window);
   window.open = (address = '', ...rest) => {
     const made = open(address, ...rest);
-    // The name may be that of a frame or of the page itself, which stay what they are.
+    // The page may have named one of its frames or itself. These are no new windows and are returned as they are.
     const isNew = made?.top === made && made !== window.top;
     return made && isNew && ['', EMPTY].includes(String(address)) ? makeWaiting(made, open) : made;
   };

@@ -1,32 +1,35 @@
-// A window of the client is no browser's to its pupil, but it lies in one: what the pages in it leave to that browser opens
-// windows of its own over the class, or loads the window's document anew, which ends it with all its pages.
+// To the pupil a window of the client is not a browser, but it runs in one. That browser acts on every key that a page
+// does not refuse. It could open windows of its own over the class, or reload the window's document, which would end
+// all pages in it.
 
 /**
- * With Ctrl: all, copy, paste, cut, again, undo; a text's bold and italic. Where nobody underlines, that key asks the browser
- * for the page's source, and the box in which it refuses leads into it.
+ * Letters that edit text together with Ctrl: select all, bold, copy, italic, paste, cut, redo, undo. U for "underline"
+ * is missing: outside of a text editor it asks the browser for the page's source, and the box in which the browser
+ * refuses that leads into the browser.
  */
 const EDITING = /^[ABCIVXYZ]$/;
-/** With Shift, too: paste as plain text, redo. */
+/** Letters that edit text together with Ctrl and Shift: paste as plain text, redo. */
 const EDITING_WITH_SHIFT = /^[VZ]$/;
-/** Keys with a name that would change the browser's tab; the others move in a text or change it. */
+/** Keys with a name that change the browser's tab. All others move in a text or change it. */
 const NAMED = /^(Tab|Page\w+)$/;
 
-/** Whether a key that is held with Ctrl is for the text that somebody writes. */
+/** Whether a key that is pressed with Ctrl edits text. */
 export function isForEditing({ key, keyCode, shiftKey }: KeyboardEvent): boolean {
   if (key.length > 1) return !NAMED.test(key) && !(shiftKey && key === 'Delete');
-  // As the browser does, it goes by the letter that the layout gives to the key, or a Latin one where it gives another.
+  // Like the browser, this goes by the letter that the keyboard's layout gives to the key, or by the Latin letter of
+  // that key if the layout has another script.
   return key === ' ' || (shiftKey ? EDITING_WITH_SHIFT : EDITING).test(String.fromCharCode(keyCode));
 }
 
 function isKeyOfBrowser(event: KeyboardEvent): boolean {
   const { key, code, altKey, ctrlKey, metaKey, shiftKey } = event;
-  // There Ctrl is for editing, and the command key for what every program does with it.
+  // On macOS Ctrl edits text, and the command key does what it does in every program. Only "reload" has to be refused.
   if (navigator.platform.startsWith('Mac')) return metaKey && code === 'KeyR';
-  // The desktop's own key for closing a window.
+  // This is the desktop's own key for closing a window.
   if (altKey && key === 'F4') return false;
-  // Some keyboards have keys of their own for a browser.
+  // The "Browser" keys are special keys of some keyboards.
   if (/^(F\d+|Browser\w+)$/.test(key) || (shiftKey && key === 'Escape')) return true;
-  // Both together write a letter on many keyboards.
+  // Ctrl and Alt together write a letter on many keyboards.
   if (altKey !== ctrlKey) return altKey || !isForEditing(event);
   return false;
 }
@@ -36,21 +39,24 @@ export const isField = (target: EventTarget | undefined): boolean =>
 
 const refuse = (event: Event): void => event.preventDefault();
 
-/** Ctrl and the wheel would enlarge the whole window, beyond its edges. */
+/** Ctrl and the mouse wheel would zoom the whole window beyond its edges. */
 function refuseZoom({ ctrlKey }: KeyboardEvent | MouseEvent): void {
-  // Pages scroll less smoothly while somebody may refuse it.
+  // Only while Ctrl is held: pages scroll less smoothly with a listener that may refuse the wheel.
   if (ctrlKey) addEventListener('wheel', refuse, { capture: true, passive: false });
   else removeEventListener('wheel', refuse, true);
 }
 
-/** The browser leaves this to the client: a class stays in full screen, a page's own ends. */
+/** The browser leaves Escape to the client: it ends the full screen of a page, but not that of a class. */
 function leaveFullScreen(event: KeyboardEvent): void {
   if (event.key !== 'Escape' || !document.fullscreenElement) return;
   event.stopImmediatePropagation();
   void document.exitFullscreen();
 }
 
-/** For every document of a window, also a stranger's: the one with the keys or under the mouse decides. Pages hear it all. */
+/**
+ * For every document in a window, strangers' too: keys and clicks go only to the one that has the focus or lies under
+ * the mouse. Pages still get all of these events.
+ */
 export function keepBrowserOut(): void {
   addEventListener('keydown', leaveFullScreen, true);
   addEventListener('keydown', (event) => isKeyOfBrowser(event) && event.preventDefault(), true);

@@ -1,7 +1,7 @@
-/** The file that an address holds in itself, or nothing when it is damaged. */
+/** Returns the file that a "data:" address contains, or undefined if the address is damaged. */
 function fileIn(address: string): Blob | undefined {
   const [, type, isBase64, text = ''] = /^data:(.*?)(;base64)?,(.*)$/is.exec(address) ?? [];
-  // Tables are often written as they are: their per cent signs stand for themselves.
+  // Pages often write tables without encoding them, so a per cent sign may stand for itself.
   const content = text.replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(parseInt(code, 16)));
   try {
     const bytes = isBase64 ? atob(content) : content;
@@ -17,16 +17,17 @@ function giveAddress(link: HTMLAnchorElement): void {
 }
 
 /**
- * A page saves what it has made itself, a drawing for example, by a link that holds the whole file. The browser does not
- * say whose link that is, so the window refuses it. An address that the browser makes for the file names its page.
+ * A page saves a file that it has made itself, a drawing for example, through a link whose address contains the whole
+ * file. The browser does not say which page such a download belongs to, so the window refuses it. Here the link gets a
+ * "blob:" address instead, which names the page's origin.
  */
 export function letSaveOwnFiles(): void {
-  // The page may make the file in its own listeners.
+  // The page's own listeners run before this one, and may create the file.
   addEventListener('click', (event) => {
     const link = event.composedPath().find((target) => target instanceof HTMLAnchorElement);
     if (link) giveAddress(link);
   });
-  // Links that lie in no document are clicked by scripts only, and nobody else hears of it.
+  // Scripts can also click a link that is in no document; no listener gets that click.
   const click = Reflect.get<HTMLElement, 'click'>(HTMLElement.prototype, 'click');
   HTMLAnchorElement.prototype.click = function () {
     giveAddress(this);

@@ -1,5 +1,5 @@
-// Today's browsers load no plug-ins. An `embed` element of one of the client's types gets the two things that pages use
-// of it all the same: `postMessage`, and "message" events. What answers lies in the client.
+// Today's browsers load no plug-ins. An `embed` element of one of the client's types still gets the two things that
+// pages use: `postMessage` and "message" events. The other side of the plug-in runs in the client.
 import type { PageMessenger } from '../types';
 import { PLUGINS } from './protocol';
 

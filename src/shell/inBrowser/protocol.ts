@@ -1,22 +1,22 @@
-// What a page and the client say to each other. The page's side is the bootstrap script's messenger.
+// The messages between a page and the client. The page's side is messenger.ts.
 
-/** Global function of a page that reaches the client; the messenger takes it away before the page's scripts run. */
+/** Global function through which a page reaches the client. The messenger removes it before the page's scripts run. */
 export const BINDING = 'clientToHost';
 /** Global function of a page through which the client reaches the messenger. */
 export const RECEIVER = '__fromHost';
 
-/** Channel of the elements that stand for plug-ins. */
+/** Channel for `embed` elements and their plug-ins. */
 export const PLUGINS = 'host:plugins';
 
-/** Host of the client's own pages; never a real one. */
+/** Host name of the client's own pages. It exists in no network. */
 export const LOCAL_HOST = 'client.invalid';
-/** Below it a page that stands still picks up the answer it waits for. */
+/** Beginning of the addresses at which a page gets the answer to a synchronous call. */
 export const ANSWERS = `https://${LOCAL_HOST}/.answer/`;
 
-/** The older call for the full screen has its own event; the frames of a window's document use it too. */
+/** The older function for full screen has an event of its own, which frames in a window's document cause as well. */
 export const FULL_SCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange'];
 
-/** What the menu of a text field does, as the browser calls it, and what a person reads there. */
+/** The commands in the menu of a text field: the browser's name for each, and the text that a person reads. */
 export const EDIT_COMMANDS = { cut: '剪切', copy: '复制', paste: '粘贴', selectAll: '全选' };
 export type EditCommand = keyof typeof EDIT_COMMANDS;
 
@@ -45,14 +45,14 @@ export interface DragRegion {
 }
 
 export interface MessengerSettings {
-  /** Whose documents may speak to the client, as `isEntitled` takes them. */
+  /** Hosts whose documents may speak to the client, in the form that `isEntitled` takes. */
   hosts: string[];
   values: Record<string, unknown>;
   windowId: number;
   pageId: number;
   /** Whether the page's drag regions move its window. */
   drag: boolean;
-  /** What a window's own page must keep free at its top right; null in a view. */
+  /** Pixels that a window's own page must keep free at its top right; null in a view. */
   buttonsWidth: number | null;
 }
 
@@ -62,9 +62,11 @@ const isNamed = (host: string, entry: string): boolean =>
   entry.startsWith('*.') ? host.endsWith(entry.slice(1)) : host === entry;
 
 /**
- * Whether the origin of an address is among those listed. An entry is a host in small letters, "school.test" or
- * "*.school.test" for all names below it, and counts over https, at every port. Whoever shares the pupil's network can
- * answer for a plain http address: such an origin counts only where an entry names just it, "http://localhost:3000".
+ * Whether the origin of an address is in the list. An entry is a host in small letters, "school.test", or
+ * "*.school.test" for all names below it. It covers https at every port. Anybody in the pupil's network can answer for
+ * a plain http address, so an http origin counts only if an entry names it with its scheme and port,
+ * "http://localhost:3000". All code that asks whether an address belongs to the school decides by this function, in
+ * pages too.
  */
 export function isEntitled(address: string, hosts: readonly string[]): boolean {
   if (!URL.canParse(address)) return false;
@@ -74,18 +76,18 @@ export function isEntitled(address: string, hosts: readonly string[]): boolean {
   return hosts.some((entry) => entry.startsWith(PLAIN) && isNamed(host, entry.slice(PLAIN.length)));
 }
 
-/** On any origin, an empty page of the client's. A frame that begins there keeps its process for other pages of that origin. */
+/** An empty page, on every origin. A frame that begins there keeps its process for other pages of that origin. */
 const BLANK = '/.client-blank';
 
 export const isOwnBlank = (url: string): boolean => /^https:\/\/[^/?#]+\/[^/?#]+$/.test(url) && url.endsWith(BLANK);
 
-/** Where a frame begins whose first page will be at this address. */
+/** Returns the blank page for a frame whose first real page will be at this address. */
 export const blankFor = (address: string): string =>
   address.startsWith('https:') && URL.canParse(address) ? new URL(BLANK, address).href : 'about:blank';
 
 export const LOCAL_BLANK = `https://${LOCAL_HOST}${BLANK}`;
 
-/** The name of the frame that begins on this address; nothing for any other address. */
+/** Returns the name of the frame that begins at this address, or undefined for any other address. */
 export function nameOfBlank(url: string): string | undefined {
   const [address, name] = url.split('#');
   return (address === 'about:blank' || isOwnBlank(address)) && name?.startsWith('page-') ? name : undefined;

@@ -32,10 +32,10 @@ function change(element: Element | null): void {
   document.dispatchEvent(new Event('fullscreenchange'));
 }
 
-test('a page that has left the full screen before anybody hears of it is told of as any other', () => {
+test('a page that has left full screen before the window hears of it is reported like any other', () => {
   ask();
   heard.length = 0;
-  // One for its beginning and one for its end, both when all is over.
+  // The events for the beginning and the end both come only when all is over.
   for (let count = 0; count < 2; count++) change(null);
   expect(heard).toEqual([
     ['fullscreen', 'page-1'],
@@ -44,7 +44,7 @@ test('a page that has left the full screen before anybody hears of it is told of
   ]);
 });
 
-test('the late end of a full screen is not taken for that of the next one', () => {
+test('the late end of a full screen is not taken for the end of the next one', () => {
   const again = (): void => {
     ask();
     change(frame);
@@ -56,7 +56,7 @@ test('the late end of a full screen is not taken for that of the next one', () =
   change(null);
   expect(heard).toEqual([['fullscreen', '']]);
 
-  // The page is there before it.
+  // This time the page reports the next full screen before the late end comes.
   again();
   shell.enteredFullScreen('page-1');
   change(null);

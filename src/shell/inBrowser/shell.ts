@@ -1,5 +1,6 @@
-// The document of each window: it holds the window's page and the views above it as frames, each with a process of its
-// own, and does what only this document can do for them. The client calls `shell` by name and hears `shellToHost`.
+// Runs in the document of each window. This document holds the window's page and the views above it as frames, each
+// with a process of its own, and does what only it can do for them. The client calls the functions of `shell` by name,
+// and hears from here through `shellToHost`.
 import { cutPicture } from './cutPicture';
 import { askInWindow, findInBox } from './dialogBox';
 import { pickInWindow } from './folderPicker';
@@ -51,7 +52,7 @@ export interface Place {
   height: number;
 }
 
-/** Whose page a frame holds. A frame that waits for its page gets another one. */
+/** The page that a frame holds. A frame that was made ahead gets its page later. */
 interface Owner {
   name: string;
   hosts: string[];
@@ -62,11 +63,11 @@ interface Entry {
   box: HTMLElement;
   frame: ControlledFrame;
   strips: HTMLElement[];
-  /** The browser has made the frame: its blank page has loaded. */
+  /** Resolves when the browser has made the frame, that is, when its blank page has loaded. */
   made: Promise<void>;
-  /** Its page ends: nobody is asked anything for it any more. */
+  /** The frame's page is ending: its dialogs are cancelled, and it gets neither the focus nor full screen. */
   isLeaving?: true;
-  /** How many pictures of it are being taken. */
+  /** How many pictures of the frame are being taken now. */
   pictures: number;
 }
 
@@ -94,13 +95,13 @@ function place(box: HTMLElement, at: Place | null): void {
   );
 }
 
-/** Keys belong to the window's page unless a view or a box has taken them. */
+/** Gives the window's page the keyboard, unless a view or a dialog box has it. */
 function focusPage(): void {
   const [ground] = entries.values();
   if (document.activeElement === document.body) ground?.frame.focus();
 }
 
-/** A hidden frame draws nothing, nor does a wholly clear one: for a picture it is there too faintly to change a pixel. */
+/** Hidden and wholly transparent frames draw nothing. For a picture they are shown too faintly to change a pixel. */
 function drawUnseen({ box, frame, pictures }: Entry): void {
   const isUnseen = pictures > 0 && box.style.visibility === 'hidden';
   frame.style.visibility = isUnseen ? 'visible' : '';
@@ -113,7 +114,7 @@ function isInSight(name: string): boolean {
   return found !== undefined && !found.isLeaving && found.box.style.visibility === 'visible' && !document.hidden;
 }
 
-/** The page that has been allowed into full screen last, until it is there: it may be called back on its way. */
+/** The page that is entering full screen. `isCalledBack`: it must leave again as soon as it is there. */
 let entering: { name: string; isCalledBack: boolean } | undefined;
 
 /** Name of the frame whose page is in full screen, "" for none. */
@@ -121,8 +122,9 @@ const inFullScreen = (): string =>
   [...entries].find(([, { frame }]) => frame === document.fullscreenElement)?.[0] ?? '';
 
 /**
- * The client's hook sees all requests but these. Services of this machine and its network are not for strangers, and the
- * school answers them as anybody, not as the pupil.
+ * The client's request hook does not see web sockets, so they are checked here. Strangers' pages reach no services of
+ * this machine or of its network. Their sockets to the school carry no cookies: the school must not take them for the
+ * pupil.
  */
 function watchSockets({ request }: ControlledFrame, owner: Owner): void {
   const sockets = request.createWebRequestInterceptor({
@@ -134,7 +136,7 @@ function watchSockets({ request }: ControlledFrame, owner: Owner): void {
     const { url, headers } = event.request;
     const { hosts } = owner;
     const origin = headers.get('origin') ?? '';
-    // Course-ware comes from this machine itself.
+    // Course-ware is served from this machine, and may connect to everything.
     if (isEntitled(origin, hosts) || isNearby(origin)) return;
     if (isNearby(url)) return event.preventDefault();
     if (!isEntitled(url.replace(/^ws/, 'http'), hosts)) return;
@@ -147,7 +149,7 @@ function watch(frame: ControlledFrame, owner: Owner): void {
   frame.addEventListener('permissionrequest', (event) => {
     const { name, hosts } = owner;
     const isFitting = event.permission !== 'fullscreen' || isInSight(name);
-    // A file that a page has made itself has an address of its own, which begins with "blob:".
+    // The address of a file that a page has made itself begins with "blob:" and contains the page's origin.
     const { origin } = new URL(event.url ?? event.origin);
     if (!isFitting || !isEntitled(origin, hosts)) return event.request.deny();
     if (event.permission === 'fullscreen') entering = { name, isCalledBack: false };
@@ -168,7 +170,7 @@ function watch(frame: ControlledFrame, owner: Owner): void {
 }
 
 const shell = {
-  /** A new frame, above all others, on a blank page that bears its name. */
+  /** Adds a frame above all others. It begins on a blank page, whose address ends with the frame's name. */
   add(name: string, partition: string, at: Place | null, visible: boolean, hosts: string[], blank: string): void {
     const box = document.createElement('div');
     const frame = document.createElement('controlledframe') as ControlledFrame;
@@ -190,14 +192,14 @@ const shell = {
     document.body.append(box);
     focusPage();
   },
-  /** Leads a frame that was made ahead to another blank page. Ends when that has loaded. */
+  /** Takes a frame that was made ahead to another blank page. Resolves when that page has loaded. */
   async lead(spare: string, blank: string): Promise<void> {
     const led = entry(spare);
     led.made = new Promise((done) => led.frame.addEventListener('loadstop', () => done(), { once: true }));
     led.frame.src = `${blank}#${spare}`;
     await led.made;
   },
-  /** The frame that was made ahead becomes that of the window's page. */
+  /** Gives a frame that was made ahead to the window's page. */
   give(spare: string, name: string, hosts: string[]): void {
     const given = entry(spare);
     entries.delete(spare);
@@ -206,9 +208,9 @@ const shell = {
     given.box.style.visibility = 'visible';
     focusPage();
   },
-  /** Ends when the frame's blank page has loaded. */
+  /** Resolves when the frame's blank page has loaded. */
   made: (name: string) => entries.get(name)?.made,
-  /** The frame's page is about to end; one that waits for the answer to a question goes on. */
+  /** The frame's page is about to end. A dialog for which it waits is cancelled, so that the page can go on. */
   leave(name: string): void {
     const leaving = entries.get(name);
     if (!leaving) return;
@@ -216,7 +218,7 @@ const shell = {
     shell.endFullScreen(name);
     for (const [id, dialog] of dialogs) if (dialog.name === name) shell.answerDialog(id, false, '');
   },
-  /** The browser dies of a frame that goes while it is being made: such a one is out of sight until then. */
+  /** The browser crashes if a frame is removed while it is being made, so until then it is only hidden. */
   remove(name: string): void {
     const gone = entries.get(name);
     if (!gone) return;
@@ -224,12 +226,12 @@ const shell = {
     gone.box.style.visibility = 'hidden';
     void gone.made.then(() => gone.box.remove());
   },
-  /** Makes the document as new, once no frame is being made any more: until then the window must not close. */
+  /** Empties the document once no frame is being made any more; until then the window must not close. */
   async clear(): Promise<void> {
     await Promise.all(unmade);
     entries.clear();
     dialogs.clear();
-    // The ground stays: the next window shows this last picture for a moment, which would be a white one without it.
+    // The background colour stays: the next window shows the last picture for a moment, which would be white.
     document.body.replaceChildren();
     document.title = '';
   },
@@ -240,7 +242,7 @@ const shell = {
   place(name: string, at: Place | null): void {
     place(entry(name).box, at);
   },
-  /** A page lays itself out before its window is in sight: it has the window's size then already. */
+  /** Gives the page of a hidden window its later size, so that it is laid out before it is seen. */
   hold(name: string, width: number, height: number): void {
     const held = entries.get(name);
     if (!held) return;
@@ -248,7 +250,7 @@ const shell = {
     holding = { held, width, height };
     letFill();
   },
-  /** The shown frames, the lowest first; all others are out of sight. */
+  /** Shows these frames, the lowest first, and hides all others. */
   stack(names: string[]): void {
     for (const [name, { box }] of entries) {
       const level = names.indexOf(name);
@@ -258,22 +260,25 @@ const shell = {
     }
     entries.forEach(drawUnseen);
   },
-  /** Of any page when none is named. A page that has left by itself may be on its way into the next one. */
+  /**
+   * Ends the full screen of the named page, or of any page if there is no name. `hasLeft` means that the page has left
+   * by itself: it is then not told to leave, since it may be entering full screen again.
+   */
   endFullScreen(name?: string, hasLeft = false): void {
     const present = inFullScreen();
-    // It may be on its way out already.
+    // `exitFullscreen` fails if the page is leaving already, which does no harm.
     if (present && (name ?? present) === present) {
       document.exitFullscreen().catch(() => {});
-      // In a window that keeps its size, as a maximised one may, the browser does not tell the page.
+      // If the window keeps its size, as a maximised one may, the browser does not tell the page.
       if (!hasLeft) tell('unwanted-fullscreen', present);
-      // On a display the browser waits until the client has the window leave.
+      // On a display the full screen ends only when the client takes the window out of it.
       tell('fullscreen', (told = ''));
     }
     if (entering && (name ?? entering.name) === entering.name) entering.isCalledBack = true;
   },
   /**
-   * The page itself says so. If the window became large for the client while the page's last full screen was ending, the
-   * browser never ends that one here, and this document hears of no change.
+   * Called when the page itself reports that it is in full screen. This document may not have noticed: if the client
+   * made the window full screen while the page's last full screen was ending, the browser never ends that one here.
    */
   enteredFullScreen(name: string): void {
     if (entering?.name === name && entering.isCalledBack) return tell('unwanted-fullscreen', name);
@@ -281,7 +286,7 @@ const shell = {
     isOwnWord = true;
     tell('fullscreen', (told = name));
   },
-  /** A picture of the frame is being taken, or that has ended. */
+  /** Called when a picture of the frame is about to be taken, and when that has ended. */
   draw(name: string, begins: boolean): void {
     const drawn = entries.get(name);
     if (!drawn) return;
@@ -289,7 +294,7 @@ const shell = {
     drawUnseen(drawn);
   },
   cut: cutPicture,
-  /** Strips over the places where the page can be grabbed; what is not to be grabbed lies over them as a hole. */
+  /** Lays strips over the places by which the page moves the window. Strips above those work as holes in them. */
   drag(name: string, regions: DragRegion[]): void {
     const target = entry(name);
     for (const strip of target.strips) strip.remove();
@@ -298,7 +303,7 @@ const shell = {
       strip.style.position = 'absolute';
       place(strip, region);
       strip.style.setProperty('app-region', region.drag ? 'drag' : 'no-drag');
-      // The browser takes the grab by itself. A strip that took clicks would take those in its holes too.
+      // The browser needs no clicks on the strip. A strip that took them would also take those in its holes.
       strip.style.pointerEvents = 'none';
       return strip;
     });
@@ -307,7 +312,7 @@ const shell = {
   focus(name: string): void {
     const wanted = entries.get(name);
     if (!wanted || wanted.isLeaving) return;
-    // This document does not learn of a click into a frame, and may take this one to have the keys still.
+    // This document notices no clicks into frames, and may believe that this one still has the focus.
     wanted.frame.blur();
     wanted.frame.focus({ preventScroll: true });
   },
@@ -323,12 +328,12 @@ const shell = {
     document.title = text;
   },
   ground(color: string): void {
-    // Pages without a ground of their own are white.
+    // Pages that set no background colour are white.
     document.documentElement.style.background = '#fff';
     document.body.style.background = color;
   },
   size: (): [width: number, height: number] => [innerWidth, innerHeight],
-  /** Outer size and place of a minimised window. The browser lets nobody else set them. */
+  /** Sets outer size and place of a minimised window, which the browser allows only to the window's own document. */
   lay({ width, height }: Pick<Place, 'width' | 'height'>, at?: Pick<Place, 'x' | 'y'>): void {
     if (!document.hidden) return;
     if (at) moveTo(at.x, at.y);
@@ -339,10 +344,10 @@ const shell = {
   find: findInBox,
 };
 
-/** A page that has not its window's size, but the one that is to come. */
+/** The page that already has the size which its window is going to get. */
 let holding: { held: Entry; width: number; height: number } | undefined;
 
-/** The desktop takes some steps to bring a window to its size, and may give it another one in the end. */
+/** The desktop changes a window's size in several steps, and may end at another size than expected. */
 const SIZED_WITHIN_MS = 1000;
 
 function letFill(isLate = false): void {
@@ -353,11 +358,11 @@ function letFill(isLate = false): void {
   place(held.box, null);
 }
 
-/** The page that the client knows to be in full screen. */
+/** The page that is in full screen as far as the client knows; "" for none. */
 let told = '';
-/** The page that this document has seen in full screen last; "" once it has seen the end. */
+/** The page that this document last saw in full screen; "" once it has seen the end. */
 let heard = '';
-/** The page itself has told that it is in full screen; it tells the end, too. */
+/** The client knows of the full screen from the page itself, which will also report the end. */
 let isOwnWord = false;
 
 function fullScreenChanged(): void {
@@ -365,8 +370,8 @@ function fullScreenChanged(): void {
   const before = heard;
   heard = name;
   const isCalledBack = name !== '' && entering?.isCalledBack;
-  // A page may have left again before its beginning is heard of. The window has lost its state all the same. The late end of
-  // an earlier full screen is something else: the page may be on its way into the next one.
+  // A page may have entered and left before this document hears of it. The client must know, since the window has lost
+  // its state. The late end of an earlier full screen looks different: then the page may be entering the next one.
   if (!name && !before && entering) tell('fullscreen', entering.name);
   if (name || !before) entering = undefined;
   if (name || !isOwnWord) tell('fullscreen', name);
@@ -379,7 +384,7 @@ export type Shell = typeof shell;
 
 Object.assign(globalThis, { shell });
 keepBrowserOut();
-// In full screen the browser would take this key for itself.
+// Otherwise the browser would handle Escape itself while it is in full screen.
 void (navigator as { keyboard?: { lock(keys: string[]): Promise<void> } }).keyboard?.lock(['Escape']);
 addEventListener('resize', () => {
   letFill();
@@ -395,5 +400,5 @@ document.addEventListener('visibilitychange', () => {
   tell('visibility');
 });
 for (const name of FULL_SCREEN_EVENTS) document.addEventListener(name, fullScreenChanged);
-// Every way of closing the window asks here first; the client answers.
+// The browser asks here before it closes the window, whoever wants it closed. The client answers.
 addEventListener('beforeunload', (event) => event.preventDefault());

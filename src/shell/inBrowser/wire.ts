@@ -1,4 +1,4 @@
-// Values on their way between a page and the client: all that JSON has, and undefined, dates, maps, bytes, errors.
+// Packs values for their way between page and client: all that JSON knows, undefined, dates, maps, bytes and errors.
 import { parse, stringify } from 'devalue';
 import { toBytes, toText } from './base64';
 
@@ -13,7 +13,7 @@ const builtIn =
 const reducers = {
   Bytes: (value: unknown) => value instanceof Uint8Array && [toText(value)],
   Error: (value: unknown) => value instanceof Error && [value.name, value.message],
-  // An object of a class arrives as the record of its own members, as a copy would.
+  // An object of a class arrives as a plain object with the same members, as `structuredClone` would copy it.
   Record: (value: unknown) =>
     typeof value === 'object' &&
     value !== null &&
@@ -23,7 +23,7 @@ const reducers = {
 
 const revivers = {
   Bytes: ([text]: [string]) => toBytes(text),
-  // Pages write answers as JSON, which has only what can be listed.
+  // Pages turn answers into JSON, which contains only enumerable members.
   Error: ([name, message]: [string, string]) =>
     Object.defineProperties(new Error(message), {
       name: { value: name, enumerable: true, writable: true, configurable: true },
@@ -32,11 +32,11 @@ const revivers = {
   Record: (value: object) => value,
 };
 
-/** Whether JSON says all of it: most messages are so, and JSON is many times faster. */
+/** Whether JSON can express the whole value. That holds for most messages, and JSON is many times faster. */
 function isJson(value: unknown, seen: Set<object>): boolean {
   if (typeof value === 'string' || typeof value === 'boolean' || value === null) return true;
   if (typeof value === 'number') return Number.isFinite(value) && !Object.is(value, -0);
-  // Some pages give lists a JSON form of their own.
+  // Some pages define `toJSON` for all lists.
   if (typeof value !== 'object' || seen.has(value) || 'toJSON' in value) return false;
   seen.add(value);
   if (Array.isArray(value)) {
@@ -48,7 +48,7 @@ function isJson(value: unknown, seen: Set<object>): boolean {
   return true;
 }
 
-/** Begins a text that is JSON and nothing more; no other packed text begins so. */
+/** Marks a text that is plain JSON. No other packed text begins with this letter. */
 const JSON_MARK = 'j';
 
 /** Throws when the value holds a function. */
