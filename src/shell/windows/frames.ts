@@ -6,7 +6,7 @@ import type { Targets } from '../targets';
 import type { Rect } from '../types';
 import type { ShellDocument } from './shellDocument';
 
-/** Cookies and page storage of all pages lie together and outlive the process. */
+/** All pages share their cookies and their page storage, which the browser keeps on disk under this name. */
 const PARTITION = 'persist:client';
 
 /** A frame on a blank page that waits for the next window's own page. */
@@ -14,54 +14,54 @@ export interface SpareFrame {
   name: string;
   blank: string;
   targetId?: string;
-  /** Ends with the target's id when the browser has made the frame. */
+  /** Resolves with the target's id when the browser has made the frame. */
   made: Promise<string>;
 }
 
 let lastSpare = 0;
 
-/** Makes the frames of pages in the documents of windows. Each costs a process, for which a page waits longest of all. */
+/** Makes frames for pages. Each needs a new process, and a page waits for that longer than for anything else. */
 export class Frames {
   constructor(
     private readonly pipe: Pipe,
     private readonly targets: Pick<Targets, 'find'>,
   ) {}
 
-  /** Ends with the target's id when the frame is there. `bounds` are those of a view. */
+  /** Makes the frame of a page and resolves with its target's id. `bounds` is null for a window's own page. */
   async add(document: ShellDocument, { name, hosts, blank }: Page, bounds: Rect | null): Promise<string> {
     return this.make(document, this.targets.find(name), blank, name, bounds, bounds === null, hosts);
   }
 
-  /** For a document that no window has. A local page keeps the frame's process. */
+  /** Makes a frame ahead, in a document that no window uses. A local page will keep the frame's process. */
   prepare(document: ShellDocument): SpareFrame {
     const name = `page-ahead-${++lastSpare}`;
     const target = this.targets.find(name);
     const made = this.make(document, target, LOCAL_BLANK, name, null, false, []);
     const frame: SpareFrame = { name, blank: LOCAL_BLANK, made };
-    // Its process may end before the frame is made.
+    // This does not wait for `made`, since the process may end before the frame is ready.
     void target.then((targetId) => (frame.targetId = targetId));
     return frame;
   }
 
-  /** The page will be at this address after all: its process begins already. */
+  /** The next page will be at this address: its process is started now. */
   lead(document: ShellDocument, frame: SpareFrame, address: string): void {
     const blank = blankFor(address);
     if (frame.blank === blank) return;
     frame.blank = blank;
     frame.made = frame.made.then(async (targetId) => {
-      // A page that has the frame by now goes there by itself.
+      // This may fail because a page has got the frame meanwhile. That page loads its address by itself.
       await this.pastWorkers(targetId, () => document.call('lead', frame.name, blank)).catch(() => {});
       return targetId;
     });
   }
 
-  /** A service worker of that host may have a page of its own for every address. It would run without the client. */
+  /** Goes past the host's service worker: it may have a page for every address, which would run without the client. */
   private async pastWorkers(targetId: string, navigate: () => Promise<void>): Promise<void> {
     const { pipe } = this;
     const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true });
     pipe.tell('Network.enable', NOTHING_KEPT, sessionId);
     pipe.tell('Network.setBypassServiceWorker', { bypass: true }, sessionId);
-    // The page itself may have its worker again.
+    // The page that gets the frame may use its service worker again.
     await navigate().finally(() => pipe.tell('Target.detachFromTarget', { sessionId }));
   }
 
@@ -81,7 +81,7 @@ export class Frames {
   ): Promise<string> {
     await Promise.all([
       document.call('add', name, PARTITION, bounds, isVisible, hosts, blank),
-      // It may still be on its way, and its end must not be taken for that of the first load.
+      // The blank page may still be loading, and its end must not be taken for the end of the page's first load.
       blank !== 'about:blank' && document.call('made', name),
     ]);
     return target;

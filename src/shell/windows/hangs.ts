@@ -2,17 +2,17 @@ import type { Page } from '../pages/page';
 import type { Window } from './window';
 
 const ASK_EVERY_MS = 2000;
-/** Rounds are counted, not the time: a machine that has slept has not waited. */
+/** Rounds are counted instead of time, because the time in which the machine has slept does not count. */
 const MOST_ROUNDS = 4;
 
 interface Question {
-  /** For so many rounds the page has not answered. */
+  /** The number of rounds for which the page has not answered. */
   rounds: number;
 }
 
 /**
- * The browser tells of no hanging page while it is driven from outside, so the pages in sight are asked for a sign of
- * life. While none is in sight nothing runs here.
+ * The browser does not report hanging pages while it is driven from outside. So the visible pages are asked for a sign
+ * of life. No timer runs while there are none.
  */
 export class HangWatch {
   private timer: NodeJS.Timeout | undefined;
@@ -28,7 +28,7 @@ export class HangWatch {
   private ask(): void {
     const seen = this.windows().filter((window) => window.isInSight());
     const pages = seen.flatMap((window) => [window.page, ...window.views().map(({ page }) => page as Page)]);
-    // One that waits for a person's answer, or stands still in the developer tools, does not hang.
+    // A page that waits for the person's answer, or that is paused in the developer tools, does not hang.
     const awake = pages.filter((page) => page.isUsable() && !page.isAsking && !page.toolsOpen());
     for (const page of this.open.keys()) if (!awake.includes(page)) this.open.delete(page);
     for (const page of awake) this.look(page);
@@ -50,7 +50,7 @@ export class HangWatch {
       this.open.delete(page);
       if (question.rounds >= MOST_ROUNDS) tell(page, 'responsive');
     };
-    // A refusal comes from a page that is changing its document.
+    // An error counts as an answer: it comes from a page that is changing its document.
     page.evaluate('0').then(answered, answered);
   }
 }

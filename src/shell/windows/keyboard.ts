@@ -1,8 +1,8 @@
 import type { Page } from '../pages/page';
 
-/** Which page of a window has the keys. Only the pages themselves can tell. */
+/** Knows which page of a window has the keyboard. Only the pages themselves can tell. */
 export class Keyboard {
-  /** Those in sight that have had them, the latest last. */
+  /** The visible pages that have had the keyboard, the latest one last. */
   private order: Page[] = [];
 
   constructor(private readonly focus: (page?: Page) => void) {}
@@ -16,7 +16,7 @@ export class Keyboard {
     this.focus(page);
   }
 
-  /** The page ends or is hidden. The person goes on typing where it has interrupted them. */
+  /** Called when a page ends or is hidden. The keyboard returns to the page that had it before. */
   leave(page: Page): void {
     const hadKeys = this.order.at(-1) === page;
     this.order = this.without(page);

@@ -7,12 +7,12 @@ export class PageFullScreen {
 
   constructor(private readonly placement: Placement) {}
 
-  /** Without a page it ends. */
+  /** Notes which page is in full screen now; without a page, that none is. */
   set(page?: Page): void {
     const before = this.page;
     if (page === before) return;
     this.page = page;
-    // The window's document hears of the end only by a change of its size, which a maximised window may not have.
+    // The window's document notices the end only by its new size, and a maximised window may keep its size.
     before?.window.shell('endFullScreen', before.name, true);
     if (!page) this.placement.pageLeft();
     else if (!before) this.placement.pageEntered();

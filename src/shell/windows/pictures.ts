@@ -3,11 +3,11 @@ import type { Pipe } from '../browser/pipe';
 import type { CaptureOptions } from '../types';
 import type { Window } from './window';
 
-/** A page that hangs gives no picture. */
+/** A hanging page never gives a picture. The call fails after this time. */
 const LONGEST_MS = 10_000;
 const DRAW_EVERY_MS = 150;
 
-/** A picture of what a session shows: the window's document, or a page in it. */
+/** Takes a picture of what a session shows: the window's document, or a page in it. */
 export async function takePicture(
   pipe: Pipe,
   window: Window,
@@ -15,7 +15,8 @@ export async function takePicture(
   { rect, type = 'png', quality }: CaptureOptions,
 ): Promise<Buffer> {
   if (!rect) return Buffer.from(await takeWhole(pipe, window, session, { format: type, quality }), 'base64');
-  // The browser counts the place of a part twice for pages, which are frames with a process of their own.
+  // When it cuts a part out of a frame with a process of its own, as every page is, the browser adds the frame's place
+  // twice. So the whole picture is taken and cut afterwards.
   const [whole, { result }] = await Promise.all([
     takeWhole(pipe, window, session, { format: 'png', optimizeForSpeed: true }),
     pipe.send('Runtime.evaluate', { expression: 'devicePixelRatio' }, session),
@@ -32,7 +33,7 @@ async function takeWhole(
   options: Protocol.Page.CaptureScreenshotRequest,
 ): Promise<string> {
   const shell = await window.shellSession();
-  // A window that is out of sight draws only for a picture of its own, and its pages only when it does.
+  // A hidden window draws only when a picture of the window itself is taken, and its pages draw only together with it.
   const drawing = setInterval(() => {
     if (window.isInSight()) return;
     pipe.tell('Page.captureScreenshot', { format: 'jpeg', quality: 0 }, shell);

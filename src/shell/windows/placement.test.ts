@@ -36,7 +36,7 @@ it.each([50, 3500])(
 it('does not take a window that is still to be maximised for one that the person has made small', async () => {
   const desktop = slowDesktop('minimized', 50);
   const send = async (method: 'Browser.setWindowBounds', change: { bounds?: Protocol.Browser.Bounds }) => {
-    // Its page tells of the size that it had in between.
+    // The page reports the size that the window has in between.
     if (change.bounds?.windowState === 'maximized') setTimeout(() => void placement.resized(1024, 768), 20);
     return desktop.pipe.send(method, change as Protocol.Browser.SetWindowBoundsRequest);
   };
@@ -58,7 +58,7 @@ it('gives a window that comes back maximised its size only once the desktop has 
   const send = async (_method: string, { bounds }: { bounds?: Protocol.Browser.Bounds }) => {
     if (bounds?.windowState === 'normal')
       setTimeout(() => (state = state === 'minimized' ? 'maximized' : 'normal'), 50);
-    // The desktop drops a size that comes sooner.
+    // The desktop ignores a size that comes earlier.
     if (bounds?.width && state === 'normal') width = bounds.width;
     return { bounds: { windowState: state } };
   };
@@ -101,7 +101,7 @@ it.each(['as soon as it is back', 'when it gets its size'])(
   },
 );
 
-/** What a person does to the browser's window, and what the client makes of it. */
+/** Opens a window that a person can change by `byPerson`. `bounds` shows what the client makes of it. */
 async function shownWindow(options: WindowOptions) {
   const bounds: Protocol.Browser.Bounds = {};
   const send = async (_method: string, { bounds: change }: { bounds?: Protocol.Browser.Bounds }) => {
@@ -143,7 +143,7 @@ it.each<[by: string, drawn: Rect, back: Rect]>([
   const { bounds, byPerson } = await shownWindow(options);
   const asBounds = ({ x: left, y: top, width, height }: Rect) => ({ left, top, width, height });
   await byPerson(asBounds(drawn));
-  // Not before the person has let it go.
+  // The client waits until the person has let the window go.
   expect(bounds).toMatchObject(asBounds(drawn));
   await expect.poll(() => bounds).toMatchObject(asBounds(back));
 });

@@ -4,15 +4,15 @@ import type { Pipe } from '../browser/pipe';
 import type { Display, Rect, Size, WindowEvents, WindowOptions } from '../types';
 import type { BrowserWindow, WindowState } from './shellDocument';
 
-/** A busy desktop can take many seconds to bring a window back. One that has not done it by then is not going to. */
+/** A busy desktop can take many seconds to bring a window back. After this time it is not going to do so any more. */
 const RESTORE_MS = 20_000;
 
-/** A window that has kept its size for so long is not being drawn larger or smaller any more. */
+/** If a window has kept its size for this long, the person has stopped changing it. */
 const DRAWN_MS = 500;
 
 type Change = Extract<keyof WindowEvents, 'maximize' | 'unmaximize' | 'minimize' | 'restore' | 'resize'>;
 
-/** What the browser draws around a window's page. */
+/** The browser's border around a window's page, both sides together. */
 export const border: Size = { width: 8, height: 8 };
 
 const defaults: Size = { width: 1070, height: 680 };
@@ -24,19 +24,19 @@ function changed(window: BrowserWindow, state: WindowState): void {
 }
 
 /**
- * Where a window stands and in which state. Callers speak of the page's area; the browser's border is added here.
- * The browser hides no window: a hidden one is kept minimised.
+ * Place, size and state of a window. Callers give the size of the page's area, and the browser's border is added here.
+ * The browser cannot hide a window, so a hidden window is kept minimised.
  */
 export class Placement {
   visible: boolean;
   minimized = false;
   maximized = false;
-  /** As the client has asked for it. */
+  /** Whether the client has asked for full screen. */
   fullscreen: boolean;
-  /** Full screen that the browser has brought about, for a page or for the person. The state below it stays as it is. */
+  /** Set while the window is in full screen for a page, or as the person wishes. `maximized` keeps its value. */
   private imposed: 'page' | 'person' | null = null;
   private wasFullScreen = false;
-  /** The browser has changed the window's state by itself. */
+  /** The browser has changed the window's state by itself and must be asked for it. */
   private isUnknown = false;
   private rect: Rect;
   private placed: boolean;
@@ -45,11 +45,11 @@ export class Placement {
   private window: BrowserWindow | null = null;
   private applying: Promise<void> | null = null;
   private dirty = false;
-  /** The window has changed while it was being brought to what is wanted: by that, or by the person. */
+  /** The window has changed while `work` was busy with it. Either that work or the person has caused it. */
   private isUnseen = false;
-  /** The window is to go to its place. Otherwise it stays where the person has moved it. */
+  /** The client has given the window a new place. Otherwise the window stays where the person has moved it. */
   private isMoved = true;
-  /** By which edges the person draws the window; the opposite ones stay. */
+  /** The edges by which the person changes the window's size; the opposite edges stay. */
   private readonly drawnBy = { left: false, top: false };
   private drawing: NodeJS.Timeout | undefined;
 
@@ -58,7 +58,7 @@ export class Placement {
     options: WindowOptions,
     private readonly display: () => Pick<Display, 'size' | 'workArea'>,
     private readonly tell: (change: Change) => void,
-    /** The person has brought back a window that is to be out of sight. */
+    /** The person has brought up a window that should stay hidden. */
     private readonly sought = (): void => {},
   ) {
     const { minWidth = 0, minHeight = 0, maxWidth = Infinity, maxHeight = Infinity } = options;
@@ -69,7 +69,7 @@ export class Placement {
     this.rect = this.limited({
       x: options.x ?? 0,
       y: options.y ?? 0,
-      // Asking for nothing gives the smallest allowed size.
+      // A size of 0 stands for the smallest allowed one, not for the default.
       width: options.width ?? defaults.width,
       height: options.height ?? defaults.height,
     });
@@ -96,7 +96,7 @@ export class Placement {
     this.apply();
   }
 
-  /** Ends when the last change has been made: the browser's window is free then. */
+  /** Resolves when the last change has been made. Then the browser's window is free for another one of the client's. */
   async letGo(): Promise<void> {
     clearTimeout(this.drawing);
     await this.applying;
@@ -110,7 +110,7 @@ export class Placement {
     const before = this.rect;
     this.rect = this.limited({ ...before, ...change });
     if (!this.isFullScreen() && !this.maximized) this.setContent(this.rect);
-    // Without a change the browser is left alone: what the person does to the window meanwhile would go unseen.
+    // Without a change the browser gets no command, since what the person does during a command may go unnoticed.
     if (isMoved || this.rect.width !== before.width || this.rect.height !== before.height) this.apply();
   }
 
@@ -138,7 +138,9 @@ export class Placement {
     this.apply();
   }
 
-  /** What the page's area will be once a window shows that is out of sight: until then the browser leaves it small. */
+  /**
+   * The page's size once a hidden window is shown maximised or in full screen. Until then the browser keeps it small.
+   */
   private coming(): Size | undefined {
     if (this.visible || !(this.maximized || this.isFullScreen())) return undefined;
     const { size, workArea } = this.display();
@@ -152,7 +154,7 @@ export class Placement {
     if (this.window) changed(this.window, 'fullscreen');
   }
 
-  /** A full screen that was asked for meanwhile was for the page, and ends with it. */
+  /** If the client has asked for full screen meanwhile, that was for the page, and ends with the page's full screen. */
   pageLeft(): void {
     this.imposed = null;
     this.fullscreen &&= this.wasFullScreen;
@@ -160,12 +162,12 @@ export class Placement {
     this.apply();
   }
 
-  /** The page's area has another size: by our doing, or by the person's. */
+  /** The page's area has another size, because of the client or of the person. */
   async resized(width: number, height: number): Promise<void> {
     if (!this.coming() && this.setContent({ width, height })) await this.look();
   }
 
-  /** The person may have moved, minimised or brought back the window. */
+  /** Asks the browser how the window is now: the person may have moved, minimised or brought back the window. */
   async look(): Promise<void> {
     if (this.applying && this.visible) {
       this.isUnseen = true;
@@ -178,14 +180,14 @@ export class Placement {
     if (this.applying) return;
     const state = bounds.windowState ?? 'normal';
     if (!this.visible) {
-      // Brought back from the task bar, where the browser still shows it.
+      // The task bar still shows the hidden window, and the person may have brought it up there.
       changed(this.window, state);
       if (state !== 'minimized') this.sought();
       return this.apply();
     }
-    // The window may be back before the page has told that it has left.
+    // The window may have left full screen before the page reports that it has left.
     if (this.imposed === 'page' && state !== 'minimized') return;
-    // A held Escape or the desktop has ended what only the client may end.
+    // A held Escape key or the desktop has ended a full screen that only the client may end. `apply` restores it.
     if (this.fullscreen && this.window.state === 'fullscreen' && (state === 'normal' || state === 'maximized')) {
       changed(this.window, state);
       return this.apply();
@@ -201,7 +203,10 @@ export class Placement {
     else this.set({ minimized: false, maximized: state === 'maximized', fullscreen: false });
   }
 
-  /** The browser knows no limits for a window: one that is drawn beyond them goes back once the person lets it go. */
+  /**
+   * The person has moved the window or changed its size. The browser knows no limits for the size, so a window that
+   * breaks them is put right once the person lets it go.
+   */
   private drawn(rect: Rect): void {
     const before = this.rect;
     this.rect = rect;
@@ -237,7 +242,7 @@ export class Placement {
     return this.maximized ? 'maximized' : 'normal';
   }
 
-  /** Brings the browser's window to what is wanted now; changes that come meanwhile are taken in another round. */
+  /** Brings the browser's window into the wanted state. Changes that come meanwhile are made in another round. */
   private apply(): void {
     if (!this.window) return;
     this.dirty = true;
@@ -245,13 +250,13 @@ export class Placement {
   }
 
   private async work(window: BrowserWindow): Promise<void> {
-    // Changes that are made in one go are one change.
+    // All changes of the same turn are made together.
     await Promise.resolve();
     const put = (bounds: Protocol.Browser.Bounds): Promise<void> =>
-      // The window may close at any moment.
+      // The command fails if the window has closed meanwhile.
       this.pipe.send('Browser.setWindowBounds', { windowId: window.windowId, bounds }).catch(() => {});
-    // A window that has just been shown has left its former state for certain. Any other may still be on its way to the new
-    // one, and would seem to have been changed by the person.
+    // Only a window that has just been shown has left its former state for certain. Any other may still be changing,
+    // which would look like a change by the person.
     let isShown = false;
     while (this.dirty) {
       if (this.isUnknown) await this.learnState(window);
@@ -263,12 +268,13 @@ export class Placement {
         await put({ windowState: 'normal' });
         await this.whenLeft(window, before);
       }
-      // A window that was maximised before it was minimised or full screen has come back maximised. Any other one is left
-      // alone: its page may have asked for full screen again, which would end by it.
+      // A window that was maximised before it was minimised or in full screen comes back maximised, and has to be made
+      // normal first. Any other window is left alone: its page may have asked for full screen again, which a command
+      // would end.
       const isBack = (before === 'minimized' || before === 'fullscreen') && state === 'normal';
       if (isBack && (await this.stateOf(window)) === 'maximized') {
         if (!window.wasMaximized) {
-          // It was the person, as soon as the window could be seen.
+          // The person has maximised the window as soon as it could be seen.
           changed(window, 'maximized');
           this.set({ maximized: true });
           continue;
@@ -276,11 +282,11 @@ export class Placement {
         await put({ windowState: 'normal' });
         await this.whenLeft(window, 'maximized');
       }
-      // A minimised one too has its size and place already when it comes into sight again.
+      // A minimised window gets its size and place now, so that it has them when it is shown again.
       if (state === 'normal' || (state === 'minimized' && before === 'normal' && !window.lay))
         await put({ ...this.place(), ...this.outerSize() });
       if (state !== 'normal' && state !== before) await put({ windowState: state });
-      // Until then it looks as if the person had made it small again.
+      // Until the window is maximised, it looks as if the person had made it small again.
       if (state === 'maximized' && state !== before) await this.whenLeft(window, 'normal', () => this.dirty);
       changed(window, state);
       isShown = state === 'normal' && (isShown || before === 'minimized');
@@ -296,7 +302,7 @@ export class Placement {
     changed(window, (await this.stateOf(window)) ?? window.state);
   }
 
-  /** A desktop takes its time to bring a window back; until then the browser refuses it any other state or size. */
+  /** A desktop takes its time to bring a window back. Until then the browser refuses any other state or size. */
   private async whenLeft(window: BrowserWindow, state: WindowState, isEnough = () => false): Promise<void> {
     const until = Date.now() + RESTORE_MS;
     while ((await this.stateOf(window)) === state && !isEnough() && Date.now() < until) await pause(5);
@@ -307,7 +313,10 @@ export class Placement {
     return answer?.bounds.windowState;
   }
 
-  /** The browser brings a minimised window back as it was, and only then to full screen: it fills the screen already. */
+  /**
+   * Gives a minimised window its size for later. The browser first brings a window back as it was and only then makes
+   * it full screen, so the window fills the screen already.
+   */
   private lay(window: BrowserWindow): void {
     if (this.isFullScreen()) {
       const { workArea } = this.display();

@@ -11,9 +11,9 @@ export interface BrowserWindow {
   windowId: number;
   targetId: string;
   state: WindowState;
-  /** It was maximised when it was minimised or became full screen, and so it comes back. */
+  /** The window was maximised before it was minimised or became full screen, and will come back maximised. */
   wasMaximized?: boolean;
-  /** Gives it an outer size and place while it is minimised, as soon as its document is there. */
+  /** Gives the minimised window an outer size and place, as soon as its document is ready. */
   lay?: (...place: Parameters<Shell['lay']>) => void;
 }
 
@@ -22,15 +22,15 @@ export class NoWindow extends Error {}
 const LAUNCH_MS = 20_000;
 
 export interface OpeningSteps {
-  /** The browser's window is there. */
+  /** The browser's window exists. */
   launched(window: BrowserWindow): void;
-  /** Its document can be spoken to. */
+  /** The window's document can get commands. */
   attached(session: string): void;
 }
 
-/** The document of one window, opened as a launch of the installed app, and the calls to the functions in it. */
+/** The document of one window, opened as a launch of the installed app, and the calls to its functions. */
 export class ShellDocument {
-  /** The browser has lost the window, or the client has closed it: it serves no other. */
+  /** The browser has lost the window or the client has closed it, so no other window can use this document. */
   isUnwanted = false;
   private isLost = false;
   private functions = '';
@@ -40,12 +40,12 @@ export class ShellDocument {
     readonly window: BrowserWindow,
     readonly targetId: string,
     readonly session: string,
-    /** Ends when the browser has no such document any more: its process has ended, or its window has been closed. */
+    /** Resolves when the document is gone: its process has ended, or its window has been closed. */
     readonly lost: Promise<void>,
   ) {
     void lost.then(() => {
       this.isUnwanted = this.isLost = true;
-      // A crashed document leaves unanswered what it is asked.
+      // A crashed document never answers the calls that wait for it.
       pipe.endSession(session);
     });
   }
@@ -77,17 +77,17 @@ export class ShellDocument {
     const loaded = new Promise<ShellDocument>((done) => (hasLoaded = done));
     const found = pipe.send('Browser.getWindowForTarget', { targetId: tabId }).then(({ windowId }) => {
       const window: BrowserWindow = { windowId, targetId: tabId, state: 'normal' };
-      // Elsewhere the system itself shows how a window grows to its place.
+      // On other systems a window is seen to grow to its place in any case.
       if (process.platform === 'linux') {
         window.lay = (...place) => void loaded.then((document) => document.call('lay', ...place)).catch(() => {});
       }
       steps.launched(window);
       return window;
     });
-    // Whoever waits for it may have failed before.
+    // If another step fails first, nobody is left to handle a failure of this one.
     found.catch(() => {});
     const { sessionId: tab } = await pipe.send('Target.attachToTarget', { targetId: tabId, flatten: true });
-    // The tab's page is its one child, announced to the tab's session: as a page first, as an app once it has loaded.
+    // The tab's only child is its page, announced to the tab's session: first as a page, and once loaded as an app.
     const child = new Promise<{ sessionId: string; targetId: string }>((done) => {
       const off = pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo }, parent) => {
         if (parent !== tab) return;
@@ -98,7 +98,7 @@ export class ShellDocument {
     await pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }, tab);
     const { sessionId, targetId } = await child;
     watch.add(targetId);
-    // Nobody is there yet whom a person who closes the window could be made to wait for.
+    // The window has no pages yet that would have to end first, so the person may close it at once.
     const letClose = pipe.on('Page.javascriptDialogOpening', (_, session) => {
       if (session === sessionId) pipe.tell('Page.handleJavaScriptDialog', { accept: true }, session);
     });
@@ -116,7 +116,7 @@ export class ShellDocument {
   }
 
   private static async launch(pipe: Pipe, manifestId: string): Promise<string> {
-    // Right after its start the browser does not know its apps yet. To one that it has lost it never answers.
+    // Right after its start the browser does not know its apps and refuses. If it has lost the app, it never answers.
     const late = pause(LAUNCH_MS, null, { ref: false });
     const until = Date.now() + LAUNCH_MS;
     for (;;) {
@@ -135,7 +135,7 @@ export class ShellDocument {
     const expression = 'document.readyState === "complete" && shell';
     const until = Date.now() + 15_000;
     while (Date.now() < until && !this.isLost) {
-      // With a gesture: only then does the browser ask before it closes the window.
+      // Only after a user gesture does the browser ask before it closes the window.
       const answer = await this.pipe
         .send('Runtime.evaluate', { expression, userGesture: true }, this.session)
         .catch(() => null);

@@ -10,7 +10,7 @@ vi.mock('node:timers/promises', () => ({
 
 const frames = { prepare: () => ({ name: '', blank: '', made: Promise.resolve('') }), lead: () => {} };
 
-it('keeps a window open for as long as the browser makes a frame in it, which it would die of', async () => {
+it('keeps a window open while a frame in it is being made, since closing it would crash the browser', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const close = vi.fn();
@@ -23,7 +23,7 @@ it('keeps a window open for as long as the browser makes a frame in it, which it
   expect(close).toHaveBeenCalledOnce();
 });
 
-it('opens no window, not even one that was kept for it, where the browser is not to show any', async () => {
+it('opens no window once the client is ending, not even one that was kept', async () => {
   const documents = new ShellDocuments(new Pipe(), frames, () => new Promise(() => {}), new Displays(), vi.fn());
   const kept = { call: async () => undefined, window: {}, session: '' } as unknown as ShellDocument;
   await documents.giveBack(kept, async () => {});

@@ -6,7 +6,7 @@ import type { BrowserWindow } from './shellDocument';
 
 interface Spare {
   document: ShellDocument;
-  /** Ends when the window that had the document has no more say over it. */
+  /** Resolves when the window that had the document has made its last change to it. */
   letGo(): Promise<void>;
   frame?: SpareFrame;
 }
@@ -14,16 +14,17 @@ interface Spare {
 /** What a new window begins with. */
 export interface Beginning {
   document: ShellDocument;
-  /** For its page, unless none was made ahead. */
+  /** A frame for the window's page, if one was made ahead. */
   frame?: SpareFrame;
 }
 
-/** Windows mostly come and go in turn, but a room may have its loading page in a second one. */
+/** Mostly one window closes before the next one opens, but a room may have its loading page in a second window. */
 const MOST_SPARES = 2;
 
 /**
- * The documents of the windows. The browser never gives back all that an app's window took, and needs its time for a new
- * one: so the document of a closed window stays, minimised, for the next, and gets the frame of that one's page already.
+ * The documents of the windows. A new app window takes time, and the browser never frees all the memory of a closed
+ * one. So the document of a closed window stays, minimised, for the next window, and is given a frame for that window's
+ * page in advance.
  */
 export class ShellDocuments {
   private readonly spares: Spare[] = [];
@@ -33,7 +34,7 @@ export class ShellDocuments {
   constructor(
     private readonly pipe: Pipe,
     private readonly frames: Pick<Frames, 'prepare' | 'lead'>,
-    /** Windows wait for it: it comes with the browser, and no more once the client ends. */
+    /** The document's origin, for which new windows wait. It never comes once the client is ending. */
     private readonly origin: () => Promise<string>,
     private readonly displays: Displays,
     /** The browser opens no window at all. */
@@ -65,11 +66,14 @@ export class ShellDocuments {
     if (spare?.frame) this.frames.lead(spare.document, spare.frame, address);
   }
 
-  /** The browser's window is told of while its document still loads: nobody shall see it in a wrong place. */
+  /**
+   * Opens the document for a new window. `placed` gets the browser's window while the document still loads, so that
+   * nobody sees the window in a wrong place.
+   */
   async open(placed: (window: BrowserWindow) => void): Promise<Beginning> {
     const { pipe, displays } = this;
     const origin = await this.origin();
-    // A first window learns how large the display is before it takes its place.
+    // The first window waits until the size of the display is known.
     const launched = (window: BrowserWindow): void => void displays.known.then(() => placed(window));
     const spare = this.spares.shift();
     await spare?.letGo();
@@ -80,7 +84,10 @@ export class ShellDocuments {
     return { document, frame };
   }
 
-  /** The browser dies of a window that closes while a frame in it is being made, and a busy machine takes any time. */
+  /**
+   * Keeps the document for the next window, or closes it. The browser crashes if a window closes while a frame in it is
+   * being made. On a busy machine that can take any time, so "clear" has no time limit.
+   */
   async giveBack(document: ShellDocument, letGo: () => Promise<void>): Promise<void> {
     const isClear = await document.call('clear').then(
       () => true,
@@ -89,7 +96,7 @@ export class ShellDocuments {
     if (!isClear || this.spares.length >= MOST_SPARES || document.isUnwanted) return document.close();
     const spare: Spare = { document, letGo };
     this.spares.push(spare);
-    // Not while the client ends.
+    // While the client ends `origin` never resolves, and no frame is made.
     void this.origin().then(() => {
       if (this.spares.includes(spare)) spare.frame = this.prepare(document);
     });
@@ -102,6 +109,6 @@ export class ShellDocuments {
     return frame;
   }
 
-  /** Ends when no frame is being made ahead any more: until then no window without a page may close. */
+  /** Resolves when no frame is being made ahead any more. Until then no window without a page may close. */
   settled = (): Promise<unknown> => Promise.all(this.unmade);
 }

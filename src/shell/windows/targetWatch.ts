@@ -1,11 +1,11 @@
 import type { Pipe } from '../browser/pipe';
 
 /**
- * Tells when the browser loses a window: its process has ended, or a person has closed it. That can happen at any moment,
- * also before it is known which of the browser's targets are the window's.
+ * Tells when the browser loses a window, because its process has ended or a person has closed it. That can happen at
+ * any moment, even before it is known which of the browser's targets belong to the window.
  */
 export class TargetWatch {
-  /** Ends when one of the targets is lost. */
+  /** Resolves when one of the targets is lost. */
   readonly lost: Promise<void>;
   end!: () => void;
   private readonly own = new Set<string>();

@@ -8,7 +8,7 @@ export class View implements HostView {
   private rect: Rect;
   private sides = { width: false, height: false };
   private known: [number, number];
-  /** Where the view lay in a window of which size, when it keeps its share of it. */
+  /** For a view that keeps its relative place: where it lay, and how large the window was then. */
   private share: { rect: Rect; of: [width: number, height: number] } | null = null;
 
   constructor(
@@ -43,7 +43,7 @@ export class View implements HostView {
     this.share = { rect: this.rect, of: this.window.contentSize() };
   }
 
-  /** The window has another size; a side that follows grows by the same amount. */
+  /** The window's size has changed. A side that follows it grows or shrinks by the same amount. */
   windowResized(): void {
     const [width, height] = this.window.contentSize();
     if (this.share) return this.put(scaled(this.share.rect, this.share.of, [width, height]));
@@ -71,7 +71,7 @@ export class View implements HostView {
   }
 }
 
-/** Neighbours stay neighbours: each side moves by itself. */
+/** Each edge is scaled and rounded by itself, so that views that touch each other still do afterwards. */
 function scaled({ x, y, width, height }: Rect, from: [number, number], to: [number, number]): Rect {
   const [left, right] = [x, x + width].map((side) => Math.round((side * to[0]) / from[0]));
   const [top, bottom] = [y, y + height].map((side) => Math.round((side * to[1]) / from[1]));

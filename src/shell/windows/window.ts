@@ -19,11 +19,11 @@ export interface WindowServices extends PageServices {
   documents: ShellDocuments;
   frames: Frames;
   display(): Display;
-  /** The window's document is there; from now on it is heard. */
+  /** The window's document is ready, and from now on its notices are for this window. */
   opened(window: Window, document: ShellDocument): void;
   focused(window: Window): void;
   isFocused(window: Window): boolean;
-  /** The person looks for the client, and has found a window that is to be out of sight. */
+  /** The person looks for the client, and has brought up a window that should stay hidden. */
   sought(): void;
   closed(window: Window): void;
 }
@@ -35,11 +35,11 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   readonly page: Page;
   readonly pageFullScreen: PageFullScreen;
   readonly keyboard = new Keyboard((page = this.page) => this.shell('focus', page.name));
-  /** It was in sight and is hidden now, unlike a window that has not been shown yet. */
+  /** True for a window that was shown and is hidden now, false for one that has not been shown yet. */
   isPutAway = false;
   private readonly placement: Placement;
   private readonly options: WindowOptions;
-  /** Every view whose page lives; those in `order` are in sight, the lowest first. */
+  /** All views whose page lives. Those in `order` are attached, the lowest first. */
   private readonly living = new Set<View>();
   private order: View[] = [];
   private readonly leaving = new LeavingPages();
@@ -74,12 +74,12 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.pageFullScreen = new PageFullScreen(this.placement);
     this.page = new Page(this, services, options.page ?? {}, true);
     this.page.on('load-stopped', () => {
-      // A page that must not stay empty is waited for.
+      // A hidden window whose page must not stay empty is ready only when that page has something to show.
       if (this.isInSight() || !options.page?.showWithinMs) this.painted(this.page);
     });
     this.work = this.open();
     this.work.catch((error: Error) => {
-      // A person may close it before it is there.
+      // The person may have closed the window before it was ready, which is no fault.
       if (!(error instanceof BrowserGone)) this.complain('open', error);
       this.lost();
     });
@@ -103,7 +103,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     else this.draw(document);
   }
 
-  /** Out of sight it draws only for a picture. What it has drawn last is seen for a moment when it comes into sight. */
+  /** A hidden window draws only for a picture. Its last drawing is seen for a moment when it is shown. */
   private draw({ session }: ShellDocument): void {
     this.services.pipe.tell('Page.captureScreenshot', { format: 'jpeg', quality: 0 }, session);
   }
@@ -113,14 +113,14 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     if (!page.isDestroyed()) await page.begin(targetId);
   }
 
-  /** Calls a function of the window's document; one for a window that has closed meanwhile is dropped. */
+  /** Calls a function of the window's document. The call is dropped if the window has closed meanwhile. */
   shell<Name extends keyof Shell>(name: Name, ...args: Parameters<Shell[Name]>): void {
     void this.work
       .then(() => (this.gone ? undefined : this.document?.call(name, ...args)))
       .catch((error: Error) => this.complain(name, error));
   }
 
-  /** The document of an earlier window may be maximised already, and then tells of no new size. */
+  /** The document of an earlier window may be maximised already, and then reports no new size. */
   private measure(): void {
     this.openDocument()
       .then((document) => document.call('size'))
@@ -128,7 +128,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
       .catch((error: Error) => this.complain('size', error));
   }
 
-  /** The loss of the browser is told once, not by each call that it has cut off. */
+  /** The loss of the browser is reported once, elsewhere, and not for each call that it has cut off. */
   private complain(call: string, error: Error): void {
     if (!this.gone && !this.services.pipe.closed) complain(`window ${this.id}, ${call}: ${error.message}`);
   }
@@ -143,7 +143,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     return (await this.openDocument()).session;
   }
 
-  /** Like `shell`, for calls that answer. */
+  /** Like `shell`, but returns the result of the call. */
   async ask<Name extends keyof Shell>(
     name: Name,
     ...args: Parameters<Shell[Name]>
@@ -173,7 +173,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   attach(view: HostView): void {
     if (!this.living.has(view as View)) return;
     this.order = [...this.order.filter((other) => other !== view), view as View];
-    // The window's own page may be a mere ground for its views.
+    // Under a view the window's own page may stay empty.
     this.page.loads.shown();
     if (!this.isInSight()) void (view as View).page.loads.idle().then(() => this.page.painted());
     this.stack();
@@ -204,7 +204,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.stack();
   }
 
-  /** Once for all changes that are made in one go. */
+  /** Sends the order once for all changes of the same turn. */
   private stack(): void {
     if (this.restack) return;
     this.restack = true;
@@ -216,7 +216,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   // --- closing ---------------------------------------------------------------------------------------------------------
 
-  /** The window's own cross comes here too. */
+  /** The window's own cross leads here, too. */
   close(): void {
     if (this.gone) return;
     let refused = false;
@@ -224,7 +224,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     if (!refused) this.destroy();
   }
 
-  /** The browser has it no more. Those who are asked before a window closes are told; it is too late to refuse. */
+  /** The browser has lost the window. The "close" listeners are still called, though it is too late to refuse. */
   lost(): void {
     // Without a browser the client ends, with all its windows.
     if (this.services.pipe.closed) return;
@@ -248,7 +248,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     });
   }
 
-  /** Out of sight, the document waits for another window. */
+  /** The hidden document is kept for another window. */
   private giveBack(document: ShellDocument): Promise<void> {
     return this.services.documents.giveBack(document, () => this.placement.letGo());
   }
@@ -310,7 +310,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   }
 
   endPageFullScreen(): void {
-    // Also of a page of which the client has not heard yet.
+    // This also reaches a page whose full screen has not been reported yet.
     this.shell('endFullScreen');
     this.pageFullScreen.set();
   }
@@ -338,7 +338,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.shell('ground', color);
   }
 
-  // The browser has no say over these: they are kept for callers and tests.
+  // The browser does not know these settings. All but `movable` are only kept, for callers and tests.
   setResizable = (on: boolean): void => void (this.options.resizable = on);
   setMovable(on: boolean): void {
     this.options.movable = on;
@@ -363,9 +363,10 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   resized = (width: number, height: number): void => void this.placement.resized(width, height).catch(() => {});
   look = (): void => void this.placement.look().catch(() => {});
 
-  /** The person is back from another window, which need not be one of the client's. */
+  /** The person has come back from another window, perhaps from that of another program. */
   cameBack(): void {
-    // A window that is brought back tells "restore". A listener that changed it before would hide that from the placement.
+    // A minimised window that comes back emits "restore". If a "focus" listener changed the window before that, the
+    // placement would not notice that it is back.
     if (!this.isInSight()) return;
     if (this.services.isFocused(this)) this.emit('focus');
     else this.services.focused(this);

@@ -6,7 +6,7 @@ import type { ShellDocument } from './shellDocument';
 import { Window } from './window';
 import type { WindowServices } from './window';
 
-/** What the document of a window says. */
+/** The notices that a window's document sends. */
 type ShellNotice =
   | ['resize', width: number, height: number]
   | ['focus']
@@ -25,7 +25,7 @@ export interface WindowsParts extends Omit<WindowServices, 'opened' | 'focused' 
 
 export class Windows implements HostWindows {
   private readonly open = new Map<number, Window>();
-  /** By the session of its document, which another window may have had before. */
+  /** Windows by the session of their document. Another window may have had the same document before. */
   private readonly shells = new Map<string, Window>();
   private readonly services: WindowServices;
   private last: Window | null = null;
@@ -45,14 +45,15 @@ export class Windows implements HostWindows {
       const window = name === 'shellToHost' ? this.shells.get(session) : undefined;
       if (window) this.hear(window, JSON.parse(payload) as ShellNotice);
     });
-    // The browser asks before it closes a window. While that has pages it may not: the client closes it, in its order.
+    // The browser asks before it closes a window. While the window has pages the answer is no: the client closes it
+    // itself, once the pages have ended.
     pipe.on('Page.javascriptDialogOpening', ({ type }, session) => {
       const window = this.shells.get(session);
       if (!window || type !== 'beforeunload') return;
       const answer = (accept: boolean): void => pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
       if (this.open.has(window.id)) answer(false);
       else void parts.documents.settled().then(() => answer(true));
-      // A task bar offers to close hidden windows, too. The client still needs them.
+      // Task bars can also close hidden windows, but the client still needs those.
       if (!window.isPutAway) window.close();
     });
   }
@@ -69,7 +70,7 @@ export class Windows implements HostWindows {
   all = (): Window[] => [...this.open.values()];
   byId = (id: number): HostWindow | undefined => this.open.get(id);
   focused = (): Window | null => this.last;
-  /** The window that a person sees first. */
+  /** The window that the person sees in front. */
   front = (): Window | null =>
     this.last?.isVisible() ? this.last : (this.all().findLast((one) => one.isVisible()) ?? null);
   pages = (): Page[] => this.all().flatMap((window) => window.allPages());
@@ -91,7 +92,7 @@ export class Windows implements HostWindows {
     if (this.open.size === 0) this.parts.allClosed();
   }
 
-  /** A task bar lists the windows that are out of sight, too, and they all look alike. */
+  /** Task bars list hidden windows, too, and all look alike: whichever the person picks, the visible one comes up. */
   private bringBack(): void {
     const front = this.front();
     if (front?.isMinimized()) front.restore();
@@ -107,7 +108,7 @@ export class Windows implements HostWindows {
   }
 
   private hear(window: Window, notice: ShellNotice): void {
-    // A person may have brought back from the task bar what is to be out of sight.
+    // The person may have brought up a window from the task bar that should stay hidden.
     if (notice[0] === 'visibility' || !window.isVisible()) window.look();
     if (window.isDestroyed()) return;
     switch (notice[0]) {
