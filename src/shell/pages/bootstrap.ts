@@ -6,8 +6,8 @@ import type { PageOptions } from '../types';
 let messenger: string | undefined;
 
 /**
- * The text that runs in every document of a page before its own scripts. Each bootstrap script is the body of a
- * function that sees the messenger as `client`.
+ * Returns the script that runs in every document of a page before the page's own scripts. Each bootstrap script is the
+ * body of a function, and finds the messenger as `client`.
  */
 export function bootstrapText(options: PageOptions, settings: Omit<MessengerSettings, 'values'>): string {
   messenger ??= readFileSync(scriptFile('messenger'), 'utf8').replace(/^\/\/# sourceMappingURL=.*$/m, '');

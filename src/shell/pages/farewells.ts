@@ -5,12 +5,15 @@ import type { Messages } from '../messages';
 import { Fetches } from './fetches';
 import type { Page } from './page';
 
-/** No page holds its end up for longer, whatever it does. */
+/** No page can delay its end for longer than this. */
 const LONGEST_MS = 3000;
-/** So long it may wait for answers; the rest of the time is for the events that it has not had yet. */
+/** How long a page may wait for answers in that time. The rest is for its remaining events. */
 const ANSWERS_MS = 2000;
 
-/** What a document is told, in this order. First nothing: it acts on the messages that are on their way to it. */
+/**
+ * Scripts that run in a document before it ends, in this order. The first does nothing: it gives the document time to
+ * act on messages that are still on their way to it.
+ */
 const STEPS = [
   '',
   `const event = document.createEvent('BeforeUnloadEvent');
@@ -21,12 +24,12 @@ const STEPS = [
 ];
 
 /**
- * Lets pages have their say before they end. A frame that is taken away gets no "beforeunload", and a document that the
- * browser unloads can make no synchronous call and gets no answer. So the events are raised here, while the page still
- * lives and can do all that it always can; it cannot refuse.
+ * Runs the closing events of pages before they end. When a frame is removed, the browser raises no "beforeunload", and
+ * a document that the browser unloads can make no synchronous calls and gets no answers. So the events are raised here,
+ * while the page still lives and everything in it works. The page cannot refuse to close.
  */
 export class Farewells {
-  /** Frames that wait for their next document: until it has come, the browser holds back all that is for the present one. */
+  /** Frames that are navigating. Until then the browser holds back all commands for the present document. */
   private readonly waiting = new Set<string>();
   private readonly fetches: Fetches;
 
@@ -44,7 +47,7 @@ export class Farewells {
     pipe.on('Page.frameDetached', ({ frameId }) => this.waiting.delete(frameId));
   }
 
-  /** Ends when the page has nothing more to ask, or no more time. Never fails. */
+  /** Resolves when the page has nothing more to ask, or when its time is over. Never rejects. */
   async hear(page: Page): Promise<void> {
     const documents = this.documents.ofPage(page).filter((document) => this.documents.isEntitled(document));
     const stay = (): void => {
@@ -53,7 +56,7 @@ export class Farewells {
     };
     const listeners = [
       this.pipe.on('Page.frameStartedNavigating', stay),
-      // A page that crashes now would leave its commands unanswered.
+      // A page that crashes now would never answer its commands.
       this.pipe.on('Target.targetCrashed', ({ targetId }) => {
         if (targetId === page.targetId) for (const { session } of documents) this.pipe.endSession(session);
       }),
@@ -61,7 +64,7 @@ export class Farewells {
     stay();
     const noMoreAnswers = pause(ANSWERS_MS, true, { ref: false });
     await Promise.race([
-      // Each by itself: one that hangs takes nobody's turn, and one that has gone meanwhile has had its say.
+      // Side by side, so that a hanging document delays no other. One that has gone meanwhile needs nothing more.
       Promise.allSettled(documents.map((document) => this.hearDocument(document, noMoreAnswers))),
       pause(LONGEST_MS, undefined, { ref: false }),
     ]);
@@ -75,7 +78,7 @@ export class Farewells {
     this.documents.tell(document, ['leaving']);
     for (const step of STEPS) {
       await this.run(document, step);
-      // An answer, the client's or a server's, may lead to the next request: save, and then leave.
+      // An answer, from the client or a server, may lead to the next request: save first, for example, and then leave.
       for (let open = unanswered(); open.length > 0; open = unanswered()) {
         const isLate = await Promise.race([noMoreAnswers, Promise.all(open).then(() => false)]);
         if (isLate) break;
@@ -84,7 +87,7 @@ export class Farewells {
     }
   }
 
-  /** Ends after all that the document has sent until its next turn: both come the same way. */
+  /** Resolves after everything that the document sends until its next turn has arrived: both come the same way. */
   private async run({ uniqueContextId, session }: PageDocument, code: string): Promise<void> {
     const functionDeclaration = `function () { ${code} return new Promise((done) => setTimeout(done)); }`;
     await this.pipe.send(

@@ -1,9 +1,9 @@
 import type { Pipe } from '../browser/pipe';
 
-/** A request that takes longer is one that stays open, or one that nobody answers. */
+/** A request that takes longer is meant to stay open, or nobody answers it. */
 const LONGEST_MS = 1000;
 
-/** What the scripts of each frame have just asked of a server, as far as the browser is told to report requests. */
+/** The open requests that the scripts of each frame have made to servers, as far as the browser reports requests. */
 export class Fetches {
   private readonly open = new Map<string, { frameId: string; ended: Promise<void>; end(): void }>();
 
@@ -15,7 +15,7 @@ export class Fetches {
     pipe.on('Network.loadingFailed', ({ requestId }) => this.open.get(requestId)?.end());
   }
 
-  /** Each ends with its answer, or when it has had its time. */
+  /** Returns a promise for each open request of the frame. It resolves with the answer, or when the time is over. */
   of(frameId: string): Promise<void>[] {
     return [...this.open.values()].filter((one) => one.frameId === frameId).map(({ ended }) => ended);
   }

@@ -4,33 +4,33 @@ import type { PageEvents } from '../types';
 import { failureCode } from './failures';
 import { groundOnceFilled, HAS_CONTENT, HAS_TEXT } from './unseen';
 
-/** What the loads of a page need of it. */
+/** What `Loads` needs of the page. */
 export interface LoadingPage extends Pick<Emitter<PageEvents>, 'emit'> {
   evaluate(expression: string): Promise<unknown>;
-  /** Has the browser give up what it is loading. */
+  /** Makes the browser stop loading. */
   abort(): void;
   isInSight(): boolean;
-  /** Its window shows no views, for which it may be a mere ground. */
+  /** Whether the page's window shows no views. Under a view a page may stay empty. */
   isAlone(): boolean;
-  /** There is something to see on it, though nobody does. */
+  /** The hidden page has something to show. */
   filled(ground: string): void;
 }
 
-/** From the first navigation until the page is at rest; navigations that take each other's place are one load. */
+/** From the first navigation until the page is at rest. A navigation that replaces another belongs to the same load. */
 interface Load {
-  /** Where its latest navigation leads. */
+  /** The address of the latest navigation. */
   url: string;
-  /** The client's latest call, which hears of a failure. */
+  /** The client's latest call to load a page. It gets the error if the load fails. */
   caller?: { fail(error: Error): void };
-  /** What the browser owes to that call: until then its notices may be those of an earlier navigation. */
+  /** What the browser still has to report for that call. Until then its notices may belong to an earlier navigation. */
   awaits?: 'answer' | 'start';
-  /** Why the browser has brought no document for that call. */
+  /** The reason why that call has brought no document. */
   refusal?: string;
-  /** The browser's name for the navigation whose document is still to come. */
+  /** The browser's id of the navigation whose document is still to come. */
   coming?: string;
-  /** With which the server has answered its latest navigation. */
+  /** The server's status for the latest navigation. */
   status?: number;
-  /** The browser shows it in a document of its own making, which holds nothing to look for: a PDF, a picture. */
+  /** The answer is a PDF or a picture, for example. There is nothing to look for in the document that shows it. */
   isFile?: boolean;
   hasStopped: boolean;
   waiting: (() => void)[];
@@ -42,7 +42,7 @@ interface Arrived {
   unreachable?: string;
   isParsed?: true;
   hasShown?: true;
-  /** Its load has been told as finished or failed. */
+  /** The end of its load has been reported, as finished or failed. */
   isTold?: true;
 }
 
@@ -52,16 +52,16 @@ const ERROR_CODE = 'globalThis.loadTimeDataRaw?.errorCode';
 const HAS_ANYTHING = `Boolean(document.querySelector('head *, body *') || document.documentElement?.textContent.trim())`;
 
 /**
- * The loads of one page. A load begins with a navigation to another document, and with nothing else: the browser's
- * "started loading" and "stopped loading" come for every change of the route too.
+ * Follows the loads of one page. Only a navigation to another document begins a load. The browser's notices "started
+ * loading" and "stopped loading" are of no use for that, since they come for route changes as well.
  */
 export class Loads {
   private present: Load | undefined;
-  /** At first the blank one, of which nobody is told. */
+  /** At first this is the blank page, which is not reported. */
   private document: Arrived = { isTold: true };
-  /** Grows with every navigation: what is found out about an earlier one is old news. */
+  /** Grows with every navigation. What was found out about an earlier one no longer counts. */
   private turn = 0;
-  /** The time in which the page has to show something. It outlasts a load that finishes with nothing to see. */
+  /** Limits the time until the page shows something. It outlasts a load that finishes with an empty page. */
   private timer: NodeJS.Timeout | undefined;
 
   constructor(
@@ -69,10 +69,10 @@ export class Loads {
     readonly showWithinMs?: number,
   ) {}
 
-  /** Whether the browser still owes an answer to the client's own call. */
+  /** Whether the browser has not yet answered the client's own call. */
   isOwed = (): boolean => this.present?.awaits === 'answer';
 
-  /** Ends when nothing is loading. */
+  /** Resolves when nothing is loading. */
   async idle(): Promise<void> {
     while (this.present) await new Promise<void>((done) => this.present?.waiting.push(done));
   }
@@ -101,7 +101,7 @@ export class Loads {
     });
   }
 
-  /** The browser cannot even be asked for this address. */
+  /** Fails the load of an address that the browser cannot even be asked for. */
   refuse(url: string, text: string): void {
     this.begin(url).caller = undefined;
     this.fail(text);
@@ -111,13 +111,13 @@ export class Loads {
     Object.assign(this.begin(url), { caller: undefined, awaits: 'start', refusal: undefined });
   }
 
-  /** Ends the load, if there is one. Who listens to what `tell` tells finds the page at rest, and may load it anew. */
+  /** Ends the load, if any. `tell` emits the end: its listeners find the page at rest, and may load it again. */
   end(tell?: () => void): void {
     clearTimeout(this.timer);
     this.rest(tell);
   }
 
-  /** Nobody waits for the load any longer, and nobody is told of it. */
+  /** Ends the load without any event. */
   drop(): void {
     clearTimeout(this.timer);
     this.document = {};
@@ -142,17 +142,17 @@ export class Loads {
     if (this.showWithinMs && !unreachableUrl && !this.hasServerFailed()) void this.lookUnseen(this.showWithinMs);
     if (!this.present) return;
     if (this.present.isFile && !unreachableUrl) this.document.hasShown = true;
-    // A navigation that gave way to this one has not failed; another reason is that of the error page.
+    // An earlier navigation that gave way to this one has not failed. Any other reason belongs to the error page.
     if (!unreachableUrl || this.present.refusal === ABORTED) this.present.refusal = undefined;
     this.notComing(loaderId);
   }
 
-  /** The navigation is over, with a document or without. */
+  /** The navigation has ended, with or without a document. */
   notComing(navigation: string): void {
     if (this.present?.coming === navigation) this.present.coming = undefined;
   }
 
-  /** Answers whether it is a document that is loading, and not the browser's error page. */
+  /** Returns whether a document is loading, other than the browser's error page. */
   parsed(): boolean {
     this.document.isParsed = true;
     return !this.document.isTold && !this.document.unreachable;
@@ -199,9 +199,9 @@ export class Loads {
     const { present: load, document, turn } = this;
     if (!load?.hasStopped || load.awaits) return;
     if (load.refusal) return this.fail(load.refusal);
-    // The page has asked for a download, say, and stays what it was.
+    // No new document has come: the page has asked for a download, for example, and stays what it was.
     if (document.isTold) return this.end();
-    // A gateway's own page has no button that leads out of the window.
+    // A gateway's error page has no button that leads out of the window.
     if (this.showWithinMs && this.hasServerFailed()) return this.fail('net::ERR_HTTP_RESPONSE_CODE_FAILURE');
     const fault = await this.faultOf(document);
     if (turn !== this.turn) return;
@@ -224,12 +224,12 @@ export class Loads {
   private async faultOf(document: Arrived): Promise<string | undefined> {
     const ask = (expression: string): Promise<unknown> => this.page.evaluate(expression).catch(() => undefined);
     if (document.unreachable) {
-      // The browser's own error page knows the reason of a failure that the page brought about itself.
+      // If the page itself caused the failed load, only the browser's error page knows the reason.
       const code = await ask(ERROR_CODE);
       return `net::${typeof code === 'string' ? code : 'ERR_FAILED'}`;
     }
     if (!this.showWithinMs || document.hasShown) return undefined;
-    // A whole document may still fill itself; one that was broken off has to have something already.
+    // A complete document may still fill itself by script. One that was cut off must show something already.
     const answer = await ask(`[${HAS_ANYTHING}, ${HAS_TEXT}]`);
     const [hasAnything = true, hasText = true] = (answer ?? []) as boolean[];
     return (document.isParsed ? hasAnything : hasText) ? undefined : 'net::ERR_EMPTY_RESPONSE';
@@ -246,12 +246,12 @@ export class Loads {
     this.fail('net::ERR_TIMED_OUT');
   }
 
-  /** An application whose script or data never comes has loaded, and is an empty window all the same. */
+  /** Fails a page that has loaded but shows nothing, such as an application whose script or data never comes. */
   private async failIfEmpty(url: string): Promise<void> {
     const { document, turn } = this;
     const isBare = (): boolean => turn === this.turn && !document.hasShown && this.page.isAlone();
     if (!isBare()) return;
-    // What has come into sight only just now is not painted yet.
+    // The page may have something to show that is not painted yet, since the window has only just come into sight.
     const hasContent = await this.page.evaluate(HAS_CONTENT).catch(() => true);
     if (hasContent || !isBare()) return;
     if (this.present) this.page.abort();

@@ -19,22 +19,22 @@ export interface PageServices {
   pipe: Pipe;
   targets: Targets;
   farewells: Farewells;
-  /** The address that pages are given for a local file. */
+  /** Returns the address under which pages reach a local file. */
   fileUrl(path: string, search?: string): string;
-  /** What the browser says of itself unless a page is told otherwise. */
+  /** The user agent of all pages that have none of their own. */
   userAgent(): string;
-  /** Pixels that the browser's own buttons take of a window's top right corner. */
+  /** Pixels that the browser's own buttons take at a window's top right. */
   buttonsWidth(): number;
   pidOf(page: Page): Promise<number>;
-  /** Runs before the first address is loaded. */
+  /** Called when the page can be used, before its first address is loaded. */
   attached(page: Page): Promise<void>;
-  /** Its process has ended. */
+  /** Called when the page's process has crashed or was ended. */
   lost(page: Page, details: ProcessGone): void;
 }
 
 let lastId = 0;
 
-/** A blank page leaves every key to the browser, which loads the window's document anew by some; Alt+F4 closes the window. */
+/** A blank page leaves all keys to the browser, and some reload the window's document. Only Alt+F4 may do its work. */
 const WITHOUT_KEYS = `addEventListener('keydown', (event) => (event.altKey && event.key === 'F4') || event.preventDefault())`;
 
 /** The page on which every frame begins. */
@@ -46,18 +46,18 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   readonly hosts: string[];
   readonly bootstrap: string;
   readonly loads: Loads;
-  /** Where its frame begins. */
+  /** The blank page on which the page's frame begins. */
   readonly blank: string;
   targetId = '';
   session = '';
   dragRegions: DragRegion[] = [];
-  /** It waits for the person's answer to its alert or question. */
+  /** The page waits for the person's answer to an alert or a question. */
   isAsking = false;
 
   private address = '';
   private heading = '';
   private gone = false;
-  /** Its process has ended; a new load gives it another. */
+  /** The page's process has ended. A new load starts another one. */
   private dead = false;
   private agent: string;
   private readonly tools: PageTools;
@@ -84,13 +84,13 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.loads = new Loads(this, options.showWithinMs);
     this.agent = options.userAgent ?? services.userAgent();
     this.ready = new Promise((done) => (this.markReady = done));
-    // Behind the first page lies the blank one: whoever went back there would see nothing any more.
+    // The blank page is still in the history, and "back" would lead to it.
     this.once('dom-ready', () => services.pipe.tell('Page.resetNavigationHistory', undefined, this.session));
     this.tools = new PageTools(services.pipe);
     this.styles = new Styles((expression, args) => this.callInPage(expression, args));
   }
 
-  /** The frame exists: find its target and put everything in place. From here on the page can be used. */
+  /** Called when the frame exists. Puts everything in place in its target, and from then on the page can be used. */
   async begin(targetId: string): Promise<void> {
     this.targetId = targetId;
     this.session = await this.services.targets.attach(this, targetId);
@@ -141,7 +141,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     }
   }
 
-  /** A page that must not stay empty has failed by a load that cannot begin; any other stays what it is. */
+  /** If the load cannot even begin, a page that must not stay empty has failed. Any other page stays what it is. */
   private refuse(url: string, text: string): void {
     if (this.loads.showWithinMs) this.whenReady(() => this.loads.refuse(url, text));
   }
@@ -156,7 +156,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     if (this.isUsable()) this.services.pipe.tell('Page.crash', undefined, this.session);
   }
 
-  /** Over the page's own session, so that it keeps its place before the next address. */
+  /** The command goes over the page's own session, so that it arrives before the next address. */
   abort(): void {
     this.whenReady(() => this.services.pipe.tell('Page.stopLoading', undefined, this.session));
   }
@@ -167,7 +167,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     return this.evaluate(code, options.userGesture ?? false);
   }
 
-  /** Runs now, whatever the page is loading. */
+  /** Runs at once, even while the page loads. */
   async evaluate(expression: string, userGesture = false): Promise<unknown> {
     await this.ready;
     if (!this.isUsable()) throw new Error('the page is gone');
@@ -203,7 +203,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   }
 
   setPinchLimits(min: number, max: number): void {
-    // Without a touch screen a page is never pinched; a page that may not be is told so.
+    // Nobody pinches a page without a touch screen, so this switches the page's touch screen on or off.
     const touch = min !== max;
     this.whenReady(() =>
       this.services.pipe.tell('Emulation.setTouchEmulationEnabled', { enabled: touch }, this.session),
@@ -214,7 +214,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.whenReady(() => this.window.keyboard.give(this));
   }
 
-  /** In the field that has the keys. */
+  /** Carries out a command of the field menu in the field that has the focus. */
   edit(command: EditCommand): void {
     if (!Object.hasOwn(EDIT_COMMANDS, command)) return;
     this.services.pipe.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] }, this.session);
@@ -229,7 +229,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     if (document) documents.tell(document, ['message', channel, args]);
   }
 
-  /** For callers the page is gone at once; until this ends it still gets messages and is heard. */
+  /** Callers see the page as gone at once. Until this resolves, the page still gets messages and is heard. */
   async destroy(): Promise<void> {
     if (this.gone) return;
     const hasSay = this.isUsable();
@@ -252,7 +252,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     if (isBlank(url)) return;
     this.dead = false;
     this.address = url;
-    // On a display the browser stays in full screen when the page that was in it is gone.
+    // On a display the browser stays in full screen even if the page that was in it is gone.
     this.window.pageFullScreen.left(this);
     this.loads.arrived(frame);
     this.emit('new-document');
@@ -265,7 +265,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   }
 
   domReady(): void {
-    // A window that is out of sight draws nothing, and would wait for the last picture of its page.
+    // A hidden window draws nothing, and so would wait for its page's picture for ever.
     if (this.loads.parsed() && !this.loads.showWithinMs && !this.isInSight()) this.painted();
     this.emit('dom-ready');
     void this.evaluate('document.title').then(
@@ -278,7 +278,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     );
   }
 
-  /** The window has the page's colour already while the browser still draws its first picture. */
+  /** The window takes the page's background colour, which fills it until the browser has drawn the page. */
   filled(ground: string): void {
     if (ground) this.window.shell('ground', ground);
     this.painted();

@@ -1,4 +1,4 @@
-/** Styles that the client lays over a page. They belong to the document: a new one starts without them. */
+/** Styles that the client adds to a page. They belong to the document: a new document starts without them. */
 export class Styles {
   private last = 0;
 

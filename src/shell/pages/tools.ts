@@ -2,7 +2,7 @@ import type { Pipe } from '../browser/pipe';
 
 /** The browser's developer tools for one page. */
 export class PageTools {
-  /** Their target; nothing when the browser could not show them. */
+  /** The target of the tools, or undefined if the browser could not show them. */
   private opened: Promise<string | undefined> | undefined;
 
   constructor(private readonly pipe: Pipe) {}
@@ -14,7 +14,7 @@ export class PageTools {
     const opened = inspected
       .then((targetId) => this.pipe.send('Target.openDevTools', { targetId }))
       .then(({ targetId }) => {
-        // A person closes their window, too.
+        // The person may close the tools as well.
         const off = this.pipe.on('Target.targetDestroyed', (gone) => {
           if (gone.targetId !== targetId) return;
           off();
@@ -22,7 +22,7 @@ export class PageTools {
         });
         return targetId;
       })
-      // Without a display the browser has none to show.
+      // Without a display the browser cannot show them.
       .catch(() => undefined);
     this.opened = opened;
   }

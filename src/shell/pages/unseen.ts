@@ -5,7 +5,7 @@ export const HAS_CONTENT = `(${HAS_TEXT} ||
   Boolean(document.querySelector('img, svg, canvas, video, embed, object, button, input')) ||
   [...document.querySelectorAll('body, body *')].some((one) => getComputedStyle(one).backgroundImage !== 'none'))`;
 
-/** Null as long as the page would show nothing, also because a style sheet is still on its way. */
+/** Returns null while the page would show nothing, for example because a style sheet is still loading. */
 const GROUND = `(() => {
   const sheets = document.readyState === 'complete' ? [] : [...document.querySelectorAll('link[rel=stylesheet]')];
   if (!sheets.every(({ sheet, disabled }) => sheet || disabled) || !${HAS_CONTENT}) return null;
@@ -25,8 +25,9 @@ interface UnseenPage {
 }
 
 /**
- * The browser tells of a first picture only where it draws one, so a page that is out of sight is asked. Answers the
- * colour of its ground, "" for none, as soon as there is something to see; nothing when it is given up.
+ * The browser reports a page's first picture only if it draws one, so a hidden page is asked instead. Resolves with the
+ * page's background colour, or "" for none, as soon as there is something to see. Resolves with undefined if the page
+ * is not wanted any more or has come into sight.
  */
 export async function groundOnceFilled(page: UnseenPage, isWanted: () => boolean): Promise<string | undefined> {
   while (isWanted() && !page.isInSight()) {

@@ -4,51 +4,51 @@ import type { Targets } from '../targets';
 import type { RequestDecision } from '../types';
 import type { Page } from './page';
 
-/** Who leads a page to another document: the client, its own document, a frame of the school's, or a stranger's. */
+/** Who takes a page to another document: the client, the page itself, a frame of the school's or a stranger's frame. */
 type Leader = 'client' | 'page' | 'frame' | 'stranger';
 
 interface Way {
-  /** What the page's documents have asked for last. */
+  /** The last navigation that the page's documents have asked for. */
   asked?: { url: string; leader: Leader };
-  /** The browser's name for the navigation that a click has begun. */
+  /** The browser's id of the navigation that a click has begun. */
   clicked?: string;
   clickedAt: number;
-  /** The navigation that is under way. All its redirects are its leader's doing. */
+  /** The present navigation. Its redirects count as its leader's doing, too. */
   present?: { id: string; leader: Leader; isClick: boolean };
-  /** Where the page is to stay. */
+  /** The address to which the page must return. */
   home?: string;
 }
 
-/** How long a click counts for pages that lead on by themselves: a till sends the pupil to his bank by such a page. */
+/** How long a click counts for pages that redirect by themselves, as a payment page does on the way to the bank. */
 const CLICK_LASTS_MS = 10_000;
 
 const isWeb = (url: string): boolean => /^https?:/i.test(url);
 const withoutHash = (url: string): string => url.split('#', 1)[0];
-/** The page stays what it is. */
+/** With this answer the page stays what it is. */
 const STAY: RequestDecision = { respond: { status: 204 } };
 
 /**
- * Where the documents of a page may lead it. A window shows the school and the client's own pages and nothing else: it
- * has neither an address bar nor a way back. Whatever the client lays over a class may be a stranger's page, which goes
- * its own ways. A frame of a stranger leads no page anywhere.
+ * Decides where the documents of a page may take it. A window has neither an address bar nor a way back, so it shows
+ * only the school and the client's own pages. A view over a class may show a stranger's page, and that page may go
+ * where it wants. A stranger's frame can take no page anywhere.
  */
 export class Ways {
   private readonly ways = new WeakMap<Page, Way>();
-  /** Frames whose present way a stranger has chosen. */
+  /** Frames whose present navigation a stranger has asked for. */
   private readonly led = new Set<string>();
-  /** Links for a new window: the browser begins to load these before the window is refused. */
+  /** Addresses of links that open a new window. The browser begins to load them before the window is refused. */
   private readonly refused = new Set<string>();
 
   constructor(
     private readonly pipe: Pipe,
     private readonly targets: Targets,
-    /** The page stays where it is. After a click of the person's the address has its place in his own browser. */
+    /** The page stays where it is. If the person has clicked, the address may be opened in their own browser. */
     private readonly turnedAway: (page: Page, url: string, isClick: boolean) => void,
   ) {
     pipe.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }, session) => {
-      // The middle button, or a click with Ctrl or Shift. The browser does not say whether a stranger has made it up.
+      // A click with the middle button, Ctrl or Shift. The browser does not say whether a stranger's script made it.
       if (/^new/.test(disposition)) return this.opensWindow({ url, userGesture: false, windowFeatures: [] }, session);
-      // A frame may show what has just been refused as a window.
+      // An address that was just refused as a new window may still be shown in a frame.
       this.refused.delete(withoutHash(url));
       const asking = targets.pageOfSession(session);
       if (asking && asking.hosts.length > 0 && !this.isOfSchool(asking, session)) this.led.add(frameId);
@@ -77,7 +77,7 @@ export class Ways {
 
   isLedByStranger = (frameId: string): boolean => this.led.has(frameId);
 
-  /** For a request of a page's next document, before anybody else decides on it. */
+  /** Called for the request of a page's next document, before anything else is decided about it. */
   refuse({ request, frameId, networkId, requestId }: Notice<'Fetch.requestPaused'>): RequestDecision {
     const page = this.guarded(frameId);
     if (!page) return this.refused.delete(request.url) ? { fail: 'a new window' } : undefined;
@@ -92,7 +92,7 @@ export class Ways {
     return way.present.leader === 'stranger' ? this.turnAway(page, request.url, false) : undefined;
   }
 
-  /** For the same request once it goes where it is. */
+  /** Called for the same request when no hook sends it elsewhere. */
   refuseAddress({ request, frameId }: Notice<'Fetch.requestPaused'>): RequestDecision {
     const page = this.guarded(frameId);
     if (!page || this.shows(page, request.url)) return undefined;
@@ -109,7 +109,7 @@ export class Ways {
     return STAY;
   }
 
-  /** No request tells of these addresses. One that is not stopped in time is left again at once. */
+  /** Addresses such as "data:" cause no request. A page that goes there is stopped, or taken back. */
   private beginsElsewhere(page: Page, url: string): void {
     if (isWeb(url) || nameOfBlank(url)) return;
     const leader = this.of(page).asked?.leader ?? 'page';
@@ -137,7 +137,7 @@ export class Ways {
     return way;
   }
 
-  /** The page, when the frame is its top one. Pages that know no school have nothing to lose. */
+  /** Returns the page if the frame is its top frame. Pages without `hosts` have nothing to protect. */
   private guarded(frameId: string | undefined): Page | undefined {
     const page = this.targets.pageOfFrame(frameId);
     return page && page.targetId === frameId && page.hosts.length > 0 ? page : undefined;
@@ -145,7 +145,7 @@ export class Ways {
 
   private shows = (page: Page, url: string): boolean => isEntitled(url, [LOCAL_HOST, ...page.hosts]);
 
-  /** Documents of different origins never share a session. */
+  /** Documents of different origins never share a session, so one document tells for the whole session. */
   private isOfSchool(page: Page, session: string): boolean {
     const documents = this.targets.documents.ofPage(page).filter((document) => document.session === session);
     return documents.some(({ origin }) => this.shows(page, origin));
