@@ -1,7 +1,7 @@
-// The browser opens no addresses of made-up schemes in frames, fetches and modules. Each scheme of the client gets a
-// reserved https name: "ashvane://host/path" is "https://host.ashvane.invalid/path" to pages, and itself to the client.
+// The browser does not open addresses of unknown schemes in frames, fetches and modules. So each scheme of the client
+// gets a reserved https name. Pages see "https://host.ashvane.invalid/path", the client sees "ashvane://host/path".
 
-/** The address under which a page reaches one of the client's schemes. */
+/** Returns the address under which a page reaches one of the client's schemes. */
 export function pageAddress(url: string): string {
   const parts = /^([a-z][a-z0-9+.-]*):\/*([^/?#]*)(.*)$/i.exec(url);
   if (!parts) throw new Error(`no address: ${url}`);
@@ -9,7 +9,7 @@ export function pageAddress(url: string): string {
   return `https://${host ? `${host}.` : ''}${scheme.toLowerCase()}.invalid${rest || '/'}`;
 }
 
-/** The scheme's own address behind what a page asked for. */
+/** Returns the scheme's own address for what a page asked for. */
 export function schemeAddress(url: string): string {
   const parts = /^https:\/\/(?:([^/?#]*)\.)?([a-z0-9+-]+)\.invalid(.*)$/i.exec(url);
   return parts ? `${parts[2]}://${parts[1] ?? ''}${parts[3]}` : url;

@@ -25,7 +25,7 @@ const asCookie = ({
 
 type Job = (session: string) => Promise<void>;
 
-/** Cookies of the pages. The browser gives them only through a living page; without one they wait for the next. */
+/** The pages' cookies. The browser gives them only through a living page; without one, calls wait for the next. */
 export class Cookies implements HostCookies {
   private waiting: Job[] = [];
 
@@ -34,7 +34,7 @@ export class Cookies implements HostCookies {
     private readonly livingSession: () => string | null,
   ) {}
 
-  /** A page is there and has loaded nothing yet: what waits for one is done before it does. */
+  /** Called when a page exists and has loaded nothing yet. All waiting calls are carried out before it loads. */
   async connect(session: string): Promise<void> {
     const jobs = this.waiting;
     this.waiting = [];
@@ -73,7 +73,7 @@ export class Cookies implements HostCookies {
     try {
       return await work(session);
     } catch (error) {
-      // A page that ends does not answer any more: another one knows the same cookies.
+      // The page has ended before it answered. Another page knows the same cookies.
       if (this.pipe.closed || this.livingSession() === session) throw error;
       return this.withPage(work);
     }

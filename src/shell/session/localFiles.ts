@@ -4,7 +4,7 @@ import { LOCAL_HOST } from '../inBrowser/protocol';
 import { diskPath } from '../system/disk';
 import type { PageResponse } from '../types';
 
-/** The browser takes answers of some 60 MB; media ask for parts, and larger files belong to the file server. */
+/** The browser takes answers of some 60 MB. Media players ask for parts; larger files belong to the file server. */
 const MOST = 32 * 1024 * 1024;
 
 const isInside = (folder: string, path: string): boolean => {
@@ -17,7 +17,7 @@ interface Place {
   path: string;
 }
 
-/** The names in an address's path; nothing when they are no names of files. */
+/** Returns the names in an address's path, or undefined if they cannot be names of files. */
 function namesOf(url: string): string[] | undefined {
   try {
     const names = new URL(url).pathname.slice(1).split('/').map(decodeURIComponent);
@@ -27,7 +27,7 @@ function namesOf(url: string): string[] | undefined {
   }
 }
 
-/** The address's path read as an absolute one. On Windows its drive or server follows the first slash. */
+/** Reads the address's path as an absolute one on disk. On Windows a drive or a server follows the first slash. */
 function wholePath(url: string): string | undefined {
   const way = namesOf(url)?.join('/');
   return way && diskPath(normalize(sep === '\\' && /^([a-z]:|\\\\)/i.test(way) ? way : `/${way}`));
@@ -39,15 +39,15 @@ function placeIn(folders: readonly string[], path: string | undefined): Place | 
   return folder === undefined ? undefined : { folder, path };
 }
 
-/** Pages and files of the client's own folders, on a secure origin that no network has. */
+/** Serves pages and files of the client's own folders, on a secure origin that exists in no network. */
 export class LocalFiles {
   private readonly folders = new Map<string, string>();
-  /** Asked at each request, since the pupil can choose others. */
+  /** Called for each request, since the pupil can choose other folders. */
   dataFolders: () => readonly string[] = () => [];
-  /** Playlists by the paths at which they lie, or would lie if the disk had room for them. */
+  /** Playlists by their paths. The files themselves may be missing, for example because the disk was full. */
   readonly playlists = new Map<string, string>();
 
-  /** Makes a folder readable to pages, under its own name or another. */
+  /** Makes a folder readable for pages, under its own name or another. */
   serve(folder: string, name = basename(folder)): void {
     this.folders.set(name, normalize(folder));
   }
@@ -64,10 +64,10 @@ export class LocalFiles {
     throw new Error(`not in a folder that pages may read: ${path}`);
   }
 
-  /** Null for an address that names no file of a served folder. */
+  /** Returns null for an address that names no file of a served folder. */
   path = (url: string): string | null => this.servedPlace(url)?.path ?? null;
 
-  /** What is shown as a local page can speak to the client, so data never are. */
+  /** Files of data folders are never shown as pages, because a local page may speak to the client. */
   async answer(url: string, headers: Record<string, string>, asPage: boolean): Promise<PageResponse> {
     const served = this.servedPlace(url);
     const place = served ?? (asPage ? undefined : placeIn(this.dataFolders(), wholePath(url)));
@@ -76,7 +76,7 @@ export class LocalFiles {
     if (playlist !== undefined) return playlistAnswer(playlist);
     try {
       const [real, folder] = await Promise.all([realpath(place.path), realpath(place.folder)]);
-      // A link may not lead out of the folder.
+      // A symbolic link must not lead out of the folder.
       if (!isInside(folder, real)) return { status: 403 };
       const found = await stat(real);
       if (!found.isFile()) return { status: 404 };
@@ -88,7 +88,7 @@ export class LocalFiles {
     }
   }
 
-  /** An address holds a file's absolute path, or its way from a folder's name. */
+  /** An address contains either a file's absolute path, or the name of a served folder and the path inside it. */
   private servedPlace(url: string): Place | undefined {
     if (!this.isLocal(url)) return undefined;
     const [name = '', ...way] = namesOf(url) ?? [];
@@ -98,7 +98,7 @@ export class LocalFiles {
   }
 }
 
-/** A playlist on disk names its segments by their paths, which a page would misread as addresses. */
+/** A playlist on disk names its segments by their paths. Pages would take those for addresses, so they are replaced. */
 function playlistAnswer(text: string): PageResponse {
   const addressOf = (file: string): string =>
     `https://${LOCAL_HOST}/${file.replace(/^\//, '').split('/').map(encodeURIComponent).join('/')}`;

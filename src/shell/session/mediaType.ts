@@ -1,7 +1,7 @@
-// Apart from the other files, to be loaded with the first local page: its tables are large.
+// This is a file of its own because its tables are large: it is loaded with the first local page.
 import { contentType, lookup } from 'mime-types';
 
 const UNKNOWN = 'application/octet-stream';
 
-/** What an answer says of a file. */
+/** Returns the content type for a file. */
 export const mediaTypeOf = (path: string): string => contentType(lookup(path) || UNKNOWN) || UNKNOWN;

@@ -7,7 +7,7 @@ import { parseSetCookie } from './setCookie';
 export type Paused = Notice<'Fetch.requestPaused'>;
 type Headers = Protocol.Network.Headers;
 
-/** Requests whose end the browser never tells: those of pages that went meanwhile. */
+/** A limit is needed because the browser does not report the end of some requests: those of pages that are gone. */
 const MOST_CARRIED = 1000;
 
 const pairsOf = (cookie = ''): string[] => cookie.split(/;\s*/).filter(Boolean);
@@ -22,19 +22,19 @@ const without = (headers: Headers, ...names: string[]): Headers =>
   Object.fromEntries(Object.entries(headers).filter(([name]) => !names.includes(name.toLowerCase())));
 
 interface Carried {
-  /** What the request had for the page's own host. */
+  /** The cookies that the request had for the host that the page has asked. */
   cookie: string;
   isSecure: boolean;
-  /** The page's own proof of who asks, and where it is good: the host that was asked, and the one that answers for it. */
+  /** The page's own "Authorization" header, good for the host that was asked and the one that answers instead. */
   proof?: { authorization: string; origins: string[] };
-  /** What the last answer sets, one cookie a line. */
+  /** The cookies that the last answer sets, one in each line. */
   set: string;
 }
 
 /**
- * What goes along with a request that is sent elsewhere without its page's knowledge. A page asks its own host, and to the
- * browser the other one is foreign: it would neither get cookies nor set any. Among the entitled hosts the client carries
- * them, both ways; no other host gets them, nor the page's own proof of who asks.
+ * Carries cookies and "Authorization" for requests that the client sends to another host without the page's knowledge.
+ * The page asks its own host, and to the browser the other host is foreign: it would neither get cookies nor set any.
+ * So the client does both, but only among the hosts whose documents may speak to it. No other host gets any of this.
  */
 export class Moves {
   private readonly carried = new Map<string, Carried>();
@@ -48,7 +48,7 @@ export class Moves {
     pipe.on('Network.loadingFailed', ({ requestId }) => this.carried.delete(requestId));
   }
 
-  /** The request as it leaves for another address. */
+  /** Returns the request as it is sent to the other address. */
   async move(paused: Paused, url: string): Promise<Paused> {
     const { request, networkId, frameId } = paused;
     const next = { ...paused, request: { ...request, url } };
@@ -71,20 +71,21 @@ export class Moves {
     return this.withCookies(next);
   }
 
-  /** A request that is being carried and that a server has sent on has its cookies there, too. */
+  /** Adds the cookies to a carried request, also after a server has redirected it. */
   async withCookies(paused: Paused): Promise<Paused> {
     const { request, networkId = '' } = paused;
     const carried = this.carried.get(networkId);
     if (!carried) return paused;
     if (!this.targets.isEntitled(request.url) || (carried.isSecure && !isSecure(request.url))) {
-      // A stranger must not lead it back with the login.
+      // A stranger must not be able to send the request back with the pupil's login.
       this.carried.delete(networkId);
       return paused;
     }
     const own = (await this.cookies.get({ url: request.url })).map(({ name, value }) => `${name}=${value}`);
     const names = new Set(own.map(nameOf));
     const Cookie = [...own, ...pairsOf(carried.cookie).filter((pair) => !names.has(nameOf(pair)))].join('; ');
-    // The browser takes the one for the other, and drops the proof when a server sends the request on between them.
+    // The browser does not know that another host answers for the page's own, and drops the header when a server
+    // redirects the request between the two. So it is set again for these two.
     if (!carried.proof?.origins.includes(originOf(request.url))) carried.proof = undefined;
     const headers = {
       ...without(request.headers, 'cookie', ...(carried.proof ? ['authorization'] : [])),
@@ -96,7 +97,7 @@ export class Moves {
 
   isCarried = ({ networkId = '' }: Paused): boolean => this.carried.has(networkId);
 
-  /** Before the page hears of the answer, since it may go on with the login that the answer brings. */
+  /** Stores the cookies before the page gets the answer, since the page may go on with the login that they hold. */
   async answered({ networkId = '', request }: Paused): Promise<void> {
     const lines = this.carried.get(networkId)?.set.split('\n').filter(Boolean) ?? [];
     await Promise.allSettled(lines.map((line) => this.cookies.set(parseSetCookie(request.url, line))));
@@ -108,7 +109,7 @@ export class Moves {
     this.carried.set(id, carried);
   }
 
-  /** The browser tells what an answer sets just before the answer itself, and only here. It is a notice for each file. */
+  /** Only this notice tells which cookies an answer sets. It comes for every file, so nobody listens without need. */
   private listen(): void {
     const stop = this.pipe.on('Network.responseReceivedExtraInfo', ({ requestId, headers }) => {
       const carried = this.carried.get(requestId);
@@ -117,14 +118,14 @@ export class Moves {
     });
   }
 
-  /** As the page has asked: always for its own host, unless it wants none. */
+  /** Whether the page wants cookies to be sent. It does for its own host, unless it has turned them off. */
   private async hasCredentials({ headers, url }: Protocol.Network.Request, frameId: string): Promise<boolean> {
     if (headers.Cookie) return true;
     if (this.targets.documents.ofFrame(frameId)?.origin !== new URL(url).origin) return false;
     return (await this.cookies.get({ url })).length === 0;
   }
 
-  /** The browser drops a whole address that the page's policy keeps from other hosts. */
+  /** Returns the referrer that the page's policy allows. The browser drops a referrer that is longer than that. */
   private referrerFor({ headers, referrerPolicy }: Protocol.Network.Request, url: string): string | undefined {
     const referrer = valueOf(headers, 'referer');
     if (!referrer || !referrerPolicy.endsWith('when-cross-origin')) return referrer;

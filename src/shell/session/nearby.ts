@@ -1,11 +1,11 @@
-// The documents of windows judge by it, too: it needs nothing but the language.
+// The documents of windows use this file as well, so it needs nothing but the language.
 
-/** As addresses write them: a browser turns every other spelling of a number into these. */
+/** Private addresses as they stand in a URL, which turns every other spelling of a number into this one. */
 const own = /^(0|10|127|169\.254|172\.(1[6-9]|2\d|3[01])|192\.168)\./;
-/** The last ones hold an address of the older kind. */
+/** The last group contains IPv4 addresses. */
 const ownV6 = /^(::1?$|f[cd]..:|fe[89ab].:|::ffff:)/;
 
-/** Whether an address names this machine or one of the network around it. */
+/** Whether an address names this machine or another one in its network. */
 export function isNearby(address: string): boolean {
   if (!URL.canParse(address)) return false;
   const name = new URL(address).hostname.replace(/^\[|\]$|\.$/g, '');

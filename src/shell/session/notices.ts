@@ -9,15 +9,15 @@ interface Sent extends RequestNotice {
   fromCache: boolean;
 }
 
-/** Bodies are nobody's business here; the browser would keep them otherwise. */
+/** The browser need not keep bodies, which nobody here reads. A `maxPostDataSize` of 0 would mean "no limit". */
 export const NOTHING_KEPT = { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 1 };
 
-/** Requests whose end the browser never tells: those of pages that went meanwhile. */
+/** A limit is needed because the browser does not report the end of some requests: those of pages that are gone. */
 const MOST_OPEN = 10_000;
 
 /**
- * What becomes of the pages' requests. The browser tells it page by page and at a price, so it is asked only once
- * somebody listens.
+ * Reports what happens to the pages' requests. The browser is asked for that only once somebody listens, because it
+ * costs time for each request.
  */
 export class Notices {
   private readonly open = new Map<string, Sent>();
@@ -43,7 +43,7 @@ export class Notices {
     this.pipe.on('Network.loadingFailed', (failure, session) => this.failed(failure, session));
   }
 
-  /** The request is about to leave; one that a redirect brought bears the same id as before. */
+  /** Called when a request is about to be sent. After a redirect it comes again with the same id. */
   sent(request: RequestNotice): void {
     const before = this.open.get(request.id);
     if (before) this.events.emit('redirected', { ...before, redirectUrl: request.url });

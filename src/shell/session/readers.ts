@@ -3,16 +3,16 @@ import type { Pipe } from '../browser/pipe';
 import { isEntitled, LOCAL_HOST } from '../inBrowser/protocol';
 import type { Targets } from '../targets';
 
-/** How long the news of a document may come after its first request. */
+/** How long after a document's first request the browser may take to report the document. */
 const PATIENCE_MS = 10_000;
 const LOOK_EVERY_MS = 4;
 
 /**
- * Who may read local files, and what the school answers the pupil: local documents, the entitled ones, and their
- * workers. Only the browser's word counts; a page can make up its referrer.
+ * Decides who may read local files and the school's answers to the pupil: local documents, documents that may speak to
+ * the client, and the workers of both. Only what the browser reports counts, since a page can fake its referrer.
  */
 export class Readers {
-  /** Frames on their way to a reader's address. */
+  /** Frames that are navigating to an address whose document may read. */
   private readonly arriving = new Set<string>();
 
   constructor(
@@ -23,13 +23,16 @@ export class Readers {
     pipe.on('Page.frameDetached', ({ frameId, reason }) => reason === 'remove' && this.arriving.delete(frameId));
   }
 
-  /** A frame asks for its next document. */
+  /** Called when a frame asks for its next document. */
   navigates(frameId: string, url: string): void {
     if (this.isReader(url)) this.arriving.add(frameId);
     else this.arriving.delete(frameId);
   }
 
-  /** A page's own worker asks in the name of its frame; a shared one and a service worker in their own. */
+  /**
+   * Whether the sender of a request may read. The requests of a page's own worker carry the id of its frame; those of
+   * shared workers and service workers carry an id of their own.
+   */
   async mayRead(frameId: string): Promise<boolean> {
     if (this.holdsReader(frameId)) return true;
     const isUnknown = (): boolean => !this.targets.documents.ofFrame(frameId);
@@ -43,7 +46,7 @@ export class Readers {
     return true;
   }
 
-  /** Without waiting for news of a frame's document. */
+  /** Like `mayRead`, but does not wait until the browser has reported the frame's document. */
   isKnown(frameId: string): boolean {
     const isNew = this.arriving.has(frameId) && !this.targets.documents.ofFrame(frameId);
     return isNew || this.holdsReader(frameId);
@@ -53,7 +56,7 @@ export class Readers {
     return isEntitled(url, [LOCAL_HOST]) || this.targets.isEntitled(url);
   }
 
-  /** A blank document has only its origin to show, one in a sandbox only its address. */
+  /** A blank document can be judged only by its origin, and one in a sandbox only by its address. */
   private holdsReader(frameId: string): boolean {
     const { documents } = this.targets;
     const origin = documents.ofFrame(frameId)?.origin ?? documents.lastOrigin(frameId);
@@ -61,7 +64,7 @@ export class Readers {
   }
 
   private async workerOrigin(targetId: string): Promise<string | undefined> {
-    // Most frames are no targets.
+    // This fails for most frames, because they are no targets.
     const found = await this.pipe.send('Target.getTargetInfo', { targetId }).catch(() => undefined);
     if (!found?.targetInfo.type.endsWith('worker')) return undefined;
     const { url } = found.targetInfo;

@@ -29,16 +29,16 @@ const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
   WebSocket: 'webSocket',
 };
 
-/** Nobody reads the answer: a frame shows it, or it is dropped. */
+/** No script can read the answers to these: a frame shows them, or they are dropped. */
 const unread: Protocol.Network.ResourceType[] = ['Document', 'Ping'];
 
-/** The hook leads no request in circles; a mistake in it must not either. */
+/** How often a request may be sent on. The hook sends none in circles, but a mistake in it could. */
 const MOST_MOVES = 20;
 
 /**
- * As anybody would ask. The browser puts its own cookies in the place of a header that is missing, but not in that of an
- * empty one. Its cache holds what the school has answered to the pupil, and is left out for a request with "If-Range";
- * servers heed that only beside a range.
+ * Makes the request one without a login. The browser adds its own cookies if that header is missing, but not if it is
+ * empty. Its cache contains what the school has answered to the pupil; a request with "If-Range" goes past the cache,
+ * and servers ignore that header without a range.
  */
 const asAnybody = (request: PageRequest): PageRequest => ({
   ...request,
@@ -77,7 +77,7 @@ export class Requests {
     });
   }
 
-  /** Before the first page: nothing gets past the hook. */
+  /** Must run before the first page, so that no request gets past the hook. */
   async start(): Promise<void> {
     this.started = true;
     const own = [...this.schemes.keys()].map((scheme) => ({ urlPattern: `${scheme}:*` }));
@@ -95,7 +95,7 @@ export class Requests {
     if (isNew && this.started) void this.start();
   }
 
-  /** Follows the request from address to address, as far as its page need not know of them. */
+  /** Follows the request from one address to the next, as far as its page need not know of that. */
   private async lead(paused: Paused): Promise<void> {
     let last = this.moves.isCarried(paused) ? await this.moves.withCookies(paused) : paused;
     let decision = await this.decide(last);
@@ -117,16 +117,17 @@ export class Requests {
     this.pipe.tell('Fetch.continueRequest', { requestId });
   }
 
-  /** Whether its answer has to be looked at: the name that it goes to may lead to this machine. */
+  /** Whether the answer has to be checked, because the host's name may lead to this machine. */
   private isDoubtful({ request, resourceType, frameId }: Paused): boolean {
     if (this.targets.isEntitled(request.url)) return false;
     return resourceType === 'Document' ? this.ways.isLedByStranger(frameId) : !this.readers.isKnown(frameId);
   }
 
   /**
-   * A document has to know its address, since its links start there. All others would lose by a redirect what the page
-   * has asked for: its proof of who asks, its cookies, the wish for no redirect. But the browser adds the pupil's cookies
-   * for the new address, so a stranger's request is looked at again there.
+   * Whether the request goes to another address without the page's knowledge. A document must know its address, because
+   * its links are relative to it. Everything else would lose by a redirect what the page has set: its "Authorization"
+   * header, its cookies, the wish for no redirect. But the browser adds the pupil's cookies for the new address, so a
+   * stranger's request is redirected and checked again there.
    */
   private async goesUnseen({ resourceType, frameId }: Paused, url: string): Promise<boolean> {
     if (resourceType === 'Document') return false;
@@ -140,14 +141,14 @@ export class Requests {
 
   private async decide(paused: Paused): Promise<RequestDecision> {
     const { url } = paused.request;
-    // Only a frame begins there that has no page yet. The school may have something else at such an address.
+    // Only a frame without a page begins at this address. For a page the school may have something else there.
     if (isOwnBlank(url) && !this.targets.pageOfFrame(paused.frameId))
       return { respond: { status: 200, headers: { 'content-type': 'text/html' } } };
     if (url.startsWith(ANSWERS)) {
       const text = await this.messages.pickUp(url.slice(ANSWERS.length), paused.frameId);
       return { respond: text === null ? { status: 403 } : { status: 200, body: text } };
     }
-    // A service worker outlives its page. No document can register one without its script passing here.
+    // A service worker outlives its page, so strangers get none. The script of every new service worker passes here.
     if ('Service-Worker' in paused.request.headers && !this.targets.isEntitled(url)) {
       return { respond: { status: 403 } };
     }
@@ -157,10 +158,10 @@ export class Requests {
     if (refusal) return refusal;
     if (isDocument) this.readers.navigates(paused.frameId, url);
     if (this.files.isLocal(url)) {
-      // Whoever frames a local page cannot look into it.
+      // Everybody may show a local page in a frame, since they cannot look into it.
       if (!isDocument && !(await this.readers.mayRead(paused.frameId))) return { respond: { status: 404 } };
       const respond = await this.files.answer(url, paused.request.headers, isDocument);
-      // A local page may ask for what lies elsewhere: only the hook knows.
+      // A local page may ask for a file that lies elsewhere. Only the hook knows where.
       const decision = respond.status === 404 ? await this.hook?.(this.describe(paused, url)) : undefined;
       return decision && 'redirect' in decision ? decision : { respond };
     }
@@ -177,24 +178,25 @@ export class Requests {
     const decision = await this.hook?.(request);
     const target = decision && 'redirect' in decision ? decision.redirect : url;
     if (isNearby(target) && (await this.isStrangers(paused))) return { fail: 'not for strangers' };
-    // An address that the hook changes comes here again.
+    // If the hook has changed the address, the request passes here again.
     if (isDocument && !(decision && 'redirect' in decision)) return this.ways.refuseAddress(paused) ?? decision;
     if (isOutsiders && !decision) return { headers: request.headers };
     return decision;
   }
 
-  /** A stranger's frame asks, or has led another frame there. */
+  /** Whether a stranger's frame has sent the request, or has taken another frame to this address. */
   private async isStrangers({ resourceType, frameId }: Paused): Promise<boolean> {
     if (resourceType === 'Document') return this.ways.isLedByStranger(frameId);
     if (await this.readers.mayRead(frameId)) return false;
-    // A page of course-ware asks for what lies beside it.
+    // Course-ware may load the files that lie beside it.
     const own = `${this.targets.documents.ofFrame(frameId)?.origin}/`;
     return !isNearby(own) && !this.schemes.has(schemeOf(schemeAddress(own)));
   }
 
   /**
-   * Every page can read the answers of every host here, pictures too, and the single sign-on's cookie goes along whoever
-   * asks: a stranger would read as the pupil. He gets what the school answers to anybody.
+   * Whether a request to the school comes from a page that is not entitled to the pupil's login. Here every page can
+   * read the answers of every host, even pictures, and the browser sends the cookie of the single sign-on with every
+   * request. A stranger would read as the pupil. So the stranger gets what the school answers to anybody.
    */
   private async isOutsiders({ request, resourceType, frameId }: Paused): Promise<boolean> {
     if (unread.includes(resourceType) || !this.targets.isEntitled(request.url)) return false;
@@ -203,7 +205,7 @@ export class Requests {
 
   private outline({ request, resourceType, frameId, networkId, requestId }: Paused): RequestNotice {
     const isTop = resourceType === 'Document' && this.targets.pageOfFrame(frameId)?.targetId === frameId;
-    // A file that a page's hint fetches ahead is announced as a script's request.
+    // The browser reports every prefetched file as a script.
     const type = request.headers['Sec-Purpose']?.startsWith('prefetch') ? undefined : types[resourceType];
     return {
       id: networkId ?? requestId,
@@ -225,9 +227,9 @@ export class Requests {
     };
   }
 
-  /** `last` is the request as it leaves: at another address, it may be, than the browser has asked for. */
+  /** `last` is the request as it is sent, perhaps to another address than the browser has asked for. */
   private carryOut({ requestId, request }: Paused, last: Paused, decision: RequestDecision): void {
-    // A page that has gone meanwhile waits for nothing: all answers are told, not asked.
+    // If the page is gone, nobody waits for these commands. So their failures are ignored.
     if (decision && 'fail' in decision) {
       this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
     } else if (decision && 'redirect' in decision) {
@@ -243,7 +245,7 @@ export class Requests {
     const isDoubtful = networkId !== undefined && this.isDoubtful(last);
     if (isDoubtful) this.nearer.watch(networkId);
     const given = changed ?? (headers === asked.headers ? undefined : headers);
-    // A referrer that is given here is sent whole to wherever the request is led on: the browser's own is cut there.
+    // After a redirect the browser shortens its own referrer, but not one set here. So an unchanged one is left out.
     const isOwnReferrer = (name: string, value: string): boolean =>
       name.toLowerCase() === 'referer' && value === asked.headers[name];
     this.pipe.tell('Fetch.continueRequest', {

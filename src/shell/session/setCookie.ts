@@ -2,11 +2,11 @@ import type { CookieToSet, SameSite } from '../types';
 
 const sameSites: readonly SameSite[] = ['Strict', 'Lax', 'None'];
 
-/** What the attribute says; nothing for a word that browsers do not know. */
+/** Returns the attribute's value, or undefined for a word that browsers do not know. */
 export const sameSiteOf = (text = ''): SameSite | undefined =>
   sameSites.find((one) => one.toLowerCase() === text.toLowerCase());
 
-/** What stands behind the cookie itself, by names in small letters. */
+/** Returns the attributes behind the cookie itself, by their names in small letters. */
 export const attributesOf = (parts: readonly string[]): Map<string, string> =>
   new Map(
     parts.map((text): [string, string] => {
@@ -15,7 +15,7 @@ export const attributesOf = (parts: readonly string[]): Map<string, string> =>
     }),
   );
 
-/** A cookie as the server at that address sets it. One that the server takes back has ended already. */
+/** Reads a cookie that the server at this address sets. A cookie that it deletes has expired already. */
 export function parseSetCookie(url: string, line: string): CookieToSet {
   const [pair, ...attributes] = line.split(';').map((part) => part.trim());
   const at = pair.indexOf('=');
@@ -28,14 +28,14 @@ export function parseSetCookie(url: string, line: string): CookieToSet {
     url,
     name: at < 0 ? '' : pair.slice(0, at).trim(),
     value: pair.slice(at + 1).trim(),
-    // To the browser a domain without a dot is one host alone.
+    // Without the dot the browser would take the domain for a single host.
     ...(domain && { domain: `.${domain.replace(/^\./, '')}` }),
-    // Without a path of its own it is for the folder that has answered.
+    // Without a path the cookie belongs to the folder of the address that has answered.
     path: path.startsWith('/') ? path : new URL(url).pathname.replace(/(?!^)\/[^/]*$|[^/]+$/, ''),
     secure: given.has('secure'),
     httpOnly: given.has('httponly'),
     ...(sameSite && { sameSite }),
-    // The browser takes 0 for no end at all.
+    // To the browser 0 means that the cookie never expires.
     ...(!Number.isNaN(expires) && { expires: Math.max(1, expires) }),
   };
 }
