@@ -17,7 +17,7 @@ test.each<[platform: string, take: (profile: string) => string, leave: (profile:
   [
     'win32',
     (profile) => {
-      // Like an open file there, a folder is not deleted as a file here.
+      // A folder stands for the open file: here `rmSync` does not delete it either.
       const lock = join(profile, 'lockfile');
       mkdirSync(lock);
       return lock;

@@ -2,7 +2,7 @@ import { readlinkSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
-/** Longer than a browser may take that hangs. */
+/** Even a hanging browser has been ended by then. */
 const LIMIT_MS = 10_000;
 
 function isAlive(pid: number): boolean {
@@ -14,7 +14,7 @@ function isAlive(pid: number): boolean {
   }
 }
 
-/** The process that the profile's lock names, "machine-1234"; 0 without one. */
+/** Returns the process that the profile's lock names, as in "machine-1234", or 0 without a lock. */
 function holderOf(profile: string): number {
   try {
     return Number(/-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock')))?.[1] ?? 0);
@@ -23,7 +23,7 @@ function holderOf(profile: string): number {
   }
 }
 
-/** Windows lets nobody delete a file that is open. One that a power cut has left behind goes here. */
+/** Windows does not let anybody delete an open file. A file that a power cut has left behind is deleted here. */
 function isHeld(file: string): boolean {
   try {
     rmSync(file);
@@ -33,7 +33,7 @@ function isHeld(file: string): boolean {
   return false;
 }
 
-/** Whether a browser works in the profile. */
+/** Whether a browser uses the profile now. */
 export function isInUse(profile: string): boolean {
   if (process.platform === 'win32') return isHeld(join(profile, 'lockfile'));
   const pid = holderOf(profile);
@@ -41,8 +41,8 @@ export function isInUse(profile: string): boolean {
 }
 
 /**
- * The browser of a killed client takes a moment to end. Until then a new one would hand itself over to it and end, too.
- * The caller holds the data folder: no living client is behind that browser.
+ * Waits for the browser of a killed client, which takes a moment to end. Until then a new browser would hand its start
+ * over to the old one and end as well. The caller holds the data folder, so no living client uses the old browser.
  */
 export async function earlierBrowserGone(profile: string): Promise<void> {
   const until = Date.now() + LIMIT_MS;

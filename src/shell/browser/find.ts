@@ -3,10 +3,10 @@ import { accessSync, constants, readFileSync, realpathSync, statSync, writeFileS
 import { delimiter, isAbsolute, join } from 'node:path';
 import { registryTexts } from '../system/windows';
 
-/** The oldest that has shown the client. 150 never ends the installation of its windows' document. */
+/** The oldest version that works. Version 150 never finishes the installation of the windows' document. */
 const OLDEST_BROWSER = 156;
 
-/** Said to the person who starts the client; it names what to do. */
+/** The message is for the person who starts the client, and says what to do. */
 export class NoBrowser extends Error {}
 
 const isProgram = (path: string): boolean => {
@@ -29,12 +29,12 @@ const ofWindows = [
   ['chrome.exe', 'Chromium\\Application'],
 ];
 
-/** For all accounts, as programs of either width see that folder, or for this account alone. */
+/** Program folders for all accounts, as 32-bit and 64-bit programs see them, and for this account alone. */
 const windowsFolders = ['ProgramFiles', 'ProgramW6432', 'ProgramFiles(x86)', 'LOCALAPPDATA'];
 
 const APP_PATHS = 'Software\\Microsoft\\Windows\\CurrentVersion\\App Paths';
 
-/** Where browsers lie, the likeliest places first. The registry knows those that were installed elsewhere. */
+/** Places where browsers lie, the likeliest first. The registry knows browsers that were installed elsewhere. */
 function* places(): Iterable<string> {
   if (process.platform === 'win32') {
     const roots = windowsFolders.flatMap((name) => process.env[name] ?? []);
@@ -54,12 +54,12 @@ function* places(): Iterable<string> {
   yield '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome';
 }
 
-/** The version that a Windows program carries; asked for it, a browser there would open a window. */
+/** Reads a Windows program's version from its file. A browser there would open a window if it were asked. */
 export function versionInside(program: Buffer): string | undefined {
-  // The mark of the record, and the version of its form.
+  // These bytes begin the record: its mark, and the version of its format.
   const at = program.indexOf(Buffer.from('bd04effe00000100', 'hex'));
   if (at < 0 || at + 16 > program.length) return undefined;
-  // Two words of two parts each, the higher part last.
+  // The version is in two 32-bit words with two parts each, the higher part last.
   return [10, 8, 14, 12].map((offset) => program.readUInt16LE(at + offset)).join('.');
 }
 
@@ -74,15 +74,15 @@ function askVersion(path: string): string | undefined {
     });
     return /\b\d+(?:\.\d+){3}\b/.exec(answer)?.[0];
   } catch {
-    // It says nothing, or does not end: no Chromium.
+    // The program prints no version, or does not end: it is no Chromium.
     return undefined;
   }
 }
 
-/** By the browser's file and its state: some are asked for again and again. */
+/** Versions by the browser's file, its time and its size, since some browsers are needed again and again. */
 const told = new Map<string, string>();
 
-/** "156.0.8078.73". Asked of the browser once and kept in `noteFile` until the browser changes. */
+/** Returns "156.0.8078.73", for example, and keeps it in `noteFile` until the browser changes. */
 export function browserVersion(path: string, noteFile?: string): string {
   const file = realpathSync(path);
   const { mtimeMs, size } = statSync(file);
@@ -109,7 +109,7 @@ function checkAge(path: string, noteFile?: string): void {
   throw new NoBrowser(`"${path}" is too old to show the client: install Chromium ${OLDEST_BROWSER} or newer.`);
 }
 
-/** The browser that the setting names, else the first one on this machine that can show the client. */
+/** Returns the browser that the setting names, or else the first one on this machine that can show the client. */
 export function findBrowser(setting?: string, noteFile?: string): string {
   if (setting) {
     const named = (isAbsolute(setting) ? [setting] : inPath([setting])).find(isProgram);

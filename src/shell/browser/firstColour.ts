@@ -3,12 +3,12 @@ import { delimiter, join } from 'node:path';
 
 const THEME = 'client';
 
-/** Where each toolkit has its own usual theme. */
+/** The name of each toolkit's own standard theme. */
 const USUAL = { 'gtk-3.0': 'Adwaita', 'gtk-4.0': 'Default' };
 
 /**
- * On Linux a window is filled with the colour of the desktop's theme, mostly a grey, until the browser has drawn it for the
- * first time. The browser's process gets a theme with the client's colour, kept in `folder`.
+ * On Linux a window has the background colour of the desktop's theme, mostly a grey, until the browser draws it for the
+ * first time. So the browser's process gets a theme with the client's colour. The theme is kept in `folder`.
  */
 export function firstColour(folder: string, colour: string): NodeJS.ProcessEnv {
   if (process.platform !== 'linux' || folder.includes(delimiter)) return {};

@@ -1,20 +1,21 @@
-/** Letters up to which a text is kept whole. Reading a longer body would hold all pages up. */
+/** The longest text that is kept whole, in letters. Reading a longer body would hold up all pages. */
 const MOST_LETTERS = 2 ** 20;
-/** Enough for all that the browser says behind the body of a request. */
+/** How much is kept of the end of a longer text. Everything that follows the body of a request fits in. */
 const END_LETTERS = 2 ** 16;
 
 const REQUEST = '{"method":"Fetch.requestPaused"';
-// Quotes inside of a value are escaped: these are the names of members wherever they occur.
+// Quotes inside a value are escaped, so these can only be names of members.
 const [BODY, AFTER_BODY] = [',"postData":"', ',"initialPriority":"'];
 
 /**
- * Puts a text of the browser together. It tells a page's request with the whole body, twice over, and for a large upload
- * that is more than a text can hold. Nobody here reads bodies, so a long one is left out.
+ * Puts a text together that the browser sends in pieces. The browser sends the whole body of a page's request, even
+ * twice, and for a large upload that is more than a string can hold. Nobody here reads bodies, so long ones are left
+ * out.
  */
 export class Gathering {
   private pieces: string[] = [];
   private length = 0;
-  /** What stands before a body that is left out; null for a text that stays whole. */
+  /** The text before a body that is left out; null for a text that stays whole. */
   private head: string | null | undefined;
 
   constructor(private readonly mostLetters = MOST_LETTERS) {}
@@ -40,7 +41,7 @@ export class Gathering {
     pieces.splice(0, first);
   }
 
-  /** The whole text; the next one begins. */
+  /** Returns the whole text. The next piece begins another one. */
   take(): string {
     const { pieces, head } = this;
     const text = pieces.length === 1 ? pieces[0] : pieces.join('');

@@ -1,26 +1,27 @@
 import { spawn } from 'node:child_process';
 import type { Socket } from 'node:net';
 
-/** Seconds that the browser has to write what it keeps. */
+/** How many seconds the browser has to save its data. */
 const GRACE = 4;
 
 /**
- * A browser ends with the client that drives it, also when that one is killed; but not when it hangs or asks something
- * at that moment. Nobody would ever see it again, and no other client could start: this small process ends it then.
+ * Usually the browser ends with its client, even if that is killed. It does not if it hangs, or shows a question at
+ * that moment. Nobody would ever see that browser again, and no other client could start. So this starts a small
+ * process that ends it then.
  */
 export function guard(browser: number, ended: Promise<unknown>): void {
-  // Windows itself ends the children of a program with it, unless they were started to outlive it.
+  // On Windows child processes end with their parent, unless they were started to outlive it.
   if (process.platform === 'win32') return;
   const seconds = Array.from({ length: GRACE }, (_, second) => second).join(' ');
-  // Its input ends with the client.
+  // `read` ends when the client has gone, because its input then ends.
   const script = `read _; for _ in ${seconds}; do kill -0 "$1" || exit; sleep 1; done; kill -KILL "$1"`;
   const child = spawn('sh', ['-c', script, 'guard', String(browser)], {
     stdio: ['pipe', 'ignore', 'ignore'],
-    // Signals to the client's group are not meant for it.
+    // In a process group of its own it does not get the signals for the client's group.
     detached: true,
   });
   child.on('error', () => {});
-  // The number of a process that has ended goes to another one.
+  // Once the browser has ended, another process may get its number.
   void ended.then(() => child.kill());
   child.unref();
   (child.stdin as Socket).unref();

@@ -2,12 +2,12 @@ import type { AppEvents } from '../types';
 
 export type LostHelper = AppEvents['child-gone'][0];
 
-/** The status of a process that SIGINT, SIGKILL or SIGTERM has ended. */
+/** The exit codes after SIGINT, SIGKILL and SIGTERM. */
 const KILLED = [2, 9, 15];
 
 /**
- * The helper process whose loss a line of the browser's error output tells. Its protocol knows only of pages, and of its
- * other helpers it says nothing at all.
+ * Returns the helper process whose loss this line of the browser's error output reports. The browser's protocol reports
+ * only lost pages, and no other helpers.
  */
 export function lostHelper(line: string): LostHelper | undefined {
   const [, status] = /\] GPU process exited unexpectedly: exit_code=(-?\d+)/.exec(line) ?? [];

@@ -11,7 +11,7 @@ test('of all shortcuts on the desktop and in the menu only those to the client�
   await mkdir(join(root, 'profile/Default/Web Applications/Manifest Resources', app), { recursive: true });
   const shortcut = async (name: string, command: string) => {
     await mkdir(dirname(join(root, name)), { recursive: true });
-    // The texts of a shortcut lie behind a head of any length.
+    // In a shortcut the texts follow a header of any length.
     await writeFile(join(root, name), Buffer.concat([Buffer.from('L\0\0'), Buffer.from(command, 'utf16le')]));
   };
   await shortcut('desktop/科学.lnk', `--profile-directory=Default --app-id=${app}`);

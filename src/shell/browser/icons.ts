@@ -4,15 +4,15 @@ import { delimiter, join } from 'node:path';
 import { removeFile } from '../system/disk';
 import type { HostApp } from '../types';
 
-/** The last argument names the entry, which by then lies on the desktop too. */
+/** The last argument names the menu entry. By then the same file lies on the desktop, too. */
 const NO_ENTRY = `#!/bin/sh
 for entry; do :; done
 rm -f "$(xdg-user-dir DESKTOP 2>/dev/null || echo "$HOME/Desktop")/$(basename "$entry")"
 `;
 
 /**
- * The browser gives the installed document of the client's windows an icon on the desktop and one in the menus, which
- * start a browser without the client. On Linux it has tools of the system do that; it finds these instead.
+ * The browser makes a desktop icon and a menu entry for the installed app, and both would start a browser without the
+ * client. On Linux it runs tools of the system for that. These scripts take the place of those tools.
  */
 export function withoutIcons(profile: string): NodeJS.ProcessEnv {
   if (process.platform !== 'linux') return {};
@@ -28,7 +28,7 @@ const shortcutsIn = async (folder: string, recursive: boolean): Promise<string[]
     .filter((name) => name.toLowerCase().endsWith('.lnk'))
     .map((name) => join(folder, name));
 
-/** On Windows the browser makes them itself: shortcuts whose command names the installed document. */
+/** Removes the shortcuts that the browser itself makes on Windows. Their command names the installed app. */
 export async function removeShortcuts(profile: string, desktop: string, menu: string): Promise<void> {
   const installed = await readdir(join(profile, 'Default', 'Web Applications', 'Manifest Resources')).catch(() => []);
   const marks = installed.map((app) => Buffer.from(`--app-id=${app}`, 'utf16le'));
@@ -38,7 +38,7 @@ export async function removeShortcuts(profile: string, desktop: string, menu: st
   }
 }
 
-/** They are there a moment after the installation. Those of a client that ended sooner go at its next start. */
+/** The shortcuts appear a moment after the installation. If the client ends too soon, its next start removes them. */
 export function removeShortcutsSoon(profile: string, app: HostApp): void {
   if (process.platform !== 'win32') return;
   const menu = join(app.path('appData'), 'Microsoft', 'Windows', 'Start Menu', 'Programs');

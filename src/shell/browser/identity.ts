@@ -1,5 +1,5 @@
-// The document of the client's windows is installed in the profile as an app. The origin that it gets then is its
-// identity: all cookies and page storage hang on it, so the app is installed anew only when the browser has lost it.
+// The document of the client's windows is installed in the profile as an app, and that gives it its origin. All cookies
+// and all page storage belong to this origin, so the app is installed again only if the browser has lost it.
 import { readFileSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -9,13 +9,13 @@ import { Pipe } from './pipe';
 
 export interface Identity {
   origin: string;
-  /** Of the name and icon that the installed app has. */
+  /** Stands for the name and icon of the installed app. */
   stamp?: string;
 }
 
 const noteIn = (profile: string): string => join(profile, 'identity.json');
 
-/** The profile holds no other app: when the browser keeps an empty folder for them, this one has been removed. */
+/** Whether the app has been removed. The profile has no other app, so an empty folder for apps means that. */
 function isRemoved(profile: string): boolean {
   try {
     return readdirSync(join(profile, 'Default', 'Web Applications', 'Manifest Resources')).length === 0;
@@ -24,7 +24,7 @@ function isRemoved(profile: string): boolean {
   }
 }
 
-/** Null for a profile without the app. */
+/** Returns null for a profile without the app. */
 export function knownIdentity(profile: string): Identity | null {
   if (isRemoved(profile)) return null;
   try {
@@ -37,25 +37,25 @@ export function knownIdentity(profile: string): Identity | null {
 export const keepIdentity = (profile: string, identity: Identity): void =>
   writeWholeSync(noteIn(profile), JSON.stringify(identity));
 
-/** The next start installs the app anew. */
+/** After this the next start installs the app again. */
 export const forgetIdentity = (profile: string): void => rmSync(noteIn(profile), removalSync);
 
 async function createHidden(pipe: Pipe, url: string, headless: boolean): Promise<string> {
-  // Without a display the browser knows no hidden pages, and needs none.
+  // Without a display the browser has no hidden pages, and does not need them.
   if (headless) return (await pipe.send('Target.createTarget', { url, newWindow: true })).targetId;
   const until = Date.now() + 5000;
   for (;;) {
     try {
       return (await pipe.send('Target.createTarget', { url, hidden: true })).targetId;
     } catch (error) {
-      // Right after its start it does not grant them yet.
+      // Right after its start the browser does not allow hidden pages yet.
       if (Date.now() > until) throw error;
       await pause(15);
     }
   }
 }
 
-/** Works in one of the browser's own pages, and closes it. */
+/** Runs `work` in one of the browser's own pages, and then closes that page. */
 async function inOwnPage<T>(pipe: Pipe, targetId: string, work: (session: string) => Promise<T>): Promise<T> {
   try {
     return await work((await pipe.send('Target.attachToTarget', { targetId, flatten: true })).sessionId);
@@ -64,7 +64,7 @@ async function inOwnPage<T>(pipe: Pipe, targetId: string, work: (session: string
   }
 }
 
-/** The origin of the app that is being installed. The browser's own page on installed apps tells it. */
+/** Reads the origin of the app that is being installed from the browser's own page about such apps. */
 export async function readOrigin(pipe: Pipe, headless: boolean): Promise<string> {
   const targetId = await createHidden(pipe, 'chrome://web-app-internals/', headless);
   return inOwnPage(pipe, targetId, (session) => findOrigin(pipe, session));
@@ -80,7 +80,7 @@ async function findOrigin(pipe: Pipe, sessionId: string, limitMs = 30_000): Prom
     const text = String(answer?.result.value ?? '');
     const origin = /"manifest_id": "(isolated-app:\/\/[a-z0-9]+)/.exec(text)?.[1];
     if (origin) return origin;
-    // A page that is filled already was read before the installation ended.
+    // The page has its content already, but that is from before the installation ended.
     if (text.length > 200) await pipe.send('Page.reload', {}, sessionId).catch(() => null);
     await pause(10);
   }
@@ -89,7 +89,7 @@ async function findOrigin(pipe: Pipe, sessionId: string, limitMs = 30_000): Prom
 
 const UPDATE_LIMIT_MS = 15_000;
 
-/** Presses "update" in the browser's page on apps of this kind. False: page or app are not there yet; a text: why not. */
+/** Presses "update" in the browser's page about such apps. Gives false until it can, and a text if it fails. */
 const UPDATE = `(async () => {
   if (location.protocol === 'about:' || document.readyState !== 'complete') return false;
   const { handler } = document.querySelector('iwa-dev-app').browserProxy_;
@@ -99,8 +99,9 @@ const UPDATE = `(async () => {
 })().catch((error) => error.message)`;
 
 /**
- * Has the browser read name and icon of the installed app again. In a run of its own, without a display: there its page
- * would stand on the screen as a whole browser window, since a hidden page is granted only beside another one.
+ * Makes the browser read name and icon of the installed app again. That is done by another browser process without a
+ * display. On a display the page for it would open as a browser window, since the browser allows a hidden page only
+ * beside another one.
  */
 export async function updateApp(options: LaunchOptions): Promise<void> {
   const pipe = new Pipe();

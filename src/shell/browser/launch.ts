@@ -15,15 +15,15 @@ export interface LaunchOptions {
   path: string;
   profile: string;
   shellPort: number;
-  /** Installs the document of the client's windows; once for each profile. */
+  /** Whether to install the document of the client's windows, which is done once for each profile. */
   install: boolean;
   userAgent: string;
   settings: HostSettings;
-  /** Laid over the client's own environment. */
+  /** Added to the client's own environment. */
   env: NodeJS.ProcessEnv;
 }
 
-/** Names the server's own key, so that no other certificate gets in with it. */
+/** Returns the fingerprint of the server's own key, so that no other certificate is accepted with it. */
 const fingerprint = (pemFile: string): string => {
   const key = new X509Certificate(readFileSync(pemFile)).publicKey.export({ type: 'spki', format: 'der' });
   return createHash('sha256').update(key).digest('base64');
@@ -38,14 +38,15 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
   return [
     '--remote-debugging-pipe',
     `--user-data-dir=${profile}`,
-    // Task bars group windows by it.
+    // Task bars group windows by this name.
     `--class=${settings.name}`,
     '--no-startup-window',
     '--no-first-run',
     '--no-default-browser-check',
-    // Hosts of one domain share no process: they would reach into each other once both relax `document.domain`.
+    // With StrictOriginIsolation hosts of one domain share no process. Otherwise two pages that both relax
+    // `document.domain` could reach into each other.
     '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,UnframedIwa,StrictOriginIsolation',
-    // With the last one it would load no file by an old http link, though that leads to the school over https.
+    // TreatUnsafeDownloadsAsActive would block files behind old http links, which lead to the school over https.
     '--disable-features=Translate,MediaRouter,OptimizationHints,DialMediaRouteProvider,TreatUnsafeDownloadsAsActive',
     ...(install ? [`--install-isolated-web-app-from-url=http://${SHELL_HOST}`] : []),
     `--host-resolver-rules=${rules.join(',')}`,
@@ -53,8 +54,9 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
     ...(userAgent ? [`--user-agent=${userAgent}`] : []),
     // Pages of the school read the answers of its other hosts.
     '--disable-web-security',
-    // That is for requests alone. Without its own checks a document could touch any frame of its process, register
-    // service workers for any host, and end the browser with one whose script and scope differ in origin.
+    // The switch above is meant for requests only. If documents had no checks either, a document could touch any frame
+    // of its process and register service workers for any host. It could also crash the browser with a service worker
+    // whose script and scope have different origins.
     '--blink-settings=webSecurityEnabled=true',
     '--no-proxy-server',
     '--autoplay-policy=no-user-gesture-required',
@@ -63,7 +65,7 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
     '--disable-background-timer-throttling',
     '--disable-renderer-backgrounding',
     '--disable-backgrounding-occluded-windows',
-    // The browser asks nobody but the school.
+    // The browser must send no requests of its own.
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-default-apps',
@@ -73,36 +75,37 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
     '--password-store=basic',
     ...(settings.headless
       ? ['--headless=new', '--screen-info={1920x1080}', '--use-fake-device-for-media-stream', '--mute-audio']
-      : // The browser's menus and most of its keys are gone, and it says nothing over a full screen, which it leaves only
-        // at the client's wish. Its stricter mode for apps opens every window in full screen first.
+      : // Otherwise the browser keeps its menus and most of its keys, shows hints over a full screen, and may end that
+        // by itself. Its stricter mode for apps is no choice, since every window would first open in full screen.
         ['--kiosk']),
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
 }
 
-/** It writes cookies and page storage last, which takes a busy machine many seconds. */
+/** The browser saves cookies and page storage when it ends, which takes many seconds on a busy machine. */
 const CLOSE_MS = 15_000;
 
 export interface Browser {
-  /** Ends with the browser's process: its exit code, or null when a signal ended it. */
+  /** Resolves when the browser's process ends, with its exit code, or with null if a signal has ended it. */
   ended: Promise<number | null>;
-  /** Asks it to end, and ends it when it does not. */
+  /** Asks the browser to end, and kills it if it does not. */
   close(): Promise<void>;
-  /** What it has complained of last, once it has ended. */
+  /** Resolves with the browser's last error messages once it has ended. */
   lastFaults(): Promise<string>;
 }
 
 export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper: LostHelper) => void): Browser {
   const child = spawn(options.path, switches(options), {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-    // Its crash dumps would lie among those of the person's own browser.
+    // Otherwise its crash dumps would lie among those of the person's own browser.
     env: {
       ...process.env,
       ...withoutIcons(options.profile),
       BREAKPAD_DUMP_LOCATION: join(options.profile, 'Crash Reports'),
       ...options.env,
     },
-    // Ctrl-C is for the client, whose pages still have their say. Without a guard the browser has to get it too.
+    // In a process group of its own the browser does not get Ctrl-C, so that the client can first run the closing
+    // events of its pages. On Windows there is no guard process, and the browser has to get Ctrl-C itself.
     detached: process.platform !== 'win32',
   });
   pipe.connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
@@ -121,7 +124,7 @@ export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper:
   });
   void ended.then(() => {
     pipe.close();
-    // A helper that outlives the browser holds it open. Its last words are still read.
+    // A helper process that outlives the browser keeps this stream open. The short delay is for the last messages.
     setTimeout(() => child.stderr?.destroy(), 300).unref();
   });
   if (child.pid !== undefined) guard(child.pid, ended);

@@ -18,25 +18,25 @@ interface Answer {
   sessionId?: string;
 }
 
-/** How the browser begins what it says unasked. */
+/** Every notice of the browser begins like this; answers do not. */
 const NOTICE = '{"method":"';
 
-/** The browser reads no command beyond 100 MiB: it closes the pipe and ends, with all its windows. */
+/** The longest command. If the browser gets more than 100 MiB, it closes the pipe and ends, with all its windows. */
 const MOST_BYTES = 100 * 2 ** 20 - 4096;
 
 const isTooLong = (command: string): boolean =>
   command.length > MOST_BYTES / 3 && Buffer.byteLength(command) > MOST_BYTES;
 
-/** Whether a command can carry the text, of which a letter takes six bytes at most. */
+/** Whether a command can contain this text. Each letter takes six bytes at most. */
 export const fitsInCommand = (text: string): boolean =>
   text.length < MOST_BYTES / 8 ||
-  // Writing out what is too long as it stands would hold the client up for seconds.
+  // The exact check is only made if the text alone is not too long yet, since it can take seconds.
   (text.length < MOST_BYTES && !isTooLong(JSON.stringify(text) + ' '.repeat(1024)));
 
-/** The browser is gone, or the part of it that was asked. */
+/** The browser is gone, or the page or window that was asked. */
 export class BrowserGone extends Error {}
 
-/** Commands to the browser and its notices, as JSON texts that end with a zero byte. */
+/** Sends commands to the browser and receives its answers and notices, as JSON texts that each end with a zero byte. */
 export class Pipe {
   private lastId = 0;
   private readonly gathering = new Gathering();
@@ -51,7 +51,7 @@ export class Pipe {
   private early: string[] = [];
   private held: (() => void) | undefined;
 
-  /** Until then commands wait. */
+  /** Commands that were sent before this have waited, and are sent now. */
   connect(output: Writable, input: Readable): void {
     this.output = output;
     input.setEncoding('utf8');
@@ -77,12 +77,12 @@ export class Pipe {
     }) as Promise<Result<Name>>;
   }
 
-  /** For commands whose failure only says that the page has gone meanwhile. */
+  /** Like `send`, for commands that fail only because the page has gone meanwhile. */
   tell<Name extends keyof Commands>(method: Name, params?: Params<Name>, session?: string): void {
     this.send(method, params, session).catch(() => {});
   }
 
-  /** For the one who holds commands back: it sends them before the next command, so that none overtakes them. */
+  /** For a caller that holds commands back: `sendHeld` runs before the next command, so that none overtakes them. */
   beforeNextCommand(sendHeld: () => void): void {
     this.held = sendHeld;
   }
@@ -108,12 +108,12 @@ export class Pipe {
     this.waiting.clear();
   }
 
-  /** Commands to a session that has ended are never answered: end their waiting here. */
+  /** Rejects all open commands of a session that has ended, since the browser never answers them. */
   endSession(session: string): void {
     this.endWaiting(session, () => true);
   }
 
-  /** A crashed page answers for no code that ran in it. Its session stays, since another address can be loaded there. */
+  /** Rejects the calls that a crashed page never answers. Its session goes on: another address can be loaded there. */
   endCode(session: string): void {
     this.endWaiting(session, (method) => method === 'Runtime.evaluate' || method === 'Runtime.callFunctionOn');
   }
@@ -137,7 +137,7 @@ export class Pipe {
     if (from < chunk.length) this.gathering.add(chunk.slice(from));
   }
 
-  /** Most notices of a busy page are for nobody here: they are not even read. */
+  /** Whether anybody listens to this text. Most notices of a busy page have no listener, and are not parsed. */
   private concerns(text: string): boolean {
     if (!text.startsWith(NOTICE)) return true;
     return Boolean(this.listeners.get(text.slice(NOTICE.length, text.indexOf('"', NOTICE.length)))?.length);

@@ -1,4 +1,4 @@
-// What the browser can only be told through its profile.
+// Settings that the browser takes only from its profile.
 import { mkdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { get, set } from 'lodash-es';
@@ -12,15 +12,15 @@ function read(file: string): object {
   try {
     return { ...(JSON.parse(readFileSync(file, 'utf8')) as object) };
   } catch {
-    // A new profile; of a damaged file the browser would keep nothing either.
+    // The profile is new, or its file is damaged. The browser would ignore a damaged file as well.
     return {};
   }
 }
 
-/** An outer place on the screen, and the part of the screen that was free for windows then. */
+/** The place of a window with its border, and the part of the screen that was free for windows then. */
 type Placed = Record<'left' | 'top' | 'right' | 'bottom' | `work_area_${'left' | 'top' | 'right' | 'bottom'}`, number>;
 
-/** The browser opens a first window where the last one was. It stands in the middle at once. */
+/** Moves the noted place to the middle of the screen. The browser opens its first window where the last one was. */
 function center(placed: Placed, { width, height }: Size): void {
   const left = Math.round((placed.work_area_left + placed.work_area_right - width) / 2);
   const top = Math.round((placed.work_area_top + placed.work_area_bottom - height) / 2);
@@ -33,18 +33,19 @@ interface Wishes {
   firstWindow?: Size;
 }
 
-/** While no browser has the profile. */
+/** Call this only while no browser uses the profile. */
 export function writePreferences(profile: string, { ownDomains = [], firstWindow }: Wishes): void {
   const file = join(profile, 'Default', 'Preferences');
   const preferences = read(file);
-  // A view takes no cookie from another domain than its page's. The single sign-on needs that, among these alone.
+  // By default a view accepts cookies only from the domain of its own page. The single sign-on needs them between the
+  // school's domains, and only those are allowed.
   const pairs = ownDomains.flatMap((from) => ownDomains.map((page) => [`[*.]${from},[*.]${page}`, ALLOW] as const));
   set(preferences, 'profile.content_settings.exceptions.cookies', Object.fromEntries(pairs));
-  // Nor is it the browser's business to keep a pupil's password.
+  // The browser must not offer to save a pupil's password.
   set(preferences, 'credentials_enable_service', false);
-  // Old http links lead to the school over https, forms too, so nothing needs the browser's warning.
+  // The browser would warn of forms with old http addresses, but those lead to the school over https.
   set(preferences, 'profile.mixed_forms_warnings', false);
-  // A window that was enlarged by mistake has its size again.
+  // If somebody has zoomed a page by mistake, it has its normal size again at the next start.
   set(preferences, 'partition.per_host_zoom_levels', {});
   const places = get(preferences, 'browser.app_window_placement') as Record<string, Placed> | undefined;
   if (firstWindow) Object.values(places ?? {}).forEach((placed) => center(placed, firstWindow));

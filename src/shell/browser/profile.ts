@@ -1,4 +1,4 @@
-// Where the browser keeps what. Processes without a host read this too.
+// Where the browser keeps its files. Processes that run no host use this file, too.
 import { existsSync, readdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, join, relative } from 'node:path';
@@ -12,13 +12,13 @@ const foldersIn = (folder: string): string[] =>
         .map(({ name }) => join(folder, name))
     : [];
 
-/** The name of an app's folder may hold slashes: its partitions lie at any depth. */
+/** Returns all partitions below a folder, at any depth: the name of an app's folder may contain slashes. */
 const partitionsBelow = (folder: string): string[] =>
   foldersIn(folder).flatMap((inner) => [inner, ...(isPartition(inner) ? [] : partitionsBelow(inner))]);
 
 const isPartition = (folder: string): boolean => /^(def|[\dA-F]{12})$/.test(basename(folder));
 
-/** A profile among the system's settings has a twin among the system's caches. */
+/** For a profile in the system's folder for settings the browser has another one in the folder for caches. */
 function twinsOf(profile: string): string[] {
   if (process.platform === 'win32') return [];
   const { XDG_CONFIG_HOME, XDG_CACHE_HOME } = process.env;
@@ -30,7 +30,7 @@ function twinsOf(profile: string): string[] {
   return way.startsWith('..') ? [] : [join(caches, way)];
 }
 
-/** The folders that may hold a "Cache" and a "Code Cache": the browser's own, and those of the client's pages. */
+/** The folders that may contain a "Cache" and a "Code Cache": the browser's own, and those of the client's pages. */
 export const cacheHolders = (profile: string): string[] =>
   [profile, ...twinsOf(profile)]
     .map((root) => join(root, 'Default'))

@@ -1,4 +1,4 @@
-// Serves the document of the client's windows. Only the browser knows the name under which it is installed as an app.
+// Serves the document of the client's windows, under a name that only the client's own browser knows.
 import { createHash } from 'node:crypto';
 import { readFileSync, statSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -27,20 +27,20 @@ const manifest = {
   icons: [{ src: '/icon.svg', sizes: 'any', type: 'image/svg+xml', purpose: 'any' }],
 };
 
-/** What the browser keeps of the app when it installs it: every window has this name, icon and first colour. */
+/** What the browser remembers of the app when it installs it. Every window has this name, icon and first colour. */
 export interface Look {
   name: string;
   icon: string;
   ground: string;
-  /** Differs when anything does that the browser keeps. */
+  /** Changes with everything that the browser remembers. */
   stamp: string;
 }
 
-/** Wrapped as a drawing, a picture may have any size and kind, and a damaged one does not fail the installation. */
+/** Inside an SVG drawing a picture may have any size and kind, and a damaged one does not stop the installation. */
 function iconOf(file: string | undefined): string {
   let content = '<rect width="256" height="256" rx="48" fill="#667782"/>';
   if (file && statSync(file, { throwIfNoEntry: false })?.isFile()) {
-    // The browser tells the kinds of bitmaps apart by their content.
+    // The browser recognises the kind of a bitmap by its content, so "png" is good for all.
     const type = file.endsWith('.svg') ? 'image/svg+xml' : 'image/png';
     content = `<image width="256" height="256" href="data:${type};base64,${readFileSync(file, 'base64')}"/>`;
   }

@@ -4,13 +4,13 @@ import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 
 export interface WindowButtons {
-  /** What the browser's process needs in its environment to draw none. */
+  /** The environment with which the browser draws no buttons. */
   env: NodeJS.ProcessEnv;
-  /** Pixels that they may take all the same. */
+  /** Pixels that the buttons may take nevertheless. */
   width: number;
 }
 
-/** The browser tells no document of a window without a frame where its buttons are. */
+/** The width is fixed here, since the browser does not tell documents of unframed windows where its buttons are. */
 const WIDTH = process.platform === 'win32' ? 138 : 104;
 
 const TOOLKITS = ['gtk-3.0', 'gtk-4.0'];
@@ -23,14 +23,14 @@ function namesButtons(file: string): boolean {
   }
 }
 
-/** A desktop hands its setting to programs itself, and that counts more than any file; so does the person's own file. */
+/** Whether the buttons may appear anyway: the desktop's setting and the person's own file count more than ours. */
 function isOverruled(env: NodeJS.ProcessEnv): boolean {
   if (env.XDG_CURRENT_DESKTOP || env.WAYLAND_DISPLAY) return true;
   const own = env.XDG_CONFIG_HOME || join(homedir(), '.config');
   return TOOLKITS.some((toolkit) => namesButtons(join(own, toolkit, 'settings.ini')));
 }
 
-/** On Linux the browser takes them from the desktop's settings: it gets some without buttons, kept in `folder`. */
+/** On Linux the browser reads in settings files which buttons to draw. It gets files without any, kept in `folder`. */
 export function removeWindowButtons(folder: string, headless: boolean): WindowButtons {
   if (headless) return { env: {}, width: 0 };
   if (process.platform !== 'linux' || folder.includes(delimiter)) return { env: {}, width: WIDTH };
@@ -38,7 +38,7 @@ export function removeWindowButtons(folder: string, headless: boolean): WindowBu
     mkdirSync(join(folder, toolkit), { recursive: true });
     writeFileSync(join(folder, toolkit, 'settings.ini'), '[Settings]\ngtk-decoration-layout=:\n');
   }
-  // At both ends: the first folder should count most, but the toolkit lets the last one win.
+  // The folder comes first and last: by the rules the first one counts most, but the toolkit uses the last one.
   const folders = [folder, process.env.XDG_CONFIG_DIRS || '/etc/xdg', folder];
   return { env: { XDG_CONFIG_DIRS: folders.join(delimiter) }, width: isOverruled(process.env) ? WIDTH : 0 };
 }
