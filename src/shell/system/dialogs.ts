@@ -6,7 +6,7 @@ import type { Window } from '../windows/window';
 import { windowsName } from './disk';
 import { drives } from './places';
 
-/** What the client last showed, and the answers that wait for the next boxes. */
+/** An answer that a test gives in the pupil's place: the index of a button, a folder, or null to cancel. */
 export type DialogAnswer = number | string | null;
 
 async function foldersIn(path: string): Promise<string[]> {
@@ -16,8 +16,8 @@ async function foldersIn(path: string): Promise<string[]> {
 }
 
 /**
- * Answers whether the folder is there now. The name is one that every system takes: on Windows this process could make a
- * folder "con", which nobody could open or delete afterwards.
+ * Makes a folder and returns whether it exists now. Windows would let this process make a folder "con", for example,
+ * which nobody could open or delete, so only names that every system accepts are allowed.
  */
 async function makeFolder(parent: string, name: string): Promise<boolean> {
   if (windowsName(name) !== name) return false;
@@ -37,7 +37,7 @@ export class Dialogs implements HostDialogs {
     private readonly home: () => string,
   ) {}
 
-  /** Answers the next box in the pupil's place. */
+  /** Gives the answer to the next box in the pupil's place. */
   answerNext(answer: DialogAnswer): void {
     this.answers.push(answer);
   }
@@ -78,7 +78,7 @@ export class Dialogs implements HostDialogs {
     }
   }
 
-  /** In the window that the pupil looks at, or in one of its own. The neutral answer stands for a window that closes. */
+  /** Asks in the window that the pupil looks at, or in a new one. If that closes, the answer is `neutral`. */
   private async inWindow<T>(ask: (window: Window) => Promise<T>, neutral: T): Promise<T> {
     const present = this.front();
     const window = present ?? this.openWindow();

@@ -1,19 +1,19 @@
-// What Windows asks of everybody who names, replaces and removes files.
+// What Windows requires of programs that name, replace and remove files.
 import { closeSync, fsyncSync, openSync, renameSync, type RmOptions, rmSync, statSync, writeFileSync } from 'node:fs';
 import { rename, unlink } from 'node:fs/promises';
 import { setTimeout as pause } from 'node:timers/promises';
 import { isMainThread } from 'node:worker_threads';
 
 const PAUSE_MS = 20;
-/** The main thread stands still meanwhile. */
+/** The synchronous functions block their thread, so they wait only briefly on the main thread. */
 const LONGEST_SYNC_MS = isMainThread ? 200 : 5000;
 const LONGEST_MS = 5000;
 
-/** A scanner that looks at a new file keeps it, and every folder around it, as they are for a moment. */
+/** On Windows a scanner that looks at a new file locks it, and every folder around it, for a moment. */
 const mayPass = ({ code }: NodeJS.ErrnoException, target: string): boolean =>
   process.platform === 'win32' &&
   ['EPERM', 'EACCES', 'EBUSY'].includes(code ?? '') &&
-  // The same is said of a folder in the way, which stays.
+  // A folder that is in the way causes the same error, but does not go away.
   !statSync(target, { throwIfNoEntry: false })?.isDirectory();
 
 async function patiently(change: () => Promise<void>, target: string): Promise<void> {
@@ -27,10 +27,10 @@ async function patiently(change: () => Promise<void>, target: string): Promise<v
   }
 }
 
-/** Gives a file or folder its name, also when another file has it. */
+/** Renames a file or folder. A file that has the new name already is replaced. */
 export const takeName = (from: string, to: string): Promise<void> => patiently(() => rename(from, to), to);
 
-/** Fails for a folder, and where there is no file. */
+/** Removes a file. Fails for a folder, and if there is no file. */
 export const removeFile = (path: string): Promise<void> => patiently(() => unlink(path), path);
 
 export function takeNameSync(from: string, to: string): void {
@@ -45,16 +45,16 @@ export function takeNameSync(from: string, to: string): void {
 }
 
 export interface WriteOptions {
-  /** Without it the file keeps its own. */
+  /** The file's permissions; when absent, an existing file keeps its own. */
   mode?: number;
-  /** False leaves it to the system when the file reaches the disk: much faster, and enough against a killed client. */
+  /** Whether to wait until the file is on the disk. False is much faster, and enough against a killed client. */
   isFlushed?: boolean;
 }
 
 let lastNumber = 0;
 export const freshName = (path: string): string => `${path}.${process.pid}-${++lastNumber}.new`;
 
-/** Writes a file whole under another name first: whoever reads it at any time finds the old content or the new one. */
+/** Writes a new file and then renames it: a reader finds either the whole old content or the whole new one. */
 export function writeWholeSync(
   path: string,
   content: string | Uint8Array,
@@ -76,7 +76,7 @@ export function writeWholeSync(
   }
 }
 
-/** Each pause is longer than the one before it by this. */
+/** Each pause between two tries is longer than the last one by this time. */
 const retryDelay = PAUSE_MS;
 const wholly = (maxRetries: number): RmOptions => ({
   recursive: true,
@@ -84,22 +84,22 @@ const wholly = (maxRetries: number): RmOptions => ({
   ...(process.platform === 'win32' && { maxRetries, retryDelay }),
 });
 
-/** For `rm`: a file, or a folder with all that it holds, if it is there. A scanner may keep a part of it for a moment. */
+/** Options for `rm`: remove a file or a whole folder, if it exists, even if a scanner locks a part for a moment. */
 export const removal = wholly(20);
 export const removalSync = isMainThread ? wholly(4) : removal;
 
 const FULL_WIDTH = 0xfee0;
 const look = (sign: string): string => (sign > ' ' ? String.fromCharCode(sign.charCodeAt(0) + FULL_WIDTH) : '_');
 
-/** Names of devices, whatever extension follows. */
+/** Names that Windows reserves for devices, with any extension. */
 const device = /^(con|prn|aux|nul|(?:com|lpt)[1-9¹²³])(?= *(?:\.|$))/i;
 
-/** A name like the given one that Windows takes too: wide signs stand for those that it forbids. */
+/** Returns a similar name that Windows accepts. Full-width characters replace those that Windows forbids. */
 export const windowsName = (name: string): string =>
   // eslint-disable-next-line no-control-regex -- they are forbidden as well
   name.replace(/[\0-\x1f<>:"/\\|?*]|[. ]$/g, look).replace(device, '$1_');
 
-/** Drives and steps such as ".." are no names. */
+/** Makes every name in a path one that Windows accepts. Drives, "." and ".." stay as they are. */
 const windowsPath = (path: string): string =>
   path.replace(/[^\\/]+/g, (name, at) =>
     (at === 0 && /^[a-z]:$/i.test(name)) || /^\.+$/.test(name) ? name : windowsName(name),
@@ -108,8 +108,8 @@ const windowsPath = (path: string): string =>
 const same = (name: string): string => name;
 const isWindows = process.platform === 'win32';
 
-/** The name that a file gets on this system's disks, for the one that an archive or a server gives it. */
+/** Returns the name under which this system can store a file whose name comes from an archive or a server. */
 export const diskName: (name: string) => string = isWindows ? windowsName : same;
 
-/** Where such a file lies that a page names by its path. */
+/** Returns the path at which such a file is stored, for the path that a page names. */
 export const diskPath: (path: string) => string = isWindows ? windowsPath : same;

@@ -2,7 +2,7 @@ import type { Pipe } from '../browser/pipe';
 import type { Display, HostDisplays } from '../types';
 
 export class Displays implements HostDisplays {
-  /** Settled once the browser has been asked for the first time, whatever it has said. */
+  /** Resolves once the browser has been asked for the first time, whatever it has answered. */
   readonly known: Promise<void>;
   private learned = (): void => {};
   private list: Display[] = [
@@ -20,7 +20,7 @@ export class Displays implements HostDisplays {
 
   primary = (): Display => this.list[0];
 
-  /** The browser knows the displays through any page of it. */
+  /** Asks the browser for the displays. Any of its pages can be used for that. */
   async read(pipe: Pipe, session: string): Promise<void> {
     try {
       await this.ask(pipe, session);

@@ -4,10 +4,10 @@ import { powerShell } from './windows';
 
 const run = promisify(execFile);
 
-/** Fails when the person does not let the installer change the computer; the Explorer would keep that to itself. */
+/** Fails if the person does not allow the installer to change the computer. The Explorer would not report that. */
 const WINDOWS = 'Start-Process -FilePath $env:INSTALLER';
 
-/** True once the system has said that the installer runs. */
+/** Returns true once the system has confirmed that the installer runs. */
 export async function runInstaller(path: string): Promise<boolean> {
   try {
     if (process.platform === 'darwin') await run('open', [path]);

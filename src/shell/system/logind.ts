@@ -1,4 +1,4 @@
-// Lock and sleep as the login service of Linux tells them. Where there is none, nothing is told and nothing is said.
+// Lock and sleep, as the login service of Linux reports them. Without that service there are no events and no errors.
 import { execFile, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import type { Socket } from 'node:net';
@@ -10,17 +10,17 @@ type Tell = (event: keyof PowerEvents) => void;
 const SERVICE = 'org.freedesktop.login1';
 const SESSIONS = '/org/freedesktop/login1/session';
 
-/** In a path of the bus everything but letters and digits is written in hex, and so is a digit at the beginning. */
+/** The session's path on the bus. All but letters and digits is in hex there, and so is a digit at the start. */
 const pathOf = (session: string): string =>
   `${SESSIONS}/${session.replace(/^\d|[^A-Za-z\d]/g, (letter) => `_${letter.charCodeAt(0).toString(16)}`)}`;
 
-/** Makes events of the monitor's lines. Desktops announce a lock, or note it, or both: each change is told once. */
+/** Turns the monitor's lines into events. Desktops announce a lock, or note it, or both: each change is one event. */
 export function signalReader(session: string | undefined, tell: Tell): (line: string) => void {
   let isLocked = false;
   return (line) => {
     const sleeps = /Manager\.PrepareForSleep \((true|false)/.exec(line)?.[1];
     if (sleeps) return tell(sleeps === 'true' ? 'suspend' : 'resume');
-    // Other people may be logged in too.
+    // Other people may be logged in as well, and their sessions do not matter.
     if (!session || !line.startsWith(`${pathOf(session)}:`)) return;
     const locks = /Session\.Lock |'LockedHint': <true>/.test(line);
     const unlocks = /Session\.Unlock |'LockedHint': <false>/.test(line);
@@ -31,7 +31,7 @@ export function signalReader(session: string | undefined, tell: Tell): (line: st
 }
 
 function listen(read: (line: string) => void): void {
-  // The shell ends the monitor when its own standard input ends, so a killed client leaves none behind.
+  // The shell ends the monitor when its own standard input ends. So a killed client leaves no monitor behind.
   const script = `gdbus monitor --system --dest ${SERVICE} & read -r _; kill $!`;
   const child = spawn('sh', ['-c', script], { stdio: ['pipe', 'pipe', 'ignore'] });
   child.on('error', () => {});
@@ -40,7 +40,7 @@ function listen(read: (line: string) => void): void {
 }
 
 export function watchLogind(tell: Tell, isHeadless: boolean): void {
-  // A client without a display has no part in the desktop's life, unless it is given a bus.
+  // A client without a display ignores the desktop's events, unless a test gives it a bus.
   const hasBus = process.env.DBUS_SYSTEM_BUS_ADDRESS ?? (!isHeadless && existsSync('/run/dbus/system_bus_socket'));
   if (process.platform !== 'linux' || !hasBus) return;
   const question = ['--method', 'org.freedesktop.DBus.Properties.Get', `${SERVICE}.Session`, 'Id'];

@@ -1,4 +1,4 @@
-// What processes use of the memory, in kilobytes.
+// The memory that processes use, in kilobytes.
 import { execFile } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { promisify } from 'node:util';
@@ -7,13 +7,13 @@ import { systemProgram } from './windows';
 
 type Memory = Pick<ProcessFigures, 'workingSet' | 'peakWorkingSet' | 'privateBytes'>;
 
-/** A line such as "VmRSS:  1234 kB" of a process's state. */
+/** Reads a line such as "VmRSS:  1234 kB" in the status of a process. */
 const kilobytes = (text: string, name: string): number =>
   Number(new RegExp(`^${name}:\\s+(\\d+) kB`, 'm').exec(text)?.[1] ?? 0);
 
 /**
- * Windows lists all processes in lines such as "chrome.exe","4321","Console","1","81,300 K". What stands between the digits
- * is the person's choice.
+ * Reads the list of processes that Windows prints, in lines such as "chrome.exe","4321","Console","1","81,300 K". The
+ * person's settings decide which sign stands between the digits.
  */
 export const memoryInList = (list: string): Map<number, number> =>
   new Map(
@@ -32,7 +32,7 @@ async function listed(): Promise<Map<number, number>> {
   return memoryInList(list.stdout);
 }
 
-/** Looks once, and answers for each process. Zeros stand for one that has ended, and for a system without figures. */
+/** Looks once, and returns the figures by process: zeros if it has ended, or if the system has none. */
 export async function lookAtMemory(): Promise<(pid: number) => Memory> {
   const sizes = await listed();
   return (pid) => {

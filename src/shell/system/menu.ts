@@ -1,6 +1,6 @@
 import type { HostMenu, Menu } from '../types';
 
-/** The menu bar is the browser's, and has these roles with their keys already: what the client asks for is only kept. */
+/** The menu bar is the browser's, and has these commands and keys already. So the client's menus are only noted. */
 export class MenuBar implements HostMenu {
   current: readonly Menu[] = [];
 

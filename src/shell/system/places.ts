@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Place } from '../inBrowser/folderPicker';
 
-/** A network drive whose server is gone holds its caller up for a minute. */
+/** A network drive whose server is gone would delay the answer by a minute. */
 const LONGEST_LOOK_MS = 2000;
 
 const LETTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
@@ -24,14 +24,14 @@ async function lettered(): Promise<Place[]> {
   }));
 }
 
-/** Where desktops put the sticks and discs that a person plugs in. */
+/** Returns the folders in which desktops mount the sticks and discs that a person plugs in. */
 function mountFolders(): string[] {
   if (process.platform === 'darwin') return ['/Volumes'];
   const { USER = '' } = process.env;
   return USER ? [`/media/${USER}`, `/run/media/${USER}`] : [];
 }
 
-/** Each folder in these is a drive of its own. */
+/** Returns the drives in these folders. Each folder inside them is one. */
 export async function mountedIn(parents: string[]): Promise<Place[]> {
   const found = parents.map(async (parent) => {
     const names = await readdir(parent).catch(() => []);

@@ -27,7 +27,7 @@ export class Power extends Emitter<PowerEvents> implements HostPower {
 
   private inhibit(): ChildProcess | null {
     if (process.platform !== 'linux') return null;
-    // It ends with its own standard input, so a killed client leaves no blocker behind.
+    // The process ends with its own standard input, so a killed client leaves none behind.
     const child = spawn('systemd-inhibit', ['--what=idle', '--who=client', '--why=class', 'cat'], {
       stdio: ['pipe', 'ignore', 'ignore'],
     });

@@ -30,8 +30,8 @@ export class Processes {
 }
 
 /**
- * The process that shows a page. The browser tells it in a trace alone, and knows one trace at a time: it is asked once
- * for each document.
+ * Finds the process that shows a page. Only a trace tells it, and the browser makes one trace at a time: it is asked
+ * once for each document.
  */
 export class PageProcesses {
   private readonly known = new WeakMap<Page, { url: string; pid: Promise<number> }>();
@@ -52,13 +52,13 @@ export class PageProcesses {
       for (const end of ends) end();
     };
     const ends = [page.once('gone', forget), page.once('navigated', forget)];
-    // A trace may miss the page on a busy machine: the next question tries again.
+    // On a busy machine a trace may miss the page. Then the next call tries again.
     void pid.then((found) => found || forget());
     return pid;
   }
 
   private async trace(page: Page): Promise<number> {
-    // A page that is still being made has no session. The trace would be the browser's own, and nobody would end it.
+    // A page that is still being made has no session. The trace would cover the whole browser, and never be ended.
     if (!page.session) return 0;
     let pid = 0;
     const offCollected = this.pipe.on('Tracing.dataCollected', ({ value }) => {
@@ -66,7 +66,7 @@ export class PageProcesses {
         for (const frame of args?.data?.frames ?? []) if (frame.frame === page.targetId) pid = frame.processId ?? pid;
     });
     const listeners = [offCollected];
-    // The trace of a page that ends meanwhile is never completed, and all later ones would wait for it.
+    // If the page ends during its trace, the trace never completes, and all later ones would wait for it.
     const complete = new Promise<unknown>((done) => {
       listeners.push(
         this.pipe.on('Tracing.tracingComplete', done),
@@ -74,7 +74,7 @@ export class PageProcesses {
       );
     });
     try {
-      // Unless they are excluded, every process records all its ordinary categories too, just as a player starts.
+      // Without the exclusion every process would record its usual categories too, perhaps just as a player starts.
       const traceConfig = { includedCategories: ['disabled-by-default-devtools.timeline'], excludedCategories: ['*'] };
       await this.pipe.send('Tracing.start', { transferMode: 'ReportEvents', traceConfig }, page.session);
       await this.pipe.send('Tracing.end', undefined, page.session);

@@ -17,7 +17,7 @@ test.skipIf(process.platform === 'win32')(
     await writeFile(program, '#!/bin/sh\necho "$@"', { mode: 0o755 });
     const entry = desktopEntry({ name: 'school', headless: false, packaged: true }, [program, '--'], 'school');
 
-    // As desktops read it: first the file's own marks, then the fields, then a shell's quotes.
+    // Desktops read the command like this: first the file's own escapes, then the fields, then the quotes of a shell.
     const [, text] = /^Exec=(.*)$/m.exec(entry)!;
     const command = text.replaceAll('\\\\', '\\').replace(/%(.)/g, (_, field) => (field === 'u' ? 'school://x' : '%'));
     expect((await promisify(exec)(command)).stdout).toBe('-- school://x\n');

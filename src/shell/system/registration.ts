@@ -1,4 +1,4 @@
-// What makes a desktop know the client: its place in the menu, and the addresses that it opens.
+// Makes the client known to the desktop: its place in the menu, and the links that it opens.
 import { execFile } from 'node:child_process';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -8,7 +8,10 @@ import { systemProgram } from './windows';
 
 const run = promisify(execFile);
 
-/** Not every desktop understands quotes round a word that needs none. "%" begins a field, and files double each "\". */
+/**
+ * Quotes a word of a command, but only if needed, since not every desktop understands quotes. In these files "%" begins
+ * a field and is doubled, and so is each "\".
+ */
 function quoted(word: string): string {
   const marked = word.replaceAll('%', '%%');
   if (/^[\p{L}\p{N}_/.:=%-]+$/u.test(marked)) return marked;
@@ -17,7 +20,7 @@ function quoted(word: string): string {
 
 const plain = (text: string): string => text.replaceAll('\\', '\\\\').replaceAll('\n', ' ');
 
-/** The menu shows an installed client for as long as its program is there. */
+/** The text of the client's menu entry. The menu shows it only for an installed client whose program exists. */
 export function desktopEntry(
   settings: HostSettings,
   command: readonly string[],
@@ -43,13 +46,13 @@ export function desktopEntry(
   return `[Desktop Entry]\n${lines.join('')}`;
 }
 
-/** Where the desktop looks for the entries of its menu. */
+/** Returns the folder in which the desktop looks for menu entries. */
 function entriesFolder(app: HostApp): string {
   if (app.settings.dataDir) return join(app.path('home'), 'applications');
   return join(process.env.XDG_DATA_HOME || join(app.path('home'), '.local/share'), 'applications');
 }
 
-/** Writes a file only when it changes: each change has the desktop read its whole menu again. */
+/** Writes a file only if its content changes, because after each change the desktop reads its whole menu again. */
 async function keep(file: string, text: string, mode?: number): Promise<void> {
   if ((await readFile(file, 'utf8').catch(() => '')) === text) return;
   await mkdir(dirname(file), { recursive: true });
@@ -57,8 +60,8 @@ async function keep(file: string, text: string, mode?: number): Promise<void> {
 }
 
 /**
- * Without a large desktop, `xdg-open` splits a command at each space and knows no quotes. A command that needs them
- * gets a script, whose name needs none.
+ * Returns a command that needs no quotes. Outside of the large desktops `xdg-open` splits a command at each space and
+ * knows no quotes. So a command that needs them is put into a script, whose path needs none.
  */
 async function withoutQuotes(command: readonly string[], script: string): Promise<readonly string[]> {
   if (command.every((word) => quoted(word) === word)) return command;
@@ -77,7 +80,7 @@ async function registerOnLinux(app: HostApp, command: readonly string[], scheme:
   if (scheme && !dataDir) await run('xdg-mime', ['default', id, `x-scheme-handler/${scheme}`]);
 }
 
-/** For this account alone, which needs no administrator. */
+/** Registers the scheme for this account only, which needs no administrator. */
 async function registerOnWindows({ title, name }: HostSettings, command: readonly string[], scheme: string) {
   const key = `HKCU\\Software\\Classes\\${scheme}`;
   const opens = [...command, '%1'].map((word) => `"${word}"`).join(' ');
@@ -87,7 +90,7 @@ async function registerOnWindows({ title, name }: HostSettings, command: readonl
   await add(`${key}\\shell\\open\\command`, '/ve', '/d', opens);
 }
 
-/** False where there is nothing to do. A run from the source tree opens addresses on Linux only. */
+/** Returns false if there is nothing to do. A client that runs from its source tree opens links only on Linux. */
 export async function register(app: HostApp, command: readonly string[], scheme: string): Promise<boolean> {
   const { packaged, dataDir } = app.settings;
   if (process.platform === 'linux' && (packaged || scheme)) await registerOnLinux(app, command, scheme);

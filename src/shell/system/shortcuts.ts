@@ -1,7 +1,7 @@
 import { MODIFIERS } from '../inBrowser/keys';
 import type { HostShortcuts, Unsubscribe } from '../types';
 
-/** "Ctrl+K+J" as pages report it: the modifiers in their order, then the other keys by name. */
+/** Writes keys as pages report them: first the modifiers in their order, then the other keys by name. */
 const normal = (keys: string): string => {
   const parts = keys.split('+').map((key) => (key.length === 1 ? key.toUpperCase() : key));
   const modifiers = MODIFIERS.filter((name) => parts.includes(name));

@@ -5,7 +5,7 @@ import { runInstaller } from './installers';
 import { register } from './registration';
 import { systemProgram } from './windows';
 
-/** Starts a program of the system and tells whether it could be started. */
+/** Starts a program of the system and returns whether that was possible. */
 function start(program: string, args: string[], options?: SpawnOptions): Promise<boolean> {
   return new Promise((done) => {
     const child = spawn(program, args, { detached: true, stdio: 'ignore', ...options });
@@ -15,7 +15,7 @@ function start(program: string, args: string[], options?: SpawnOptions): Promise
   });
 }
 
-/** What a target holds of commas, equals signs and blanks would part it, if it were not in quotes of its own. */
+/** Without quotes of its own the Explorer would split the target at commas, equals signs and blanks. */
 async function explore(target: string, option: string): Promise<boolean> {
   if (target.includes('"')) return false;
   return start(systemProgram('..\\explorer.exe'), [`${option}"${target}"`], { windowsVerbatimArguments: true });
@@ -51,7 +51,7 @@ export class System implements HostSystem {
   }
 
   private open(target: string, explorerOption = ''): Promise<boolean> {
-    // Without a display there is nobody to open it for.
+    // Without a display nobody would see it.
     if (this.app.settings.headless) return Promise.resolve(this.pretendsToOpen ?? false);
     if (process.platform === 'win32') return explore(target, explorerOption);
     return start(process.platform === 'darwin' ? 'open' : 'xdg-open', [target]);

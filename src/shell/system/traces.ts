@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Pipe } from '../browser/pipe';
 
-/** The browser knows one trace at a time. */
+/** Makes traces one after the other, since the browser makes only one at a time. */
 export class Traces {
   private last: Promise<unknown> = Promise.resolve();
 
@@ -11,12 +11,12 @@ export class Traces {
 
   inTurn<Result>(trace: () => Promise<Result>): Promise<Result> {
     const result = this.last.then(trace);
-    // Its failure is its caller's.
+    // The failure reaches the caller through `result`; the next trace must not fail because of it.
     this.last = result.catch(() => {});
     return result;
   }
 
-  /** A trace names the addresses of all pages: it gets a folder that no other account can enter. */
+  /** A trace contains the addresses of all pages, so its folder is closed to all other accounts. */
   async record(ms: number, temp: string): Promise<string> {
     const handle = await this.inTurn(() => this.everything(ms));
     try {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { registryValues } from './windows';
 
-/** As "reg query" prints it on a Chinese system, whose words are in code page 936. */
+/** The output of "reg query" on a Chinese system, whose words are in code page 936. */
 const answer = Buffer.concat(
   [
     '\r\nHKEY_CURRENT_USER\\Software\\K\r\n    (',
