@@ -10,13 +10,13 @@ import { standardFolders } from './folders';
 import { showLastWords } from './lastWords';
 import { takeLock } from './lock';
 
-/** What the application needs of windows and browser when it ends. */
+/** What the application needs from windows and browser in order to end. */
 export interface Ending {
   /** Asks every window to close; false when one refuses. */
   closeWindows(): boolean;
-  /** Ends when the pages of the closing windows have had their say. */
+  /** Resolves when the closing events of all pages have run. */
   windowsGone(): Promise<unknown>;
-  /** Ends when the browser has written what it keeps and has gone. */
+  /** Resolves when the browser has saved its data and has ended. */
   closeBrowser(): Promise<void>;
 }
 
@@ -33,7 +33,7 @@ export class App extends Emitter<AppEvents> implements HostApp {
   private ready = false;
   private ending: Ending | null = null;
   private quitting = false;
-  /** Paths among the arguments are relative to it; the client works elsewhere later. */
+  /** The client changes its working folder later, but paths among its arguments are relative to this one. */
   private readonly startFolder = process.cwd();
 
   constructor() {
@@ -50,11 +50,11 @@ export class App extends Emitter<AppEvents> implements HostApp {
     this.folders = undefined;
     const own = this.path('userData');
     mkdirSync(own, { recursive: true });
-    // Login, store and logs are nobody else's to read.
+    // No other account may read login, store and logs.
     chmodSync(own, 0o700);
   }
 
-  /** False when another process holds the data folder; it has this one's arguments then. */
+  /** Takes the data folder. Returns false if another process holds it, which then gets this one's arguments. */
   async acquire(): Promise<boolean> {
     const mine = { argv: this.settings.argv ?? process.argv, folder: process.cwd() };
     this.lock = await takeLock(this.path('userData'), mine, ({ argv, folder }) =>
@@ -92,12 +92,13 @@ export class App extends Emitter<AppEvents> implements HostApp {
     void this.leave(exitCode);
   }
 
-  /** Ctrl-C and the end of a session are ways out like any other, though nobody can refuse them. */
+  /** Makes Ctrl-C and the end of a session quit the client in the usual way, except that nobody can refuse. */
   quitOnSignals(): void {
     let hasCome = false;
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
       process.on(signal, () => {
-        // A second Ctrl-C is impatience. The others come twice by themselves: to the whole command, and passed on by it.
+        // A second Ctrl-C means that the person does not want to wait. The other signals often come twice by
+        // themselves: once to the whole process group, and once more from the command that started the client.
         if ((hasCome && signal === 'SIGINT') || !this.ready) this.exit(128 + constants.signals[signal]);
         hasCome = true;
         this.quit();
@@ -121,21 +122,18 @@ export class App extends Emitter<AppEvents> implements HostApp {
     void this.leave(0);
   }
 
-  /** The browser's end is expected from now on. */
+  /** From now on the end of the browser is no fault. */
   expectEnd(): void {
     this.quitting = true;
   }
 
-  /** `lastFaults` is what the browser has complained of before. */
+  /** `lastFaults` holds the browser's last error messages. */
   browserLost(lastFaults: string): void {
     if (!this.quitting)
       this.fail('The browser that shows the client has ended unexpectedly.', BROWSER_LOST, lastFaults);
   }
 
-  /**
-   * For good. The person who looks at the screen hears of it, too: a client without windows would only be in the way.
-   * `details` are for support alone.
-   */
+  /** Ends a client that cannot go on, and tells the person why. `details` are for support alone. */
   fail(message: string, exitCode = 1, details = ''): void {
     console.error(message);
     this.failure = `${message} ${details}`.trim();

@@ -7,7 +7,10 @@ import type { FolderName, HostSettings } from '../types';
 
 type Folders = Record<Exclude<FolderName, 'userData'>, string>;
 
-/** The runtime lies deeper than the file that starts the client with it, or is only borrowed: that file is named then. */
+/**
+ * Returns the file that starts the client. That is not always the running program: Node.js may lie in a folder below
+ * that file, or may not belong to the client at all.
+ */
 function executable({ name, programFolder = dirname(fileURLToPath(import.meta.url)) }: HostSettings): string {
   const runtime = parse(process.execPath);
   if (runtime.dir === programFolder) return process.execPath;
@@ -17,7 +20,7 @@ function executable({ name, programFolder = dirname(fileURLToPath(import.meta.ur
 
 const DOWNLOADS = '{374DE290-123F-4565-9164-39C4925E467B}';
 
-/** People move these folders to another drive, and backup programs into their own folder; the registry knows where. */
+/** On Windows people and backup programs move these folders. The registry knows where they are. */
 function personalFolders(home: string): Pick<Folders, 'desktop' | 'documents' | 'downloads'> {
   const { XDG_DESKTOP_DIR, XDG_DOCUMENTS_DIR, XDG_DOWNLOAD_DIR } = process.env;
   const moved =
@@ -35,7 +38,7 @@ function personalFolders(home: string): Pick<Folders, 'desktop' | 'documents' | 
   };
 }
 
-/** The system's standard folders; all of them below the data folder when one is given. */
+/** Returns the system's standard folders, or folders below the data folder if the client has one. */
 export function standardFolders(settings: HostSettings): Folders {
   const { dataDir } = settings;
   const exe = executable(settings);

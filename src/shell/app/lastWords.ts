@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { powerShell } from '../system/windows';
 
-/** The title is the first argument, the message the second. The first program that is there shows them. */
+/** Arguments are the title and the message. The first of these programs that is installed shows them. */
 const LINUX = `
 command -v zenity >/dev/null && exec zenity --error --no-markup --title="$1" --text="$2"
 command -v kdialog >/dev/null && exec kdialog --title "$1" --error "$2"
@@ -15,8 +15,8 @@ const WINDOWS = `Add-Type -AssemblyName System.Windows.Forms
 [System.Windows.Forms.MessageBox]::Show($env:MESSAGE, $env:TITLE, 'OK', 'Error')`;
 
 /**
- * PowerShell needs a console, which a program that outlives this process does not get, and everything else ends with it.
- * So it has a parent that stays and needs none.
+ * On Windows a child process that is to outlive this one gets no console, but PowerShell needs one, and all other
+ * children end with this process. So PowerShell gets a parent that needs no console and waits for it.
  */
 const STAYING_PARENT = `const [, program, ...args] = process.argv;
 require('node:child_process').spawnSync(program, args, { stdio: 'ignore', windowsHide: true });`;
@@ -30,7 +30,7 @@ function command(title: string, message: string): [program: string, args: string
   return ['sh', ['-c', LINUX, 'sh', title, message]];
 }
 
-/** Shows a message without a browser, by what the system has for it. It stays when this process has ended. */
+/** Shows a message without the browser, with a program of the system. The message stays when this process has ended. */
 export function showLastWords(title: string, message: string): void {
   const env = { ...process.env, TITLE: title, MESSAGE: message };
   const child = spawn(...command(title, message), { env, detached: true, stdio: 'ignore', windowsHide: true });

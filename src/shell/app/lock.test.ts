@@ -39,7 +39,7 @@ describe.skipIf(process.platform === 'win32')('the place of a data folder', () =
       expect(winners).toHaveLength(1);
       const [{ server, heard, argument }] = winners;
       expect([...heard, argument].sort().join('')).toBe('abcdef');
-      // Its file stays, as that of a killed client does.
+      // The socket's file stays, as after a killed client.
       await once(server!.close(), 'close');
       expect(await readdir(join(folder, 'instance'), { recursive: true })).toHaveLength(2);
     }
@@ -75,7 +75,7 @@ describe.skipIf(process.platform === 'win32')('the place of a data folder', () =
   test.skipIf(!isLinuxRoot)('another account cannot speak to the holder', async () => {
     const folder = await dataFolder();
     const { server, heard } = await start(folder);
-    // The system tells everybody the names of sockets; the file has moved since.
+    // Every account can read the names of sockets. The file has another path by now.
     const bound = server!.address() as string;
     expect(await readFile('/proc/net/unix', 'utf8')).toContain(bound.replace('\0', ''));
     const files = await readdir(folder, { recursive: true });
@@ -83,7 +83,7 @@ describe.skipIf(process.platform === 'win32')('the place of a data folder', () =
       net.connect({ path }).on('error', ({ code }) => console.log(code)).resume().end('{"argv":["forged"]}\\n');
     }`;
     const paths = JSON.stringify([bound, ...files.map((file) => join(folder, file))]);
-    // Node itself may lie where that account cannot go.
+    // That account may not be allowed to enter the folder of Node.js.
     const child = spawn('/proc/self/exe', ['-e', speak, paths], { uid: NOBODY, gid: NOBODY, cwd: folder });
     const said = (await child.stdout.toArray()).join('');
     expect(heard).toEqual([]);

@@ -1,5 +1,6 @@
-// One client for each data folder. The holder listens on a socket file in the folder "holder"; whoever wants the place
-// listens in a folder of its own and renames that to "holder", which the system grants only while there is nothing in it.
+// Only one client can run for each data folder. It listens on a socket file in the folder "holder". Each client that
+// starts first listens in a folder of its own and then renames that to "holder", which the system allows only while
+// "holder" is missing or empty.
 import { createHash, randomBytes } from 'node:crypto';
 import {
   chmodSync,
@@ -16,7 +17,7 @@ import { connect, createServer } from 'node:net';
 import type { Server } from 'node:net';
 import { basename, dirname, join } from 'node:path';
 
-/** What a later instance hands over before it ends. */
+/** What a second client hands to the first one before it ends. */
 export interface Handover {
   argv: string[];
   folder: string;
@@ -24,19 +25,22 @@ export interface Handover {
 
 type Heard = (handover: Handover) => void;
 
-/** Bytes of a socket's path that all systems take; what is longer is cut without a word. */
+/** The longest path of a socket, in bytes, that all systems accept. Longer ones are cut without an error. */
 const LONGEST_PATH = 100;
 
-/** A round is lost only to a holder that ends at that moment. */
+/** How often to try. A try fails only if the holder ends at that moment. */
 const ROUNDS = 10;
 
-/** The socket files of this process go with it: programs that copy folders stumble over them. */
+/** This process's socket files. They are removed at its end, since programs that copy folders stumble over them. */
 const held: string[] = [];
 process.once('exit', () => held.forEach((file) => rmSync(file, { force: true })));
 
 const codeOf = (error: unknown): string => (error as NodeJS.ErrnoException).code ?? '';
 
-/** Binding and connecting happen within their call: for that long a deep socket is named from its own folder. */
+/**
+ * Calls `use` with a name for the socket that is short enough. For a long path this process changes to the socket's
+ * folder during the call, which is enough because binding and connecting happen within it.
+ */
 function atSocket<T>(path: string, use: (name: string) => T): T {
   if (process.platform === 'win32' || Buffer.byteLength(path) <= LONGEST_PATH) return use(path);
   const before = process.cwd();
@@ -61,7 +65,7 @@ function listen(path: string, heard: Heard): Promise<Server> {
       try {
         heard(JSON.parse(text) as Handover);
       } catch {
-        // Not one of ours.
+        // The text does not come from a client.
       }
     });
   });
@@ -72,7 +76,7 @@ function listen(path: string, heard: Heard): Promise<Server> {
   });
 }
 
-/** "Dead" only when it is certain that nobody listens there. */
+/** Sends the arguments to the client at this socket. Returns "dead" only if it is certain that nobody listens there. */
 function handOver(path: string, handover: Handover): Promise<'taken' | 'dead' | 'broken'> {
   return new Promise((done) => {
     const socket = atSocket(path, (name) => connect(name, () => socket.write(`${JSON.stringify(handover)}\n`)));
@@ -81,7 +85,7 @@ function handOver(path: string, handover: Handover): Promise<'taken' | 'dead' | 
       socket.destroy();
     };
     socket.once('data', taken);
-    // A holder that is busy reads it later.
+    // A busy holder reads the arguments later.
     socket.setTimeout(5000, taken);
     socket.on('error', (error) =>
       done(['ECONNREFUSED', 'ENOENT', 'ENOTSOCK'].includes(codeOf(error)) ? 'dead' : 'broken'),
@@ -90,7 +94,7 @@ function handOver(path: string, handover: Handover): Promise<'taken' | 'dead' | 
   });
 }
 
-/** Makes the folder, or sees to it that the one that is there is this account's alone. */
+/** Makes the folder, or makes sure that an existing one belongs to this account and is closed to all others. */
 function makePrivate(folder: string): void {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const found = lstatSync(folder);
@@ -99,7 +103,7 @@ function makePrivate(folder: string): void {
   }
   if ((found.mode & 0o077) === 0) return;
   chmodSync(folder, 0o700);
-  // Anybody may have put a socket there.
+  // Other accounts may have put sockets there before.
   for (const name of readdirSync(folder)) rmSync(join(folder, name), { recursive: true, force: true });
 }
 
@@ -115,7 +119,7 @@ function moveIn(own: string, holder: string): boolean {
 
 async function takeSocketFile(folder: string, mine: Handover, heard: Heard): Promise<Server | null> {
   makePrivate(folder);
-  // No name is used twice, so a socket that was found dead can be removed without ever hitting a living one.
+  // No name is used twice. So removing a socket that was found dead can never hit a living one.
   const name = randomBytes(8).toString('hex');
   const [own, holder] = [join(folder, name), join(folder, 'holder')];
   mkdirSync(own, { mode: 0o700 });
@@ -137,17 +141,17 @@ async function takeSocketFile(folder: string, mine: Handover, heard: Heard): Pro
   return null;
 }
 
-/** People write folders of Windows in upper or lower case, as they like. The disk knows one spelling. */
+/** On Windows the same folder can be written in upper or lower case. This returns the spelling on the disk. */
 function spellingOnDisk(folder: string): string {
   try {
     return realpathSync.native(folder);
   } catch {
-    // Some drives cannot tell it.
+    // Some drives cannot tell their spelling.
     return folder;
   }
 }
 
-/** Windows has pipes in place of socket files. The name comes from a secret that lies in the data folder. */
+/** Windows has named pipes instead of socket files. The pipe's name comes from a secret in the data folder. */
 async function takePipe(folder: string, mine: Handover, heard: Heard): Promise<Server | null> {
   const file = join(folder, 'instance.key');
   try {
@@ -172,10 +176,7 @@ async function takePipe(folder: string, mine: Handover, heard: Heard): Promise<S
   return null;
 }
 
-/**
- * Takes the one place that each data folder has. When it is taken, the holder gets this process's arguments and the
- * answer is null.
- */
+/** Takes the data folder. If another client has it, that one gets this process's arguments, and the result is null. */
 export function takeLock(folder: string, mine: Handover, heard: Heard): Promise<Server | null> {
   return process.platform === 'win32'
     ? takePipe(folder, mine, heard)
