@@ -10,9 +10,9 @@ import type { Unsubscribe } from './types';
 export interface PageDocument {
   page: Page;
   session: string;
-  /** Names the document in the browser's notices. Each process counts anew, so the next document may get the same. */
+  /** Its number in the browser's notices. Each process counts anew, so the next document may have the same one. */
   context: number;
-  /** Names it in commands: those that wait while it is replaced must not reach the next one, which may be a stranger's. */
+  /** Its name in commands, so that a late command never reaches the frame's next document, perhaps a stranger's. */
   uniqueContextId: string;
   frameId: string;
   origin: string;
@@ -20,26 +20,26 @@ export interface PageDocument {
 }
 
 /**
- * A call into a page costs far more than its message. So many messages in one turn of the event loop get a call each;
- * the rest of such a flood travels in bundles, in the same order.
+ * How many messages of one turn of the event loop get a call each. A call into a page costs far more than its message,
+ * so when there are more, the rest travels in bundles, in the same order.
  */
 const SINGLE_MESSAGES = 16;
-/** A bundle is full with either: the page begins sooner, and the browser takes no command of 100 MB. */
+/** A bundle is sent at either limit, so that the page begins sooner and no command is too large for the browser. */
 const FULL_BUNDLE = { messages: 250, characters: 1_000_000 };
 
 const MOST_PAST = 1000;
 
-/** Which document lies behind a message or a request: known from the browser alone. */
+/** Knows which document has sent a message or a request. All of this comes from the browser alone. */
 export class Documents {
   private readonly byContext = new Map<string, PageDocument>();
   private readonly byFrame = new Map<string, PageDocument>();
-  /** By frame: an address may be known before its document is. */
+  /** Addresses by frame, since an address may be known before its document is. */
   private readonly urls = new Map<string, { page: Page; url: string }>();
   /** Origins of the frames' last documents. */
   private readonly past = new Map<string, string>();
-  /** Who may speak to the client: looked up for every message, and never changed. */
+  /** Whether a document may speak to the client. This is needed for every message and never changes. */
   private readonly entitled = new WeakMap<PageDocument, boolean>();
-  /** What ends with each document. */
+  /** Functions to call when a document is gone. */
   private readonly ends = new WeakMap<PageDocument, Set<() => void>>();
   private readonly flood = new Map<PageDocument, { texts: string[]; characters: number }>();
   private toldThisTurn = 0;
@@ -67,7 +67,7 @@ export class Documents {
     this.urls.delete(frameId);
   }
 
-  /** The browser does not report the frames that end with their page. */
+  /** Removes the addresses of a page's frames. The browser does not report the frames that end with their page. */
   removeUrls(page: Page): void {
     for (const [frameId, known] of this.urls) if (known.page === page) this.urls.delete(frameId);
   }
@@ -80,7 +80,7 @@ export class Documents {
     return this.urls.get(frameId)?.url ?? '';
   }
 
-  /** Of a frame that has gone: the requests of its last moments may still be on their way. */
+  /** The last origin of a frame that is gone. Its last requests may still arrive. */
   lastOrigin(frameId: string): string {
     return (!this.urls.has(frameId) && this.past.get(frameId)) || '';
   }
@@ -110,14 +110,14 @@ export class Documents {
     return () => void ends?.delete(end);
   }
 
-  /** Hands a message to the document; one that is gone, or that may not hear the client, gets nothing. */
+  /** Sends a message to a document. If the document is gone or may not hear the client, nothing is sent. */
   tell(document: PageDocument, message: ToPage): void {
     if (this.ofContext(document.session, document.context) !== document || !this.isEntitled(document)) return;
     let text = pack(message);
     if (!fitsInCommand(text)) {
       const error = new Error('the answer is too large for a page');
       if (message[0] !== 'message') throw error;
-      // Somebody may wait for it: he hears why it does not come.
+      // Somebody in the page may wait for this message, and so learns why it does not come.
       const [, channel, [, ...more]] = message;
       text = pack(['message', channel, [error, ...more]]);
       if (!fitsInCommand(text)) return;
@@ -168,7 +168,7 @@ export class Documents {
       try {
         end();
       } catch (error) {
-        // One failure must leave neither the others running nor the page's other documents known.
+        // The other functions must still be called, and the page's other documents must still be forgotten.
         complain(`end of a document of page ${document.page.id}`, error);
       }
     }

@@ -2,7 +2,7 @@ import type { Events, Unsubscribe } from './types';
 
 type Listener = (...args: unknown[]) => void;
 
-/** Typed events. Each emission goes to the listeners that were there when it began, in their order. */
+/** Typed events. An event goes to the listeners that were there when it was emitted, in their order. */
 export class Emitter<Map extends Record<keyof Map, unknown[]>> implements Events<Map> {
   private readonly listeners = new globalThis.Map<keyof Map, Listener[]>();
 
@@ -27,7 +27,7 @@ export class Emitter<Map extends Record<keyof Map, unknown[]>> implements Events
     return true;
   }
 
-  /** Ends with the next event of that name. */
+  /** Resolves with the next event of that name. */
   next<Name extends keyof Map>(name: Name): Promise<Map[Name]> {
     return new Promise((done) => this.once(name, (...args) => done(args)));
   }

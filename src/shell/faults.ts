@@ -1,17 +1,17 @@
 import { inspect } from 'node:util';
 import { Emitter } from './events';
 
-/** What goes wrong in the host without anybody who waits for it. */
+/** Reports faults in the host that no caller would hear of. */
 export const faults = new Emitter<{ fault: [text: string] }>();
 
-/** Tells a fault to whoever started the client, and to its log. */
+/** Writes a fault to the error output and to the client's log. */
 export function complain(what: string, reason?: unknown): void {
   const text = reason === undefined ? what : `${what}: ${inspect(reason)}`;
   console.error(text);
   faults.emit('fault', text);
 }
 
-/** A page hears of a failure as an error, whatever was thrown. */
+/** Turns whatever was thrown into an error, since pages expect one. */
 export function asError(reason: unknown): Error {
   if (reason instanceof Error) return reason;
   const isRecord = typeof reason === 'object' && reason !== null;

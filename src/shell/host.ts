@@ -39,10 +39,10 @@ import { Windows } from './windows/windows';
 
 const PERMISSIONS = ['windowManagement', 'audioCapture', 'videoCapture', 'notifications', 'loopbackNetwork'] as const;
 
-/** A browser that has not made a frame by then hangs, and is ended anyway. */
+/** How long the end waits for frames that are still being made. A browser that needs longer hangs. */
 const SETTLE_MS = 5000;
 
-/** All parts of the host. They can be used from the first import on; what needs the browser waits for it. */
+/** All parts of the host. They can be used as soon as this file is loaded; calls that need the browser wait for it. */
 export class BrowserHost implements Host {
   private readonly pipe = new Pipe();
   private readonly targets = new Targets(this.pipe);
@@ -69,7 +69,7 @@ export class BrowserHost implements Host {
     new Cookies(this.pipe, () => this.livingSession()),
     () => this.livingSession(),
     new Ways(this.pipe, this.targets, (...details) => this.app.emit('turned-away', ...details)),
-    // The browser has decided already.
+    // The answer changes nothing: the browser has refused the certificate already.
     (...details) => this.app.emit('certificate-error', ...details, () => {}),
   );
   private readonly frames = new Frames(this.pipe, this.targets);
@@ -79,7 +79,7 @@ export class BrowserHost implements Host {
     () => this.origin,
     this.displays,
     ({ message }) => {
-      // It may have lost the client's app.
+      // The browser may have lost the installed app: the next start installs it again.
       forgetIdentity(profileIn(this.app.path('userData')));
       this.app.fail(message);
     },
@@ -115,8 +115,8 @@ export class BrowserHost implements Host {
   trace = (ms: number): Promise<string> => this.traces.record(ms, this.app.path('temp'));
 
   /**
-   * Takes the data folder and starts the browser, without waiting for it. False when another client holds the folder;
-   * it has heard of this start then.
+   * Takes the data folder and starts the browser, without waiting for it. Returns false when another client holds the
+   * folder; that client has heard of this start then.
    */
   async prepare(settings: HostSettings): Promise<boolean> {
     this.app.configure(settings);
@@ -127,12 +127,12 @@ export class BrowserHost implements Host {
     const { userAgent = '' } = settings;
     this.userAgent = typeof userAgent === 'string' ? userAgent : userAgent();
     this.origin = this.raise(path);
-    // Whoever waits for the browser hears of its failure; here it must only not go unheard.
+    // Everybody who waits for the browser gets its failure. If nobody waits yet, it must not end the process.
     this.origin.catch(() => {});
     return true;
   }
 
-  /** The client has set itself up: say "ready" as soon as the browser is. */
+  /** Called once the client has set itself up: "ready" comes as soon as the browser is there. */
   async start(): Promise<void> {
     await this.origin;
     this.app.begin({
@@ -141,7 +141,7 @@ export class BrowserHost implements Host {
         return this.windows.all().every((window) => window.isDestroyed());
       },
       windowsGone: () => {
-        // A client that ends while it starts opens further windows: each would hold the browser open.
+        // A client that ends while it starts may open further windows, and each would keep the browser open.
         this.origin = new Promise(() => {});
         return Promise.all(this.windows.all().map((window) => window.whenClosed()));
       },
@@ -168,7 +168,7 @@ export class BrowserHost implements Host {
       env: { ...buttons.env, ...firstColour(join(profile, 'desktop'), look.ground) },
     };
     if (known && known.stamp !== look.stamp) {
-      // The client works under its former name too; the next start tries again.
+      // The client also works with its former name, and the next start tries again.
       await updateApp(options).then(
         () => keepIdentity(profile, { ...known, stamp: look.stamp }),
         (error: Error) => complain(`The windows keep their former name and icon: ${error.message}`),
@@ -180,13 +180,13 @@ export class BrowserHost implements Host {
     removeShortcutsSoon(profile, this.app);
     const ready = Promise.all([
       this.pipe.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),
-      // One call with the whole list: each call refuses whatever it does not name.
+      // This must be one call with the whole list, since each call refuses every permission that it does not name.
       this.pipe.send('Browser.grantPermissions', { permissions: [...PERMISSIONS] }),
       this.session.requests.start(),
     ]);
     await ready.catch(async (error: Error) => {
       if (!(error instanceof BrowserGone)) throw error;
-      // Mostly it finds no display.
+      // The usual reason is that there is no display.
       throw new NoBrowser(`"${path}" has ended as it started: ${await browser.lastFaults()}`);
     });
     void browser.ended.then(() => browser.lastFaults()).then((faults) => this.app.browserLost(faults));
@@ -200,7 +200,7 @@ export class BrowserHost implements Host {
     return known.origin;
   }
 
-  /** Ends the browser and leaves the process alone. */
+  /** Ends the browser, but not this process. */
   async closeBrowser(): Promise<void> {
     if (!this.browser) return;
     this.app.expectEnd();
@@ -208,11 +208,13 @@ export class BrowserHost implements Host {
     await this.browser.close();
   }
 
-  /** The protocol session of any page that lives. */
+  /** The protocol session of any living page. */
   private livingSession(): string | null {
     return this.windows.pages().find((page) => page.isUsable())?.session ?? null;
   }
 }
 
-/** For the start and for whoever drives the client in tests. All others take `host`, which shows only the interface. */
+/**
+ * For the client's start and the control channel. Others use `host` from `@/shell`, which shows the interface alone.
+ */
 export const browserHost = new BrowserHost();

@@ -10,14 +10,14 @@ import type { HostMessages, Sender, Unsubscribe } from './types';
 type Listener = (sender: Sender, ...args: unknown[]) => void;
 type Handler = (sender: Sender, ...args: unknown[]) => unknown;
 
-/** How long a page may wait for an answer that nobody gives. */
+/** How long the answer to a synchronous call is kept for a page that does not fetch it. */
 const SYNC_LIMIT_MS = 20_000;
 
 export class Messages implements HostMessages {
   private readonly listeners = new Map<string, Listener[]>();
   private readonly handlers = new Map<string, Handler>();
   private readonly syncHandlers = new Map<string, Handler>();
-  /** Answers that a standing page picks up, by the number it made up for them. */
+  /** Answers to synchronous calls, by the id of the call. The page stands still until it has fetched its answer. */
   private readonly answers = new Map<string, { frameId: string; text: Promise<string>; limit: NodeJS.Timeout }>();
   private readonly comers = new Map<string, () => void>();
   private readonly watched = new WeakMap<PageDocument, Promise<void>[]>();
@@ -30,7 +30,7 @@ export class Messages implements HostMessages {
     pipe.on('Runtime.bindingCalled', ({ name, payload, executionContextId }, session) => {
       if (name !== BINDING) return;
       const document = targets.documents.ofContext(session, executionContextId);
-      // The browser names the document; one that may not speak to the client is not heard.
+      // The browser says which document has sent the message. Documents that may not speak to the client are ignored.
       if (document && targets.documents.isEntitled(document)) this.take(document, payload);
     });
   }
@@ -51,17 +51,17 @@ export class Messages implements HostMessages {
     return register(this.syncHandlers, channel, handler);
   }
 
-  /** A list that gets each request which the document makes from now on; an entry ends when its answer is on the way. */
+  /** Returns a list that gets each further request of the document. An entry resolves when its answer is on the way. */
   requestsOf(document: PageDocument): Promise<void>[] {
     const requests: Promise<void>[] = [];
     this.watched.set(document, requests);
     return requests;
   }
 
-  /** The answer for a page that stands still until it has it; null for a number that the frame did not make. */
+  /** Returns the answer to a synchronous call, or null if this frame has made no call with that id. */
   async pickUp(id: string, frameId: string | undefined): Promise<string | null> {
     if (!this.answers.has(id)) {
-      // The request has overtaken the message it belongs to.
+      // The page's request for the answer has overtaken the message with the call.
       const came = new Promise<void>((done) => this.comers.set(id, done));
       const late = new Promise<void>((done) => setTimeout(done, 2000).unref());
       await Promise.race([came, late]);
@@ -94,7 +94,7 @@ export class Messages implements HostMessages {
           this.targets.documents.tell(document, ['answer', id, ok, value]);
         const answered = this.call(this.handlers, channel, sender, args)
           .then(([ok, value]) => answer(ok, value))
-          // An answer that cannot travel is the handler's fault; the page hears of it.
+          // If the handler's answer cannot be packed, the page gets that error.
           .catch((error: Error) => answer(false, error));
         this.watched.get(document)?.push(answered);
         return;
@@ -128,7 +128,7 @@ export class Messages implements HostMessages {
     }
   }
 
-  /** One failing listener keeps the message from none of the others. */
+  /** When a listener fails, the others still get the message. */
   private callListener(channel: string, listener: Listener, sender: Sender, args: unknown[]): void {
     try {
       listener(sender, ...args);

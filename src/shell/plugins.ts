@@ -4,10 +4,10 @@ import type { HostPage, HostPlugins, PluginStart, Unsubscribe } from './types';
 
 type Hear = (data: unknown) => void;
 
-/** The client's counterparts of plug-ins that pages embed; a type without one stays silent. */
+/** The client's side of the plug-ins that pages embed. An element whose type has none gets no answers. */
 export class Plugins implements HostPlugins {
   private readonly types = new Map<string, PluginStart>();
-  /** Those that a page's present documents talk to, by frame and element. */
+  /** The running plug-ins of a page's present documents, by frame and element. */
   private readonly running = new WeakMap<HostPage, Map<string, Hear>>();
 
   constructor(messages: Messages) {
@@ -37,7 +37,7 @@ export class Plugins implements HostPlugins {
     if (present) return present;
     const fresh = new Map<string, Hear>();
     this.running.set(page, fresh);
-    // They end with the document.
+    // The plug-ins end with the document.
     page.once('load-started', () => this.running.delete(page));
     return fresh;
   }

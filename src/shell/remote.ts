@@ -14,7 +14,7 @@ const codeOf = (key: string): string => {
   return /^\d$/.test(key) ? `Digit${key}` : key;
 };
 
-/** Codes that the browser needs for keys that do something. */
+/** Key codes of keys that write no text. The browser needs them. */
 const virtualKeys: Record<string, number> = {
   Enter: 13,
   Escape: 27,
@@ -27,14 +27,14 @@ const virtualKeys: Record<string, number> = {
   ArrowDown: 40,
 };
 
-/** Eyes and hands of a person: pictures of whole windows, keys and buttons. The control channel is its one user. */
+/** Sees and does what a person could: pictures of windows, keys, mouse. Only the control channel uses it. */
 export class Remote {
   constructor(
     private readonly pipe: Pipe,
     private readonly windows: Windows,
   ) {}
 
-  /** What a developer's console would show as a fault of any page or frame: an uncaught error, a warning of Vue. */
+  /** Reports what a developer's console would show as a fault: uncaught errors and warnings of Vue, in any frame. */
   onFault(listener: (fault: string) => void): void {
     const tell = ({ message, source }: ConsoleLine): void => listener(`${message} (${source})`);
     this.pipe.on('Runtime.exceptionThrown', ({ exceptionDetails }) => tell(exceptionLine(exceptionDetails)));
@@ -55,13 +55,13 @@ export class Remote {
     return window;
   }
 
-  /** The window as it is seen, with all views in it. */
+  /** Takes a picture of the whole window, with all views in it. */
   async picture(window: HostWindow, rect?: Rect): Promise<Buffer> {
     const session = await (window as Window).shellSession();
     return takePicture(this.pipe, window as Window, session, { rect });
   }
 
-  /** What the window's own cross does. */
+  /** Does what the window's own cross does. */
   async pressCross(window: HostWindow): Promise<void> {
     this.pipe.tell('Page.close', undefined, await (window as Window).shellSession());
   }
@@ -78,7 +78,7 @@ export class Remote {
 
   async mouse(window: HostWindow, x: number, y: number, type = 'click'): Promise<void> {
     const session = await (window as Window).shellSession();
-    // "drop" ends the drag that a "down" has begun.
+    // "down" begins a drag, and "drop" ends it.
     const isHeld = type === 'drop';
     const button = type === 'middle' ? 'middle' : 'left';
     const send = (kind: 'mouseMoved' | 'mousePressed' | 'mouseReleased'): Promise<void> =>

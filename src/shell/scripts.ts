@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-/** A built script of the host's pages. The build keeps the layout of the sources below its own folder "src". */
+/** Finds a built script that runs in the browser. The build keeps the layout of the sources below a folder "src". */
 export function scriptFile(name: 'messenger' | 'shell'): string {
   const relative = join('shell', 'inBrowser', `${name}.js`);
   let folder = dirname(fileURLToPath(import.meta.url));

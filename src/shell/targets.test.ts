@@ -7,7 +7,7 @@ import { Targets } from './targets';
 test("the addresses of a page's frames go with the page, and a late notice brings none back", async () => {
   const [pipe, fromBrowser] = [new Pipe(), new PassThrough()];
   pipe.connect(new PassThrough(), fromBrowser);
-  // A page's session has the name of its target.
+  // Here each session has the name of its target.
   vi.spyOn(pipe, 'send').mockImplementation((...[, params]) =>
     Promise.resolve({ sessionId: (params as { targetId?: string } | undefined)?.targetId } as never),
   );

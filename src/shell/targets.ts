@@ -4,7 +4,7 @@ import { TELL_FAILURE } from './inBrowser/frameFailures';
 import { BINDING, isEntitled, nameOfBlank } from './inBrowser/protocol';
 import type { Page } from './pages/page';
 
-/** How the browser writes the origin of a document that has none, as its error page. */
+/** The origin that the browser gives to documents without one, such as its error page. */
 const NO_ORIGIN = '://';
 
 /**
@@ -17,7 +17,7 @@ export class Targets {
   private readonly pages = new Map<string, Page>();
   private readonly awaited = new Map<string, (targetId: string) => void>();
   private readonly byTarget = new Map<string, Page>();
-  /** Of all these pages together. */
+  /** The hosts of all these pages together. */
   private hosts: string[] = [];
   private readonly wanted: ((session: string) => Promise<unknown>)[] = [];
 
@@ -29,8 +29,8 @@ export class Targets {
       const name = nameOfBlank(url);
       const waiting = name === undefined ? undefined : this.awaited.get(name);
       if (!waiting) return;
-      // A frame is announced under other types first, and can be used once it has its own. With many frames at once the
-      // browser does not say when that is.
+      // A frame is first announced with other types, and can be used only once it has its own type. If there are many
+      // frames at once, the browser does not announce that change, so it is asked.
       if (type !== 'webview') {
         setTimeout(() => void pipe.send('Target.getTargetInfo', { targetId }).then(found, () => {}), 20);
         return;
@@ -56,7 +56,7 @@ export class Targets {
       const isTop = data.frameId === page.targetId;
       const { id, uniqueId, origin } = context;
       documents.add({ page, session, context: id, uniqueContextId: uniqueId, frameId: data.frameId, origin, isTop });
-      // The browser's own error page may be there before any bootstrap script could run in it.
+      // A bootstrap script may have come too late for the browser's own error page.
       if (!isTop && origin === NO_ORIGIN)
         pipe.tell('Runtime.evaluate', { expression: TELL_FAILURE, uniqueContextId: uniqueId }, session);
     });
@@ -65,7 +65,7 @@ export class Targets {
     );
     pipe.on('Runtime.executionContextsCleared', (_, session) => documents.removeSession(session));
 
-    /** The page, when the frame is its top one. */
+    /** Returns the page if the frame is its top frame. */
     const top = (session: string, frameId: string): Page | undefined => {
       const page = this.pages.get(session);
       return page?.targetId === frameId ? page : undefined;
@@ -89,7 +89,7 @@ export class Targets {
       if (!/sameDocument/i.test(navigationType)) top(session, frameId)?.navigationStarted(loaderId, url);
     });
     pipe.on('Page.frameStoppedLoading', ({ frameId }, session) => top(session, frameId)?.loads.stopped());
-    // While a picture still loads, nothing else tells that a navigation has ended without a document.
+    // If a picture still loads, only this tells that a navigation has ended without a document.
     pipe.on('Network.loadingFailed', ({ requestId }, session) => this.topSession(session)?.loads.notComing(requestId));
     pipe.on('Network.responseReceived', ({ type, frameId = '', response }, session) => {
       if (type === 'Document') top(session, frameId)?.loads.answered(response);
@@ -105,7 +105,7 @@ export class Targets {
     );
   }
 
-  /** Ends when the frame of that name has its target. Ask before the frame is made. */
+  /** Resolves with the target's id when the frame of that name has its target. Call this before the frame is made. */
   find(name: string): Promise<string> {
     return new Promise((done) => this.awaited.set(name, done));
   }
@@ -118,24 +118,24 @@ export class Targets {
     return sessionId;
   }
 
-  /** Gives a command to every page, frame and worker: to those that are there, and to the others before they begin. */
+  /** Gives a command to all pages, frames and workers: at once, and to later ones before they begin. */
   everywhere(command: (session: string) => Promise<unknown>): void {
     this.wanted.push(command);
     for (const session of this.pages.keys()) command(session).catch(() => {});
   }
 
-  /** The page whose frame, or whose frame's frame, it is. */
+  /** Returns the page to which a frame belongs, however deep the frame lies. */
   pageOfFrame(frameId: string | undefined): Page | undefined {
     if (frameId === undefined) return undefined;
     return this.byTarget.get(frameId) ?? this.documents.ofFrame(frameId)?.page;
   }
 
-  /** The page that a session of its own, of one of its frames or of a worker belongs to. */
+  /** Returns a session's page. Pages, frames of other sites and workers have sessions of their own. */
   pageOfSession(session: string): Page | undefined {
     return this.pages.get(session);
   }
 
-  /** Whether any page lets documents of this address speak to the client; for what belongs to no page by itself. */
+  /** Whether documents of this address may speak to the client in any page: for requests that belong to none. */
   isEntitled(url: string): boolean {
     return isEntitled(url, this.hosts);
   }
@@ -156,11 +156,11 @@ export class Targets {
     return page?.session === session ? page : undefined;
   }
 
-  /** A frame of another site or a worker inside a page: held at its start until it is prepared. */
+  /** Prepares a frame of another site or a worker inside a page. The browser holds it at its start until then. */
   private async adopt(page: Page, session: string, type: string, held: boolean): Promise<void> {
     const isFrame = type === 'iframe' || type === 'webview' || type === 'page';
     const prepared = this.prepare(page, session, isFrame).catch(() => {});
-    // A service worker is held before it has a thread, and answers nothing until it is let go.
+    // A service worker answers nothing before it is let go, since it has no thread yet.
     if (type !== 'service_worker') await prepared;
     if (held) this.pipe.tell('Runtime.runIfWaitingForDebugger', undefined, session);
   }
@@ -183,7 +183,7 @@ export class Targets {
         pipe.send('Page.addScriptToEvaluateOnNewDocument', { source: page.bootstrap }, session),
       );
     }
-    // A worker knows no frames; what it refuses must not keep the others.
+    // Workers refuse some of these commands; the others must still be carried out.
     await Promise.allSettled(steps);
   }
 

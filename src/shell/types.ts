@@ -1,5 +1,5 @@
-// What the web-view host offers to the client. One implementation exists: an installed Chromium, driven over a pipe.
-// Objects are usable as soon as they are made; what the browser cannot do yet is queued in order.
+// What the web-view host offers to the client. There is one implementation: an installed Chromium, driven over a pipe.
+// All objects can be used as soon as they exist; calls for which the browser is not ready yet wait, in their order.
 
 export interface Size {
   width: number;
@@ -28,26 +28,26 @@ export interface HostSettings {
   title?: string;
   /** File with the picture that the desktop shows for all of the client's windows. */
   icon?: string;
-  /** What a window shows before there is anything in it, as "#rrggbb"; white when absent. */
+  /** Colour of a window that has nothing to show yet, as "#rrggbb"; white when absent. */
   ground?: string;
-  /** Size of the first window, which stands in the middle. Without it that window may jump to its place. */
+  /** Size of the first window, which then opens in the middle of the screen instead of jumping there. */
   firstWindow?: Size;
-  /** Every folder of the client lies below it, when given. */
+  /** When given, all of the client's folders lie below this one. */
   dataDir?: string;
-  /** Where the client's program lies, and so the folder of "exe"; that of the host's own code when absent. */
+  /** Folder of the client's program, and so of the path "exe"; the folder of the host's own code when absent. */
   programFolder?: string;
   headless: boolean;
-  /** Path of the browser; found on the PATH when absent. */
+  /** Path of the browser; when absent, the host looks for an installed one. */
   browser?: string;
-  /** Names that are looked up elsewhere, "*.school.test" to "127.0.0.1:8443". */
+  /** Host names that lead to other addresses, for example "*.school.test" to "127.0.0.1:8443". */
   resolve?: Record<string, string>;
-  /** Files with certificates (PEM) of servers that are trusted besides the system's. */
+  /** Certificate files (PEM) of servers that are trusted besides those that the system trusts. */
   trust?: string[];
-  /** Domains whose pages may get cookies from one another. */
+  /** Domains whose pages may use each other's cookies. */
   ownDomains?: string[];
-  /** What all requests say of the client, where the engine's version is wanted in it a function. */
+  /** The user agent of all requests. A function is called once the engine's version is known. */
   userAgent?: string | (() => string);
-  /** An installed client, as against one that runs from its source tree. */
+  /** True for an installed client, false for one that runs from its source tree. */
   packaged?: boolean;
   /** Arguments with which the client was started; a later instance hands them to the first. */
   argv?: string[];
@@ -61,7 +61,7 @@ export interface ProcessGone {
   exitCode: number;
 }
 
-/** An event whose default outcome a listener may refuse. */
+/** An event whose default action a listener can prevent. */
 export interface Refusable {
   preventDefault(): void;
 }
@@ -77,12 +77,12 @@ export interface AppEvents {
   'page-gone': [page: HostPage, details: ProcessGone];
   'child-gone': [details: ProcessGone & { type: string; name: string }];
   /**
-   * A page was to be led to where its window does not go, or to open another one, and stays what it is. After a click of
-   * the person's the address has its place in his own browser.
+   * A page was to go to an address that its window does not show, or to open a new window. The page stays where it is.
+   * If the person has clicked, the address may be opened in their own browser.
    */
   'turned-away': [page: HostPage, url: string, isClick: boolean];
   'certificate-error': [page: HostPage | null, url: string, error: string, answer: (accept: boolean) => void];
-  /** Something has gone wrong in the host. The client goes on, unless `failure` tells that it ends. */
+  /** Something has gone wrong in the host. The client goes on, unless `failure` is set. */
   fault: [text: string];
 }
 
@@ -93,17 +93,17 @@ export interface HostApp extends Events<AppEvents> {
   /** Version of the browser engine, "156.0.8078.73". */
   readonly engineVersion: string;
   path(name: FolderName): string;
-  /** Why the process ends, when it cannot go on. */
+  /** The reason why the process is about to end; unset while it can go on. */
   readonly failure?: string;
   whenReady(): Promise<void>;
-  /** Whether this process is the one instance of its data folder. The first question is asked when the host starts. */
+  /** Whether this process holds the data folder, as only one client can. The host tries to take it when it starts. */
   hasLock(): boolean;
-  /** Engine settings as the client made them, in order; the layer decides what the browser gets. */
+  /** Records an engine setting. The host itself decides which switches the browser gets. */
   addSwitch(name: string, value?: string): void;
   readonly switches: readonly { name: string; value?: string }[];
   /** Asks every window to close, then ends the process; a refused close keeps it alive. */
   quit(exitCode?: number): void;
-  /** Ends the process at once: no notifications, no questions. */
+  /** Ends the process at once, without events and without asking the windows. */
   exit(exitCode?: number): void;
   /** Starts the client again with the same arguments once this process has ended. */
   relaunch(args?: string[]): void;
@@ -132,11 +132,11 @@ export interface PageOptions {
   /** Values for the scripts, found as `client.values`. */
   values?: Record<string, unknown>;
   /**
-   * For a page that must not stay empty: a load fails when it ends with nothing in it or with a server's error, or has
-   * shown nothing by then, even if it was told as finished.
+   * For a page that must not stay empty. Its load also fails when it ends with an empty page or a server's error, or
+   * when the page still shows nothing after this time, even if "load-finished" has come.
    */
   showWithinMs?: number;
-  /** Its first address will be a local one: it then starts one process instead of two. */
+  /** Set when the page's first address is a local one: the page then starts one process instead of two. */
   beginsLocal?: boolean;
 }
 
@@ -150,7 +150,7 @@ export interface PageMessenger {
   send(channel: string, ...args: unknown[]): void;
   /** Rejects when nobody handles the channel or the handler fails. */
   invoke(channel: string, ...args: unknown[]): Promise<unknown>;
-  /** Answered before it returns, after everything that the page sent before. */
+  /** Returns the answer; the page stands still until then. What the page sent before is handled first. */
   callSync(channel: string, ...args: unknown[]): unknown;
   on(channel: string, listener: (...args: unknown[]) => void): () => void;
 }
@@ -170,9 +170,9 @@ export interface ConsoleLine {
 }
 
 /**
- * Order for each page: load-started, dom-ready, load-finished or load-failed, load-stopped. Changes of the route and
- * loads of frames are no loads. When the page itself asks for an address that brings no document, a download for
- * instance, it stays what it was: that load neither finishes nor fails.
+ * The order of each load is load-started, dom-ready, load-finished or load-failed, load-stopped. Route changes and
+ * loads of inner frames do not count as loads. If the page asks for an address that brings no document, a download for
+ * instance, the page stays as it was, and that load neither finishes nor fails.
  */
 export interface PageEvents {
   'load-started': [];
@@ -181,22 +181,22 @@ export interface PageEvents {
   'load-failed': [LoadFailure];
   'load-stopped': [];
   navigated: [url: string];
-  /** Another document has taken the place of the last, and has said nothing yet. A change of the route makes none. */
+  /** The page holds a new document, which has sent no message yet. A route change keeps the document. */
   'new-document': [];
   title: [title: string];
   console: [ConsoleLine];
   'script-error': [script: string, error: Error];
   gone: [ProcessGone];
   'plugin-crashed': [name: string, version: string];
-  /** In sight, and without a sign of life for eight seconds. */
+  /** The page is in sight and has not reacted for eight seconds. */
   unresponsive: [];
   responsive: [];
-  /** HTML full screen: for documents of the page's `hosts`, while the page is in sight. */
+  /** HTML full screen. Only documents of the page's `hosts` may enter it, and only while the page is in sight. */
   'enter-fullscreen': [];
   'leave-fullscreen': [];
-  /** A pop-up that the page asked for; it is always refused. */
+  /** The page asked for a pop-up. Pop-ups are always refused. */
   'popup-refused': [url: string];
-  /** It has had its say and is heard no more. */
+  /** The page has ended: its closing events have run, and its messages are no longer heard. */
   destroyed: [];
 }
 
@@ -208,40 +208,40 @@ export interface CaptureOptions {
   quality?: number;
 }
 
-/** A document with its own process: the ground of a window, or the content of a view. */
+/** A page with a process of its own: a window's own page, which fills the window, or the content of a view. */
 export interface HostPage extends Events<PageEvents> {
   readonly id: number;
   readonly window: HostWindow;
   url(): string;
   title(): string;
-  /** It can run a script: it has been set up, and has neither crashed nor been destroyed. */
+  /** Whether the page can run a script: it has been set up, and has neither crashed nor been destroyed. */
   isUsable(): boolean;
   isDestroyed(): boolean;
   /** Process id of the page's renderer, 0 when it has none. */
   pid(): Promise<number>;
-  /** Ends when the load has ended; rejects when it failed. Never rejects because another load took its place. */
+  /** Resolves when the load has ended, also when another load has replaced it; rejects when it has failed. */
   load(url: string, options?: { headers?: Record<string, string> }): Promise<void>;
   /** Throws at once for a file that lies in no served folder. */
   loadFile(path: string, options?: { search?: string }): Promise<void>;
   reload(): void;
-  /** Also of a page that hangs. It is "gone" then, as are all pages that share the process. */
+  /** Ends the process of a page, also of a hanging one. All pages that share the process are "gone" then. */
   endProcess(): void;
-  /** During a load the code waits for its end and runs in the new document. Answers what the code gives. */
+  /** Runs the code in the page and returns its value. During a load the code waits, and runs in the new document. */
   run(code: string, options?: { userGesture?: boolean }): Promise<unknown>;
   insertStyle(css: string): Promise<string>;
   removeStyle(key: string): Promise<void>;
-  /** Of a page that is out of sight too, which stays so. Rejects when the page gives none. */
+  /** Also works for hidden pages, which stay hidden. Rejects when the page gives no picture. */
   capture(options?: CaptureOptions): Promise<Buffer>;
   setUserAgent(userAgent: string): void;
   userAgent(): string;
   setZoom(factor: number): void;
   setPinchLimits(min: number, max: number): void;
-  /** Gives it the keys of its window. When it ends, they go back to the page that had them. */
+  /** Gives the page the keyboard. When the page ends, the keyboard returns to the page that had it before. */
   focus(): void;
   openTools(options?: { detached?: boolean }): void;
   closeTools(): void;
   toolsOpen(): boolean;
-  /** One way, to the page's top frame. Dropped when the page is gone. */
+  /** Sends a message to the page's top frame. It is dropped when the page is gone. */
   send(channel: string, ...args: unknown[]): void;
 }
 
@@ -254,7 +254,7 @@ export interface WindowOptions extends Partial<Rect> {
   minHeight?: number;
   maxWidth?: number;
   maxHeight?: number;
-  /** The window's ground shows what lies below it, as far as the system can. */
+  /** Where the window shows nothing, the desktop behind it can be seen, if the system is able to do that. */
   transparent?: boolean;
   backgroundColor?: string;
   /** Shown at once; true when absent. */
@@ -274,16 +274,16 @@ export interface WindowEvents {
   hide: [];
   focus: [];
   blur: [];
-  /** About to close: by the client, by the page or by the window's own cross. */
+  /** The window is about to close: by the client, by the page or by the window's own cross. */
   close: [Refusable];
   closed: [];
   maximize: [];
   unmaximize: [];
   minimize: [];
-  /** Back from minimised. */
+  /** The window is back from being minimised. */
   restore: [];
   resize: [];
-  /** The first picture of the window's page is there. Once. */
+  /** The window's page has its first picture. Comes once. */
   'ready-to-show': [];
   unresponsive: [];
   responsive: [];
@@ -294,32 +294,29 @@ export interface HostWindow extends Events<WindowEvents> {
   readonly page: HostPage;
   /** Attached views, the lowest first. */
   views(): HostView[];
-  /** A view of this window for its whole life; it is not attached yet, but its page runs. */
+  /** Makes a view that belongs to this window for good. Its page runs at once, but is not seen until `attach`. */
   createView(options?: ViewOptions): HostView;
-  /** Lays the view over all others; one that is attached already is raised. */
+  /** Lays the view over all others, also if it is attached already. */
   attach(view: HostView): void;
   /** Takes the view out of sight; its page goes on running. */
   detach(view: HostView): void;
-  /**
-   * Gives the attached views this order, the lowest first; those that are not named lie below them. No view is shown or
-   * hidden by it.
-   */
+  /** Puts attached views in this order, the lowest first, above all that are not named. It shows and hides none. */
   setOrder(views: HostView[]): void;
 
   show(): void;
   hide(): void;
   isVisible(): boolean;
   focus(): void;
-  /** Asks the "close" listeners; nothing happens when one refuses. Otherwise as `destroy`. */
+  /** Asks the "close" listeners. If none refuses, the window is destroyed as by `destroy`. */
   close(): void;
   /**
-   * Closes without asking: the window is out of sight and destroyed at once. Its pages still get what was sent to them,
-   * then "beforeunload", "pagehide" and "unload", and all that they ask meanwhile is heard and answered, for three seconds
-   * at most. Then the window is "closed".
+   * Closes without asking. The window disappears and counts as destroyed at once. Its pages still get the messages sent
+   * to them and then "beforeunload", "pagehide" and "unload"; for at most three seconds they are still heard and
+   * answered. Then the window is "closed".
    */
   destroy(): void;
   isDestroyed(): boolean;
-  /** Ends with "closed", or at once after it: nothing comes from the window's pages any more. */
+  /** Resolves with "closed", or at once after it. From then on nothing comes from the window's pages. */
   whenClosed(): Promise<unknown>;
   bounds(): Rect;
   setBounds(bounds: Partial<Rect>): void;
@@ -327,7 +324,7 @@ export interface HostWindow extends Events<WindowEvents> {
   contentSize(): [width: number, height: number];
   center(): void;
   maximize(): void;
-  /** Back to its own size, from the full screen too. */
+  /** Returns to the window's normal size, also from full screen. */
   unmaximize(): void;
   isMaximized(): boolean;
   minimize(): void;
@@ -336,7 +333,7 @@ export interface HostWindow extends Events<WindowEvents> {
   setFullScreen(on: boolean): void;
   /** Also while one of its pages is in HTML full screen. */
   isFullScreen(): boolean;
-  /** Brings a page back from HTML full screen, where it covers all views. */
+  /** Ends the HTML full screen of a page, which covers all views. */
   endPageFullScreen(): void;
   setMinimumSize(width: number, height: number): void;
   setMaximumSize(width: number, height: number): void;
@@ -346,7 +343,7 @@ export interface HostWindow extends Events<WindowEvents> {
   setTitle(title: string): void;
   setIcon(file: string): void;
   setBackgroundColor(color: string): void;
-  /** What was asked for, for callers and tests; a system without the feature only keeps it here. */
+  /** The options as the client last set them. Some have no effect on this system and are only kept here. */
   state(): Readonly<WindowOptions>;
   /** Four bytes that name the window to native parts. */
   nativeHandle(): Buffer;
@@ -354,7 +351,7 @@ export interface HostWindow extends Events<WindowEvents> {
 
 export interface ViewOptions extends PageOptions {
   bounds?: Rect;
-  /** It only shows something: clicks reach what lies below it. */
+  /** For a view that only shows something: clicks reach what lies below it. */
   isClickedThrough?: boolean;
 }
 
@@ -364,21 +361,21 @@ export interface HostView {
   isAttached(): boolean;
   bounds(): Rect;
   setBounds(bounds: Rect): void;
-  /** Which sides grow and shrink with the window. */
+  /** Says whether the view's width and height grow and shrink with the window. */
   follow(sides: { width?: boolean; height?: boolean }): void;
-  /** From now on place and size keep their share of the window; new bounds are a new share. */
+  /** From now on the view keeps its relative place and size in the window; new bounds set new ones. */
   keepShare(): void;
-  /** Whether clicks reach what lies below it, and with them the keys. */
+  /** Whether clicks reach what lies below the view. The keyboard follows the clicks. */
   letClicksThrough(on: boolean): void;
-  /** Ends the view's page, which has its say as that of a closing window has. */
+  /** Ends the view's page. Like a page of a closing window it still gets its closing events. */
   destroy(): void;
 }
 
 export interface HostWindows {
   create(options?: WindowOptions): HostWindow;
-  /** The next window's page will probably be at this address. What the browser needs for it begins already. */
+  /** Says where the next window's page will probably be, so that the browser can prepare for that address. */
   expect(address: string): void;
-  /** Every window that is not closed, hidden ones included, the oldest first. */
+  /** All windows that have not closed, hidden ones included, the oldest first. */
   all(): HostWindow[];
   byId(id: number): HostWindow | undefined;
   focused(): HostWindow | null;
@@ -386,25 +383,25 @@ export interface HostWindows {
 
 // --- messages --------------------------------------------------------------------------------------------------------
 
-/** Who sent a message: taken from the browser, never from the message. */
+/** Who sent a message. All of this comes from the browser, never from the message itself. */
 export interface Sender {
   readonly page: HostPage;
   readonly window: HostWindow;
   readonly frame: {
     readonly id: string;
-    /** Names the frame's document: the next one that the frame holds has another name. */
+    /** Identifies the document. The next document in the same frame has another name. */
     readonly document: string;
     /** Address of the document. */
     readonly url: string;
-    /** Origin that the browser gives the document; "null" for a document without one. */
+    /** The document's origin as the browser tells it; "null" for a document without one. */
     readonly origin: string;
     readonly isTop: boolean;
   };
-  /** To the frame that asked; dropped when its document is gone. */
+  /** Sends a message to the document that asked. It is dropped when that document is gone. */
   reply(channel: string, ...args: unknown[]): void;
   /**
-   * For what lasts as long as the asking document, a stream of answers above all. Called once when that is gone: closed,
-   * crashed, or replaced by another load; at once when it is gone already.
+   * For work that must end with the asking document, above all a stream of answers. `end` is called once when the
+   * document is gone: closed, crashed or replaced by another load. If it is gone already, `end` is called at once.
    */
   onGone(end: () => void): Unsubscribe;
 }
@@ -412,9 +409,9 @@ export interface Sender {
 export interface HostMessages {
   /** One-way messages. Several listeners may share a channel. */
   on(channel: string, listener: (sender: Sender, ...args: unknown[]) => void): Unsubscribe;
-  /** Requests; one handler for each channel, a second one throws. */
+  /** Handles the requests of a channel. A second handler for the same channel throws. */
   handle(channel: string, handler: (sender: Sender, ...args: unknown[]) => unknown): Unsubscribe;
-  /** Requests for which the page waits. Keep them short: the page stands still meanwhile. */
+  /** Handles requests for which the page stands still. Keep the handler short. */
   handleSync(channel: string, handler: (sender: Sender, ...args: unknown[]) => unknown): Unsubscribe;
 }
 
@@ -435,11 +432,11 @@ export type ResourceType =
   | 'other';
 
 export interface RequestNotice {
-  /** The same for all addresses that redirects lead to, once somebody listens to the session's events. */
+  /** Stays the same when the request is redirected, provided that somebody listens to the session's events. */
   readonly id: string;
   readonly url: string;
   readonly type: ResourceType;
-  /** "" when the page keeps it to itself. */
+  /** Empty when the page does not reveal it. */
   readonly referrer: string;
 }
 
@@ -458,21 +455,21 @@ export interface PageResponse {
 }
 
 /**
- * What the request hook wants: nothing (go on), another address, an answer, changed headers, or a failure. A request
- * that goes to another address passes the hook again; one of the client's own schemes is reached as well.
+ * What the request hook decides: go on (nothing), another address, an answer, changed headers, or a failure. A request
+ * that goes to another address passes the hook again. That address may use one of the client's own schemes.
  */
 export type RequestDecision =
   void | { redirect: string } | { respond: PageResponse } | { headers: Record<string, string> } | { fail: string };
 
-/** What becomes of the pages' requests. Listening costs a little for each of them. */
+/** What happens to the pages' requests. Listening costs a little time for each request. */
 export interface SessionEvents {
-  /** It goes on at another address: a server or the request hook has sent it there. */
+  /** The request goes on at another address, because a server or the request hook has redirected it. */
   redirected: [request: RequestNotice & { redirectUrl: string }];
   completed: [request: RequestNotice & { status: number; fromCache: boolean }];
   failed: [request: RequestNotice & { error: string; fromCache: boolean }];
 }
 
-/** Absent where the server has said nothing: to the browser that is "Lax". */
+/** The attribute is absent when the server did not set it; the browser then treats the cookie as "Lax". */
 export type SameSite = 'Strict' | 'Lax' | 'None';
 
 export interface Cookie {
@@ -500,7 +497,7 @@ export interface CookieToSet {
 }
 
 export interface HostCookies {
-  /** Whether the browser can be asked now; before a first page lives, all the others wait for one. */
+  /** Whether the browser can be asked now. Until the first page exists, all other calls wait for it. */
   isReady(): boolean;
   /** All cookies, or those that a request to the address would carry. */
   get(filter?: { url?: string; name?: string }): Promise<Cookie[]>;
@@ -510,29 +507,32 @@ export interface HostCookies {
 }
 
 /**
- * Answers requests of a scheme of our own, or leads them on; `url` is the scheme's own address, "ashvane://host/path". A
- * request that gets null fails.
+ * Answers requests of one of the client's own schemes, or redirects them. `url` is the scheme's own address, such as
+ * "ashvane://host/path". The request fails when the handler returns null.
  */
 export type SchemeHandler = (request: PageRequest) => Promise<SchemeAnswer> | SchemeAnswer;
 type SchemeAnswer = PageResponse | { redirect: string } | null;
 
 export interface HostSession extends Events<SessionEvents> {
   readonly cookies: HostCookies;
-  /** The one hook that every request of every page, frame and worker passes. Another call takes its place. */
+  /** Sets the one hook that every request of every page, frame and worker passes. Another call replaces it. */
   onRequest(hook: (request: PageRequest) => Promise<RequestDecision> | RequestDecision): void;
   handleScheme(scheme: string, handler: SchemeHandler): void;
-  /** Serves a folder as local pages, under a name and its absolute path. Only they and entitled pages can read it. */
+  /**
+   * Serves a folder as local pages, both under a name and under its absolute path. Only local pages and documents that
+   * may speak to the client can read it.
+   */
   serveFolder(folder: string, name?: string): void;
   /**
-   * Names the folders whose files entitled pages alone may load, under their absolute paths on the local origin, and
-   * which are never shown as pages. Another call takes its place.
+   * Names the folders whose files can be loaded by documents that may speak to the client, under their absolute paths
+   * on the local origin. These files are never shown as pages. Another call replaces the list.
    */
   serveData(folders: () => readonly string[]): void;
-  /** What is answered in place of this file in a data folder, whether it is there or not. */
+  /** Pages get this text as the content of a file in a data folder, whether that file exists or not. */
   servePlaylist(path: string, text: string): void;
   /** The address under which pages reach a local file; the file must lie in a served folder. */
   fileUrl(path: string, search?: string): string;
-  /** The file behind a local page's address, or null for every other address. */
+  /** The file behind a local page's address; null for every other address. */
   filePath(url: string): string | null;
   /** Whether the address is a page loaded from disk. */
   isLocal(url: string): boolean;
@@ -549,27 +549,27 @@ export interface MessageBox {
 }
 
 export interface HostDialogs {
-  /** Answers the index of the chosen button. */
+  /** Returns the index of the chosen button. */
   message(box: MessageBox): Promise<number>;
   error(title: string, message: string): Promise<void>;
-  /** Answers the chosen folder, or null when the pupil cancelled. */
+  /** Returns the chosen folder, or null if the pupil has cancelled. */
   pickFolder(options?: { title?: string; start?: string }): Promise<string | null>;
 }
 
-/** What the client asked the system for; answered true when the system could do it. Everything asked is recorded. */
+/** What the client asks of the system. The calls return true if the system could do it; `asked` records them all. */
 export interface HostSystem {
-  /** For tests: without a display nothing is opened; this says whether it counts as done. */
+  /** For tests. Without a display nothing is opened; this says whether the call then counts as successful. */
   pretendsToOpen?: boolean;
   openPath(path: string): Promise<boolean>;
   openAddress(url: string): Promise<boolean>;
   showInFolder(path: string): Promise<boolean>;
   /** Whether this system has installers of the client's kind, whoever has made them. */
   canInstall(): boolean;
-  /** Starts an installer; true once it runs, which may need the person's consent. */
+  /** Starts an installer. Returns true once it runs; the person may have to agree first. */
   install(path: string): Promise<boolean>;
   /**
    * Gives an installed client its entry in the desktop's menu, and makes it the default handler of a URL scheme.
-   * `command` starts it, or tells the one that runs of a link.
+   * `command` starts the client, or hands the link to the client that runs already.
    */
   register(command: readonly string[], scheme?: string): Promise<boolean>;
   readonly asked: readonly { what: 'path' | 'address' | 'folder' | 'scheme'; value: string }[];
@@ -583,10 +583,10 @@ export interface PowerEvents {
 }
 
 export interface HostPower extends Events<PowerEvents> {
-  /** Keeps the display awake until `allowSleep` is called with the answer. */
+  /** Keeps the display awake until `allowSleep` is called with the returned id. */
   preventSleep(): number;
   allowSleep(id: number): void;
-  /** Ids that are held now. */
+  /** The ids that keep the display awake now. */
   held(): number[];
 }
 
@@ -603,8 +603,8 @@ export interface HostDisplays {
 
 export interface HostShortcuts {
   /**
-   * Keys held together, "Ctrl+Shift+I" or "Ctrl+J+K+L". Heard while a window of the client has the focus.
-   * A second registration of the same keys takes the place of the first.
+   * Registers keys that are held together, "Ctrl+Shift+I" or "Ctrl+J+K+L". They work while a window of the client has
+   * the focus. A second registration of the same keys replaces the first.
    */
   register(keys: string, action: () => void): Unsubscribe;
 }
@@ -612,7 +612,7 @@ export interface HostShortcuts {
 export interface ProcessFigures {
   pid: number;
   type: 'browser' | 'page' | 'gpu' | 'utility';
-  /** Percent of one core since the last question. */
+  /** Percent of one core since the last call. */
   cpu: number;
   /** In kB. */
   workingSet: number;
@@ -621,13 +621,13 @@ export interface ProcessFigures {
 }
 
 /**
- * Begins a plug-in's counterpart for one element of a page: `post` sends the element a "message" event, and what the
- * page posts to the element reaches the answered function.
+ * Starts the client's side of a plug-in for one element of a page. `post` sends the element a "message" event. The
+ * returned function gets what the page posts to the element.
  */
 export type PluginStart = (post: (data: unknown) => void, sender: Sender) => (data: unknown) => void;
 
 export interface HostPlugins {
-  /** For `embed` elements of the type "application/x-ppapi-NAME". */
+  /** Serves `embed` elements of the type "application/x-ppapi-NAME". */
   register(name: string, start: PluginStart): Unsubscribe;
 }
 
@@ -641,7 +641,7 @@ export interface Menu {
 }
 
 export interface HostMenu {
-  /** Takes the place of the application's menu bar. */
+  /** Replaces the application's menu bar. */
   set(menus: readonly Menu[]): void;
   readonly current: readonly Menu[];
 }
@@ -649,7 +649,7 @@ export interface HostMenu {
 export interface HostNetwork {
   /** Whether the machine has a network at all. */
   isOnline(): boolean;
-  /** Says so for the machine from now on; null looks at the machine again. For tests. */
+  /** For tests: from now on `isOnline` returns this value; null looks at the machine again. */
   pretend(isOnline: boolean | null): void;
 }
 
@@ -667,6 +667,6 @@ export interface Host {
   readonly network: HostNetwork;
   readonly plugins: HostPlugins;
   processes(): Promise<ProcessFigures[]>;
-  /** Records all that the engine does for so long, and answers the file. One at a time; `pid` of a page waits too. */
+  /** Records all that the engine does for this time and returns the file. Other recordings wait, and so does `pid`. */
   trace(ms: number): Promise<string>;
 }
