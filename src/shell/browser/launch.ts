@@ -4,9 +4,8 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Readable, Writable } from 'node:stream';
-import type { HostSettings } from '../types';
+import type { AppEvents, HostSettings } from '../types';
 import { guard } from './guard';
-import { type LostHelper, lostHelper } from './helpers';
 import { withoutIcons } from './icons';
 import type { Pipe } from './pipe';
 import { SHELL_HOST } from './shellServer';
@@ -80,6 +79,25 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
         ['--kiosk']),
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
+}
+
+type LostHelper = AppEvents['child-gone'][0];
+
+/** The exit codes after SIGINT, SIGKILL and SIGTERM. */
+const KILLED = [2, 9, 15];
+
+/**
+ * Returns the helper process whose loss this line of the browser's error output reports. The browser's protocol reports
+ * only lost pages, and no other helpers.
+ */
+function lostHelper(line: string): LostHelper | undefined {
+  const [, status] = /\] GPU process exited unexpectedly: exit_code=(-?\d+)/.exec(line) ?? [];
+  if (status) {
+    const exitCode = Number(status);
+    return { type: 'gpu', name: '', reason: KILLED.includes(exitCode) ? 'killed' : 'crashed', exitCode };
+  }
+  if (!line.includes('] Network service crashed')) return undefined;
+  return { type: 'utility', name: 'Network Service', reason: 'crashed', exitCode: -1 };
 }
 
 /** The browser saves cookies and page storage when it ends, which takes many seconds on a busy machine. */

@@ -1,9 +1,9 @@
-import { spawn, type SpawnOptions } from 'node:child_process';
+import { execFile, spawn, type SpawnOptions } from 'node:child_process';
 import { dirname, resolve } from 'node:path';
+import { promisify } from 'node:util';
 import type { HostApp, HostSystem } from '../types';
-import { runInstaller } from './installers';
 import { register } from './registration';
-import { systemProgram } from './windows';
+import { powerShell, systemProgram } from './windows';
 
 /** Starts a program of the system and returns whether that was possible. */
 function start(program: string, args: string[], options?: SpawnOptions): Promise<boolean> {
@@ -19,6 +19,25 @@ function start(program: string, args: string[], options?: SpawnOptions): Promise
 async function explore(target: string, option: string): Promise<boolean> {
   if (target.includes('"')) return false;
   return start(systemProgram('..\\explorer.exe'), [`${option}"${target}"`], { windowsVerbatimArguments: true });
+}
+
+const run = promisify(execFile);
+
+/** Fails if the person does not allow the installer to change the computer. The Explorer would not report that. */
+const INSTALL = 'Start-Process -FilePath $env:INSTALLER';
+
+/** Returns true once the system has confirmed that the installer runs. */
+async function runInstaller(path: string): Promise<boolean> {
+  try {
+    if (process.platform === 'darwin') await run('open', [path]);
+    else if (process.platform === 'win32') {
+      const env = { ...process.env, INSTALLER: path };
+      await run(...powerShell(INSTALL), { env, windowsHide: true });
+    } else return false;
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 export class System implements HostSystem {
