@@ -66,7 +66,6 @@ export class Remote {
     this.pipe.tell('Page.close', undefined, await (window as Window).shellSession());
   }
 
-  /** Ends the page's process. */
   crash(page: Page): void {
     page.endProcess();
   }
@@ -116,7 +115,8 @@ export class Remote {
           key,
           code: codeOf(key),
           windowsVirtualKeyCode: virtualKeys[key] ?? key.toUpperCase().charCodeAt(0),
-          // With the system's code the browser sees the key before the page does, and leaves the full screen by it.
+          // With the system's code Escape reaches the browser before the page, as a real key does, and ends the full
+          // screen.
           ...(key === 'Escape' && { nativeVirtualKeyCode: virtualKeys[key] }),
           ...(type === 'char' && { text: key === 'Enter' ? '\r' : key }),
         },

@@ -117,7 +117,7 @@ export interface PageScript {
   name: string;
   /** Plain browser code. It finds the page's messenger as the constant `client` (see PageMessenger). */
   source: string;
-  /** Also in the frames inside the page. */
+  /** Whether the script also runs in the frames inside the page. */
   subFrames?: boolean;
 }
 
@@ -331,7 +331,7 @@ export interface HostWindow extends Events<WindowEvents> {
   isMinimized(): boolean;
   restore(): void;
   setFullScreen(on: boolean): void;
-  /** Also while one of its pages is in HTML full screen. */
+  /** Also true while one of its pages is in HTML full screen. */
   isFullScreen(): boolean;
   /** Ends the HTML full screen of a page, which covers all views. */
   endPageFullScreen(): void;
@@ -391,7 +391,6 @@ export interface Sender {
     readonly id: string;
     /** Identifies the document. The next document in the same frame has another name. */
     readonly document: string;
-    /** Address of the document. */
     readonly url: string;
     /** The document's origin as the browser tells it; "null" for a document without one. */
     readonly origin: string;
@@ -563,7 +562,7 @@ export interface HostSystem {
   openPath(path: string): Promise<boolean>;
   openAddress(url: string): Promise<boolean>;
   showInFolder(path: string): Promise<boolean>;
-  /** Whether this system has installers of the client's kind, whoever has made them. */
+  /** Whether this system can run installers of the client. */
   canInstall(): boolean;
   /** Starts an installer. Returns true once it runs; the person may have to agree first. */
   install(path: string): Promise<boolean>;

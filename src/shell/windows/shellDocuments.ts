@@ -60,7 +60,7 @@ export class ShellDocuments {
     return document;
   }
 
-  /** Where the page of the next window will be. */
+  /** Says where the page of the next window will be. */
   expect(address: string): void {
     const [spare] = this.spares;
     if (spare?.frame) this.frames.lead(spare.document, spare.frame, address);
