@@ -9,7 +9,6 @@ import { DownloadLog } from '@/logger';
 import { diskName } from '@/shell/system/disk';
 import { isPlainName } from '@/utils/preload';
 import { asTransferError, TransferError } from './errors';
-import { freeMemoryOf } from './freeMemory';
 import { open } from './open';
 import { PartialFile } from './PartialFile';
 import { Meter, type TransferProgress } from './progress';
@@ -101,7 +100,6 @@ async function fetchInto(
     const written = partial.write(path, response, body, signal);
     body.on('data', ({ length }: Buffer) => {
       heard();
-      freeMemoryOf(length);
       const progress = meter.add(length);
       if (progress && !signal.aborted) onProgress?.(progress);
     });
