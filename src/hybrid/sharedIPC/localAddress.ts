@@ -1,5 +1,7 @@
+import { LOCAL_HOST } from '@/shell/inBrowser/protocol';
+
 /** Where pages find the files of this machine. */
-export const LOCAL_ORIGIN = 'https://client.invalid';
+export const LOCAL_ORIGIN = `https://${LOCAL_HOST}`;
 
 const isWindowsPath = (path: string): boolean => /^[a-z]:[\\/]|^\\\\/i.test(path);
 

@@ -7,6 +7,7 @@ import { V1_PRELOAD_PATH, V2_PRELOAD_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { schoolHosts } from '@/config/schoolHosts';
 import type { PageOptions, PageScript } from '@/shell';
+import { LOCAL_HOST } from '@/shell/inBrowser/protocol';
 import { isMac } from '@/utils/platform';
 
 /** Constants on the page API of rooms and their views. */
@@ -38,9 +39,6 @@ const scripts = {
 } as const;
 
 export type ScriptName = keyof typeof scripts;
-
-/** The host of the built-in pages. */
-const LOCAL_HOST = 'client.invalid';
 
 const forOwnPages: readonly ScriptName[] = ['builtIn', 'clientui', 'debugPreload'];
 
