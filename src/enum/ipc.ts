@@ -1,5 +1,5 @@
-// Channel names of the second-generation page API. Pages and the main process match them letter for letter, odd
-// spellings included, so every sender and every handler takes them from here.
+// Channel names of the second-generation page API for modules that refer to them by constants. They stay letter for
+// letter, odd spellings included. A new request needs no entry here: its row in the contract names it.
 
 /** Requests of pages. Each gets one answer. */
 export const IpcMainHandleChannel = {

@@ -128,7 +128,7 @@ async function ask(page: number, name: RequestNameV2, { send, gets }: Call): Pro
   const outcome = JSON.parse((await around.client.run(page, code)) as string) as { answer?: unknown };
   const standard = { funcName: name, arg: argument, errNo: 0, errMsg: 'success' };
   if ('fails' in gets) expect(outcome).toEqual({ failure: expect.stringMatching(gets.fails) as string });
-  else expect(outcome).toEqual({ answer: 'bare' in gets ? gets.bare : { ...standard, ...gets.standard } });
+  else expect(outcome).toEqual({ answer: 'raw' in gets ? gets.raw : { ...standard, ...gets.standard } });
   return outcome.answer;
 }
 

@@ -2,7 +2,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect } from 'vitest';
 import { wineLacks } from '@test/support/clientSystem';
-import { among, aNumber, type Around, aText, bare, having, matching, nothing, ok, quiet, type Rows } from './rows';
+import { among, aNumber, type Around, aText, raw, having, matching, nothing, ok, quiet, type Rows } from './rows';
 
 const percent: unknown = expect.toSatisfy((value: number) => value >= 0 && value <= 100);
 const score = { errNo: 0, data: 'a=1' };
@@ -23,7 +23,7 @@ export const factRows = {
   PCSetMemoryData: { send: { key: 'colour', value: 'red' }, gets: quiet({ data: 0 }), wrong: 'refused' },
   PCGetMemoryData: { send: { key: 'colour' }, gets: quiet({ data: 'red' }), wrong: 'refused' },
   GetAppInfo: { gets: ok({ data: having({ appName: 'korvani', na__krv_source__: 'winkorvani' }) }), wrong: 'same' },
-  EV2GetAppInfo: { gets: bare({ funcName: 'EV2GetAppInfo', data: having({ name: 'krvInfo' }) }), wrong: 'same' },
+  EV2GetAppInfo: { gets: raw({ funcName: 'EV2GetAppInfo', data: having({ name: 'krvInfo' }) }), wrong: 'same' },
   EV2GetOSVersion: {
     gets: ok({
       data: { name: 'RetOSVersion', versionCode: expect.anything() as unknown, versionName: matching(/\d/) },
@@ -35,7 +35,7 @@ export const factRows = {
   EV2TestAiSdk: { gets: ok({ data: 0 }), wrong: 'same' },
   EV2GetVolume: { isLeftOut: wineLacks('sound'), gets: ok({ data: 37 }), wrong: 'same' },
   EV2GetNetwork: { gets: ok({ data: having({ iface: aText, mac: aText }) }), wrong: 'same' },
-  EV2GetCpuUsage: { gets: bare({ funcName: 'EV2GetCpuUsage', data: percent }), wrong: 'same' },
+  EV2GetCpuUsage: { gets: raw({ funcName: 'EV2GetCpuUsage', data: percent }), wrong: 'same' },
 
   EV2IsNetWorkAlive: { gets: ok({ data: { isAlive: true } }), wrong: 'same' },
   EV2PingCheck: {
@@ -53,8 +53,8 @@ export const factRows = {
   },
   EV2CoreHttpRequest: {
     send: asksForScore({ type: 'post' }),
-    gets: bare({ errorTips: '', errCode: 0, data: score }),
-    wrong: { send: 42, gets: bare({ errorTips: matching(/type/), errCode: -1, data: '' }) },
+    gets: raw({ errorTips: '', errCode: 0, data: score }),
+    wrong: { send: 42, gets: raw({ errorTips: matching(/type/), errCode: -1, data: '' }) },
   },
 
   EV2logcat: {

@@ -5,7 +5,7 @@ import { publish } from '@school/services/packages';
 import { clientPath, shell, testPath, wineLacks, writing } from '@test/support/clientSystem';
 import { localFolder } from '@test/support/home';
 import { folder } from '../cases/surroundings';
-import { among, type Around, aText, bare, fails, having, matching, nothing, ok, quiet, type Rows } from './rows';
+import { among, type Around, aText, raw, fails, having, matching, nothing, ok, quiet, type Rows } from './rows';
 
 const inFolder = (...names: string[]): string => join(folder, ...names);
 const holds = (path: string, text: string) => () => expect.poll(() => readFileSync(path, 'utf8').trim()).toBe(text);
@@ -56,7 +56,7 @@ export const fileRows = {
     }),
     wrong: { send: { parentPath: inFolder('absent') }, gets: quiet({ errNo: 1, errMsg: matching(/ENOENT/) }) },
   },
-  AssetsCheck: { send: parent, gets: bare([{ path: parent, children: among('./new', './old') }]), wrong: 'refused' },
+  AssetsCheck: { send: parent, gets: raw([{ path: parent, children: among('./new', './old') }]), wrong: 'refused' },
   EV2GetScreenShotPath: { gets: quiet({ data: matching(/[/\\]笔记截屏[/\\]$/) }), wrong: 'same' },
   EV2FileReader: {
     send: { filePath: words },
@@ -91,20 +91,20 @@ export const fileRows = {
   },
   PCTrySpawn: {
     send: { ...shell, args: [...shell.args, 'echo spawned> spawned'], options: { cwd: clientPath(folder) } },
-    gets: bare(true),
+    gets: raw(true),
     wrong: 'same',
     shows: holds(inFolder('spawned'), 'spawned'),
   },
   PCTryExec: {
     send: writing('line', inFolder('line')),
-    gets: bare(true),
+    gets: raw(true),
     wrong: 'same',
     shows: holds(inFolder('line'), 'line'),
   },
   PCTryExecFile: {
     isLeftOut: wineLacks('a program that leaves a trace by itself'),
     send: script,
-    gets: bare(true),
+    gets: raw(true),
     wrong: 'same',
     shows: holds(inFolder('run'), 'run'),
   },
@@ -142,7 +142,7 @@ export const fileRows = {
   },
   EV2GetFeedbackData: {
     send: { name: 'star', type: 11, primaryKey: 5 },
-    gets: bare({ points: 5 }),
+    gets: raw({ points: 5 }),
     wrong: { send: { name: 'star', type: 11, primaryKey: 404 }, gets: nothing },
   },
 } satisfies Rows;

@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { homeWindow } from '@test/support/home';
-import { type Around, bare, having, nothing, ok, quiet, type Rows } from './rows';
+import { type Around, raw, having, nothing, ok, quiet, type Rows } from './rows';
 
 const aFlag: unknown = expect.any(Boolean);
 
@@ -9,7 +9,7 @@ export const flowRows = {
   EV2IsGoClassRoom: { send: { courseId: 8 }, gets: nothing, wrong: 'same', logs: /EV2IsGoClassRoom.*courseId/ },
   PCStageSwitch: { send: { stage: 'QUIZ' }, gets: nothing, wrong: 'refused', logs: /PCStageSwitch.*QUIZ/ },
   TriggerPCEvent: { send: { eventName: 'unheard of' }, gets: quiet({ data: '' }), wrong: 'refused' },
-  EV2RealTimeClient: { send: { type: 'stop' }, gets: bare(true), wrong: 'same' },
+  EV2RealTimeClient: { send: { type: 'stop' }, gets: raw(true), wrong: 'same' },
   EV2RegisterContainerConfig: {
     send: { a: 1 },
     gets: nothing,

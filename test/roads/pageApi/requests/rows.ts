@@ -11,7 +11,7 @@ export interface Around extends Room {
 }
 
 /** What the page gets. Errors are compared by their text, maps as lists of entries, and bytes as "bytes". */
-export type Outcome = { standard: object } | { bare: unknown } | { fails: RegExp };
+export type Outcome = { standard: object } | { raw: unknown } | { fails: RegExp };
 
 export interface Call {
   /** The argument, or a function that makes it. */
@@ -35,8 +35,8 @@ export type Rows = Partial<Record<RequestNameV2, Row>>;
 export const ok = (standard: object = {}): Outcome => ({ standard });
 /** The same with an empty object as the argument. */
 export const quiet = (standard: object = {}): Outcome => ok({ arg: {}, ...standard });
-export const bare = (value: unknown): Outcome => ({ bare: value });
-export const nothing = bare(undefined);
+export const raw = (value: unknown): Outcome => ({ raw: value });
+export const nothing = raw(undefined);
 export const fails = (reason: RegExp): Outcome => ({ fails: reason });
 
 export const aNumber: unknown = expect.any(Number);

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { aNumber, type Around, aText, bare, fails, having, matching, nothing, ok, type Rows } from './rows';
+import { aNumber, type Around, aText, raw, fails, having, matching, nothing, ok, type Rows } from './rows';
 
 const A = { name: 'A' };
 const place = { x: 1, y: 2, width: 30, height: 40 };
@@ -56,7 +56,7 @@ export const viewRows = {
     }),
     wrong: 'same',
   },
-  EV2HasBrowserView: { send: A, gets: bare(true), wrong: 'refused' },
+  EV2HasBrowserView: { send: A, gets: raw(true), wrong: 'refused' },
   EV2SetBrowserViewStatus: { send: { ...A, status: 'hide' }, gets: ok(), wrong: 'refused', shows: isAInSight(false) },
   EV2SetDefaultSizeBrowserView: { send: A, gets: ok(), wrong: 'refused', shows: isAInSight(true) },
   EV2SetMiniSizeBrowserView: { send: A, gets: ok(), wrong: 'refused', shows: isAInSight(false) },
@@ -101,7 +101,7 @@ export const viewRows = {
   },
   EV2ScreenShot: {
     send: { containerType: 'browserWindow' },
-    gets: bare({
+    gets: raw({
       filePath: matching(/\.jpeg$/),
       bufferData: 'bytes',
       isScreenShotSuccess: 0,
@@ -113,22 +113,22 @@ export const viewRows = {
 
   UICallToastCreate: {
     send: { msg: '你好', duration: 100_000 },
-    gets: bare(expect.toSatisfy((id: number) => id > 0)),
-    wrong: { send: {}, gets: bare(0) },
+    gets: raw(expect.toSatisfy((id: number) => id > 0)),
+    wrong: { send: {}, gets: raw(0) },
   },
   UICallToastDestroy: {
     send: (around: Around) => answerOf(around, 'UICallToastCreate'),
-    gets: bare(true),
-    wrong: { send: 0, gets: bare(false) },
+    gets: raw(true),
+    wrong: { send: 0, gets: raw(false) },
   },
   UICallDialogCreate: {
     send: '{"msg":"你好"}',
-    gets: bare(expect.toSatisfy((id: number) => id > 0)),
+    gets: raw(expect.toSatisfy((id: number) => id > 0)),
     wrong: { send: '{', gets: fails(/JSON/) },
   },
   UICallDialogDestroy: {
     send: (around: Around) => answerOf(around, 'UICallDialogCreate'),
-    gets: bare(true),
-    wrong: { send: 0, gets: bare(false) },
+    gets: raw(true),
+    wrong: { send: 0, gets: raw(false) },
   },
 } satisfies Rows;

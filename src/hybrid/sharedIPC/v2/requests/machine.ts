@@ -67,7 +67,7 @@ export const httpRequests = {
   EV2CoreHttpRequest: { argument: anything, answer: shape<{ errorTips: string; errCode: 0 | -1; data: unknown }> },
 } as const satisfies RequestTable;
 
-/** The machine and its network, as `ZI2Dodeve.invokeMethod` has them. */
+/** The machine and its network: methods of `ZI2Dodeve.invokeMethod`. New requests of this topic belong here. */
 export const machineRequests = {
   EV2GetOSVersion: { answer: reply<{ name: 'RetOSVersion'; versionCode: string | number; versionName: string }> },
   EV2ApmSwitchMatch: { answer: shape<EV2Reply & { apmSwitchMatchData?: unknown }> },
@@ -78,7 +78,7 @@ export const machineRequests = {
   },
 } as const satisfies RequestTable;
 
-/** The machine and its network: `ZI2Dodeve.system`. */
+/** These are about the machine, too, but pages call them on `ZI2Dodeve.system`. */
 export const systemRequests = {
   EV2GetVolume: { answer: reply<number> },
   EV2GetNetwork: {},
