@@ -11,6 +11,7 @@ export const LogLevel = {
 } as const;
 export type LogLevel = (typeof LogLevel)[keyof typeof LogLevel];
 
+/** Offered to other modules; the client itself does not use it. */
 export const Appenders = {
   OUT: 'out',
   HTTP_LOG: 'httpLog',
@@ -22,6 +23,7 @@ export const Appenders = {
 } as const;
 export type Appenders = (typeof Appenders)[keyof typeof Appenders];
 
+/** Offered to other modules; the client itself does not use it. */
 export const AppenderType = {
   STDOUT: 'stdout',
   FILE: 'file',

@@ -75,7 +75,10 @@ export function writePPAPIJson({ appName = '', appVersion, appVersionCode = '' }
   replaceFile(PPAPI_FILE, JSON.stringify(record), { isFlushed: false });
 }
 
-/** Gives the engine all its settings, and writes the plug-ins' file anew. */
+/**
+ * Gives the engine all its settings, and writes the plug-ins' file anew. Offered to other modules; the client itself
+ * does this in `host/helper.ts`.
+ */
 export class AppCommandLine {
   static setup(config = studentAppConfig): void {
     for (const [name, value] of engineSettings(config._getUserAgent())) host.app.addSwitch(name, value);

@@ -1,3 +1,5 @@
+// Offered to other modules; the client itself uses nothing of this file.
+
 export const sourceType = {
   program: 1,
   lecture: 2,

@@ -1,5 +1,5 @@
-// Values for resources that are downloaded in advance. The index does not export this file, because `sourceType` has
-// more members here than for playback.
+// Values for resources that are downloaded in advance. Offered to other modules; the client itself uses nothing of this
+// file.
 import { sourceType as playBackSourceType } from './playBack';
 
 export { appType, upgrade } from './playBack';

@@ -1,3 +1,5 @@
+// Offered to other modules; the client itself uses nothing of this file.
+
 /** Nodes of the room layout; `room` is the root. */
 export const ViewId = {
   room: 10001,

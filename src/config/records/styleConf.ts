@@ -1,3 +1,5 @@
+// Offered to other modules; the client itself uses nothing of this file.
+
 /** Entries of the style configuration. The tables below hold the values of their `type`. */
 export const StyleConfKey = {
   teacherStreamconf: 'teacher_streamconf',
