@@ -3,7 +3,7 @@ import { boot } from '@/index/boot';
 import { print } from '@/utils/print';
 
 boot(async (setUp) => {
-  // The modules of this folder read the configuration as soon as they are loaded.
+  // The modules of `src/bridge` read the configuration as soon as they are loaded.
   const { App, AppEvent } = await import('@/bridge');
   await new Promise<void>((done) => {
     new App({

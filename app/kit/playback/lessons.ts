@@ -4,6 +4,12 @@ import { isRecord } from './storage';
 
 export const CacheStatus = { downloading: 1, paused: 2, finished: 3, failed: 4, waiting: 5, diskFull: 6 } as const;
 
+/** What the pupil reads about a download that has failed, by its `CacheStatus`. */
+export const downloadFailures: Partial<Record<number, string>> = {
+  [CacheStatus.failed]: '下载失败',
+  [CacheStatus.diskFull]: '磁盘空间不足，下载失败',
+};
+
 /** The `integrateRoomCheck` of a lesson that plays in a mixed room. Other lessons play as a video. */
 export const MIXED_ROOM = 1;
 

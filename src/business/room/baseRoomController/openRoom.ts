@@ -54,7 +54,8 @@ export class OpenRoom {
     readonly enter: string,
     events: RoomEvents,
   ) {
-    // Listeners to stages would not do here: the end of a lecture removes them, and pages end it before they move on.
+    // `onPCStageChange` would not do here: the end of a lecture removes its listeners, and pages end the lecture before
+    // they move on.
     this.stopListening = Object.entries(reopenings).map(([stage, reopening]) =>
       eventHub.on(`PC_STAGE_${stage}`, (options?: { url?: string }) => events.movesOn(options?.url ?? '', reopening)),
     );

@@ -49,11 +49,6 @@ const buttons: Partial<Record<number, Button>> = {
   [CacheStatus.waiting]: { label: '等待中', look: 'disabled' },
 };
 
-export const failures: Partial<Record<number, string>> = {
-  [CacheStatus.failed]: '下载失败',
-  [CacheStatus.diskFull]: '磁盘空间不足，下载失败',
-};
-
 /** Returns undefined for a lesson that did not fit on the disk. */
 export function buttonOf({ isExpire, lessonInfo, cacheStatus }: Row): Button | undefined {
   if (isExpire) return { label: '回放已失效', look: 'disabled' };

@@ -44,8 +44,8 @@ export function createPageEvents({ isOlder, debug }: Surroundings, { postMessage
 
   const earlier = shared.NATIVE_CALLBACK;
   if (isOlder) {
-    // If the page also has a current copy of the SDK, the entry is read-only, and that copy calls the listeners of
-    // both.
+    // If the page also has a current copy of the SDK, `NATIVE_CALLBACK` is read-only, and that copy calls the
+    // listeners of both.
     Reflect.set(shared, 'NATIVE_CALLBACK', ({ action_type: type, data }: PageEvent) => {
       const known = [...(shared.extroActionTypePool ?? []), ...Object.values(ActionType)];
       if (known.includes(type)) trigger(type, data);

@@ -114,6 +114,7 @@ export const keys =
   (frames: number, ...stops: [frame: number, value: number][]) =>
   (time: number): number => {
     const next = stops.findIndex(([frame]) => frame > time * frames);
+    // `next` is 0 before the first stop and -1 after the last one, and `at` returns that very stop.
     if (next <= 0) return stops.at(next)![1];
     const [[from, a], [to, b]] = [stops[next - 1], stops[next]];
     return a + ((b - a) * (1 - Math.cos((Math.PI * (time * frames - from)) / (to - from)))) / 2;
