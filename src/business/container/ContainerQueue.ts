@@ -101,6 +101,10 @@ export class ContainerQueue {
     this.running?.end(this.closed(this.running.hook));
   }
 
+  /**
+   * If the signal turns to another page, nobody needs the packages any more for which earlier page turns still wait.
+   * Those turns are left out, with all signals between them and this one.
+   */
   private ready(signal: Waiting): void {
     signal.isReady = true;
     const at = this.signals.indexOf(signal);

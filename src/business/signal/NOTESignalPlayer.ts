@@ -17,14 +17,19 @@ export interface ClockReport {
   createTime?: number;
 }
 
-/** Holds each signal of channel 6 until the room's media reaches the time at which the signal was made. */
+/**
+ * Holds each signal of channel 6 until the room's media reaches the time at which the signal was made.
+ *
+ * This happens to signals that were made in the same millisecond:
+ * - While both are held, the later one replaces the earlier, even if they have different senders or numbers.
+ * - If a signal has the same time and sender as one that has gone out, it counts as a copy and is left out.
+ * - Late signals are not held, and those of one batch all go out. If they have the same sender, too, containers get all
+ *   of them, but pages only the first of those with `sig_v` 1 (`_filterMsgIdV2`).
+ */
 export class NOTESignalPlayer extends SignalPlayer {
   private mediaNowTime = 0;
   private cacheSyncCreateTime = 0;
-  /**
-   * The signals that have not gone out yet, by their time and in the order of arrival. If two signals have the same
-   * time, the later one replaces the earlier.
-   */
+  /** The signals that have not gone out yet, by their time and in the order of arrival. */
   private readonly held = new Map<number, SignalRecord>();
   private readonly sendCache = new Set<string>();
   private timer: NodeJS.Timeout | undefined;
@@ -100,10 +105,7 @@ export class NOTESignalPlayer extends SignalPlayer {
     if (fresh.length > 0) this.handOn(fresh);
   }
 
-  /**
-   * Leaves out signals that have gone out before. Two signals in one batch are never copies of each other, even if they
-   * were made in the same millisecond.
-   */
+  /** Leaves out signals that have gone out before, but does not compare the signals of one batch with each other. */
   private handleDuplicate(signals: SignalRecord[]): SignalRecord[] {
     const fresh = signals.filter((signal) => signal.data !== '' && !this.sendCache.has(noteKeyOf(signal)));
     for (const signal of fresh) this.sendCache.add(noteKeyOf(signal));

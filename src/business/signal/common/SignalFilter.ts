@@ -35,7 +35,7 @@ export function signalsOf(batch: unknown): SignalRecord[] {
   return signals;
 }
 
-/** Returns a key that is the same for all copies of a signal of channel 6. */
+/** Returns a key that is the same for all copies of a signal of channel 6. See `NOTESignalPlayer`. */
 export const noteKeyOf = (signal: SignalRecord): string => `${signal.time_produce}_${signal.sig_uid}`;
 
 /** Remembers the key and returns whether it was known before. */
