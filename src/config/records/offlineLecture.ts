@@ -1,4 +1,8 @@
-/** Kind of a download: a plain file in the common folder, or a lesson of one of two kinds in a folder of its own. */
+/**
+ * Kind of a download: a plain file in the common folder, or a lesson in a folder of its own. The client treats SANLIVE
+ * and MIXROOM alike, and their names are historical: most mixed-room lessons come as 1. In the pages,
+ * `lectureDownloadTask` chooses the number.
+ */
 export const LectureDownloadType = {
   NORMAL: 0,
   SANLIVE: 1,

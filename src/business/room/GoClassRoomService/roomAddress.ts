@@ -37,7 +37,7 @@ function pathOf(page: string): string {
 export function pageOfRoomV1(address: string, isOffline: boolean): RoomPage | undefined {
   const marked = _isTips_(address) + (isOffline ? OFFLINE_MARK : '');
   const [, page = '', search = ''] = /^([^?&]*)(.*)$/s.exec(marked) ?? [];
-  // Pages put their own origin in front of the player's name.
+  // Pages put their own origin in front of the player's name. `builtInPlayer` recognises the same names.
   const player = isOffline ? /elearning\/course\/local_(.*)$/.exec(page)?.[1] : undefined;
   if (player !== undefined) {
     const name = player.replace(/^videoplayer(_tss)?$/, '$&.html');
@@ -46,7 +46,10 @@ export function pageOfRoomV1(address: string, isOffline: boolean): RoomPage | un
   return isWebAddress(page) ? { url: marked } : builtIn(pathOf(page), search);
 }
 
-/** Returns the player of a downloaded mixed-room lesson. `url` is "file:///" and a path below the built-in pages. */
+/**
+ * Returns the page that plays a downloaded lesson. `url` is "file:///" and a path below the built-in pages. Our pages
+ * only ask for the mixed-room player, but any built-in page is allowed.
+ */
 export function pageOfOfflineRoom({ url, uid, id }: Record<string, unknown>): BuiltInPage | undefined {
   const way = typeof url === 'string' ? /\/\/\/(.*)$/s.exec(url)?.[1] : undefined;
   if (way === undefined) return undefined;

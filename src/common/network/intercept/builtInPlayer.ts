@@ -5,6 +5,7 @@ import { runtimeConfig } from '@/config/runtimeConfig';
 import { STATIC_PATH } from '@/config/paths';
 import { host, type PageRequest, type PageResponse } from '@/shell';
 
+/** `pageOfRoomV1` recognises the same names when a room opens without a network. */
 const PLAYER = /^\/elearning\/course\/local_(videoplayer(?:_tss)?)$/;
 
 /**

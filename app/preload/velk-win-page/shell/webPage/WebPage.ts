@@ -1,5 +1,6 @@
 // The life of a framed page: loading, the messages that it may send, and its end.
 import { ref } from 'vue';
+import { MIXED_ROOM } from '@kit/playback/lessons';
 import { enterClassroom } from '../enterClassroom';
 import { eventBus } from '../eventBus';
 import { router } from '../router';
@@ -24,7 +25,8 @@ interface Message {
 }
 
 function openPlayback({ url, options }: Message): void {
-  if (Number(options?.integrateRoomCheck) !== 1) return void $toast({ msg: '不支持此类直播间，请联系辅导老师吧～' });
+  if (Number(options?.integrateRoomCheck) !== MIXED_ROOM)
+    return void $toast({ msg: '不支持此类直播间，请联系辅导老师吧～' });
   const roomUrl = typeof url === 'string' ? url : '';
   enterClassroom({ type: 1, courseId: '', lessonId: '', isIntegrateRoom: true, roomUrl });
 }
