@@ -16,6 +16,7 @@ export const showLogin = ref(false);
 
 export function passportBase({ protocol, host, hostname, origin }: Location | URL = location): string {
   if (hostname.includes(settings.testHostMarker)) return `${protocol}//${settings.testPassportHost}`;
+  // Not `isSchoolAddress`: the bare domain has no first name that "passport" could replace.
   const isOfSchool = settings.schoolDomains.some((domain) => hostname.endsWith(`.${domain}`));
   return isOfSchool ? `${protocol}//${host.replace(/^[^.]+/, 'passport')}` : origin;
 }
