@@ -11,8 +11,8 @@ export const downloadFailures: Partial<Record<number, string>> = {
 };
 
 /**
- * The `integrateRoomCheck` of a lesson that plays in a mixed room. All other lessons play as a video (the school sends 2
- * for them, or 0 if they cannot be downloaded), and two independent fields choose their player:
+ * The `integrateRoomCheck` of a lesson that plays in a mixed room. All others play as a video (the school sends 2 for
+ * them, or 0 if they cannot be downloaded), and two independent fields choose their player:
  * - `isThree` 1: course-ware and teacher are separate pictures. Without a network, such a lesson has its own player.
  * - `isMvpCourse` 1: the lesson has its own online player, at `mvpPlaybackUrl`, and its own type of room.
  */
