@@ -53,14 +53,17 @@ export function servePrivate<Channels extends Readonly<Record<string, PrivateCha
   for (const [name, handler] of Object.entries<Handler>(handlers as Record<string, Handler>)) {
     const channel: PrivateChannel = channels[name];
     const { told, asked, sync } = channel;
-    const isFine = (sender: Sender, args: unknown[]): boolean =>
-      mayCall(name, sender, channel) && areGood(name, args, told ?? asked ?? sync ?? []);
+    const fault = (sender: Sender, args: unknown[]): string | undefined => {
+      if (!mayCall(name, sender, channel)) return 'refused';
+      return areGood(name, args, told ?? asked ?? sync ?? []) ? undefined : 'wrong arguments';
+    };
     const answer: Handler = (sender, ...args) => {
-      if (!isFine(sender, args)) throw new Error(`${name}: refused`);
+      const reason = fault(sender, args);
+      if (reason) throw new Error(`${name}: ${reason}`);
       return handler(sender, ...args);
     };
     if (sync) messages.handleSync(name, answer);
     else if (asked) messages.handle(name, answer);
-    else messages.on(name, (sender, ...args) => void (isFine(sender, args) && handler(sender, ...args)));
+    else messages.on(name, (sender, ...args) => void (fault(sender, args) ?? handler(sender, ...args)));
   }
 }
