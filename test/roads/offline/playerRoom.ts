@@ -26,10 +26,13 @@ export class PlayerRoom extends Person {
     return PlayerRoom.find(client);
   }
 
-  /** Waits until the room has been opened and has drawn its page. */
+  /** Waits until the room has drawn its page and the loading page no longer covers it. */
   static find(client: Client): Promise<PlayerRoom> {
     return client.waitFor(async () => {
-      const window = (await client.windows()).find(({ url }) => url.includes(PAGE));
+      const windows = await client.windows();
+      // The others are the home window and the room.
+      if (windows.length > 2) return null;
+      const window = windows.find(({ url }) => url.includes(PAGE));
       const isDrawn = window && (await client.run(window.pageId, `Boolean(document.querySelector('time'))`));
       return isDrawn ? new PlayerRoom(client, window) : null;
     }, patience);
