@@ -1,31 +1,12 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { afterEach, expect, test, vi } from 'vitest';
 import { compress, copyFile, decompress, removePath } from '.';
+import { at, text, write } from '@test/support/filesOfTest';
 
 // The first archive waits for its thread, which is bundled first.
 vi.setConfig({ testTimeout: 20_000 });
 
-let folder: string;
-beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'files-'));
-});
-afterEach(() => {
-  vi.restoreAllMocks();
-  rmSync(folder, { recursive: true });
-});
-
-const at = (...names: string[]): string => join(folder, ...names);
-const text = (...names: string[]): string => readFileSync(at(...names), 'utf8');
-
-/** Files by their paths; every folder on the way is made. */
-function write(files: Record<string, string>): void {
-  for (const [name, content] of Object.entries(files)) {
-    mkdirSync(join(at(name), '..'), { recursive: true });
-    writeFileSync(at(name), content);
-  }
-}
+afterEach(() => void vi.restoreAllMocks());
 
 test('archives go by their extension, and unknown ones are passed over', async () => {
   write({ 'pkg/pkg/a': 'a' });
@@ -54,5 +35,5 @@ test('a folder is copied into another one child by child', () => {
 test('only folders are removed as folders', async () => {
   write({ 'a/b': '', file: '' });
   expect(await Promise.all([at('a'), at('file'), at('missing')].map(removePath))).toEqual([true, false, false]);
-  expect(readdirSync(folder)).toEqual(['file']);
+  expect(readdirSync(at())).toEqual(['file']);
 });

@@ -1,35 +1,17 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
-import { EOL, tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { readdirSync, utimesSync } from 'node:fs';
+import { EOL } from 'node:os';
+import { afterEach, expect, test, vi } from 'vitest';
 import { FileLog, FolderLog } from '@/logger';
 import { decompress, FileOperation, fs2 } from '../file';
 import { FileHelper } from './fileHelper';
 import { FolderHelper } from './folderHelper';
 import { ZipHelper } from './zipHelper';
+import { at, text, write } from '@test/support/filesOfTest';
 
 // The first archive waits for its thread, which is bundled first.
 vi.setConfig({ testTimeout: 20_000 });
 
-let folder: string;
-beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'files-'));
-});
-afterEach(() => {
-  vi.restoreAllMocks();
-  rmSync(folder, { recursive: true });
-});
-
-const at = (...names: string[]): string => join(folder, ...names);
-const text = (...names: string[]): string => readFileSync(at(...names), 'utf8');
-
-/** Files by their paths; every folder on the way is made. */
-function write(files: Record<string, string>): void {
-  for (const [name, content] of Object.entries(files)) {
-    mkdirSync(join(at(name), '..'), { recursive: true });
-    writeFileSync(at(name), content);
-  }
-}
+afterEach(() => void vi.restoreAllMocks());
 
 /** The lines that a logger was given, its level before each. */
 function linesOf(log: typeof FileLog): string[] {
@@ -77,7 +59,7 @@ test('files: the last write stays, and failures are neutral answers with a line'
     expect.stringContaining(`info 同步写入文件错误，文件路径：${at('missing/a')}`),
     'error 同步写入文件，文件路径入参为空',
   ]);
-  expect(readdirSync(folder)).toEqual(['rules.tmp']);
+  expect(readdirSync(at())).toEqual(['rules.tmp']);
 });
 
 test('a file is as old as its creation or its last change', () => {
@@ -93,7 +75,7 @@ test('sub-folders come by the time of their change', async () => {
   write({ 'a/x': '', 'b/x': '', 'c/x': '', file: '' });
   for (const [name, seconds] of Object.entries({ a: 3, b: 1, c: 2 })) utimesSync(at(name), seconds, seconds);
   const names = async (desc: boolean): Promise<unknown> =>
-    (await folders._listDir(folder, desc))?.map(({ path, modifyTime }) => [path, modifyTime]);
+    (await folders._listDir(at(), desc))?.map(({ path, modifyTime }) => [path, modifyTime]);
   const [a, b, c] = [
     [at('a'), 3000],
     [at('b'), 1000],
@@ -119,7 +101,7 @@ test('folders: a move that fails keeps the target, a merge keeps the others, a c
     children: [{ name: 'x' }, { name: 'y' }],
   });
   expect(await folders._move(at('a'), at('b'))).toBe(true);
-  expect(readdirSync(folder, { recursive: true })).toEqual(['b', 'b/x']);
+  expect(readdirSync(at(), { recursive: true })).toEqual(['b', 'b/x']);
 
   lines.length = 0;
   folders._copy(at('b'), at('b'));
@@ -136,7 +118,7 @@ test('a new name replaces whatever has it, and only when there is something to r
   new FileHelper()._rename(at('file'), 'c');
   expect(text('c')).toBe('file');
   new FolderHelper()._rename(at('b'), 'c');
-  expect(readdirSync(folder, { recursive: true })).toEqual(['c', 'c/x']);
+  expect(readdirSync(at(), { recursive: true })).toEqual(['c', 'c/x']);
 });
 
 test('the content of each folder is packed beside it', async () => {
