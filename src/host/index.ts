@@ -71,8 +71,10 @@ export class HostCore {
   }
 
   _getLockStatus = (): boolean => getLockStatus();
-  _relaunch = (args?: string[]): void => this.app.relaunch(args);
   _exit = (): void => this.app.exit();
+
+  // Offered to other modules; the client itself calls nothing of the next three.
+  _relaunch = (args?: string[]): void => this.app.relaunch(args);
   _quit = (): void => this.app.quit();
   _crashHandle(): void {}
 

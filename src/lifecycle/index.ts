@@ -1,3 +1,4 @@
+// Offered to other modules; the client itself calls nothing of this file.
 import { LifeCycleTask } from './task';
 
 /** The phases of the pupil's day. Each phase runs the tasks that were added under its name. */

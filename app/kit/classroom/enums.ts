@@ -1,4 +1,4 @@
-// The vocabulary of the school's class pages.
+// The vocabulary of the school's class pages. The client's own pages use only a part of it.
 import { mirrored } from './mirrored';
 
 export { Hooks as ContainerHook } from '@/enum/baseContainer';

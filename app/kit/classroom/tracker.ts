@@ -53,9 +53,11 @@ export class PageTracker {
     }
   }
 
+  /** Offered to other pages; the client's own pages do not call it. */
   trackAppView = (action: string, event: TrackedEvent): void =>
     this.send(Object.assign(event, { hitType: 'AppView', action }));
 
+  /** Offered to other pages; the client's own pages do not call it. */
   trackEvent = (action: string, event: TrackedEvent): void =>
     this.send(Object.assign(event, { hitType: 'Event', actions: action }));
 

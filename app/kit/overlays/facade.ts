@@ -58,11 +58,13 @@ export class CommonUIFacade {
   readonly getCourseId = keptOnceKnown(() => CommonData.getCourseId());
   readonly getLiveRoomId = keptOnceKnown(() => CommonData.getLiveRoomId());
 
+  // Offered to other pages; the client's own pages use nothing of the next four.
   readonly defaultSize = defaultSize;
   readonly UIDefaultBounding = UIDefaultBounding;
   readonly HotWordBounding = HotWordBounding;
   readonly getTextWidth = getTextWidth;
 
+  /** Offered to other pages; the client's own pages do not call it. */
   readonly getCommonParams = once(() => {
     const policy = CommonData.getPolicy();
     return {
@@ -147,6 +149,7 @@ export class CommonUIFacade {
     log.info('preload 创建成功');
   }
 
+  /** Offered to other pages; the client's own pages do not call it. */
   async screenShotAnimation(base64: string): Promise<void> {
     const [kind, bounding] = [CommonUIType.ScreenshotAnimation, await defaultSize()];
     const params = { base64, screenBounding: getCoursewareBounding() ?? bounding };
@@ -219,6 +222,7 @@ export class CommonUIFacade {
   }
 
   singlePraise = (data?: OverlayParams): Promise<void> => this.animate('SinglePraise', data);
+  // Offered to other pages; the client's own pages call neither of the two.
   knockblackboard = (data?: OverlayParams): Promise<void> => this.animate('Knockblackboard', data);
   bigSkill = (data?: OverlayParams): Promise<void> => this.animate('BigSkill', data);
 

@@ -27,6 +27,7 @@ function homePageScripts(): PageOptions {
 
 /** The home window. It stays while class rooms open and close. */
 export class BeforeClass {
+  // The functions as members of this class are offered to other modules; the client itself imports them.
   static readonly getMainWindow = getMainWindow;
   static readonly mainWinLoadUrl = mainWinLoadUrl;
   static readonly showMainWindow = showMainWindow;
@@ -84,5 +85,6 @@ export class BeforeClass {
     if (window.isMinimized()) window.restore();
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   static _handleSecondInstance(_argv: readonly string[]): void {}
 }

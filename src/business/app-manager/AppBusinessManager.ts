@@ -57,13 +57,10 @@ export class AppBusinessManager extends EventHub {
     ExitRoomEntry: new ExitRoomEntry(this),
     BaseWindowEntry: new BaseWindowEntry(this),
   };
-  private currentStage: IAPPStageEnum = IAPPStageEnum.NORMAL;
 
   static getInstance(): AppBusinessManager {
     return (this.instance ??= new AppBusinessManager());
   }
-
-  getStage = (): IAPPStageEnum => this.currentStage;
 
   init(): void {
     this.bindEvent();
@@ -103,7 +100,6 @@ export class AppBusinessManager extends EventHub {
   }
 
   stage(stage: IAPPStageEnum, context: StageContext = {}): void {
-    this.currentStage = stage;
     log.info('当前阶段：', stage);
     this.updateContext(context);
     const { lessonId, courseId, roomType, from } = context;

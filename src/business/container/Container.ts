@@ -132,13 +132,14 @@ export class Container {
     });
   }
 
-  promisedLoad = Promisify<LoadOptions>((options) => this.load(options));
-  promisedBootstrap = Promisify<ParamOptions>((options) => this.bootstrap(options));
   promisedUpdate = Promisify<ParamOptions>((options) => this.update(options));
-  promisedPause = Promisify((options) => this.pause(options));
-  promisedResume = Promisify((options) => this.resume(options));
   promisedReset = Promisify((options) => this.reset(options));
   promisedDestroy = Promisify<DestroyOptions>((options) => this.destroy(options));
+  // Offered to other modules; the client itself calls none of these four.
+  promisedLoad = Promisify<LoadOptions>((options) => this.load(options));
+  promisedBootstrap = Promisify<ParamOptions>((options) => this.bootstrap(options));
+  promisedPause = Promisify((options) => this.pause(options));
+  promisedResume = Promisify((options) => this.resume(options));
 
   /** Called when the registry drops the container. Ends all waiting and sends nothing more. The view stays. */
   release(): void {
@@ -195,11 +196,14 @@ export class Container {
 
   // --- state ---------------------------------------------------------------------------------------------------------
 
+  /** Offered to other modules; the client itself does not call it. */
   addStateHandler(state: ContainerState, handler: StateHandler): void {
     this.stateHandlerMap.set(state, [...this.getStateHandlers(state), handler]);
   }
 
-  /** Removes all handlers for the state if none is given. */
+  /**
+   * Removes all handlers for the state if none is given. Offered to other modules; the client itself does not call it.
+   */
   removeStateHandler(state: ContainerState, handler?: StateHandler): void {
     this.stateHandlerMap.set(state, handler ? this.getStateHandlers(state).filter((other) => other !== handler) : []);
   }

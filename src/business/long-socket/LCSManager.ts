@@ -58,7 +58,10 @@ export class LCSManager extends EventEmitter<{ message: [records: Fields[], opti
     this.stop();
   }
 
-  /** Returns the address that the cloud rules name for live signals. Rules with a single group do not count. */
+  /**
+   * Returns the address that the cloud rules name for live signals. Rules with a single group do not count. Offered to
+   * other modules; the client itself does not call it.
+   */
   getScsOrigin(): string {
     let domain: string | undefined;
     try {

@@ -75,6 +75,7 @@ export class LocalLoadManager {
   }
 
   _start = (): void => this.preloadHelper.start();
+  /** Offered to other modules; the client itself does not call it. */
   _stop = (): void => this.preloadHelper.stop();
 
   _queryPrefix(): void {

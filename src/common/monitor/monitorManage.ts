@@ -148,12 +148,14 @@ export class MonitorManage {
 
   openListenTask = (room: WatchedRoom): void => this.roomWatch.openListenTask(room);
   closeListenTask = (): void => this.roomWatch.closeListenTask();
+  // Offered to other modules; the client itself calls neither of the two.
   listenTask = (time: number, room: WatchedRoom): void => this.roomWatch.listenTask(time, room);
   compareTask = (containers: readonly Watched[]): Promise<void> => this.roomWatch.compareTask(containers);
 
   judgeFlag = (name: string, type: string): number =>
     kindByName.get(name) ?? kindByType.get(type) ?? ContainerFlagId.OTHER;
 
+  /** Offered to other modules; the client itself does not call it. */
   getAppPerformance = (): Record<string, never> => ({});
 
   getSimpleLog = (): Promise<string[]> => monitor.getSimpleLog();

@@ -1,6 +1,9 @@
 import commonStore from './commonStore';
 
-/** Makes a property of a class an entry of the lesson's data, under the property's name. */
+/**
+ * Makes a property of a class an entry of the lesson's data, under the property's name. Offered to other modules; the
+ * client itself does not call it.
+ */
 export function propertyDecorator(prototype: object, property: string): void {
   Object.defineProperty(prototype, property, {
     enumerable: true,

@@ -175,6 +175,7 @@ export class LoggerHelper {
     await Promise.all(paths.map(remove));
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   _destroy(): Promise<void> {
     return this._removeUploadedFile();
   }

@@ -1,3 +1,5 @@
+// Offered to other modules; the client itself calls nothing of this file.
+
 type Listener = (...args: never[]) => void;
 
 /** A small emitter that holds each listener once. */

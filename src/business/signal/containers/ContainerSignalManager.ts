@@ -18,6 +18,7 @@ export class ContainerSignalManager extends BaseContainerSignalManager {
     return this.registry.getContainerByName(this.getContainerNameBySigno(signalNo)?.name);
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   getContainerNameBySigno(signalNo: unknown): ContainerDescription | undefined {
     return this.signalContainerMap.get(Number(signalNo));
   }

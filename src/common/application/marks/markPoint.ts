@@ -9,6 +9,7 @@ export class MarkPointManager {
     this.markType.set(key, fn);
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   unregister(key: string): void {
     this.markType.delete(key);
   }

@@ -76,6 +76,7 @@ export class DoubleCloudRules {
     return (this.instance ??= new DoubleCloudRules());
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   getRequestURL = getRequestURL;
 
   getAllRules(): RuleGroup[] | undefined {

@@ -44,7 +44,10 @@ export class SessionCookies {
     }
   }
 
-  /** The browser writes its cookies to disk by itself, within half a minute, and takes no order to do it sooner. */
+  /**
+   * The browser writes its cookies to disk by itself, within half a minute, and takes no order to do it sooner. Offered
+   * to other modules; the client itself does not call it.
+   */
   flushStore(): void {
     CookieLog.info('flushStore: 由浏览器自动写入');
   }

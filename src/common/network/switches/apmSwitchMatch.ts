@@ -52,6 +52,7 @@ const objectIn = <Value extends object>(reply: SarrowReply | null, otherwise: Va
 
 /** Asks the school what this pupil's client does and keeps the answers, from which every process reads them. */
 export class ApmSwitchMatch {
+  // Offered to other modules; the client itself calls the functions.
   static basePellamRequest = basePellamRequest;
   static baseSarrowRequest = baseSarrowRequest;
   static initLocalDataKey = initLocalDataKey;
@@ -133,6 +134,7 @@ export class ApmSwitchMatch {
     }
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   static async queryConfigFromPellam(options: Query<NonNullable<PellamReply['data']>>): Promise<unknown> {
     const name = 'queryConfigFromPellam';
     const uid = this.uidFor(name, Boolean(options.queryKey));
@@ -140,6 +142,7 @@ export class ApmSwitchMatch {
     return this.keep(options, (await this.askPellam(name, [options.queryKey], uid))?.data);
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   static async queryConfigFromSarrow(options: Query<NonNullable<SarrowReply['data']>>): Promise<unknown> {
     const name = 'queryConfigFromSarrow';
     if (!this.uidFor(name, Boolean(options.queryKey))) return options.resultHandle?.() ?? null;

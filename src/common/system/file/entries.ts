@@ -38,8 +38,6 @@ export const removable = (path: string): string => unlessKept(path, keptFolders)
 /** Removes a file, or a folder with its content. An absent path is no error. */
 export const remove = async (path: string): Promise<void> => rm(removable(path), removal);
 
-export const removeSync = (path: string): void => rmSync(removable(path), removalSync);
-
 export function emptyFolder(path: string): void {
   const folder = removable(path);
   for (const name of readdirSync(folder)) rmSync(join(folder, name), removalSync);
@@ -59,14 +57,18 @@ function checkTarget(to: string, { overwrite }: CopyChoice): void {
 }
 
 /** Copies a file, or a folder with its content. */
-export function copyEntrySync(from: string, to: string, choice: CopyChoice = {}): void {
-  checkTarget(to, choice);
-  cpSync(from, to, copying);
-}
-
 export async function copyEntry(from: string, to: string, choice: CopyChoice = {}): Promise<void> {
   checkTarget(to, choice);
   await cp(from, to, copying);
+}
+
+// What follows serves only operations that are offered to other modules. The client itself calls nothing of it.
+
+export const removeSync = (path: string): void => rmSync(removable(path), removalSync);
+
+export function copyEntrySync(from: string, to: string, choice: CopyChoice = {}): void {
+  checkTarget(to, choice);
+  cpSync(from, to, copying);
 }
 
 /** Moves a file or folder, also to another disk. It replaces what is at the target, which goes only after the move. */

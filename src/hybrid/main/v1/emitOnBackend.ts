@@ -23,6 +23,7 @@ export class KCefClientEmitOnBackend implements PageBus {
     this.currentWindow = window;
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   getWindow(): HostWindow {
     return this.currentWindow;
   }

@@ -1,3 +1,4 @@
+// Offered to pages of the school; none of the client's own pages uses it.
 import { write } from '../pageConsole';
 
 type Callback = (result: unknown) => void;

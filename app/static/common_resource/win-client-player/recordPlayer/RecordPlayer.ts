@@ -109,6 +109,7 @@ export class RecordPlayer {
     });
   }
 
+  // Offered to other pages; the client's own pages call neither of the two.
   getMaxDuration = (): number => this.maxDulation;
   getCurrentPlayTime = (): number => this.currentPlayTime;
 

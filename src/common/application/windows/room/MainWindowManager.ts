@@ -102,6 +102,7 @@ export default class MainWindow {
     return true;
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   didFinishLoad(callback: () => void): void {
     this.window.page.on('load-finished', () => callback());
   }
@@ -122,6 +123,7 @@ export default class MainWindow {
     });
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   maxSize(): void {
     this.attempt('maxSize', () => {
       if (this.window.isMaximized()) this.window.unmaximize();
@@ -237,7 +239,7 @@ export default class MainWindow {
     await window.whenClosed();
   }
 
-  /** Ends the window and its views at once. */
+  /** Ends the window and its views at once. Offered to other modules; the client itself does not call it. */
   async destory(): Promise<void> {
     try {
       this.manager.destroy();

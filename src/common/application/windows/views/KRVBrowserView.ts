@@ -69,7 +69,10 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     this.name = name;
   }
 
-  /** Counts the view as one of another window. But only the window that made the view can show it. */
+  /**
+   * Counts the view as one of another window. But only the window that made the view can show it. Offered to other
+   * modules; the client itself does not call it.
+   */
   setWindow(window: HostWindow): void {
     this.window = window;
   }
@@ -111,7 +114,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     this.view.letClicksThrough(on);
   }
 
-  /** The view grows and shrinks with its window. */
+  /** The view grows and shrinks with its window. Offered to other modules; the client itself does not call it. */
   autoSize(): void {
     this.view.follow({ width: true, height: true });
   }
@@ -121,6 +124,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
     this.view.keepShare();
   }
 
+  /** Offered to other modules; the client itself does not call it. */
   getScreenShot(options?: ScreenshotOptions): ReturnType<typeof getScreenShot> {
     return getScreenShot(this.view, options);
   }
