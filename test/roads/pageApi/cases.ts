@@ -1,11 +1,12 @@
-// What happens when a page calls each method. A test fails if a method of the contract has no case here.
+// What happens when a page calls each method.
 import { dataCases } from './cases/data';
 import { sessionCases } from './cases/session';
 import { systemCases } from './cases/system';
-import type { Cases } from './cases/types';
+import type { AllCases } from './cases/types';
 import { windowCases } from './cases/windows';
 
 export { programs } from './cases/surroundings';
 export type { Case, Surroundings } from './cases/types';
 
-export const cases: Cases = { ...windowCases, ...sessionCases, ...dataCases, ...systemCases };
+/** This does not compile if a method of the contract has no case. */
+export const cases: AllCases = { ...windowCases, ...sessionCases, ...dataCases, ...systemCases };

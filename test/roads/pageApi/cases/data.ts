@@ -50,7 +50,7 @@ const opens = (what: string, value: string): Case => ({
   shows: ({ client }) => expect.poll(() => client.asked()).toContainEqual({ what, value }),
 });
 
-export const dataCases: Cases = {
+export const dataCases = {
   FeStorageLocalData: [
     {
       name: 'write',
@@ -201,4 +201,4 @@ export const dataCases: Cases = {
     { ...opens('folder', notes), hears: ['RetOpenUrl', { isOpenUrlSuccess: true }] },
     { ...opens('address', 'http://www.korvani.test/'), hears: ['RetOpenUrl', { isOpenUrlSuccess: true }] },
   ],
-};
+} satisfies Cases;

@@ -9,7 +9,7 @@ const lesson = JSON.stringify({ lessonId: 1, courseId: 2 });
 
 const cookies = ({ client, page }: Surroundings): Promise<unknown> => client.run(page, 'document.cookie');
 
-export const sessionCases: Cases = {
+export const sessionCases = {
   Login: [
     {
       args: ['13800001111', 42, 'cookie-of-42'],
@@ -55,4 +55,4 @@ export const sessionCases: Cases = {
       },
     },
   ],
-};
+} satisfies Cases;

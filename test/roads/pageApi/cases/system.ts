@@ -20,7 +20,7 @@ const run = writes('run');
 const script = join(folder, 'script');
 writeFileSync(script, `#!/bin/sh\n${run.line}\n`, { mode: 0o755 });
 
-export const systemCases: Cases = {
+export const systemCases = {
   'GetAppDataTemDirectory ': [
     {
       hears: [
@@ -103,4 +103,4 @@ export const systemCases: Cases = {
       shows: run.shows,
     },
   ],
-};
+} satisfies Cases;

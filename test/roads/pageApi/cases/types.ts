@@ -1,6 +1,5 @@
 import type { School } from '@school/server';
-import type { MethodNameV1 } from '@/hybrid/sharedIPC/v1/methods';
-import type { ReplyNameV1 } from '@/hybrid/sharedIPC/v1/methods';
+import type { MethodNameV1, methodsV1, ReplyNameV1 } from '@/hybrid/sharedIPC/v1/methods';
 import type { Client } from '@test/support/client';
 
 export interface Surroundings {
@@ -31,3 +30,9 @@ export interface Case {
 }
 
 export type Cases = Partial<Record<MethodNameV1, Case[]>>;
+
+/** Methods that pages have. The others are for developers. */
+type CallableV1 = {
+  [Name in MethodNameV1]: (typeof methodsV1)[Name] extends { hidden: true } ? never : Name;
+}[MethodNameV1];
+export type AllCases = Cases & Record<CallableV1, Case[]>;

@@ -31,7 +31,7 @@ const tellsHome = (args: unknown[]): Case => ({
   },
 });
 
-export const windowCases: Cases = {
+export const windowCases = {
   Max: [
     { name: 'on', inOwnWindow: true, hears: ['RetMax', { ...done, isFullScreen: true }] },
     // All windows share one flag, so it turns off although this window was never maximised.
@@ -90,4 +90,4 @@ export const windowCases: Cases = {
     },
     { name: 'otherwise', shows: hearsNothing },
   ],
-};
+} satisfies Cases;
