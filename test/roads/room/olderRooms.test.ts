@@ -118,6 +118,21 @@ describe('a room of the first generation', () => {
     await expect.poll(() => atHome('exits.at(-1)')).toEqual([room.id, ['bye']]);
   });
 
+  test('is left by a pupil who closes its loading picture', async () => {
+    let release = (): void => {};
+    const held = new Promise<undefined>((done) => (release = () => done(undefined)));
+    onTestFinished(school.answer('/math-live/live-room', () => held));
+    await enter(address);
+    const overlay = await client.waitFor(
+      async () => (await others()).find(({ url, visible }) => visible && url.includes('/loading/')),
+      patience,
+    );
+    await client.do('cross', { window: overlay.id });
+    // The room must not open any more, even if its page loads now.
+    release();
+    await backHome();
+  });
+
   test('is reloaded after two crashes of a plug-in, but not after the third', async () => {
     await enter(address);
     const { pageId } = await inRoom('/math-live/');

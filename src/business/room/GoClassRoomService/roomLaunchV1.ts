@@ -54,6 +54,10 @@ export class LoadingOverlay {
       hideHome();
     };
     if (!isMac) overlay.once('ready-to-show', show);
+    // The pupil sees the overlay as the room, so whoever closes it wants to leave the room.
+    overlay.on('close', () => {
+      if (this.present?.room === room) room.close();
+    });
     const ends = [
       () => overlay.close(),
       room.on('close', () => this.end()),
