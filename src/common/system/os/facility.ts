@@ -1,12 +1,13 @@
 import { once } from 'node:events';
-import type { Systeminformation } from 'systeminformation';
+import type * as si from 'systeminformation';
 import { checkSite, type SiteCheck } from './probes';
 import { openWorker } from '../openWorker';
 
-export type SystemRecord = Systeminformation.SystemData;
-export type CpuSpeedRecord = Systeminformation.CpuCurrentSpeedData;
-export type GraphicsRecord = Pick<Systeminformation.GraphicsData, 'controllers'>;
-export type NetworkRecord = Systeminformation.NetworkInterfacesData;
+type AnswerOf<Question extends FacilityQuestion> = Awaited<ReturnType<(typeof si)[Question]>>;
+export type SystemRecord = AnswerOf<'system'>;
+export type CpuSpeedRecord = AnswerOf<'cpuCurrentSpeed'>;
+export type GraphicsRecord = Pick<AnswerOf<'graphics'>, 'controllers'>;
+export type NetworkRecord = AnswerOf<'networkInterfaces'>[number];
 
 export type FacilityQuestion = 'system' | 'cpuCurrentSpeed' | 'graphics' | 'networkInterfaces' | 'uuid';
 export type FacilityAnswer = { value: unknown } | { error: string };
@@ -18,7 +19,7 @@ export interface Facility {
   graphics(): Promise<GraphicsRecord>;
   /** The network in use comes first: pages look at the first only. */
   networkInterfaces(): Promise<NetworkRecord[]>;
-  uuid(): Promise<Partial<Systeminformation.UuidData>>;
+  uuid(): Promise<Partial<AnswerOf<'uuid'>>>;
   inetChecksite(url: string): Promise<SiteCheck>;
 }
 
