@@ -1,6 +1,7 @@
 // The page applications, built by Vite. A folder below app or school/pages is an application if it holds a `main.ts`.
 import { basename, dirname, extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { packagesOf } from './licences.mjs';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 
@@ -77,7 +78,10 @@ const prefetchHints = {
 /** The mode in which Vite builds. In all but "production" Vue warns of mistakes, and pages are larger and slower. */
 export const pageMode = () => process.env.NODE_ENV || 'production';
 
-/** Builds an application; each HTML file at its top is a page. Returns the files, named as in their output folder. */
+/**
+ * Builds an application; each HTML file at its top is a page. Returns the files, named as in their output folder, and the
+ * packages that they contain.
+ */
 export async function buildApplication(folder, files) {
   const { build } = await import('vite');
   const pages = files.filter((file) => dirname(file) === folder && file.endsWith('.html'));
@@ -105,5 +109,8 @@ export async function buildApplication(folder, files) {
       },
     },
   });
-  return output.map((file) => ({ name: file.fileName, contents: Buffer.from(file.code ?? file.source) }));
+  return {
+    built: output.map((file) => ({ name: file.fileName, contents: Buffer.from(file.code ?? file.source) })),
+    packages: packagesOf(output.flatMap(({ moduleIds = [] }) => moduleIds)),
+  };
 }

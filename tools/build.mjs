@@ -14,6 +14,7 @@ import {
   pageMode,
   sharedFolders,
 } from './applications.mjs';
+import { licenceTexts, packagesOf } from './licences.mjs';
 import { platformFiles } from './platformFiles.mjs';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
@@ -35,7 +36,14 @@ async function filesBelow(folder) {
 
 const isSource = (file) => file.endsWith('.ts') && !file.endsWith('.d.ts');
 
-const shared = { bundle: true, write: false, absWorkingDir: root, logLevel: 'warning', charset: 'utf8' };
+const shared = {
+  bundle: true,
+  write: false,
+  absWorkingDir: root,
+  logLevel: 'warning',
+  charset: 'utf8',
+  metafile: true,
+};
 
 /** How code for Node.js is bundled. */
 export const node = {
@@ -154,7 +162,12 @@ function programs(files) {
       const { build: bundle } = await import('esbuild');
       const results = await Promise.all(kinds(src, app, school).map((kind) => bundle(kind)));
       await Promise.all(plain.map((file) => copy(join(root, file), builtPlace(file))));
-      return [...(await putAll(results.flatMap((result) => result.outputFiles))), ...plain.map(builtPlace)];
+      const outputs = results.flatMap(({ metafile }) => Object.entries(metafile.outputs));
+      const ofClient = outputs.filter(([name]) => isBelow(name, 'dist/client'));
+      return {
+        made: [...(await putAll(results.flatMap((result) => result.outputFiles))), ...plain.map(builtPlace)],
+        packages: packagesOf(ofClient.flatMap(([, { inputs }]) => Object.keys(inputs))),
+      };
     },
   };
 }
@@ -177,10 +190,14 @@ function application(folder, files) {
     mode: pageMode(),
     sources: files.filter((file) => seen.some((one) => isBelow(file, one))),
     async make() {
-      const built = await buildApplication(folder, files);
-      if (folder === home.folder) return putPackage(builtPlace(folder), built);
+      const { built, packages } = await buildApplication(folder, files);
+      const place = builtPlace(folder);
       if (folder === offlinePage) built.push(...platformFiles(basename(folder), built));
-      return putAll(built.map(({ name, contents }) => ({ path: join(builtPlace(folder), name), contents })));
+      const made =
+        folder === home.folder
+          ? await putPackage(place, built)
+          : await putAll(built.map(({ name, contents }) => ({ path: join(place, name), contents })));
+      return { made, packages: isBelow(folder, 'app') ? packages : [] };
     },
   };
 }
@@ -227,11 +244,16 @@ export async function build(begins = () => undefined) {
       pieces[piece.name] = last;
       if (last?.state === state && last.made.every((name) => existsSync(join(root, name)))) return;
       begins(piece.name);
-      pieces[piece.name] = { state, made: (await piece.make()).map((path) => relative(root, path)) };
+      const { made, packages } = await piece.make();
+      pieces[piece.name] = { state, made: made.map((path) => relative(root, path)), packages };
       built.push(piece.name);
     }),
   );
-  if (built.length > 0) await sweep(before, pieces);
+  if (built.length > 0) {
+    const packages = new Set(Object.values(pieces).flatMap((piece) => piece.packages));
+    await put(join(client, 'licences.txt'), Buffer.from(await licenceTexts([...packages])));
+    await sweep(before, pieces);
+  }
   return built.sort();
 }
 

@@ -5,6 +5,7 @@ import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
+import { licenceOfNode } from './licences.mjs';
 import { SetupError, command, root, setUpBuild, windowsNode } from './setup.mjs';
 
 const built = join(root, 'dist/client');
@@ -76,6 +77,7 @@ const systems = {
     arch: process.arch,
     program: (name) => name,
     putProgram: async (path) => copyFile(await linuxNode(), path),
+    licence: () => licenceOfNode(process.execPath),
     starter: (name) => name,
     script: (name) => `#!/bin/sh
 folder=$(dirname "$(readlink -f "$0")")
@@ -92,6 +94,8 @@ exec "$folder/bin/${name}" "$folder/resources/app/${ENTRY}" "$@"
     arch: 'x64',
     program: (name) => `${name}.exe`,
     putProgram: async (path) => writeFile(path, withoutConsole(await readFile(await windowsNode()))),
+    // The npm package that brings the program lacks its licence.
+    licence: () => join(root, 'tools/windows/LICENSE'),
     starter: (name) => `${name}.cmd`,
     // The script passes no arguments on, since Windows could read parts of them as commands. Addresses that open the
     // client go to the program directly. `%~n0` is the script's own name: written out, it could be misread, because
@@ -128,11 +132,15 @@ export async function layOutClient({ runtime, platform = process.platform, folde
   const own = join(resolve(folder), `${name}-${platform}-${system.arch}`);
   const app = join(own, 'resources/app');
   const [exe, starter] = [join(own, 'bin', system.program(name)), join(own, system.starter(name))];
+  const licence = system.licence();
+  if (!licence) throw new SetupError(`${process.execPath} has no licence text: please use the Node.js of nodejs.org.`);
   await rm(own, { recursive: true, force: true });
-  await mkdir(dirname(exe), { recursive: true });
+  await Promise.all([dirname(exe), join(own, 'licences')].map((path) => mkdir(path, { recursive: true })));
   const runs = (file) => !file.endsWith('.map');
   await Promise.all([
     system.putProgram(exe),
+    copyFile(licence, join(own, 'licences/Node.js.txt')),
+    copyFile(join(built, 'licences.txt'), join(own, 'licences/packages.txt')),
     cp(join(built, 'src'), join(app, 'core/client/src'), { recursive: true, filter: runs }),
     cp(join(built, 'preload'), join(app, 'preload'), { recursive: true }),
     cp(join(built, 'static'), join(app, 'static'), { recursive: true }),

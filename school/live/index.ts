@@ -3,4 +3,3 @@ export { liveAnswer, liveSockets } from './network';
 export type { LiveRoom } from './room';
 export { endpointAt, LiveService } from './service';
 export type { Terms } from './tickets';
-export type { Signal } from './types';

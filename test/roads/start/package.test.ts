@@ -44,6 +44,13 @@ test.skipIf(!hasSandbox)('an unpacked client can open a class, and its menu entr
   const run = (command: string[], options: SpawnOptions) => spawn('env', [...own, ...command], options);
 
   execFileSync('env', [...own, 'tar', '-xz'], { stdio: [openSync(archive, 'r'), 'ignore', 'inherit'] });
+  const licences = ['Node.js.txt', 'packages.txt'].map((name) => join(home, basename(folder), 'licences', name));
+  expect(licences.map((file) => readFileSync(file, 'utf8'))).toEqual([
+    expect.stringMatching(/^Node\.js is licensed/),
+    // One package of the main process, and one of the pages.
+    expect.stringMatching(/^==== vue-router .*^==== ws /ms),
+  ]);
+
   const client = new Client(run([join(home, basename(folder), 'korvani'), '--control', '--headless'], {}), home);
   clients.add(client);
   const pupil = await Pupil.at(school, client);
