@@ -21,7 +21,7 @@ interface Look {
   glasses?: boolean;
 }
 
-export function portrait({ hair, behind, shirt, dye = '#3b2f2f', glasses }: Look): string {
+function portrait({ hair, behind, shirt, dye = '#3b2f2f', glasses }: Look): string {
   const [back, front] = hairs[hair];
   const parts = [
     ground(behind),

@@ -10,11 +10,6 @@ const TEACHER = 1;
 
 type Listener = (uid: number) => void;
 
-function listen(listeners: Set<Listener>, listener: Listener): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
-
 /** One live room: the signals that are sent in it, and the pupils who are connected. */
 export class LiveRoom {
   readonly channelId: string;
@@ -36,7 +31,6 @@ export class LiveRoom {
   private readonly tickets = new Map<string, Ticket>();
   private readonly connections = new Set<Connection>();
   private readonly joins = new Set<Listener>();
-  private readonly leaves = new Set<Listener>();
   private lastNoteTime = 0;
 
   constructor(
@@ -62,11 +56,8 @@ export class LiveRoom {
 
   /** Calls the listener whenever a socket opens, also after a break. The returned function removes the listener. */
   onJoin(listener: Listener): () => void {
-    return listen(this.joins, listener);
-  }
-
-  onLeave(listener: Listener): () => void {
-    return listen(this.leaves, listener);
+    this.joins.add(listener);
+    return () => this.joins.delete(listener);
   }
 
   /** Resolves as soon as somebody is connected. */
@@ -156,9 +147,7 @@ export class LiveRoom {
         else connection.dismiss();
       },
       closed: () => {
-        if (!this.connections.delete(connection)) return;
-        connection.line.closed();
-        for (const listener of [...this.leaves]) listener(ticket.uid);
+        if (this.connections.delete(connection)) connection.line.closed();
       },
     };
   }

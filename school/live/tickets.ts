@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Endpoint } from './types';
 
-export const dataCentres = { TX: 'lcs-tx.korvani.test', ALI: 'lcs-ali.korvani.test' } as const;
+const dataCentres = { TX: 'lcs-tx.korvani.test', ALI: 'lcs-ali.korvani.test' } as const;
 export type DataCentre = keyof typeof dataCentres;
 
 export const SOCKET_PATH = '/elive';

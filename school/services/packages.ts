@@ -29,7 +29,7 @@ const zips = new Map<string, Buffer>();
 export const packagePath = ({ digest }: Pick<PackageRecord, 'digest'>): string => `/courseware/packages/${digest}.zip`;
 
 /** The same files always give the same bytes, so that a client's cache stays valid when the school restarts. */
-export function zipOfFiles(files: PackageFiles): Promise<Buffer> {
+function zipOfFiles(files: PackageFiles): Promise<Buffer> {
   const zip = new ZipFile();
   const always = { mtime: new Date(2020, 0, 1), mode: 0o100644, forceDosTimestamp: true };
   for (const path of Object.keys(files).sort()) zip.addBuffer(Buffer.from(files[path]), path, always);

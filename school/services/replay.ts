@@ -7,7 +7,7 @@ import { picture } from './pictures';
 import type { Route } from './route';
 
 /** Returns the requested lesson if it belongs to the requested course. */
-export function askedLesson({ query }: SchoolRequest): Lesson | undefined {
+function askedLesson({ query }: SchoolRequest): Lesson | undefined {
   const lesson = lessonById(query.lessonId);
   return lesson && String(lesson.course.id) === query.courseId ? lesson : undefined;
 }

@@ -199,11 +199,6 @@ export class Client {
     throw new Error(`${reason}: ${String(question)}\nThe last answer was ${String(last)}`);
   }
 
-  /** The first event of this name that fits, whether it has already happened or is still to come. */
-  waitForEvent(name: string, fits: (event: ControlEvent) => boolean = () => true): Promise<ControlEvent> {
-    return this.waitFor(() => this.events.find((event) => event.event === name && fits(event)));
-  }
-
   /** Other signals than the default let the client end in order. Windows has no signals: there it is told to quit. */
   kill(signal: NodeJS.Signals = 'SIGKILL'): Promise<Ended> {
     if (isWindows && signal !== 'SIGKILL') this.do('quit').catch(() => undefined);

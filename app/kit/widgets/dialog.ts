@@ -18,4 +18,4 @@ export class PlayerDialog extends Dialogv2 {
   }
 }
 
-export const dialogModule = define('win-common:widget/components/dialog/dialog', () => ({ Dialogv2: PlayerDialog }));
+define('win-common:widget/components/dialog/dialog', () => ({ Dialogv2: PlayerDialog }));

@@ -5,7 +5,7 @@ import type { WindowInfo } from '@test/support/control';
 import { patience, type Pupil } from '../room/classes';
 import { LECTURE_PATH, lecturePage, type LectureSetup, liveCourse } from './lecturePage';
 
-export { liveCourse, recordedCourse } from './lecturePage';
+export { recordedCourse } from './lecturePage';
 
 export interface LectureWishes extends Partial<LectureSetup> {
   /** The terms of the connection, unless `lcsConfig` is given. */

@@ -24,7 +24,7 @@ export const installedClient = process.env.WINDOWS_CLIENT
   : undefined;
 
 /** Wine shows the whole file system as the drive Z. */
-export const windowsPath = (path: string): string => `Z:${resolve(path).replaceAll('/', '\\')}`;
+const windowsPath = (path: string): string => `Z:${resolve(path).replaceAll('/', '\\')}`;
 const localPaths = (text: string): string =>
   text.replace(/\bZ:(\\[^"]*)/gi, (_, path: string) => path.replaceAll('\\', '/'));
 

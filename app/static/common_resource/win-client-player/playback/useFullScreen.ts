@@ -23,5 +23,3 @@ export function useFullScreen(onChange: () => void) {
     toggle: (): void => void (document.fullscreenElement ? leave() : enter()).catch(() => undefined),
   };
 }
-
-export type FullScreen = ReturnType<typeof useFullScreen>;
