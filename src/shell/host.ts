@@ -8,6 +8,7 @@ import { removeShortcutsSoon } from './browser/icons';
 import { forgetIdentity, keepIdentity, knownIdentity, readOrigin, updateApp } from './browser/identity';
 import { launch } from './browser/launch';
 import type { Browser } from './browser/launch';
+import { HANGS_AFTER_MS } from './browser/patience';
 import { BrowserGone, Pipe } from './browser/pipe';
 import { writePreferences } from './browser/preferences';
 import { profileIn } from './browser/profile';
@@ -38,9 +39,6 @@ import { ShellDocuments } from './windows/shellDocuments';
 import { Windows } from './windows/windows';
 
 const PERMISSIONS = ['windowManagement', 'audioCapture', 'videoCapture', 'notifications', 'loopbackNetwork'] as const;
-
-/** How long the end waits for frames that are still being made. A browser that needs longer hangs. */
-const SETTLE_MS = 5000;
 
 /** All parts of the host. They can be used as soon as this file is loaded; calls that need the browser wait for it. */
 export class BrowserHost implements Host {
@@ -204,7 +202,7 @@ export class BrowserHost implements Host {
   async closeBrowser(): Promise<void> {
     if (!this.browser) return;
     this.app.expectEnd();
-    await Promise.race([this.documents.settled(), pause(SETTLE_MS)]);
+    await Promise.race([this.documents.settled(), pause(HANGS_AFTER_MS, undefined, { ref: false })]);
     await this.browser.close();
   }
 

@@ -57,9 +57,10 @@ export class App extends Emitter<AppEvents> implements HostApp {
   /** Takes the data folder. Returns false if another process holds it, which then gets this one's arguments. */
   async acquire(): Promise<boolean> {
     const mine = { argv: this.settings.argv ?? process.argv, folder: process.cwd() };
-    this.lock = await takeLock(this.path('userData'), mine, ({ argv, folder }) =>
-      this.emit('second-instance', argv, folder),
-    );
+    this.lock = await takeLock(this.path('userData'), mine, {
+      heard: ({ argv, folder }) => this.emit('second-instance', argv, folder),
+      isEnding: () => this.quitting,
+    });
     return this.hasLock();
   }
 

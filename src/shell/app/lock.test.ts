@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { chmod, chown, mkdir, mkdtemp, readFile, readdir, rm, stat, symlink } from 'node:fs/promises';
-import { createServer } from 'node:net';
+import { createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, onTestFinished, test } from 'vitest';
@@ -19,9 +19,13 @@ async function dataFolder(below = ''): Promise<string> {
   return join(root, below);
 }
 
-async function start(folder: string, argument = '') {
+async function start(folder: string, argument = '', isEnding = false) {
   const heard: string[] = [];
-  const server = await takeLock(folder, { argv: [argument], folder: '' }, ({ argv }) => heard.push(...argv));
+  const server = await takeLock(
+    folder,
+    { argv: [argument], folder: '' },
+    { heard: ({ argv }) => heard.push(...argv), isEnding: () => isEnding },
+  );
   onTestFinished(() => void server?.close());
   return { server, heard, argument };
 }
@@ -47,6 +51,19 @@ describe.skipIf(process.platform === 'win32')('the place of a data folder', () =
     // Folders that differ only beyond the longest path of a socket do not meet.
     await mkdir(`${folder}/other`);
     for (const one of [folder, `${folder}/other`]) expect((await start(one)).server).not.toBeNull();
+  });
+
+  test('a start that meets an ending client waits for its end, and then has the folder', async () => {
+    const folder = await dataFolder();
+    const ending = await start(folder, '', true);
+    const next = start(folder, 'x');
+    const [connection] = (await once(ending.server!, 'connection')) as [Socket];
+    ending.server!.close();
+    // The answer, after which a process would end.
+    await expect.poll(() => connection.bytesWritten).toBeGreaterThan(0);
+    connection.destroy();
+    expect((await next).server).not.toBeNull();
+    expect(ending.heard).toEqual([]);
   });
 
   test('a folder that stood open is closed, and who listened in it hears nothing', async () => {

@@ -23,13 +23,20 @@ export interface Handover {
   folder: string;
 }
 
-type Heard = (handover: Handover) => void;
+/** The client that has the folder, as seen by later starts. */
+export interface Holder {
+  heard(handover: Handover): void;
+  /** While the client ends, it takes no more arguments: a later start waits for the end, and then has the folder. */
+  isEnding(): boolean;
+}
 
 /** The longest path of a socket, in bytes, that all systems accept. Longer ones are cut without an error. */
 const LONGEST_PATH = 100;
 
 /** How often to try. A try fails only if the holder ends at that moment. */
 const ROUNDS = 10;
+
+const ENDING = 'ending\n';
 
 /** This process's socket files. They are removed at its end, since programs that copy folders stumble over them. */
 const held: string[] = [];
@@ -52,7 +59,7 @@ function atSocket<T>(path: string, use: (name: string) => T): T {
   }
 }
 
-function listen(path: string, heard: Heard): Promise<Server> {
+function listen(path: string, holder: Holder): Promise<Server> {
   const server = createServer((socket) => {
     let text = '';
     socket.setEncoding('utf8');
@@ -61,9 +68,11 @@ function listen(path: string, heard: Heard): Promise<Server> {
       text += part;
       if (text.length > 1_000_000) return socket.destroy();
       if (!text.endsWith('\n')) return;
+      // This connection closes with the process.
+      if (holder.isEnding()) return void socket.write(ENDING);
       socket.end('taken\n');
       try {
-        heard(JSON.parse(text) as Handover);
+        holder.heard(JSON.parse(text) as Handover);
       } catch {
         // The text does not come from a client.
       }
@@ -84,7 +93,10 @@ function handOver(path: string, handover: Handover): Promise<'taken' | 'dead' | 
       done('taken');
       socket.destroy();
     };
-    socket.once('data', taken);
+    socket.once('data', (answer) => {
+      if (String(answer) === ENDING) socket.setTimeout(0);
+      else taken();
+    });
     // A busy holder reads the arguments later.
     socket.setTimeout(5000, taken);
     socket.on('error', (error) =>
@@ -117,13 +129,13 @@ function moveIn(own: string, holder: string): boolean {
   }
 }
 
-async function takeSocketFile(folder: string, mine: Handover, heard: Heard): Promise<Server | null> {
+async function takeSocketFile(folder: string, mine: Handover, self: Holder): Promise<Server | null> {
   makePrivate(folder);
   // No name is used twice. So removing a socket that was found dead can never hit a living one.
   const name = randomBytes(8).toString('hex');
   const [own, holder] = [join(folder, name), join(folder, 'holder')];
   mkdirSync(own, { mode: 0o700 });
-  const server = await listen(join(own, name), heard);
+  const server = await listen(join(own, name), self);
   let outcome = '';
   for (let round = 0; round < ROUNDS && outcome !== 'taken'; round++) {
     if (moveIn(own, holder)) {
@@ -152,7 +164,7 @@ function spellingOnDisk(folder: string): string {
 }
 
 /** Windows has named pipes instead of socket files. The pipe's name comes from a secret in the data folder. */
-async function takePipe(folder: string, mine: Handover, heard: Heard): Promise<Server | null> {
+async function takePipe(folder: string, mine: Handover, self: Holder): Promise<Server | null> {
   const file = join(folder, 'instance.key');
   try {
     writeFileSync(file, randomBytes(16).toString('hex'), { flag: 'wx' });
@@ -167,7 +179,7 @@ async function takePipe(folder: string, mine: Handover, heard: Heard): Promise<S
   const pipe = `\\\\.\\pipe\\client-${name}`;
   for (let round = 0; round < ROUNDS; round++) {
     try {
-      return await listen(pipe, heard);
+      return await listen(pipe, self);
     } catch (error) {
       if (codeOf(error) !== 'EADDRINUSE') throw error;
     }
@@ -177,8 +189,8 @@ async function takePipe(folder: string, mine: Handover, heard: Heard): Promise<S
 }
 
 /** Takes the data folder. If another client has it, that one gets this process's arguments, and the result is null. */
-export function takeLock(folder: string, mine: Handover, heard: Heard): Promise<Server | null> {
+export function takeLock(folder: string, mine: Handover, self: Holder): Promise<Server | null> {
   return process.platform === 'win32'
-    ? takePipe(folder, mine, heard)
-    : takeSocketFile(join(folder, 'instance'), mine, heard);
+    ? takePipe(folder, mine, self)
+    : takeSocketFile(join(folder, 'instance'), mine, self);
 }

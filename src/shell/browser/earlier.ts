@@ -2,8 +2,8 @@ import { readlinkSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
-/** Even a hanging browser has been ended by then. */
-const LIMIT_MS = 10_000;
+/** Even a hanging browser has been killed by then. It ends only once a slow disk has written what it has begun. */
+const LIMIT_MS = 30_000;
 
 function isAlive(pid: number): boolean {
   try {

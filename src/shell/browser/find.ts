@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { accessSync, constants, readFileSync, realpathSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, isAbsolute, join } from 'node:path';
 import { registryTexts } from '../system/windows';
+import { HANGS_AFTER_MS } from './patience';
 
 /** The oldest version that works. Version 150 never finishes the installation of the windows' document. */
 const OLDEST_BROWSER = 156;
@@ -70,7 +71,7 @@ function askVersion(path: string): string | undefined {
     const answer = execFileSync(path, ['--version'], {
       encoding: 'utf8',
       stdio: ['ignore', 'pipe', 'ignore'],
-      timeout: 10_000,
+      timeout: HANGS_AFTER_MS,
     });
     return /\b\d+(?:\.\d+){3}\b/.exec(answer)?.[0];
   } catch {

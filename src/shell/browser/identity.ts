@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { removalSync, writeWholeSync } from '../system/disk';
 import { launch, type LaunchOptions } from './launch';
+import { HANGS_AFTER_MS } from './patience';
 import { Pipe } from './pipe';
 
 export interface Identity {
@@ -43,7 +44,7 @@ export const forgetIdentity = (profile: string): void => rmSync(noteIn(profile),
 async function createHidden(pipe: Pipe, url: string, headless: boolean): Promise<string> {
   // Without a display the browser has no hidden pages, and does not need them.
   if (headless) return (await pipe.send('Target.createTarget', { url, newWindow: true })).targetId;
-  const until = Date.now() + 5000;
+  const until = Date.now() + HANGS_AFTER_MS;
   for (;;) {
     try {
       return (await pipe.send('Target.createTarget', { url, hidden: true })).targetId;
@@ -70,8 +71,8 @@ export async function readOrigin(pipe: Pipe, headless: boolean): Promise<string>
   return inOwnPage(pipe, targetId, (session) => findOrigin(pipe, session));
 }
 
-async function findOrigin(pipe: Pipe, sessionId: string, limitMs = 30_000): Promise<string> {
-  const until = Date.now() + limitMs;
+async function findOrigin(pipe: Pipe, sessionId: string): Promise<string> {
+  const until = Date.now() + HANGS_AFTER_MS;
   const expression = 'document.querySelector("web-app-internals-app")?.shadowRoot?.textContent ?? ""';
   while (Date.now() < until) {
     const answer = await pipe
@@ -86,8 +87,6 @@ async function findOrigin(pipe: Pipe, sessionId: string, limitMs = 30_000): Prom
   }
   throw new Error('The browser did not take the document of the client’s windows.');
 }
-
-const UPDATE_LIMIT_MS = 15_000;
 
 /** Presses "update" in the browser's page about such apps. Gives false until it can, and a text if it fails. */
 const UPDATE = `(async () => {
@@ -108,15 +107,18 @@ export async function updateApp(options: LaunchOptions): Promise<void> {
   const browser = launch(pipe, { ...options, settings: { ...options.settings, headless: true } });
   try {
     await pressUpdate(pipe);
-  } finally {
-    await browser.close();
+  } catch (error) {
+    // While it updates an app, a browser does not close. Its profile stays sound if it is killed then.
+    await browser.kill();
+    throw error;
   }
+  await browser.close();
 }
 
 async function pressUpdate(pipe: Pipe): Promise<void> {
   const targetId = await createHidden(pipe, 'chrome://iwa-dev/', true);
   await inOwnPage(pipe, targetId, async (session) => {
-    const late = pause(UPDATE_LIMIT_MS, 'late' as const, { ref: false });
+    const late = pause(HANGS_AFTER_MS, 'late' as const, { ref: false });
     for (;;) {
       const asked = pipe.send('Runtime.evaluate', { expression: UPDATE, awaitPromise: true }, session);
       const answer = await Promise.race([late, asked.catch(() => null)]);

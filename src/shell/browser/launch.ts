@@ -7,6 +7,7 @@ import type { Readable, Writable } from 'node:stream';
 import type { AppEvents, HostSettings } from '../types';
 import { guard } from './guard';
 import { withoutIcons } from './icons';
+import { HANGS_AFTER_MS } from './patience';
 import type { Pipe } from './pipe';
 import { SHELL_HOST } from './shellServer';
 
@@ -100,14 +101,12 @@ function lostHelper(line: string): LostHelper | undefined {
   return { type: 'utility', name: 'Network Service', reason: 'crashed', exitCode: -1 };
 }
 
-/** The browser saves cookies and page storage when it ends, which takes many seconds on a busy machine. */
-const CLOSE_MS = 15_000;
-
 export interface Browser {
   /** Resolves when the browser's process ends, with its exit code, or with null if a signal has ended it. */
   ended: Promise<number | null>;
-  /** Asks the browser to end, and kills it if it does not. */
+  /** Asks the browser to save its data and to end, and kills it if it hangs. */
   close(): Promise<void>;
+  kill(): Promise<unknown>;
   /** Resolves with the browser's last error messages once it has ended. */
   lastFaults(): Promise<string>;
 }
@@ -146,11 +145,15 @@ export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper:
     setTimeout(() => child.stderr?.destroy(), 300).unref();
   });
   if (child.pid !== undefined) guard(child.pid, ended);
+  const kill = (): Promise<unknown> => {
+    child.kill('SIGKILL');
+    return ended;
+  };
   const close = async (): Promise<void> => {
-    const late = setTimeout(() => child.kill('SIGKILL'), CLOSE_MS);
+    const late = setTimeout(() => void kill(), HANGS_AFTER_MS);
     pipe.tell('Browser.close');
     await ended;
     clearTimeout(late);
   };
-  return { ended, close, lastFaults: () => silent.then(() => faults.join(' ')) };
+  return { ended, close, kill, lastFaults: () => silent.then(() => faults.join(' ')) };
 }

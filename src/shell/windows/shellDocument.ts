@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
+import { HANGS_AFTER_MS } from '../browser/patience';
 import { BrowserGone, type Pipe } from '../browser/pipe';
 import type { Shell } from '../inBrowser/shell';
 
@@ -17,8 +18,6 @@ export interface BrowserWindow {
 }
 
 export class NoWindow extends Error {}
-
-const LAUNCH_MS = 20_000;
 
 export interface OpeningSteps {
   /** The browser's window exists. */
@@ -145,8 +144,8 @@ export class ShellDocument {
 
   private static async launch(pipe: Pipe, manifestId: string): Promise<string> {
     // Right after its start the browser does not know its apps and refuses. If it has lost the app, it never answers.
-    const late = pause(LAUNCH_MS, null, { ref: false });
-    const until = Date.now() + LAUNCH_MS;
+    const late = pause(HANGS_AFTER_MS, null, { ref: false });
+    const until = Date.now() + HANGS_AFTER_MS;
     for (;;) {
       try {
         const answer = await Promise.race([pipe.send('PWA.launch', { manifestId }), late]);
@@ -161,7 +160,7 @@ export class ShellDocument {
 
   private async whenLoaded(): Promise<void> {
     const expression = 'document.readyState === "complete" && shell';
-    const until = Date.now() + 15_000;
+    const until = Date.now() + HANGS_AFTER_MS;
     while (Date.now() < until && !this.isLost) {
       // Only after a user gesture does the browser ask before it closes the window.
       const answer = await this.pipe
