@@ -22,6 +22,7 @@ import { Plugins } from './plugins';
 import { Remote } from './remote';
 import { Cookies } from './session/cookies';
 import { Session } from './session/session';
+import { writeCookies } from './session/writeCookies';
 import { Dialogs } from './system/dialogs';
 import { Displays } from './system/displays';
 import { watchLogind } from './system/logind';
@@ -64,7 +65,11 @@ export class BrowserHost implements Host {
     this.pipe,
     this.targets,
     this.messages,
-    new Cookies(this.pipe, () => this.livingSession()),
+    new Cookies(
+      this.pipe,
+      () => this.livingSession(),
+      () => this.profile(),
+    ),
     () => this.livingSession(),
     new Ways(this.pipe, this.targets, (...details) => this.app.emit('turned-away', ...details)),
     // The answer changes nothing: the browser has refused the certificate already.
@@ -78,7 +83,7 @@ export class BrowserHost implements Host {
     this.displays,
     ({ message }) => {
       // The browser may have lost the installed app: the next start installs it again.
-      forgetIdentity(profileIn(this.app.path('userData')));
+      forgetIdentity(this.profile());
       this.app.fail(message);
     },
   );
@@ -149,7 +154,7 @@ export class BrowserHost implements Host {
   }
 
   private async raise(path: string): Promise<string> {
-    const profile = profileIn(this.app.path('userData'));
+    const profile = this.profile();
     const { settings } = this.app;
     const known = knownIdentity(profile);
     const look = lookOf(settings);
@@ -202,9 +207,22 @@ export class BrowserHost implements Host {
   async closeBrowser(): Promise<void> {
     if (!this.browser) return;
     this.app.expectEnd();
-    await Promise.race([this.documents.settled(), pause(HANGS_AFTER_MS, undefined, { ref: false })]);
+    const saved = this.documents.settled().then(() => this.saveCookies());
+    await Promise.race([saved.catch(() => {}), pause(HANGS_AFTER_MS, undefined, { ref: false })]);
     await this.browser.close();
   }
+
+  /** The browser does not wait for its cookies when it ends. On a slow disk it would lose the latest ones. */
+  private async saveCookies(): Promise<void> {
+    let session = this.livingSession();
+    const targetId = this.documents.frameAhead();
+    // All windows have closed, but a frame for the next one knows the same cookies.
+    if (!session && targetId)
+      ({ sessionId: session } = await this.pipe.send('Target.attachToTarget', { targetId, flatten: true }));
+    if (session) await writeCookies(this.pipe, session, this.profile());
+  }
+
+  private profile = (): string => profileIn(this.app.path('userData'));
 
   /** The protocol session of any living page. */
   private livingSession(): string | null {

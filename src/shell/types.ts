@@ -503,6 +503,8 @@ export interface HostCookies {
   set(cookie: CookieToSet): Promise<void>;
   remove(url: string, name: string): Promise<void>;
   clear(): Promise<void>;
+  /** Resolves when all cookies are on the disk. */
+  flush(): Promise<void>;
 }
 
 /**

@@ -1,6 +1,7 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import type { Cookie, CookieToSet, HostCookies } from '../types';
+import { writeCookies } from './writeCookies';
 
 const asCookie = ({
   name,
@@ -32,6 +33,7 @@ export class Cookies implements HostCookies {
   constructor(
     private readonly pipe: Pipe,
     private readonly livingSession: () => string | null,
+    private readonly profile: () => string,
   ) {}
 
   /** Called when a page exists and has loaded nothing yet. All waiting calls are carried out before it loads. */
@@ -65,6 +67,10 @@ export class Cookies implements HostCookies {
 
   clear(): Promise<void> {
     return this.withPage((session) => this.pipe.send('Network.clearBrowserCookies', undefined, session));
+  }
+
+  flush(): Promise<void> {
+    return this.withPage((session) => writeCookies(this.pipe, session, this.profile()));
   }
 
   private async withPage<T>(work: (session: string) => Promise<T>): Promise<T> {

@@ -109,6 +109,9 @@ export class ShellDocuments {
     return frame;
   }
 
+  /** The target of a frame that was made ahead, if there is one. */
+  frameAhead = (): string | undefined => this.spares.find(({ frame }) => frame?.targetId)?.frame?.targetId;
+
   /** Resolves when no frame is being made ahead any more. Until then no window without a page may close. */
   settled = (): Promise<unknown> => Promise.all(this.unmade);
 }

@@ -45,11 +45,11 @@ export class SessionCookies {
   }
 
   /**
-   * The browser writes its cookies to disk by itself, within half a minute, and takes no order to do it sooner. Offered
-   * to other modules; the client itself does not call it.
+   * Writes the cookies to the disk. The browser does the same by itself, within half a minute. Offered to other modules;
+   * the client itself does not call it.
    */
   flushStore(): void {
-    CookieLog.info('flushStore: 由浏览器自动写入');
+    host.session.cookies.flush().catch((error: unknown) => CookieLog.error('保存cookie失败', errorJson(error)));
   }
 }
 
