@@ -89,6 +89,7 @@ export class Dialogs implements HostDialogs {
     });
     const answer = await Promise.race([asked, closed]);
     if (!present) window.destroy();
+    else if (!window.isDestroyed()) window.keyboard.giveBack();
     return answer;
   }
 }

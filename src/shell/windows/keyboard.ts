@@ -16,6 +16,11 @@ export class Keyboard {
     this.focus(page);
   }
 
+  /** Called when a dialog box of the host has closed. */
+  giveBack(): void {
+    this.focus(this.order.at(-1));
+  }
+
   /** Called when a page ends or is hidden. The keyboard returns to the page that had it before. */
   leave(page: Page): void {
     const hadKeys = this.order.at(-1) === page;

@@ -58,6 +58,7 @@ test('dialogs and the folder picker are answered by clicks, or by closing their 
   await expect.poll(() => window.ask('find', '课程')).not.toBeNull();
   await host.remote.press(keys, 'Escape');
   expect(await refused).toBeNull();
+  await expect.poll(() => window.page.run('document.hasFocus()')).toBe(true);
 
   const left = host.dialogs.pickFolder({ start: folder });
   await expect.poll(() => window.ask('find', '课程')).not.toBeNull();
