@@ -52,6 +52,22 @@ it('does not take a window that is still to be maximised for one that the person
   expect(placement.maximized).toBe(true);
 });
 
+it('knows the size of a window that has grown since the client asked for it', async () => {
+  const { pipe } = slowDesktop('fullscreen', 0);
+  const placement = new Placement(
+    pipe,
+    { fullscreen: true },
+    () => display,
+    () => {},
+  );
+  placement.set({ maximized: true });
+  // On a busy machine, the answer and a later report arrive together.
+  const answered = placement.measure(async () => [1272, 762]);
+  await placement.resized(1280, 800);
+  await answered;
+  expect(placement.contentSize()).toEqual([1280, 800]);
+});
+
 it('gives a window that comes back maximised its size only once the desktop has made it small', async () => {
   let state: Protocol.Browser.WindowState = 'minimized';
   let width = 1280;

@@ -42,6 +42,8 @@ export class Placement {
   private placed: boolean;
   private limits: { min: Size; max: Size };
   private content: Size;
+  /** Counts the sizes that the window's document has reported. */
+  private reports = 0;
   private window: BrowserWindow | null = null;
   private applying: Promise<void> | null = null;
   private dirty = false;
@@ -162,8 +164,23 @@ export class Placement {
     this.apply();
   }
 
+  /**
+   * Asks for the size of a maximised window. The document of an earlier window may be maximised already, and then reports
+   * no new size. A report that comes before the answer is handled is newer than the answer.
+   */
+  async measure(ask: () => Promise<[width: number, height: number]>): Promise<void> {
+    const { reports } = this;
+    const size = await ask();
+    if (this.maximized && this.reports === reports) await this.takeSize(...size);
+  }
+
   /** The page's area has another size, because of the client or of the person. */
   async resized(width: number, height: number): Promise<void> {
+    this.reports++;
+    await this.takeSize(width, height);
+  }
+
+  private async takeSize(width: number, height: number): Promise<void> {
     if (!this.coming() && this.setContent({ width, height })) await this.look();
   }
 

@@ -120,11 +120,9 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
       .catch((error: Error) => this.complain(name, error));
   }
 
-  /** The document of an earlier window may be maximised already, and then reports no new size. */
   private measure(): void {
-    this.openDocument()
-      .then((document) => document.call('size'))
-      .then((size) => this.placement.maximized && this.resized(...size))
+    this.placement
+      .measure(async () => (await this.openDocument()).call('size'))
       .catch((error: Error) => this.complain('size', error));
   }
 
