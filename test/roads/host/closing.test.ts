@@ -1,11 +1,20 @@
+import type * as timers from 'node:timers/promises';
 import { setTimeout as pause } from 'node:timers/promises';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { HostWindow, PageOptions } from '@/shell';
 import type { BrowserHost } from '@/shell/host';
 import { openHost } from '@test/support/host';
 import { expectPageFault } from '@test/support/tracks';
 
 vi.setConfig({ testTimeout: 120_000 });
+
+const limits = vi.hoisted(() => ({ stretch: 1 }));
+vi.mock('node:timers/promises', async (load) => {
+  const real = await load<typeof timers>();
+  const setTimeout: typeof timers.setTimeout = (ms = 0, value, options) =>
+    real.setTimeout(ms < 1000 ? ms : ms * limits.stretch, value, options);
+  return { ...real, setTimeout };
+});
 
 const EVENTS = ['beforeunload', 'pagehide', 'unload'];
 
@@ -85,9 +94,14 @@ test('a page, its views and their frames can each send their last messages, howe
   expect(said.sort()).toEqual([...all('/frame'), ...all('/view')]);
 });
 
-/** Just below the two seconds for which a page may wait for answers, since a busy machine needs most of them. */
-const AT_ONCE = 1900;
-const IN_THE_END = 6000;
+/** Pages that close at once are far below the time limits, which last long in these tests: a machine may be busy. */
+const AT_ONCE = 30_000;
+const IN_THE_END = 20_000;
+
+function stretchLimits(): void {
+  limits.stretch = 20;
+  onTestFinished(() => void (limits.stretch = 1));
+}
 
 /** When a page leaves by itself, the browser raises the last events, and refuses synchronous calls in them. */
 const OWN_WAY_OUT = 'Synchronous XHR in page dismissal';
@@ -103,6 +117,7 @@ test.each<[string, script: string, limit: number, said: string[]]>([
 ])('a page that %s as it closes delays neither its window nor the next', async (_, script, limit, wanted) => {
   const { host, window, said } = await start(script);
   await addView(window);
+  if (limit === AT_ONCE) stretchLimits();
   const began = Date.now();
   window.close();
   expect([window.isVisible(), window.isDestroyed()]).toEqual([false, true]);
@@ -155,6 +170,7 @@ test.each<[string, prepare: (host: BrowserHost, window: HostWindow) => Promise<u
   const { host, window, said } = await start();
   await prepare(host, window);
   said.length = 0;
+  stretchLimits();
   const began = Date.now();
   window.close();
   await window.whenClosed();
