@@ -1,5 +1,6 @@
 // What happens in the window of a first-generation room, and what the client adds to its page after each load.
 import { recordCrash } from '@/common/application/windows/crashRecord';
+import { USUAL_SIZE } from '@/common/application/windows/windowDefaults';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
@@ -14,7 +15,6 @@ import { errorJson } from '@/utils/errors';
 const MOST_RELOADS = 2;
 /** When the page reports the end of its full screen, the window still needs this time to change back. */
 const SETTLE_MS = 50;
-const SMALL_SIZE = { width: 1070, height: 680 };
 
 /** Performance reports contain the latest incident. */
 const noteIncident = (text: string): void => memoryData.set(MemoryKey.apmEe, text);
@@ -71,7 +71,7 @@ export function listenToRoomV1(window: HostWindow, address: string): void {
 function afterFullScreen(window: HostWindow): void {
   if (window.isDestroyed()) return;
   if (memoryData.get('isMax') !== 'true') {
-    window.setBounds(SMALL_SIZE);
+    window.setBounds(USUAL_SIZE);
     window.center();
     return;
   }

@@ -3,10 +3,11 @@ import { dragStyle, notMovable } from '@/business/BaseLaunchService/inPage';
 import { tellHomeOfExit } from '@/business/room/app-flow-entry';
 import { letSleep } from '@/business/room/baseRoomController/presence';
 import { hideLayer, showLayer } from '@/common/application/pageTools/eyeProtection';
+import { USUAL_SIZE } from '@/common/application/windows/windowDefaults';
 import { APP_GLOBAL_EVENTS } from '@/config/businessConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import { host } from '@/shell';
+import { host, type Size } from '@/shell';
 import { IpcLog } from '@/logger';
 import { eventHub } from '@/utils/events';
 import { isObject } from '@/utils/kinds';
@@ -14,13 +15,11 @@ import { sleep } from '@/utils/timer';
 import type { HandlersV1 } from '../types';
 import { getListenerWindow } from '../commonMethods';
 
-const HOME_SIZE = { width: 1070, height: 680 };
-
 /** How long listeners to the quit event have before the client ends. */
 const QUIT_AFTER_MS = 200;
 
 /** Reads a size that a page sends as a record or as JSON. Missing values come from the defaults. */
-function sizeOf(value: unknown, defaults: typeof HOME_SIZE): typeof HOME_SIZE {
+function sizeOf(value: unknown, defaults: Size): Size {
   const size: unknown = typeof value === 'string' ? JSON.parse(value) : value;
   const { width, height } = isObject(size) ? size : {};
   return { width: Number(width) || defaults.width, height: Number(height) || defaults.height };
@@ -47,7 +46,7 @@ export const windowHandlers = {
       window.setResizable(false);
     } else {
       window.unmaximize();
-      window.setBounds(HOME_SIZE);
+      window.setBounds(USUAL_SIZE);
     }
     window.setMovable(!isFullScreen);
     void window.page.insertStyle(isFullScreen ? notMovable : dragStyle).catch(() => undefined);
@@ -67,7 +66,7 @@ export const windowHandlers = {
   },
 
   SetMinSize(event, [fromid, [size]]) {
-    const { width, height } = sizeOf(size, HOME_SIZE);
+    const { width, height } = sizeOf(size, USUAL_SIZE);
     getListenerWindow(event, fromid).setMinimumSize(width, height);
   },
 

@@ -1,5 +1,6 @@
 import { dragStyle, notMovable } from '@/business/BaseLaunchService/inPage';
 import { getScreenShot } from '@/common/application/pageTools/screenshot';
+import { USUAL_SIZE } from '@/common/application/windows/windowDefaults';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { ContainerFlag } from '@/enum/container';
@@ -7,8 +8,6 @@ import { LocalDataKey } from '@/enum/storeKeys';
 import { IpcLog } from '@/logger';
 import { inRoom, openRoom, standard, success, windowOf } from '../reply';
 import type { HandlersV2 } from '../types';
-
-const SMALL = { width: 1070, height: 680 };
 
 /** What can be done to the room window itself. */
 export const roomWindowHandlers = {
@@ -22,8 +21,8 @@ export const roomWindowHandlers = {
       if (isSmaller) {
         window.unmaximize();
         // The minimum may have been larger than this size.
-        window.setMinimumSize(SMALL.width, SMALL.height);
-        window.setBounds(SMALL);
+        window.setMinimumSize(USUAL_SIZE.width, USUAL_SIZE.height);
+        window.setBounds(USUAL_SIZE);
       } else {
         window.maximize();
         const size = memoryData.get('getsize') as [width: number, height: number] | undefined;
