@@ -3,11 +3,6 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 
 export const settings = {
-  /**
-   * Pages of these domains use the passport host. Tickets, redirects and the single sign-on go nowhere else. The other
-   * pages have the same list as `schoolDomains` in `app/kit/settings.ts`, which the SDKs cannot import.
-   */
-  webDomains: ['korvani.test', 'velkina.test'],
   passportHost: 'passport.korvani.test',
   /** The address of the present page is appended. */
   codeCheckPage: 'https://www.korvani.test/session/codecheck?odpName=session&src=',

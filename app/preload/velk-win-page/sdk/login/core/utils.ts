@@ -1,5 +1,5 @@
 import { isOnDomain } from '@/hybrid/sharedIPC/schoolDomains';
-import { settings } from '../settings';
+import { schoolDomains } from '../../settings';
 import type { Fields } from './types';
 
 export const userAgent = (): string => globalThis.navigator?.userAgent ?? '';
@@ -59,7 +59,7 @@ export function decoded(text: string): string {
   }
 }
 
-export const isOfSchool = (address: string): boolean => isOnDomain(address, settings.webDomains);
+export const isOfSchool = (address: string): boolean => isOnDomain(address, schoolDomains);
 
 /** Returns the address if it is a secure one of the school or of the page's own host. */
 export function trusted(address: unknown): URL | undefined {
