@@ -27,7 +27,10 @@ export const CONTAINER_USERAGENT = '';
 /** Settings of the long connection over the native socket. */
 export const LCS_NSOCK = { ...LCS_WEBSOCKET, protoVersion: 2, extra: { ...LCS_WEBSOCKET.extra } };
 
-/** Least free space for downloads, in megabytes. It also counts as the free space if the system does not tell it. */
+/**
+ * Megabytes that count as free for the course-ware of coming lessons if the system does not tell the free space. The
+ * limit for lessons that a pupil downloads is `DISK_MIN_SIZE`.
+ */
 export const MINI_TEMP_DISK_SIZE = 500;
 
 /** What is made faster in class. These settings hold until the school has sent its own. */

@@ -18,8 +18,8 @@ import { copyStore } from './storeCopy';
 import type { UploadClient } from './uploadForm';
 
 const DAY = 86_400_000;
-/** An entry that has not changed for more than this number of full days is removed. */
-const EXPIRE = 7;
+/** Logs that have not changed for this number of days are removed. */
+const KEPT_DAYS = 8;
 
 /** The log id in an archive's name. Other versions of the client put it in braces. */
 const idInName = /\{?\d+\}?-\d\d-\d\d-\d+/;
@@ -130,7 +130,7 @@ export class LoggerHelper {
       LogLogger.info('uploadLog || log 日志列表为空,暂不清理');
       return;
     }
-    await removeUnchanged(path, Date.now() - (EXPIRE + 1) * DAY);
+    await removeUnchanged(path, Date.now() - KEPT_DAYS * DAY);
   }
 
   /** Deletes the logs that the school has taken with this folder, except those that have changed since. */
