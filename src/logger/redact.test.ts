@@ -33,6 +33,11 @@ describe('redact', () => {
     expect(redact(text)).toBe(expected);
   });
 
+  it.each(['set-cookie', 'authKey', 'connSign', 'phone', 'idCardNo', 'smsCode', 'parentName', 'avatar', 'qq'])(
+    'masks a text that only the name %s makes secret',
+    (name) => expect(redact(`{"${name}":"some"}`)).toBe(`{"${name}":"***"}`),
+  );
+
   it.each([
     '{"design":"blue","queryKey":"a","microphone":"USB","signalId":12,"tokenType":6,"isSign":true}',
     '[2026-03-05 14:07:12] time 1767225600123, md5 a13812345678bc, ratio 0.13812345678, 150 1920 1080',

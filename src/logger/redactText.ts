@@ -1,13 +1,15 @@
 // Masks secrets in running text: in addresses, headers, forms, and in JSON at any depth of quoting.
 import { maskPupil } from './pupilWords';
-import { isSecretName, kindOfName, looksLikeCookie, nameMembers, valueMembers } from './secretNames';
+import { isSecretName, kindOfName, looksLikeCookie, nameMembers, partsOfNames, valueMembers } from './secretNames';
 
 /** Replaces a secret. */
 export const MASK = '***';
 
 /** Most lines contain nothing suspicious, and need only this one test. */
-const suspicious =
-  /cookie|ravozo|token|passw|pwd|secret|sig|authori|credential|key|phone|mobile|tel|cardid|idcard|ticket|code|bearer|base64|iVBOR|\/9j\/|value|:\/\/[^/\s]*@|1[3-9]\d-?\d{4}|\d{15}|avatar|birth|sex|gender|grade|province|city|ipaddress|qq|wechat|(?:student|user|\bu|nick|real|true|child|parent|school)_?name/i;
+const suspicious = new RegExp(
+  String.raw`${partsOfNames}|bearer|base64|iVBOR|/9j/|value|://[^/\s]*@|1[3-9]\d-?\d{4}|\d{15}`,
+  'i',
+);
 
 // A quotation mark may be escaped, five times over at most, or percent-encoded.
 const quote = String.raw`(?:\\{0,31}["']|%22)`;

@@ -17,17 +17,26 @@ const people =
 /** Codes that are typed or handed out once at a login. */
 const onceOnly = /ticket$|vcode$|smscode$|verifycode$/;
 
-/**
- * Facts about the pupil. "ipAddress" is the place to which the pupil's network address belongs. Here small numbers are
- * masked too, because the school writes 2 for a girl.
- */
-const ofPupil =
-  /(?:student|user|child|parent|real|true|nick|school)name$|^uname$|avatar$|birth(?:day|date)$|^(?:sex|gender|grade|province|city|ipaddress|qq|wechat)$/;
+/** "studentName", "nick_name" */
+const named = 'student|user|child|parent|real|true|nick|school';
+/** "ipAddress" is the place to which the pupil's network address belongs. */
+const facts = 'sex|gender|grade|province|city|ipaddress|qq|wechat';
+
+/** Facts about the pupil. Here small numbers are masked too, because the school writes 2 for a girl. */
+const ofPupil = new RegExp(`(?:${named})name$|^uname$|avatar$|birth(?:day|date)$|^(?:${facts})$`);
 
 /** "lessonId", "liveRoom", "startTime": under such a name, eleven digits are no phone number. */
 const numbered = /(?:ids?|lesson|lecture|course|class|room|time|stamp)$/;
 
 const secrets = [anywhere, keys, signs, people, onceOnly];
+
+/** Each name that is masked contains one of these. A text without any of them is not searched for names. */
+export const partsOfNames = [
+  anywhere.source,
+  'key|sig|phone|mobile|tel|cardid|idcard|ticket|code|avatar|birth',
+  String.raw`(?:${named}|\bu)_?name`,
+  facts,
+].join('|');
 
 export type NameKind = 'secret' | 'pupil' | 'number' | 'plain';
 
