@@ -5,6 +5,9 @@ export type UITYPE = (typeof UITYPE)[keyof typeof UITYPE];
 
 export const MODAL_TYPE = { default: 1, liveMVPShowCommonAlertView: 0, ImgDialog: 2 } as const;
 
+/** How many milliseconds a toast stays if its request does not say it. */
+export const TOAST_MS = 2000;
+
 interface Request {
   /** Chosen by the page that asks. It can close the toast or dialog by this key. */
   key?: string;

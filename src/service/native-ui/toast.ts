@@ -1,11 +1,10 @@
-import type { ToastRequest } from '@/enum/clientUI';
+import { TOAST_MS, type ToastRequest } from '@/enum/clientUI';
 import type { HostWindow, Sender } from '@/shell';
 import { timerMs } from '@/utils/timer';
 import { toastBounds } from './bounds';
 import type { RoomWindow } from './hub';
 import { Overlay } from './Overlay';
 
-const USUAL_MS = 2000;
 /** The next toast is loaded only after this time, so that it does not delay what has just been shown. */
 const SPARE_AFTER_MS = 300;
 
@@ -34,7 +33,7 @@ export class Toasts {
     overlay.whenEnded(() => (this.shown = undefined));
     await overlay.show(request, bounds, room);
     this.prepare(window);
-    const timer = setTimeout(() => overlay.end(), timerMs(request.duration ?? USUAL_MS));
+    const timer = setTimeout(() => overlay.end(), timerMs(request.duration ?? TOAST_MS));
     overlay.whenEnded(() => clearTimeout(timer));
     return overlay.id;
   }
