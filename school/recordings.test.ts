@@ -1,8 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import { decodeM3u8 } from '@/addons/natives/playlistCodec';
 import { matches, type SchoolRequest } from './answers';
-import { downloadTask, recordings } from './recordings';
+import { downloadTask, recordingOf, recordings } from './recordings';
 import { services } from './services';
+import { lessonsOf } from './world';
 
 async function delivered(url: string): Promise<Buffer> {
   const { host, pathname: path } = new URL(url);
@@ -13,6 +14,11 @@ async function delivered(url: string): Promise<Buffer> {
 }
 
 describe('a recorded lesson', () => {
+  it('is there for every lesson that opens in the player', () => {
+    const played = lessonsOf().filter(({ room }) => room === 'video');
+    expect(played.filter(({ id }) => !recordingOf(id))).toEqual([]);
+  });
+
   it.each(Object.entries(recordings))('%s is delivered as its task says', async (_kind, recording) => {
     const { url, extInfo } = downloadTask(recording, 7);
     for (const file of [{ url, fileSize: extInfo.fileSize }, ...extInfo.files]) {

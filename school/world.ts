@@ -65,8 +65,8 @@ export interface Lesson {
   stop: number;
   state: 'coming' | 'live' | 'over';
   /**
-   * The kind of demo class, or "video" for the playback player. A lesson without a room cannot be entered: it is still
-   * to come, or has no play-back.
+   * The kind of demo class, or "video" for the player, which needs an entry in `recordings.ts`. A lesson without a room
+   * cannot be entered: it is still to come, or has no play-back.
    */
   room?: ClassKind | 'video';
 }
