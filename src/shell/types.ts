@@ -100,7 +100,6 @@ export interface HostApp extends Events<AppEvents> {
   hasLock(): boolean;
   /** Records an engine setting. The host itself decides which switches the browser gets. */
   addSwitch(name: string, value?: string): void;
-  readonly switches: readonly { name: string; value?: string }[];
   /** Asks every window to close, then ends the process; a refused close keeps it alive. */
   quit(exitCode?: number): void;
   /** Ends the process at once, without events and without asking the windows. */
@@ -194,8 +193,6 @@ export interface PageEvents {
   /** HTML full screen. Only documents of the page's `hosts` may enter it, and only while the page is in sight. */
   'enter-fullscreen': [];
   'leave-fullscreen': [];
-  /** The page asked for a pop-up. Pop-ups are always refused. */
-  'popup-refused': [url: string];
   /** The page has ended: its closing events have run, and its messages are no longer heard. */
   destroyed: [];
 }
@@ -211,7 +208,6 @@ export interface CaptureOptions {
 /** A page with a process of its own: a window's own page, which fills the window, or the content of a view. */
 export interface HostPage extends Events<PageEvents> {
   readonly id: number;
-  readonly window: HostWindow;
   url(): string;
   title(): string;
   /** Whether the page can run a script: it has been set up, and has neither crashed nor been destroyed. */
@@ -262,10 +258,11 @@ export interface WindowOptions extends Partial<Rect> {
   fullscreen?: boolean;
   resizable?: boolean;
   movable?: boolean;
+  skipTaskbar?: boolean;
+  // The next three have no effect, since the browser has nothing like them.
   minimizable?: boolean;
   maximizable?: boolean;
   alwaysOnTop?: boolean;
-  skipTaskbar?: boolean;
   page?: PageOptions;
 }
 
@@ -542,25 +539,14 @@ export interface HostSession extends Events<SessionEvents> {
 
 // --- system ----------------------------------------------------------------------------------------------------------
 
-export interface MessageBox {
-  type: 'info' | 'warning' | 'error' | 'question';
-  title: string;
-  message: string;
-  buttons?: string[];
-}
-
 export interface HostDialogs {
-  /** Returns the index of the chosen button. */
-  message(box: MessageBox): Promise<number>;
   error(title: string, message: string): Promise<void>;
   /** Returns the chosen folder, or null if the pupil has cancelled. */
   pickFolder(options?: { title?: string; start?: string }): Promise<string | null>;
 }
 
-/** What the client asks of the system. The calls return true if the system could do it; `asked` records them all. */
+/** What the client asks of the system. The calls return true if the system could do it. */
 export interface HostSystem {
-  /** For tests. Without a display nothing is opened; this says whether the call then counts as successful. */
-  pretendsToOpen?: boolean;
   openPath(path: string): Promise<boolean>;
   openAddress(url: string): Promise<boolean>;
   showInFolder(path: string): Promise<boolean>;
@@ -573,7 +559,6 @@ export interface HostSystem {
    * `command` starts the client, or hands the link to the client that runs already.
    */
   register(command: readonly string[], scheme?: string): Promise<boolean>;
-  readonly asked: readonly { what: 'path' | 'address' | 'folder' | 'scheme'; value: string }[];
 }
 
 export interface PowerEvents {
@@ -644,14 +629,11 @@ export interface Menu {
 export interface HostMenu {
   /** Replaces the application's menu bar. */
   set(menus: readonly Menu[]): void;
-  readonly current: readonly Menu[];
 }
 
 export interface HostNetwork {
   /** Whether the machine has a network at all. */
   isOnline(): boolean;
-  /** For tests: from now on `isOnline` returns this value; null looks at the machine again. */
-  pretend(isOnline: boolean | null): void;
 }
 
 export interface Host {

@@ -22,7 +22,6 @@ interface FrameDialog extends Event {
   dialog: { ok(text?: string): void; cancel(): void };
 }
 interface FramePopUp extends Event {
-  targetUrl: string;
   window: { discard(): void };
 }
 interface FrameSocket extends Event {
@@ -155,10 +154,7 @@ function watch(frame: ControlledFrame, owner: Owner): void {
     if (event.permission === 'fullscreen') entering = { name, isCalledBack: false };
     event.request.allow();
   });
-  frame.addEventListener('newwindow', (event) => {
-    event.window.discard();
-    tell('popup', owner.name, event.targetUrl);
-  });
+  frame.addEventListener('newwindow', (event) => event.window.discard());
   frame.addEventListener('dialog', (event) => {
     event.preventDefault();
     const { name } = owner;

@@ -1,7 +1,7 @@
 import { mkdir, readdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { Pick } from '../inBrowser/folderPicker';
-import type { HostDialogs, MessageBox } from '../types';
+import type { HostDialogs } from '../types';
 import type { Window } from '../windows/window';
 import { windowsName } from './disk';
 import { drives } from './places';
@@ -27,6 +27,13 @@ async function makeFolder(parent: string, name: string): Promise<boolean> {
   );
 }
 
+interface MessageBox {
+  type: 'info' | 'warning' | 'error' | 'question';
+  title: string;
+  message: string;
+  buttons?: string[];
+}
+
 export class Dialogs implements HostDialogs {
   readonly shown: (MessageBox | { type: 'folder'; title: string })[] = [];
   private readonly answers: DialogAnswer[] = [];
@@ -42,6 +49,7 @@ export class Dialogs implements HostDialogs {
     this.answers.push(answer);
   }
 
+  /** Returns the index of the chosen button. */
   async message(box: MessageBox): Promise<number> {
     this.shown.push(box);
     if (this.answers.length) return Number(this.answers.shift());

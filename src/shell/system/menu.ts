@@ -1,10 +1,6 @@
 import type { HostMenu, Menu } from '../types';
 
-/** The menu bar is the browser's, and has these commands and keys already. So the client's menus are only noted. */
+/** The menu bar is the browser's, and it has these commands and keys already. So there is nothing to do. */
 export class MenuBar implements HostMenu {
-  current: readonly Menu[] = [];
-
-  set(menus: readonly Menu[]): void {
-    this.current = menus;
-  }
+  set(_menus: readonly Menu[]): void {}
 }

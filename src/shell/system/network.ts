@@ -9,6 +9,7 @@ export class Network implements HostNetwork {
     return Object.values(networkInterfaces()).some((addresses) => addresses?.some(({ internal }) => !internal));
   }
 
+  /** For tests: from now on `isOnline` returns this value; null looks at the machine again. */
   pretend(isOnline: boolean | null): void {
     this.pretended = isOnline;
   }

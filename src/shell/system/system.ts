@@ -40,12 +40,18 @@ async function runInstaller(path: string): Promise<boolean> {
   }
 }
 
+interface Asked {
+  what: 'path' | 'address' | 'folder' | 'scheme';
+  value: string;
+}
+
 export class System implements HostSystem {
-  readonly asked: HostSystem['asked'][number][] = [];
+  /** For tests: all that the client has asked for. */
+  readonly asked: Asked[] = [];
+  /** For tests: without a display nothing is opened, and this says whether the call then counts as successful. */
+  pretendsToOpen?: boolean;
 
   constructor(private readonly app: HostApp) {}
-
-  pretendsToOpen?: boolean;
 
   openPath = (path: string): Promise<boolean> => this.ask('path', path, () => this.open(resolve(path)));
   openAddress = (url: string): Promise<boolean> => this.ask('address', url, () => this.open(url));
@@ -64,7 +70,7 @@ export class System implements HostSystem {
   register = (command: readonly string[], scheme = ''): Promise<boolean> =>
     this.ask('scheme', scheme, () => register(this.app, command, scheme));
 
-  private ask(what: HostSystem['asked'][number]['what'], value: string, act: () => Promise<boolean>): Promise<boolean> {
+  private ask(what: Asked['what'], value: string, act: () => Promise<boolean>): Promise<boolean> {
     this.asked.push({ what, value });
     return act();
   }

@@ -11,7 +11,6 @@ type ShellNotice =
   | ['resize', width: number, height: number]
   | ['focus']
   | ['visibility']
-  | ['popup', page: string, url: string]
   | ['dialog', page: string, id: number, type: 'alert' | 'confirm' | 'prompt', text: string]
   | ['fullscreen', page: string]
   | ['unwanted-fullscreen', page: string];
@@ -116,8 +115,6 @@ export class Windows implements HostWindows {
         return window.resized(notice[1], notice[2]);
       case 'focus':
         return window.isVisible() ? this.focus(window) : undefined;
-      case 'popup':
-        return void window.pageNamed(notice[1])?.emit('popup-refused', notice[2]);
       case 'dialog': {
         const [, name, id, type, text] = notice;
         const page = window.pageNamed(name);

@@ -5,6 +5,7 @@ import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { host } from '@/shell';
+import { browserHost } from '@/shell/host';
 import { BaseCheckWork } from './baseCheckWork';
 import { SystemInfoService } from './systemInfoService';
 import { nativeSystemInfo } from './nativeSystemInfo';
@@ -26,7 +27,7 @@ test.each<[(number | false | 'timeout')[], boolean, boolean, unknown[]]>([
   [[10, false, false, false], true, true, [-1, 1]],
   [['timeout', 'timeout', 'timeout', 'timeout'], false, false, [-1, -1]],
 ])('sites that answer %j, with the system’s word %s', async (answers, isOnline, expected, values) => {
-  host.network.pretend(isOnline);
+  browserHost.network.pretend(isOnline);
   traced.mockClear();
   const left = [...answers];
   const inetChecksite = async (url: string) => {
