@@ -7,7 +7,7 @@ import {
   type Courses,
   HostStatus,
   megabytesOf,
-  MIXED_ROOM,
+  playbackOf,
 } from './lessons';
 import { StorageKey, store, storedRecord } from './storage';
 
@@ -71,8 +71,9 @@ export function withFinished(courses: Courses, lesson: CachedLesson): Courses {
 /** Also forgets how far the lessons were watched, unless `isWatchedKept` says that another list still shows it. */
 export function withoutLessons(courses: Courses, ids: readonly string[], isWatchedKept = false): Courses {
   const kept = Object.entries(courses).map(([courseId, course]) => {
-    for (const { id, lessonId, liveRoomId, integrateRoomCheck } of course.lessons) {
-      if (isWatchedKept || !ids.includes(id) || integrateRoomCheck === MIXED_ROOM) continue;
+    for (const lesson of course.lessons) {
+      const { id, lessonId, liveRoomId } = lesson;
+      if (isWatchedKept || !ids.includes(id) || playbackOf(lesson).inMixedRoom) continue;
       store(StorageKey.watched, omit(storedRecord(StorageKey.watched), `${lessonId}`, `${lessonId}${liveRoomId}`));
     }
     return [courseId, { ...course, lessons: course.lessons.filter(({ id }) => !ids.includes(id)) }] as const;

@@ -11,10 +11,8 @@ export const downloadFailures: Partial<Record<number, string>> = {
 };
 
 /**
- * The `integrateRoomCheck` of a lesson that plays in a mixed room. All others play as a video (the school sends 2 for
- * them, or 0 if they cannot be downloaded), and two independent fields choose their player:
- * - `isThree` 1: course-ware and teacher are separate pictures. Without a network, such a lesson has its own player.
- * - `isMvpCourse` 1: the lesson has its own online player, at `mvpPlaybackUrl`, and its own type of room.
+ * The `integrateRoomCheck` of a lesson that plays in a mixed room. All others play as a video. The school sends 2 for
+ * them, or 0 if they cannot be downloaded.
  */
 export const MIXED_ROOM = 1;
 
@@ -74,6 +72,16 @@ export interface CachedLesson extends CourseFields {
   /** The watched share, 0 to 100. */
   playProgress?: number;
 }
+
+/** Tells how a lesson plays. Three independent fields decide it, and only this function reads them. */
+export const playbackOf = ({ integrateRoomCheck, isMvpCourse, isThree }: Partial<CachedLesson>) =>
+  ({
+    inMixedRoom: integrateRoomCheck === MIXED_ROOM,
+    /** The lesson has its own online player, at `mvpPlaybackUrl`, and its own type of room. */
+    hasOwnRoom: isMvpCourse === 1,
+    /** The setting with the player to use without a network. One player shows course-ware and teacher separately. */
+    builtInPlayer: isThree ? 'OFFLINE_VOD_URL_TSS' : 'OFFLINE_VOD_URL',
+  }) as const;
 
 export interface CachedCourse extends CourseFields {
   lessons: CachedLesson[];
@@ -143,7 +151,7 @@ function finished(lesson: CachedLesson, watched: Record<string, unknown>): Cache
     lessonId: Number(lesson.lessonId),
     ...(Number(lesson.current) === Number(lesson.total) && { cacheStatus: CacheStatus.finished }),
     // The client's record of a mixed-room lesson already has the watched share.
-    ...(lesson.integrateRoomCheck !== MIXED_ROOM && { playProgress: watchedShare(lesson, watched) }),
+    ...(!playbackOf(lesson).inMixedRoom && { playProgress: watchedShare(lesson, watched) }),
   };
 }
 

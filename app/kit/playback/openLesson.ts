@@ -1,5 +1,5 @@
 // Hands a kept lesson to its player. Both the client and the player read the address and the storage entry.
-import { type CachedLesson, MIXED_ROOM } from './lessons';
+import { type CachedLesson, playbackOf } from './lessons';
 import { StorageKey, store } from './storage';
 
 /** The settings that a page needs to open lessons. */
@@ -43,11 +43,12 @@ export function goClassRoom(lesson: CachedLesson, settings: Settings, playerAddr
   opened = { id: lesson.id, at: now };
   const { KCefClient, OFFLINE_MIX_URL, GO_CLASSROOM_TYPE } = settings;
   store(StorageKey.opening, lesson);
-  const { integrateRoomCheck, isMvpCourse, uid, id, bizLine } = lesson;
-  if (integrateRoomCheck === MIXED_ROOM) {
+  const { uid, id, bizLine } = lesson;
+  const { inMixedRoom, hasOwnRoom } = playbackOf(lesson);
+  if (inMixedRoom) {
     const request = { offline: true, url: OFFLINE_MIX_URL, uid, id, bizLine };
     return KCefClient.invokeMethod('GoClassRoom', JSON.stringify(request));
   }
   const { mvpPlayBack, commonPlayback } = GO_CLASSROOM_TYPE;
-  KCefClient.invokeMethod('GoClassRoom', playerAddress, isMvpCourse === 1 ? mvpPlayBack : commonPlayback);
+  KCefClient.invokeMethod('GoClassRoom', playerAddress, hasOwnRoom ? mvpPlayBack : commonPlayback);
 }

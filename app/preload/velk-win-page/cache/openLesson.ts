@@ -1,4 +1,4 @@
-import { type CachedLesson, MIXED_ROOM } from '@kit/playback/lessons';
+import { type CachedLesson, playbackOf } from '@kit/playback/lessons';
 import { goClassRoom, lessonQuery } from '@kit/playback/openLesson';
 import { isSchoolAddress } from '@kit/school';
 import { conf } from '../shell/conf';
@@ -18,15 +18,16 @@ const query = (lesson: CachedLesson, isOnline: boolean): string =>
  * built-in one if the school's cannot be reached.
  */
 export async function playerAddress(lesson: CachedLesson): Promise<string> {
-  const { isThree, isMvpCourse, mvpPlaybackUrl = '' } = lesson;
-  const online = isMvpCourse === 1 && isSchoolAddress(mvpPlaybackUrl) ? mvpPlaybackUrl : conf.VOD_URL;
+  const { mvpPlaybackUrl = '' } = lesson;
+  const { hasOwnRoom, builtInPlayer } = playbackOf(lesson);
+  const online = hasOwnRoom && isSchoolAddress(mvpPlaybackUrl) ? mvpPlaybackUrl : conf.VOD_URL;
   const options = { cache: 'no-store', signal: AbortSignal.timeout(PATIENCE_MS) } as const;
   const isThere = await fetch(online, options).then(
     ({ ok }) => ok,
     () => false,
   );
   if (isThere) return online + query(lesson, true);
-  return (isThree ? conf.OFFLINE_VOD_URL_TSS : conf.OFFLINE_VOD_URL) + query(lesson, false);
+  return conf[builtInPlayer] + query(lesson, false);
 }
 
 /** Opens a lesson. The running download is paused, and stays paused. */
@@ -36,7 +37,7 @@ export async function openLesson(find: () => CachedLesson | undefined): Promise<
     if (lessonDownloadManager.isDownloading) await lessonDownloadManager.stopDownload();
     const lesson = find();
     if (!lesson) throw new Error('the lesson is gone');
-    goClassRoom(lesson, conf, lesson.integrateRoomCheck === MIXED_ROOM ? '' : await playerAddress(lesson));
+    goClassRoom(lesson, conf, playbackOf(lesson).inMixedRoom ? '' : await playerAddress(lesson));
   } catch (error) {
     console.warn('openLesson', error);
     eventBus.$emit('showLivingLoading', false);

@@ -1,4 +1,4 @@
-import type { CachedLesson } from '@kit/playback/lessons';
+import { type CachedLesson, playbackOf } from '@kit/playback/lessons';
 import { goClassRoom, lessonQuery } from '@kit/playback/openLesson';
 import { config } from '../config';
 import { GLOBAL_VUE, VERSION_CODE } from '../globals';
@@ -6,7 +6,7 @@ import { store } from '../store';
 
 export function playbackAddress(lesson: CachedLesson, isOnline: boolean): string {
   // Even with a network, this page can only open the players that are on disk beside it.
-  const player = lesson.isThree ? config.OFFLINE_VOD_URL_TSS : config.OFFLINE_VOD_URL;
+  const player = config[playbackOf(lesson).builtInPlayer];
   const viewer = { uid: store.uid, versionCode: VERSION_CODE, isOnline };
   return `${player}${lessonQuery(lesson, viewer)}&isNewUILogicKey=1`;
 }
