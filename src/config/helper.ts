@@ -2,7 +2,8 @@ import { host } from '@/shell';
 import { dateFormat } from '@/utils/date';
 import { errorJson } from '@/utils/errors';
 import { print } from '@/utils/print';
-import { CORE_DOMAIN, TIPS } from './coreConfig';
+import { TIPS } from '@/utils/constants';
+import { CORE_DOMAIN } from './coreConfig';
 import { ModuleName } from './moduleName';
 import type { RuntimeConfig } from './runtimeTypes';
 

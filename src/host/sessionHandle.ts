@@ -1,12 +1,12 @@
-import { getMainWindow } from '@/business/BaseLaunchService';
+import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { isOn } from '@/common/application/flags';
-import { TIPS } from '@/config/coreConfig';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { appState } from '@/data/appState';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { host } from '@/shell';
 import { APPInitLog } from '@/logger';
+import { TIPS } from '@/utils/constants';
 import { keptLogin, LOGIN_COOKIE } from './keptLogin';
 
 type Pair = [name: string, value: string];

@@ -16,9 +16,6 @@ import { showOfflinePage } from './network';
 import { getOnlinePageUrl, pageList, pagesForArguments, unCode } from './pages';
 import { getMainWindow, mainWinLoadUrl, setMainWindow, showMainWindow } from './window';
 
-export { homeStorage } from './homeStorage';
-export { getMainWindow, mainWinLoadUrl } from './window';
-
 /** The scripts of the first generation. With `isHomePage`, the page's storage follows it to the offline page. */
 function homePageScripts(): PageOptions {
   const scripts = pageScripts('index');

@@ -1,5 +1,4 @@
 // Constants and types of the long connection. All durations are in milliseconds.
-export { SOCKET_CHANNEL } from '@/config/businessConfig';
 
 export const DEFAULT_SETTING = { LOOP_INTERVAL: 1000, RECONNECT_INTERVAL: 3000 } as const;
 

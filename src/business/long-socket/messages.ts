@@ -1,3 +1,4 @@
+import { SOCKET_CHANNEL } from '@/config/businessConfig';
 import { isObject } from '@/utils/kinds';
 import {
   COMPENSTATEDATAMESSAGE,
@@ -9,7 +10,6 @@ import {
   RECEIVEMSG,
   SERVERPUSH,
   SERVESTATE,
-  SOCKET_CHANNEL,
 } from './declare';
 import { formatMsg, msgListStructure } from './lcs-util';
 import { excerpt, log } from './log';

@@ -1,5 +1,6 @@
+import { SOCKET_CHANNEL } from '@/config/businessConfig';
 import { isArray } from '@/utils/kinds';
-import { COMPENSTATEPULLMESSAGE, type Fields, type SignalListener, SOCKET_CHANNEL } from './declare';
+import { COMPENSTATEPULLMESSAGE, type Fields, type SignalListener } from './declare';
 import { type Note, parseNoteDeepData } from './lcs-util';
 import { log } from './log';
 import { NoteOrder } from './noteOrder';

@@ -7,7 +7,8 @@ import { host } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
 import { APPInitLog } from '@/logger';
 import { customProtocol } from '@/service/localServer';
-import { BeforeClass, getMainWindow } from '../BaseLaunchService';
+import { BeforeClass } from '../BaseLaunchService';
+import { getMainWindow } from '../BaseLaunchService/window';
 import { startUp } from './startUp';
 
 /** Listens to the events of the application. Must run before the host is ready, because that is one of the events. */

@@ -1,6 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
 import { requestFactory } from '@/common/network/simple/requestFactory';
-import { checkForUpdateMac } from './macFeed';
+import { checkForUpdateMac, modifyUpdateConfig } from './macFeed';
 
 test.for([
   ['https://a.test/mac/any.dmg', 'korvani-2.0.dmg', 'https://a.test/mac/korvani-2.0.dmg'],
@@ -11,4 +14,19 @@ test.for([
     Buffer.from(url === 'https://a.test/mac/latest-mac.yml' ? `version: 2.0.0\npath: ${path}\n` : ''),
   );
   expect(await checkForUpdateMac(offered).catch((error: Error) => error.message)).toBe(outcome);
+});
+
+const folder = mkdtempSync(join(tmpdir(), 'feed-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+test.each([
+  ['url: old\nprovider: generic\n', 'url: https://feed.test/\nprovider: generic\n'],
+  ['provider: generic\n', 'provider: generic\nurl: https://feed.test/\n'],
+  ['a: [broken', 'a: [broken'],
+  [undefined, undefined],
+])('the feed of %j', async (before, after) => {
+  const file = join(mkdtempSync(join(folder, 'case-')), 'app-update.yml');
+  if (before) writeFileSync(file, before);
+  await modifyUpdateConfig('https://feed.test/', file);
+  expect(existsSync(file) ? readFileSync(file, 'utf8') : undefined).toBe(after);
 });

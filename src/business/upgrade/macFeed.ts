@@ -1,14 +1,30 @@
 // On macOS an upgrade names a feed, and the feed names the file.
-import { parse } from 'yaml';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { parse, stringify } from 'yaml';
 import { requestFactory } from '@/common/network/simple/requestFactory';
-import { modifyUpdateConfig } from './updateFeed';
+import { APP_EXE_ROOT_PATH } from '@/config/paths';
 import { AppUpdateLog } from '@/logger';
+import { isObject } from '@/utils/kinds';
+import { writeWhole } from '@/utils/writeWhole';
 
+const UPDATE_CONFIG = join(APP_EXE_ROOT_PATH, 'resources', 'app-update.yml');
 const ADDRESS = /^https:\/\/[\w-]+(\.[\w-]+)*(:\d+)?(\/[\w.?=&-]*)*$/;
 
 function checked(url: string): string {
   if (!ADDRESS.test(url)) throw new Error('当前更新链接不合法');
   return url;
+}
+
+/** Sets another feed for the self-update of macOS. If this fails, the error is printed and the file stays as it was. */
+export async function modifyUpdateConfig(url: string, file = UPDATE_CONFIG): Promise<void> {
+  try {
+    const config: unknown = parse(await readFile(file, 'utf8'));
+    if (!isObject(config)) throw new Error(`no settings in ${file}`);
+    await writeWhole(file, stringify({ ...config, url }));
+  } catch (error) {
+    console.error(error);
+  }
 }
 
 /** Sets the feed next to the offered address as the client's update feed. Returns the address of its newest version. */

@@ -1,4 +1,5 @@
-import { getMainWindow, homeStorage } from '@/business/BaseLaunchService';
+import { homeStorage } from '@/business/BaseLaunchService/homeStorage';
+import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { getThemeFileById, getThemePath } from '@/business/download/themeLookup';
 import { reportPage } from '@/common/application/crash-report';
 import { addFrame, tellWholePage } from '@/common/application/windows/wholePage';

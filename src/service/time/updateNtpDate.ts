@@ -1,5 +1,6 @@
-import { NTP_SERVERS } from '@/apis';
+import { DIRECTORY_PORTAL, NTP_SERVERS, SEARCH_PORTAL } from '@/apis';
 import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
+import { CORE_DOMAIN } from '@/config/coreConfig';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { UpdateSystemTimeLog } from '@/logger';
@@ -8,7 +9,15 @@ import { errorJson } from '@/utils/errors';
 import { isMac } from '@/utils/platform';
 import { clockRunner } from './clockRunner';
 import { askNtp } from './ntp';
-import { DIFF_TIME, MAX_COUNTER, testUrl } from './settings';
+
+/** Sites whose answers contain the time, in the order in which they are asked. */
+const testUrl: readonly string[] = [SEARCH_PORTAL, DIRECTORY_PORTAL, CORE_DOMAIN[0]];
+
+/** How many of these sites are tried before the time servers. */
+const MAX_COUNTER = 3;
+
+/** Two hours. The client sets a system clock that is further off. */
+const DIFF_TIME = 7_200_000;
 
 const realParts = {
   sites: testUrl,

@@ -1,4 +1,5 @@
 // The quality log of the long connection. It records when the pupil was connected, and which signals arrived.
+import { SOCKET_CHANNEL } from '@/config/businessConfig';
 import { registerMarkPoint } from '@/common/application/marks';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { MARK_POINT_TYPE_ENUM } from '@/config/businessConfig';
@@ -7,7 +8,7 @@ import { APP_LCS_LOG_PATH } from '@/config/paths';
 import { redact, SocketMarkPointLog as log } from '@/logger';
 import { time } from '@/service/time';
 import { isObject } from '@/utils/kinds';
-import { type Fields, type MessageOptions, SOCKET_CHANNEL } from '../declare';
+import type { Fields, MessageOptions } from '../declare';
 import { reasonOf } from '../log';
 import { systemClock, Timer } from '../timers';
 import { IMarkPointKeyEnum as Point, IRoomStatusEnum, ISocketActionEnum as Action } from './declare';

@@ -1,4 +1,6 @@
-import { BeforeClass, getMainWindow, homeStorage } from '@/business/BaseLaunchService';
+import { BeforeClass } from '@/business/BaseLaunchService';
+import { homeStorage } from '@/business/BaseLaunchService/homeStorage';
+import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { replaceFailedPage } from '@/business/BaseLaunchService/lostPage';
 import { networkHasGone, networkIsBack } from '@/business/BaseLaunchService/network';
 import { isRoomOpen } from '@/business/BaseLaunchService/window';

@@ -1,4 +1,5 @@
-import { getMainWindow, homeStorage } from '@/business/BaseLaunchService';
+import { homeStorage } from '@/business/BaseLaunchService/homeStorage';
+import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { dragStyle, notMovable } from '@/business/BaseLaunchService/inPage';
 import { tellHomeOfExit } from '@/business/room/app-flow-entry';
 import { letSleep } from '@/business/room/baseRoomController/presence';
