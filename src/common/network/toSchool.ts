@@ -5,7 +5,7 @@ import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { checkHost, doubleCloudCore, hasDoubledSlash } from './cloudRules/core';
 
-/** The school's servers read from this name which client a request comes from: a header, or a query in an address. */
+/** Name of a header, or of a query parameter, that tells the school's servers which client a request comes from. */
 export const SOURCE_KEY = 'na__krv_source__';
 
 export const sourceValue: string = runtimeConfig.appId;

@@ -5,14 +5,14 @@
 export type PageKind = 'builtin' | 'courseware' | 'school';
 
 export interface Entry {
-  /** Who may call, where not every page may. */
+  /** The kinds of pages that may call; all of them if absent. */
   readonly from?: readonly PageKind[];
 }
 
 export type Checks = readonly Check<unknown>[];
 
 /**
- * What passes over a channel of its own, with the checks of its arguments in their order; further ones are let through.
+ * A message with a channel of its own. The checks are in the order of its arguments; further arguments are let through.
  */
 export interface Message extends Entry {
   readonly args: Checks;
@@ -21,7 +21,7 @@ export interface Message extends Entry {
 /** The arguments that the checks have let through. */
 export type Arguments<Args extends Checks> = { [Index in keyof Args]: Checked<Args[Index]> };
 
-/** What a page gets that may not call, or that called wrongly. */
+/** The answer to a page that may not call, or whose arguments are wrong. */
 export interface Refusal {
   errNo: 1;
   errMsg: string;
@@ -29,17 +29,17 @@ export interface Refusal {
 
 // Checks of what pages send. A check also gives the handler the type of its argument.
 
-/** Whether a value is of a kind. */
+/** Tells whether a value has this type. */
 export type Check<T> = (value: unknown) => value is T;
 export type Checked<C> = C extends Check<infer T> ? T : never;
 
-/** For arguments that nobody reads, and for arguments whose handler copes with any value. */
+/** For arguments that nobody reads, or whose handler accepts any value. */
 export const anything = (_value: unknown): _value is unknown => true;
 export const text = (value: unknown): value is string => typeof value === 'string';
 
 /**
- * For what is only described: `shape<Size>` says that the value is a `Size`. Nobody looks at answers of the client
- * itself.
+ * Only describes a type: `shape<Size>` says that the value is a `Size`. It is for the client's own answers, which
+ * nobody checks.
  */
 export const shape = <T>(_value: unknown): _value is T => true;
 
@@ -48,7 +48,7 @@ export const listOf =
   (value): value is T[] =>
     Array.isArray(value) && value.every(check);
 
-/** An object with these members; it may have more. */
+/** Checks that a value is an object with these members; it may have more. */
 export const record =
   <Members extends Record<string, Check<unknown>>>(
     members: Members,

@@ -1,4 +1,4 @@
-// What the page objects themselves need of the main process. Pages do not see these channels.
+// The channels through which the page objects reach the main process. Pages do not see them.
 import type { RuntimeConfig } from '@/config/runtimeTypes';
 import {
   anything,
@@ -13,9 +13,9 @@ import {
   text,
 } from './contract';
 
-/** Its members hold the checks of the arguments, in their order, by the way in which the channel is used. */
+/** The member tells how the channel is used. It contains the checks of the arguments in their order. */
 export interface PrivateChannel extends Entry {
-  /** The page goes on, and hears nothing. */
+  /** The page does not wait, and gets no answer. */
   readonly told?: Checks;
   /** The page gets the answer later. */
   readonly asked?: Checks;
@@ -29,10 +29,10 @@ export interface PrivateChannel extends Entry {
 
 type Table = Readonly<Record<string, PrivateChannel>>;
 
-/** The persistent store. Keys are texts, with dots before members. */
+/** The persistent store. A key is text; dots separate its parts. */
 export const storeChannels = {
   'localData/read': { sync: [listOf(text)], answer: shape<unknown[]> },
-  /** Answered true once the value is kept. */
+  /** The answer is true once the value has been stored. */
   'localData/write': { asked: [text, anything], answer: shape<boolean> },
   'localData/remove': { asked: [text], answer: shape<boolean> },
   /** The key of a value that somebody else has changed. */
@@ -45,21 +45,23 @@ export interface StorageChange {
   val: string | null;
 }
 
-/** The storage of the home window's pages, which follows from the online page to the offline one and back. */
+/**
+ * The storage of the pages in the home window. The client carries it from the online page to the offline page and back.
+ */
 export const homeStorageChannels = {
-  /** Before the page's first script: the changes that its storage is to begin with. */
+  /** The changes to make in the page's storage before its first script runs. */
   'homeStorage/take': { sync: [], answer: shape<StorageChange[] | null> },
-  /** The same of the entries that the client keeps itself. */
+  /** The same for the entries that the client keeps itself. */
   'homeStorage/kept': { sync: [], answer: shape<StorageChange[] | null> },
-  /** All entries of the offline page, after these changes. */
+  /** All entries of the offline page after these changes. */
   'homeStorage/begun': { told: [listOf(record({ key: text, val: text }))] },
 } as const satisfies Table;
 
-// Nothing is found under odd ones.
+// No check is needed: with a wrong kind or room, the client finds nothing.
 const kind = shape<number>;
 const room = shape<string | number>;
 
-/** What a lesson's data in a page finds in the main process only. */
+/** What only the main process can add to a lesson's data in a page. */
 export const lessonChannels = {
   'commonData/runtimeConfig': { sync: [], answer: shape<Readonly<RuntimeConfig>> },
   'commonData/getAllRules': { sync: [], answer: anything },
@@ -68,7 +70,7 @@ export const lessonChannels = {
   'commonData/getThemeFileById': { asked: [shape<string>, kind, room], answer: anything },
 } as const satisfies Table;
 
-/** What does not change while the client runs, as far as players and media devices need it. */
+/** Facts that players and media devices need. They do not change while the client runs. */
 export interface MediaFacts {
   isMac: boolean;
   /** Model of the first processor. */
@@ -79,9 +81,9 @@ export interface MediaFacts {
   appVersionCode: string | number;
   disableEncryplog?: unknown;
   disableNewPlayerCache: boolean;
-  /** Takes the place of both stream-media servers. */
+  /** Replaces both stream-media servers. */
   streamDomain?: string;
-  /** The stream-media server where no cloud rule names one. */
+  /** The stream-media server to use if no cloud rule names one. */
   defaultStreamServer: string;
   logsPath: string;
   /** Address of the volume meter's worklet. */
@@ -92,29 +94,32 @@ export interface MediaFacts {
 export interface SoundDeviceIds {
   microphones: Record<string, string>;
   speakers: Record<string, string>;
-  /** Ids of the default devices, where the browser does not know them. */
+  /** Ids of the default devices, if the browser does not know them. */
   chosen: string[];
 }
 
 const device = record({ deviceId: text });
 
-/** What players and media devices, which live in the page, need. */
+/** The channels for players and media devices, which live in the page. */
 export const mediaChannels = {
   'media/facts': { sync: [], answer: shape<MediaFacts> },
-  /** Of the asking page, which from then on counts as one that plays. */
+  /** The process of the asking page. From then on, the page counts as one that plays. */
   'media/processId': { asked: [], answer: shape<number> },
   'media/soundDeviceIds': { asked: [], answer: shape<SoundDeviceIds> },
   'media/getVolume': { asked: [], answer: shape<number> },
-  /** Answered with "success", or with what went wrong. */
+  /** The answer is "success", or a text that says what went wrong. */
   'media/setDefaultMic': { asked: [device], answer: shape<string> },
   'media/setDefaultSpk': { asked: [device], answer: shape<string> },
 } as const satisfies Table;
 
-/** What the plug-ins that live in a page need. Course-ware has no business with the pupil's lessons and files. */
+/**
+ * The channels for plug-ins that live in a page. Course-ware may not use them: the pupil's lessons and files are not
+ * its business.
+ */
 export const pluginChannels = {
   /** The path of a kept lesson's playlist. The answer is the path of a playlist that can be played, or "". */
   'plugins/lesson': { asked: [text], answer: shape<string>, from: ['builtin', 'school'] },
-  /** The bytes of a picture and its path. Fails when the picture is not written. */
+  /** The bytes of a picture and its path. The call fails if the picture cannot be written. */
   'plugins/picture': { asked: [anything, text], answer: shape<void>, from: ['builtin', 'school'] },
 } as const satisfies Table;
 
@@ -130,7 +135,7 @@ export const pageChannels = {
   'pageObject/frameListens': { told: [] },
   /** From a frame of another host to its page: key of the call, action and parameters for `h5PluginAction`. */
   'parent/call': { told: [anything, text, anything], heard: [anything, text, anything] },
-  /** Back to the frames: that key, and what the page has given to the callback. */
+  /** The answer to the frames: the same key, and what the page has given to the callback. */
   'parent/answer': { told: [anything, anything], heard: [anything, anything] },
   /** An operation of the window that shows the page, and its argument. */
   currentWindow: { told: [operation, anything] },
@@ -171,7 +176,7 @@ type HandlerOf<Sender, Row> = Row extends { told: infer Args extends Checks }
       ? (sender: Sender, ...args: Arguments<Args>) => AnswerOf<Row>
       : never;
 
-/** A handler for each channel of a table on which pages speak. */
+/** A handler for each channel of a table, except those on which only the main process speaks. */
 export type PrivateHandlers<Sender, Channels> = {
   [
     Name in keyof Channels as Channels[Name] extends { told: unknown } | { asked: unknown } | { sync: unknown }

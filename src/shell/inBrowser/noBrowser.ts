@@ -4,8 +4,8 @@
 
 /**
  * Letters that edit text together with Ctrl: select all, bold, copy, italic, paste, cut, redo, undo. U for "underline"
- * is missing: outside of a text editor it asks the browser for the page's source, and the box in which the browser
- * refuses that leads into the browser.
+ * is missing: outside of a text editor, the browser would show the page's source. It refuses that here, but with a box
+ * through which one gets into the browser.
  */
 const EDITING = /^[ABCIVXYZ]$/;
 /** Letters that edit text together with Ctrl and Shift: paste as plain text, redo. */
@@ -54,8 +54,8 @@ function leaveFullScreen(event: KeyboardEvent): void {
 }
 
 /**
- * For every document in a window, strangers' too: keys and clicks go only to the one that has the focus or lies under
- * the mouse. Pages still get all of these events.
+ * Has to run in every document of a window, also in those of strangers: keys and clicks reach only the document that
+ * has the focus or lies under the mouse. Pages still get all of these events.
  */
 export function keepBrowserOut(): void {
   addEventListener('keydown', leaveFullScreen, true);

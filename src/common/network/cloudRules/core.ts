@@ -4,8 +4,8 @@ import { RuleIndex } from './ruleIndex';
 import { readRuleText, type RuleEntry, type RuleGroup } from './ruleList';
 
 /**
- * Returns the parsed address, with one slash at the beginning of its path where there were two. Returns nothing for an empty
- * address, and throws for one that cannot be parsed.
+ * Returns the parsed address, with one slash at the beginning of its path where there were two. Returns nothing for an
+ * empty address, and throws for one that cannot be parsed.
  */
 export function checkHost(url: string): string | undefined {
   if (!url) {
@@ -46,7 +46,7 @@ export class DoubleCloudCore {
     return (this.instance ??= new DoubleCloudCore());
   }
 
-  /** The address on the host that the first matching rule names; nothing when no rule matches. */
+  /** Returns the address on the host that the first matching rule names, or nothing if no rule matches. */
   _replaceRules(url: string): string | undefined {
     try {
       const address = checkHost(url) ?? '';
@@ -63,7 +63,7 @@ export class DoubleCloudCore {
     return undefined;
   }
 
-  /** The first rule that lists the text as a pattern; an empty record when there is none. */
+  /** Returns the first rule that lists the text as a pattern, or an empty record if there is none. */
   _matchHost(text: string): RuleEntry | Record<string, never> {
     try {
       return this.index().matchPattern(text) ?? {};
@@ -72,7 +72,7 @@ export class DoubleCloudCore {
     }
   }
 
-  /** Made once for each state of the rules. */
+  /** Made anew only when the rules have changed. */
   private index(): RuleIndex {
     const text = this.ruleText();
     if (text === undefined) throw new Error('no cloud rules');

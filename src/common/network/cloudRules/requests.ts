@@ -7,13 +7,13 @@ import { getSearchParams } from '@/utils/url';
 import { print } from '@/utils/print';
 import { TEST_DOMAIN } from '../simple/apiInfo';
 
-/** The test environment has its rule service beside the app host: "www-7.school" and "tevconf-7.school". */
+/** In the test environment, the rules of "www-7.school" are at "tevconf-7.school". */
 function serviceHost(appHost: string): string {
   if (!appHost.includes(TEST_DOMAIN)) return NET;
   return appHost.replace(/^(https?:\/\/)[^-/]*/, '$1tevconf').trim();
 }
 
-/** Address of the rule service for before class or for an open class. */
+/** Returns the address of the rule service, for the time before class or for an open class. */
 export function getRequestURL(type: CourseStatus, appHost = runtimeConfig.appHost): string {
   const path = type === CourseStatus.Front ? 'frontreqctrl' : 'reqctrl';
   return `${serviceHost(appHost)}/tevconf/cloud/${path}?__tips__=${runtimeConfig.tips ?? ''}`;
@@ -33,10 +33,12 @@ export interface CourseIds {
   courseId: string | number;
 }
 
-/** What a class is entered with: its ids, or the arguments of the page's call, whose second one tells the address. */
+/**
+ * Names the class that is entered: its ids, or the arguments of the page's call, of which the second has the address.
+ */
 export type CourseOptions = CourseIds | readonly unknown[];
 
-/** Address of the class in a page's argument: a plain text, or JSON text of {initUrl} or {enter}. */
+/** Returns the address of the class in a page's argument: plain text, or JSON text of {initUrl} or {enter}. */
 function classAddress(argument: unknown): unknown {
   let value: unknown;
   try {
@@ -50,7 +52,7 @@ function classAddress(argument: unknown): unknown {
   return initUrl || enter;
 }
 
-/** The ids of the class that is entered; nothing for a lesson on the disk, which needs no rules. */
+/** Returns the ids of the class that is entered, or nothing for a lesson on the disk, which needs no rules. */
 export function courseIds(options: CourseOptions): CourseIds | undefined {
   if (!Array.isArray(options)) {
     const { lessonId, courseId } = options as CourseIds;

@@ -1,13 +1,13 @@
 import type { RuleEntry, RuleGroup } from './ruleList';
 
 /**
- * All rules, prepared so that a match costs the same for ten rules as for ten thousand. A pattern counts as the
- * beginning of a path, and of several matching rules the first in the list wins.
+ * All rules, prepared so that a match takes as long with ten rules as with ten thousand. A pattern matches all paths
+ * that begin with it. If several rules match, the first in the list wins.
  */
 export class RuleIndex {
   private readonly first = new Map<string, { entry: RuleEntry; position: number }>();
   private readonly lengths: readonly number[];
-  /** What is wrong with the list. The rules before the fault count, those behind it are out of reach. */
+  /** What is wrong with the list. Only the rules before the fault are used. */
   readonly fault?: Error;
 
   constructor(groups: readonly RuleGroup[]) {
@@ -32,7 +32,7 @@ export class RuleIndex {
     }
   }
 
-  /** The first rule with a pattern that begins the path. */
+  /** Returns the first rule that has a pattern with which the path begins. */
   matchPath(path: string): RuleEntry | undefined {
     let best: { entry: RuleEntry; position: number } | undefined;
     for (const length of this.lengths) {
@@ -43,7 +43,7 @@ export class RuleIndex {
     return best?.entry;
   }
 
-  /** The first rule that has exactly this pattern. */
+  /** Returns the first rule that has exactly this pattern. */
   matchPattern(pattern: string): RuleEntry | undefined {
     return this.first.get(pattern)?.entry;
   }

@@ -3,7 +3,7 @@ import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { CloudRulesKey } from '@/enum/net';
 
-/** Which host serves the paths that begin with one of the patterns. */
+/** Names the host for all paths that begin with one of the patterns. */
 export interface RuleEntry {
   /** The host, with a port if it is not the usual one. */
   domain: string;
@@ -12,7 +12,7 @@ export interface RuleEntry {
   name?: string;
 }
 
-/** The rules of one answer of the rule service, with whatever else the answer held. */
+/** The rules from one answer of the rule service, with everything else that the answer contained. */
 export interface RuleGroup {
   cfg?: RuleEntry[];
   [other: string]: unknown;

@@ -23,8 +23,8 @@ const emptyRecord = (): RulesRecord => ({
 });
 
 /**
- * An entry takes in the patterns of a neighbour with the same domain, and the last of such neighbours is left out. The
- * readers of the file know three in a row in exactly this form.
+ * Joins neighbours with the same domain: each entry also gets the patterns of the next one, and the last entry is left
+ * out. For three in a row this leaves two entries, and the readers of the file expect exactly that.
  */
 export function mergeNeighbours(entries: readonly RuleEntry[]): RuleEntry[] {
   return entries.flatMap((entry, index) => {
@@ -34,11 +34,14 @@ export function mergeNeighbours(entries: readonly RuleEntry[]): RuleEntry[] {
   });
 }
 
-/** The rules as the native parts read them: one group of before class, one of the open class. */
+/**
+ * The file from which the native parts read the rules. It has one group for the time before class and one for the open
+ * class.
+ */
 export class RulesFile {
-  /** Writes that failed in a row. */
+  /** How many writes have failed in a row. */
   private counter = 0;
-  /** One after the other, so that the last call decides what stays. */
+  /** Writes run one after the other, so that the last call decides what the file contains. */
   private last: Promise<void> = Promise.resolve();
 
   constructor(private readonly path = join(APP_LOCAL_TEMP_PATH, 'rules.tmp')) {}

@@ -9,11 +9,11 @@ import { getLocalRules, readRules, type RuleEntry, type RuleGroup, writeRules } 
 import { appInfo, courseIds, type CourseOptions, getRequestURL } from './requests';
 import { rulesFile } from './rulesFile';
 
-/** Milliseconds that lie at least between two updates, and between two fetches of one kind. */
+/** The shortest time between two updates, and between two fetches of the same kind, in milliseconds. */
 export const BEFORE_CLASS_MIN_TIME_INTERVAL = 500;
 export const MIN_TIME_INTERVAL = 200;
 
-/** A pupil waits for the rules at the classroom's door. */
+/** The pupil has to wait for the rules before the class opens. */
 const CLASS_PATIENCE_MS = 5000;
 
 interface RuleAnswer {
@@ -21,7 +21,9 @@ interface RuleAnswer {
   data?: unknown;
 }
 
-/** The host alone, with its port, also where the service writes an address: with any slashes that a browser takes. */
+/**
+ * Returns the host with its port. The service may also write a whole address, with any slashes that a browser accepts.
+ */
 const hostIn = (domain: string): string =>
   domain
     .trim()
@@ -29,8 +31,8 @@ const hostIn = (domain: string): string =>
     .split(/[/\\?#]/, 1)[0];
 
 /**
- * The rules of an answer. An entry without a host is left out, since it would put all rules out of work; one without
- * patterns moves nothing, but may name a host. No class is refused for the sake of either.
+ * Returns the rules of an answer. Entries without a host are left out, since one of them would disable all rules.
+ * Entries without patterns stay: they move no request, but may name a host. Neither is a reason to refuse a class.
  */
 function rulesIn(answer: RuleAnswer | null): RuleGroup | undefined {
   if (answer?.errNo !== 0) return undefined;
@@ -52,8 +54,8 @@ function rulesIn(answer: RuleAnswer | null): RuleGroup | undefined {
 }
 
 /**
- * Fetches and keeps the cloud rules. The list holds the built-in group alone, or the before-class group in front of it,
- * or in front of both the group of the open class.
+ * Fetches and keeps the cloud rules. The built-in group is always the last in the list. Before it comes the group for
+ * the time before class, and in an open class the group of the class comes first.
  */
 export class DoubleCloudRules {
   private static instance: DoubleCloudRules | undefined;
@@ -64,7 +66,7 @@ export class DoubleCloudRules {
   /** When the rules of a class last came into force. */
   private classRulesSince = -Infinity;
 
-  /** The clock never jumps: setting the system clock must not keep a pupil out of class. */
+  /** This clock never jumps. With the system clock, a change of the time could keep a pupil out of class. */
   constructor(
     private readonly file = rulesFile,
     private readonly uptime = () => performance.now(),
@@ -83,12 +85,14 @@ export class DoubleCloudRules {
     return readRules();
   }
 
-  /** At start: the built-in rules at once, the school's when the machine is online. Never fails. */
+  /**
+   * Called at the start. Sets the built-in rules, and then fetches the school's if the machine is online. Never fails.
+   */
   async initLocalRules(): Promise<RuleGroup[] | false | void> {
     const rules = [getLocalRules()];
     try {
       writeRules(rules);
-      // A client that was killed in class has left the class's rules there.
+      // If the client was killed in class, the file still has the class's rules.
       if (this.file.exists()) await this.writeFile([], CloudRulesTmpKey.Course);
       return memoryData.get(MemoryKey.isOnline) === 'offline' ? rules : await this.getBeforeClassRules();
     } catch (error) {
@@ -108,7 +112,7 @@ export class DoubleCloudRules {
     DoubleCloudLog.info('更新课前规则');
   }
 
-  /** False when the service refuses. */
+  /** Returns false if the service refuses. */
   async getBeforeClassRules(): Promise<false | void> {
     const url = getRequestURL(CourseStatus.Front);
     DoubleCloudLog.info(`获取课前规则_url:${url}`);
@@ -121,7 +125,7 @@ export class DoubleCloudRules {
       DoubleCloudLog.info(`获取课前规则_失败_res:${JSON.stringify(answer)}`);
       return false;
     }
-    // A late answer takes nothing from a class that has been entered meanwhile.
+    // If a class was entered during this request, the rules of the class stay.
     const ofClass = this.classRulesSince > askedAt ? (readRules() ?? []).slice(0, -2) : [];
     writeRules([...ofClass, rules, getLocalRules()]);
     await this.writeFile(rules.cfg, CloudRulesTmpKey.Noctil);
@@ -129,8 +133,9 @@ export class DoubleCloudRules {
   }
 
   /**
-   * When a class is entered: true when its rules are in force, false when the service refuses, nothing when asked too
-   * soon. Fails when the service does not answer, or answers what nobody understands.
+   * Called when a class is entered. Returns true if the rules of the class are now used, false if the service has
+   * refused, and nothing if the last call was only a moment ago. Fails if there is no answer, or one that cannot be
+   * understood.
    */
   async getCourseRules(options: CourseOptions): Promise<boolean | void> {
     if (this.uptime() - this.CourseRulesFlag < MIN_TIME_INTERVAL) return;
@@ -151,14 +156,15 @@ export class DoubleCloudRules {
     DoubleCloudLog.debug('获取课中规则结果:', rules.cfg);
     await this.writeFile(rules.cfg, CloudRulesTmpKey.Course);
     const others = (readRules() ?? [getLocalRules()]).slice(-2);
-    // Without before-class rules an empty group stands for them: leaving class drops the first group of three.
+    // `removeCourseRules` removes the first of three groups. So an empty group stands in for missing before-class
+    // rules.
     writeRules([rules, ...(others.length < 2 ? [{}] : []), ...others]);
     this.classRulesSince = this.uptime();
     DoubleCloudLog.info('获取课中规则_结束');
     return true;
   }
 
-  /** When a class is left. Never fails. */
+  /** Called when a class is left. Never fails. */
   async removeCourseRules(): Promise<void> {
     try {
       const rules = readRules();
@@ -171,7 +177,7 @@ export class DoubleCloudRules {
     }
   }
 
-  /** The native parts' copy: the rules are in force without it. */
+  /** Writes the copy for the native parts. The client itself works without it. */
   private async writeFile(entries: RuleEntry[] = [], type: CloudRulesTmpKey): Promise<void> {
     try {
       await this.file.wirteRulesFile(entries, type);

@@ -1,10 +1,10 @@
 import { getDomain } from '@/utils/url';
 import { SOURCE_KEY, sourceValue } from '../toSchool';
 
-/** A page writes this into an address to say that the school's main host has what it asks for. */
+/** Pages write this into an address if the school's main host has what they ask for. */
 const TO_APP_HOST = '*needredirect*';
 
-/** The same path and query on the school's main host; nothing for an address without the mark. */
+/** Returns the same path and query on the school's main host, or nothing for an address without the mark. */
 export function appHostAddress(url: string, appHost: string): string | undefined {
   if (!url.includes(TO_APP_HOST)) return undefined;
   const { pathname, search, hash } = new URL(url.replace(TO_APP_HOST, ''));
@@ -13,7 +13,7 @@ export function appHostAddress(url: string, appHost: string): string | undefined
 
 const sourceInQuery = new RegExp(`[?&]${SOURCE_KEY}=([^&#]*)`);
 
-/** The traffic source that an address names already. */
+/** Returns the traffic source that an address already names. */
 export const sourceOf = (url: string): string | undefined => sourceInQuery.exec(url)?.[1];
 
 export function withSource(url: string): string {
@@ -22,7 +22,7 @@ export function withSource(url: string): string {
   return `${address}${address.includes('?') ? '&' : '?'}${SOURCE_KEY}=${sourceValue}${fragment}`;
 }
 
-/** The address as the browser writes it: what a redirect leads to comes back in this form. */
+/** Returns the address as the browser writes it, since a redirected request comes back in this form. */
 export const asRequested = (url: string): string => (getDomain(url) ? new URL(url).href : url);
 
 /** Whether the path has a file extension other than that of a page. */

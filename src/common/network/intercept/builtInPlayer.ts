@@ -21,7 +21,7 @@ export async function builtInPlayer({ url, type }: PageRequest): Promise<PageRes
   return {
     status: 200,
     headers: { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' },
-    // What belongs to it lies beside it.
+    // The player's other files are in the same folder.
     body: page.replace('<head>', `<head><base href="${host.session.fileUrl(path)}" />`),
   };
 }

@@ -14,10 +14,10 @@ import { appHostAddress, asRequested, isFile, sourceOf, withSource } from './add
 import { builtInPlayer } from './builtInPlayer';
 import { CacheRecovery } from './cacheRecovery';
 
-/** Where a request goes by one of the steps: nothing leaves it where the steps before have sent it. */
+/** A step that may redirect a request. If it returns nothing, the redirect of the steps before it stays. */
 type Step = (request: PageRequest, redirect: string | undefined) => string | undefined | Promise<string | undefined>;
 
-/** What front-end packages hold. Fonts were no type of their own when pages were made for this list. */
+/** The types of the files in front-end packages. For the pages that use this list, fonts had no type of their own. */
 const assets: readonly ResourceType[] = ['stylesheet', 'script', 'image', 'font', 'other'];
 const pagesAndData: readonly ResourceType[] = ['xhr', 'mainFrame', 'subFrame'];
 
@@ -32,11 +32,11 @@ export class SessionBase {
     cocos_local_fe_resource: '/Cocosfe/cocos-animation/',
   };
   defaultip = '';
-  /** Addresses that the cloud rules do not move, or not again. */
+  /** Addresses that the cloud rules leave alone, or have already moved. */
   private readonly hasReplaces = new Set<string>();
-  /** Addresses whose slashes have been put right. */
+  /** Addresses in which doubled slashes have been corrected. */
   private readonly hasChecks = new Set<string>();
-  /** Those for which `hasReplaces` holds. */
+  /** The rules for which `hasReplaces` is valid. */
   private rules: string | undefined;
   private readonly recovery = new CacheRecovery();
   private readonly steps: readonly Step[];
@@ -60,7 +60,7 @@ export class SessionBase {
     print(`[获取本机IP]: 【${this.defaultip}】`);
   }
 
-  /** Once, before the first page loads. */
+  /** Call this once, before the first page loads. */
   initIntercept(): void {
     host.session.onRequest((request) => this.decide(request));
     host.session.on('redirected', ({ url }) => HttpLog.info(`[requestIntercept] - 请求即将重定向 - [${url}]`));
@@ -76,7 +76,7 @@ export class SessionBase {
     });
   }
 
-  /** Other rules may move what the last ones have moved already, or have left alone. */
+  /** New rules may move an address that the old ones have left alone or moved elsewhere. */
   private followRules(): void {
     const rules = readRuleText();
     if (rules === this.rules) return;
@@ -98,12 +98,12 @@ export class SessionBase {
       try {
         redirect = (await step(request, redirect)) ?? redirect;
       } catch (error) {
-        // Every request gets its answer: it goes where the other steps send it.
+        // The request still gets an answer: the other steps decide where it goes.
         HttpLog.error(`[requestIntercept] - [${request.url}]`, error);
       }
     }
     const target = securely(redirect ? asRequested(redirect) : request.url);
-    // Nobody is sent to where he is: the browser would go round in circles.
+    // A redirect to the same address would never end.
     if (target === request.url) return this.withHeaders(request);
     return { redirect: target };
   }
@@ -138,7 +138,10 @@ export class SessionBase {
     return HttpServer.addressOf(url.replace(reg, target));
   }
 
-  /** Everything up to the last occurrence of the first marker that the address holds, and the folder in its place. */
+  /**
+   * Finds the first marker that the address contains. Returns a pattern for everything up to its last occurrence, and
+   * the folder that takes the place of that part.
+   */
   getRegAndTarget(url: string): { reg: RegExp; target: string } {
     const [marker, target] = Object.entries(this.localPathMap).find(([text]) => url.includes(text)) ?? ['', ''];
     return { reg: new RegExp(`^.*${marker}`, 's'), target };
@@ -151,7 +154,7 @@ export class SessionBase {
 
   isAssets = ({ type }: Pick<PageRequest, 'type'>): boolean => assets.includes(type);
 
-  /** The copy on disk of a front-end module's file; "" when there is none. */
+  /** Returns the copy on disk of a front-end module's file, or "" if there is none. */
   private async localStaticsMatch(request: PageRequest): Promise<string> {
     const modules = this.modules();
     return modules.prefixMatch(request.url) && this.isAssets(request) ? modules.urlReplace(request.url) : '';
@@ -160,7 +163,7 @@ export class SessionBase {
   private cloudHost(request: PageRequest, redirect: string | undefined): string | undefined {
     if (!this.checkDetail(request)) return undefined;
     const url = redirect ?? request.url;
-    // A file of this machine has no host that could be another.
+    // A file on this machine has no host that could be replaced.
     if (host.session.isLocal(url)) return undefined;
     const source = sourceOf(url);
     if (source !== undefined && source !== sourceValue) this.warn('Query', source);

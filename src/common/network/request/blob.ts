@@ -8,7 +8,7 @@ function bytesOf(part: unknown): Buffer {
   return Buffer.from(String(part));
 }
 
-/** Position inside a text of the given length; negative ones count from the end. */
+/** Limits a position to the given size. A negative position counts from the end. */
 const clamp = (position: number, size: number): number =>
   position < 0 ? Math.max(size + position, 0) : Math.min(position, size);
 

@@ -16,7 +16,7 @@ export class Headers {
     for (const [name, value] of Object.entries(entries)) if (value) this.set(name, value);
   }
 
-  /** A list is joined with ","; null for an unknown name. */
+  /** Returns the values of a list joined with ",", and null for an unknown name. */
   get(name: string): string | null {
     const value = this.map.get(sanitizeKey(name));
     return Array.isArray(value) ? value.join(',') : (value ?? null);

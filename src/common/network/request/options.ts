@@ -10,13 +10,13 @@ export interface RequestOptions {
   followRedirect?: boolean;
   /** 0 means no limit. */
   maxRedirectCount?: number;
-  /** Milliseconds that the connection may be silent, while the body is read too. 0 means for ever. */
+  /** How many milliseconds the connection may be silent, also while the body is read. 0 means for ever. */
   timeout?: number;
-  /** Most bytes of a body that the reading operations accept. 0 means no limit. */
+  /** The largest body, in bytes, that the reading operations accept. 0 means no limit. */
   size?: number;
   /** Ends the request at any point. */
   signal?: AbortSignal;
-  /** The browser's cookies never go with these requests; callers may say so all the same. */
+  /** Callers may set this, but it has no effect: the browser's cookies never go with these requests. */
   useSessionCookies?: boolean;
 }
 
@@ -31,7 +31,7 @@ export const defaultOptions = {
 };
 
 export type ClientRequest = typeof defaultOptions & {
-  /** Named by all error messages, also after redirects. */
+  /** The address that all error messages name, also after redirects. */
   requestURL: string;
   parsedURL: URL;
   headers: Headers;

@@ -48,8 +48,8 @@ async function send(request: ClientRequest): Promise<ResponseImpl> {
 }
 
 /**
- * Sends a request of the main process. Every HTTP status resolves; whatever fails before an answer is there rejects.
- * The cloud rules may move the request, and the login cookie goes with it to the school's hosts.
+ * Sends a request of the main process. Resolves with every HTTP status, and rejects only if no answer comes. The cloud
+ * rules may move the request, and the login cookie goes with it to the school's hosts.
  */
 export async function request(url: string, options: RequestOptions = {}): Promise<ResponseImpl> {
   const parsed = parserOptions(addressFor(url), options);

@@ -15,11 +15,11 @@ export interface ResponseConfig {
   requestURL: string;
   statusCode: number;
   headers: Headers;
-  /** Most bytes that a reading takes; 0 means no limit. */
+  /** The largest body that can be read, in bytes; 0 means no limit. */
   size: number;
 }
 
-/** What a body that is no stream holds. */
+/** Returns the content of a body that is not a stream. */
 function bytesOf(body: Exclude<ResponseBody, Readable>): Buffer {
   if (typeof body === 'string') return Buffer.from(body);
   if (body instanceof BlobImpl) return body.content;
@@ -27,8 +27,8 @@ function bytesOf(body: Exclude<ResponseBody, Readable>): Buffer {
 }
 
 /**
- * Prepares for the removal of what a failed download leaves. A file that was never opened, or that had content before
- * to which the download was added, stays.
+ * Prepares to remove what a failed download leaves. The file stays if it was never opened, or if the download was added
+ * to earlier content.
  */
 function partOf(file: WriteStream): { remove(): Promise<void> } {
   let isOwn = !file.pending;
@@ -42,7 +42,7 @@ function partOf(file: WriteStream): { remove(): Promise<void> } {
   };
 }
 
-/** An answer of whatever status. Its body is read once. */
+/** An answer with any status. Its body can be read once. */
 export class ResponseImpl {
   disturbed = false;
 
@@ -81,7 +81,7 @@ export class ResponseImpl {
     return (await this.consumeResponse()).toString();
   }
 
-  /** Rejects with the body's text as message when it is no JSON. */
+  /** If the body is not JSON, rejects with the body's text as the message. */
   async json<Value = unknown>(): Promise<Value> {
     const text = await this.text();
     try {
@@ -96,7 +96,7 @@ export class ResponseImpl {
     return new BlobImpl([await this.consumeResponse()], { type });
   }
 
-  /** Writes the body into a stream. A file that does not get it whole is removed. */
+  /** Writes the body into a stream. If that is a file and does not get the whole body, the file is removed. */
   async download(
     fileOut: Writable,
     onProgress?: ((progress: Progress) => void) | null,

@@ -1,4 +1,4 @@
-// What a body passes through on its way into a file.
+// Streams through which a body passes on its way into a file.
 import { createHash, type BinaryToTextEncoding, type Hash } from 'node:crypto';
 import { Transform, type TransformCallback } from 'node:stream';
 
@@ -56,9 +56,9 @@ export class DigestTransform extends Transform {
 const INTERVAL = 1000;
 
 export interface Progress {
-  /** The expected bytes. */
+  /** How many bytes are expected. */
   total: number;
-  /** Bytes since the last report. */
+  /** How many bytes have come since the last report. */
   delta: number;
   transferred: number;
   percent: number;
@@ -93,7 +93,7 @@ export class ProgressCallbackTransform extends Transform {
     done(this.report(bytes, bytes));
   }
 
-  /** Returns the error when the callback fails; it ends the stream. */
+  /** Returns the callback's error, if there is one. It ends the stream. */
   private report(total: number, transferred: number): Error | null {
     const seconds = (performance.now() - this.start) / 1000;
     const percent = total > 0 ? (transferred / total) * 100 : 100;

@@ -7,9 +7,12 @@ import { errorJson } from '@/utils/errors';
 
 const json = (value: unknown): string => JSON.stringify(redact(value));
 
-/** The browser's cookies. Nothing here fails: callers see it in the answer. */
+/** The browser's cookies. No call fails: callers get errors as results. */
 export class SessionCookies {
-  /** The cookies that a request to the address would carry and that fit the filter; the error when they cannot be read. */
+  /**
+   * Returns the cookies that a request to the address would carry and that fit the filter, or the error if they cannot
+   * be read.
+   */
   async get(url: string, params: Partial<Cookie> = {}): Promise<Cookie[] | Error> {
     CookieLog.info('获取cookie url:', url, 'params:', json(params));
     const filter = Object.entries(params);
@@ -55,7 +58,7 @@ export class SessionCookies {
 
 export const sessionCookies = new SessionCookies();
 
-/** The browser's cookies for an address, as a header's text. */
+/** Returns the browser's cookies for an address as the text of a header. */
 export async function getCookies(url = runtimeConfig.appHost): Promise<string> {
   const cookies = await sessionCookies.get(url);
   if (cookies instanceof Error) return memoryData.get(MemoryKey.cookie) ?? '';

@@ -11,7 +11,7 @@ import { getCookies } from './sessionCookies';
 
 const TIMEOUT = 500_000;
 
-/** Sends a local file to the school's main site. Resolves the answer's text whatever its status. */
+/** Sends a local file to the school's main site. Returns the text of the answer, whatever its status. */
 export async function uploadFileToServer(filePath: string, fileType: string): Promise<string> {
   const { host, origin } = new URL(runtimeConfig.appHost);
   const path = apiInfo.fileUpload.url;

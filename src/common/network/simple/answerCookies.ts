@@ -4,7 +4,7 @@ import { attributesOf, sameSiteOf } from '@/shell/session/setCookie';
 import { HttpLog } from '@/logger';
 import { errorJson } from '@/utils/errors';
 
-/** In seconds: 3,600 days. */
+/** 3,600 days, in seconds. */
 const LIFETIME = 311_040_000;
 
 interface AnswerCookie {
@@ -12,16 +12,16 @@ interface AnswerCookie {
   value: string;
   httpOnly: boolean;
   sameSite?: SameSite;
-  /** All hosts of which get it; only the one that answers when absent. */
+  /** All hosts of this domain get the cookie. Without a domain, only the host that has answered gets it. */
   domain?: string;
-  /** The server takes the cookie back. */
+  /** The server wants the cookie to be removed. */
   isDeleted: boolean;
 }
 
 export function parseAnswerCookie(header: string): AnswerCookie {
   const [pair = '', ...rest] = header.split(';');
   const [, name = pair, value = ''] = /^([^=]*)=(.*)$/s.exec(pair) ?? [];
-  // A lifetime that is named without its value says nothing.
+  // A lifetime without a value is ignored.
   const attributes = attributesOf(rest.filter((text) => text.includes('=')));
   const age = attributes.get('max-age');
   const isDeleted = age === undefined ? Date.parse(attributes.get('expires') ?? '') <= Date.now() : Number(age) <= 0;
@@ -37,7 +37,7 @@ export function parseAnswerCookie(header: string): AnswerCookie {
   };
 }
 
-/** It reaches the hosts for which the server has made it, and over plain http none of them. */
+/** Stores a cookie for the hosts that the server has chosen. It is never sent over plain http. */
 async function store(url: string, header: string): Promise<void> {
   const { isDeleted, domain, ...cookie } = parseAnswerCookie(header);
   const { protocol, hostname } = new URL(url);
@@ -60,7 +60,10 @@ async function store(url: string, header: string): Promise<void> {
   }
 }
 
-/** Hands the cookies of a school host's answer to the browser. Done when the first one is there, unless that takes a page. */
+/**
+ * Gives the browser the cookies of an answer, if it comes from a host of the school. Waits for the first cookie only,
+ * and not at all while no page exists through which the browser could be reached.
+ */
 export async function keepCookies(url: string, setCookie: readonly string[] = []): Promise<void> {
   if (!isSchool(url)) return;
   const [first] = setCookie.map((header) => store(new URL(url).origin, header));

@@ -11,7 +11,7 @@ export interface Endpoint {
   url: string;
 }
 
-/** Services that are asked by name. */
+/** The services that callers can request by name. */
 export const apiInfo = {
   routeMap: { method: 'get', url: `${STATIC_STORE}/static/galvor/route/skyform.json` },
   routeMapV2: { method: 'get', url: `${DELIVERY}/static/galvor/route/skyform_v2.json` },

@@ -12,15 +12,15 @@ export interface AskOptions {
   headers?: Readonly<Record<string, string>>;
   /** Milliseconds for the whole exchange, the answer's body included. */
   timeout: number;
-  /** Milliseconds without any progress after which it fails; for ever when absent. */
+  /** After how many milliseconds without any progress the request fails; never if absent. */
   silence?: number;
-  /** Goes into the query of a GET, else into a form. */
+  /** Sent in the query of a GET, and otherwise as a form. */
   data?: Readonly<Record<string, unknown>>;
   /** Bytes and streams are sent as files of a multipart form, everything else as its text fields. */
   files?: Readonly<Record<string, unknown>>;
   /** The body itself, in place of `data`. */
   body?: Readable;
-  /** The kind as which the answer is read; bytes when absent. */
+  /** "json", "text" or another kind that is read as text. The answer stays bytes if this is absent. */
   dataType?: string;
 }
 
@@ -33,7 +33,7 @@ export interface Answer<Data = unknown> {
   data: Data;
 }
 
-/** No service sends more; a body without an end must not fill the memory. */
+/** No service sends more. Without a limit, a body without an end would fill the memory. */
 const MOST_BYTES = 100 * 1024 * 1024;
 
 const isFile = (value: unknown): value is Uint8Array | Readable =>
@@ -42,7 +42,7 @@ const isFile = (value: unknown): value is Uint8Array | Readable =>
 function formOf(files: Readonly<Record<string, unknown>>): FormData {
   const form = new FormData();
   for (const [name, value] of Object.entries(files)) {
-    // A text is never taken for the path of a file: pages choose these fields.
+    // Text is never read as the path of a file, because pages choose these fields.
     if (!isFile(value)) form.append(name, String(value));
     else if (value instanceof Uint8Array) form.append(name, Buffer.from(value), { filename: name });
     else form.append(name, value);
@@ -75,7 +75,7 @@ function read(bytes: Buffer, dataType: string | undefined): unknown {
 const lowerCase = (headers: Readonly<Record<string, string>> = {}) =>
   Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
 
-/** One question and its whole answer, whatever the status. Redirects are answers like all others. */
+/** Sends a request and returns the whole answer, whatever its status. Redirects are returned like all other answers. */
 export async function ask(address: string, options: AskOptions): Promise<Answer> {
   const { timeout, dataType } = options;
   const method = (options.method ?? 'GET').toUpperCase();

@@ -9,17 +9,17 @@ export interface NetOptions {
   headers?: Readonly<Record<string, string>>;
 }
 
-/** These are questions to other people's services; a body without an end must not fill the memory. */
+/** These services are not ours. Without a limit, a body without an end would fill the memory. */
 const MOST_CHARACTERS = 1024 ** 2;
 
-/** Requests without a body whose answer is a text. */
+/** Sends requests that have no body, and whose answer is text. */
 export class NetRequest {
   /** Offered to other modules; the client itself does not call it. */
   _isOnline(): boolean {
     return host.network.isOnline();
   }
 
-  /** Rejects with the text so far when the answer breaks off, with the error when none comes. */
+  /** If the answer breaks off, rejects with the text that has come. If no answer comes, rejects with the error. */
   async _request(url: string, { method = 'GET', headers = {} }: NetOptions = {}): Promise<string> {
     const params = JSON.stringify(redact({ url, method, headers }));
     const response = await exchange({ url: new URL(url), method, headers });
@@ -35,7 +35,7 @@ export class NetRequest {
       // eslint-disable-next-line @typescript-eslint/only-throw-error -- callers want what has arrived
       throw text;
     }
-    // The answer itself stays out of the log: those who tell the machine's address tell its town, too.
+    // The answer is not logged: services that return the machine's address also name its town.
     const detail = `end detail: ${text.length} characters, status: ${response.statusCode}`;
     HttpLog.info(`net request end url:${url}, params:${params}, ${detail}`);
     return text;

@@ -10,13 +10,13 @@ import { keepCookies } from './answerCookies';
 import type { Method } from './apiInfo';
 import { type Answer, ask } from './ask';
 
-/** Sent to the server as it is, these members included. */
+/** All of this is sent to the server, including the members that are named here. */
 export interface Params {
   /** Milliseconds; 20000 when absent or 0. */
   timeout?: number;
   __headers?: Record<string, string>;
   __referer?: string;
-  /** Resolve the whole answer, not only its data. */
+  /** Returns the whole answer, not only its data. */
   __needres?: boolean;
   /** `data` holds the fields and files of a multipart form. */
   uploadFile?: boolean;
@@ -25,9 +25,9 @@ export interface Params {
 }
 
 export interface Settings {
-  /** `data` of the parameters is the body. */
+  /** The member `data` is sent as the body. */
   stream?: boolean;
-  /** The body is resolved as bytes. */
+  /** The answer's body is returned as bytes. */
   noDataType?: boolean;
 }
 
@@ -36,7 +36,7 @@ const TIMEOUT = 20_000;
 const cookieText = (cookies: readonly { name: string; value: string }[]): string =>
   cookies.map(({ name, value }) => `${name}=${value}`).join('; ');
 
-/** The browser's cookies for an address, as a header's text. */
+/** Returns the browser's cookies for an address as the text of a header. */
 export async function getcookies(url?: string): Promise<string> {
   HttpLog.info('----urlObj----', url);
   try {
@@ -49,8 +49,9 @@ export async function getcookies(url?: string): Promise<string> {
 }
 
 /**
- * The login cookie; the first request to the school takes it over from the browser. The start does not wait for a page
- * through which the browser could be asked: a login that stands is known without it.
+ * Returns the login cookie. Unless the client already knows it, it comes from the browser. The browser can be asked
+ * only through a page, and the start does not wait for the first one: if the login is still valid, the client knows the
+ * cookie already.
  */
 async function cookieFor({ origin }: URL): Promise<string> {
   if (!isSchool(origin)) return '';
@@ -58,7 +59,7 @@ async function cookieFor({ origin }: URL): Promise<string> {
   if (known) return known;
   if (!host.session.cookies.isReady()) return '';
   const cookie = await getcookies(origin);
-  // A login that came meanwhile knows better.
+  // The pupil may have logged in meanwhile, and that cookie is newer.
   if (!memoryData.get(MemoryKey.cookie)) memoryData.set(MemoryKey.cookie, cookie);
   return memoryData.get(MemoryKey.cookie) ?? '';
 }
@@ -77,7 +78,7 @@ async function send(method: Method, url: string, params: Params, settings: Setti
       ...(cookie && { cookie }),
       [SOURCE_KEY]: sourceValue,
     },
-    // Pages write numbers as texts, too.
+    // Pages also send numbers as text.
     timeout: Math.round(Number(timeout)) || TIMEOUT,
     ...(uploadFile && { files: (data ?? {}) as Record<string, unknown> }),
     ...(settings.stream && { body: data as Readable }),
@@ -90,7 +91,7 @@ async function send(method: Method, url: string, params: Params, settings: Setti
   return __needres ? answer : answer.data;
 }
 
-/** Resolves the parsed answer whatever its status, and rejects with an empty record when there is none. */
+/** Returns the parsed answer, whatever its status. Rejects with an empty record if there is no answer. */
 const methodOf =
   (method: Method) =>
   async <Data = unknown>(

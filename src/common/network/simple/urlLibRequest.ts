@@ -10,7 +10,7 @@ export interface UrlLibOptions {
   headers?: Readonly<Record<string, string>>;
   /** Milliseconds for the whole exchange. */
   timeout?: number;
-  /** Milliseconds without any progress after which it fails; for ever when absent. */
+  /** After how many milliseconds without any progress the request fails; never if absent. */
   silence?: number;
   data?: Readonly<Record<string, unknown>>;
   body?: Readable;
@@ -20,7 +20,9 @@ export interface UrlLibOptions {
 
 const TIMEOUT = 500_000;
 
-/** Plain requests that may last long. Resolves the whole answer whatever its status, rejects with the error. */
+/**
+ * Sends plain requests that may take long. Returns the whole answer, whatever its status, and rejects with the error.
+ */
 export class UrlLibRequest {
   async _request<Data = Buffer>(url: string, options: UrlLibOptions = {}): Promise<Answer<Data>> {
     const headers = { ...options.headers, [SOURCE_KEY]: sourceValue };

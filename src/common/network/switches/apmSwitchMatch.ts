@@ -9,7 +9,7 @@ import { memoryData } from '@/data/memoryData';
 import { APM } from '@/logger';
 import { basePellamRequest, baseSarrowRequest, type PellamReply, type SarrowReply, type Switch } from './services';
 
-/** What is asked for after each login. */
+/** The switches that the client asks for after each login. */
 const loginSwitches = [
   'pc_electron_model',
   'useWebrtcPlayerAudio',
@@ -22,12 +22,12 @@ const loginSwitches = [
 
 const NOBODY = { uid: [] };
 
-/** Module packages stay closed. */
+/** By default, module packages are switched off. */
 const globalDefault = JSON.stringify({ pcskyform: { talvik: { open: false, modules: [], ...NOBODY }, nsock: NOBODY } });
 
 export interface Query<Data> {
   queryKey: string;
-  /** Keep the value as the record of that name; true when absent. */
+  /** Whether to store the value under that name; true if absent. */
   autoSave?: boolean;
   /** Makes the value from the reply's data. */
   resultHandle?: (data?: Data) => unknown;
@@ -41,23 +41,23 @@ function formOf(fields: Record<string, string | number>): FormData {
 
 const counts = (entry: Switch | undefined): entry is Switch => entry?.match === 1;
 
-/** The value of a switch that counts, else 0. Fails when it is no JSON. */
+/** Returns the value of a switch that applies to the pupil, and 0 for all others. Throws if the value is not JSON. */
 const valueOf = (entry: Switch | undefined): unknown => (counts(entry) && JSON.parse(String(entry.val))) || 0;
 
 const numberOf = (entry: Switch | undefined): number => (counts(entry) ? Number(entry.val) : 0);
 
-/** The object that a reply holds as text, else the default. Fails when the text is no JSON. */
+/** Returns the object that a reply contains as text, or else the default. Throws if the text is not JSON. */
 const objectIn = <Value extends object>(reply: SarrowReply | null, otherwise: Value): Value =>
   (reply?.errNo === 0 && (JSON.parse(String(reply.data?.val)) as Value | null)) || otherwise;
 
-/** Asks the school what this pupil's client does and keeps the answers, from which every process reads them. */
+/** Asks the school for this pupil's switches, and stores them where every process can read them. */
 export class ApmSwitchMatch {
   // Offered to other modules; the client itself calls the functions.
   static basePellamRequest = basePellamRequest;
   static baseSarrowRequest = baseSarrowRequest;
   static initLocalDataKey = initLocalDataKey;
 
-  /** After each login. */
+  /** Called after each login. */
   static async init(): Promise<void> {
     APM.info('[init][策略开关]初始化开始');
     try {
@@ -85,7 +85,7 @@ export class ApmSwitchMatch {
       this.saveConfig2LocalData(GRAY_SWITCH_KEYS.ZUZEVOZ_OPTIMIZE, { ...ZUZEVOZ_OPTIMIZE_DEFAULT_CONFIG, open });
       if (open) await this.getConfigFromSarrow();
     }
-    // All values are read before the first is kept: a damaged one leaves the records as they were.
+    // All values are read before the first one is stored. So if one is damaged, no record changes.
     const values = {
       [GRAY_SWITCH_KEYS.ENABLE_AI]: !model,
       [GRAY_SWITCH_KEYS.MEDIASDK_WEBRTCAUDIO]: audio,
@@ -110,7 +110,7 @@ export class ApmSwitchMatch {
     this.saveConfig2LocalData(GRAY_SWITCH_KEYS.BWBV_PERFORMANCE, { open: Boolean(value.hit), ...value });
   }
 
-  /** Before a login too. */
+  /** Also called before a login. */
   static async handleGetGlobalConfig(): Promise<void> {
     const reply = await baseSarrowRequest(formOf({ key: 'pcStudentGlobalConfig' }));
     APM.info('[pcStudentGlobalConfig][Sarrow平台] 接口数据返回 ', JSON.stringify(reply));
@@ -151,7 +151,7 @@ export class ApmSwitchMatch {
     return this.keep(options, reply?.data);
   }
 
-  /** What holds when the switch service gives nothing. */
+  /** Stores the values that apply if the switch service returns none. */
   static saveDefaultLocalData(): void {
     const isForced = Boolean(runtimeConfig.disable_zuzevoz_optimize_gray);
     const value = isForced ? 1 : 0;
@@ -180,7 +180,7 @@ export class ApmSwitchMatch {
     });
   }
 
-  /** Who is logged in; nothing, too, when the caller has not been told what to ask for. */
+  /** Returns the id of the pupil, or nothing if nobody is logged in or the caller has no key to ask for. */
   private static uidFor(name: string, hasKey = true): string | number | undefined {
     const uid = memoryData.get(MemoryKey.UID);
     if (uid && hasKey) return uid;
@@ -194,7 +194,9 @@ export class ApmSwitchMatch {
     return reply;
   }
 
-  /** The reply for one of the pupil's objects, null without an answer; nothing when nobody is logged in. */
+  /**
+   * Returns the reply for one of the pupil's objects, null if there is no answer, and nothing if nobody is logged in.
+   */
   private static async askObject(name: string, key: string): Promise<SarrowReply | null | undefined> {
     const uid = this.uidFor(name);
     if (!uid) return undefined;

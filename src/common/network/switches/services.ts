@@ -6,7 +6,7 @@ import { APM } from '@/logger';
 import { request } from '../request/request';
 
 const TIMEOUT = 10_000;
-/** An answer without an end must not fill the memory. */
+/** Without a limit, an answer without an end would fill the memory. */
 const MOST_BYTES = 10 * 1024 * 1024;
 
 export interface Switch {
@@ -14,12 +14,12 @@ export interface Switch {
   val?: unknown;
 }
 
-/** Answer of the switch service: one entry for each switch that was asked for. */
+/** An answer of the switch service, with one entry for each switch that was asked for. */
 export interface PellamReply {
   data?: Record<string, Switch | undefined> | null;
 }
 
-/** Answer of the object service; the value is JSON text. */
+/** An answer of the object service. The value is JSON text. */
 export interface SarrowReply {
   errNo?: number;
   data?: { val?: unknown } | null;
@@ -36,10 +36,10 @@ async function postForm<Reply>(name: string, url: string, form: FormData): Promi
   }
 }
 
-/** Asks the switch service. Null when it does not answer. */
+/** Asks the switch service. Returns null if it does not answer. */
 export const basePellamRequest = (form: FormData): Promise<PellamReply | null> =>
   postForm('basePellamRequest', `${runtimeConfig.appHost}/pellamui/switch/match`, form);
 
-/** Asks the object service. Null when it does not answer. */
+/** Asks the object service. Returns null if it does not answer. */
 export const baseSarrowRequest = (form: FormData): Promise<SarrowReply | null> =>
   postForm('baseSarrowRequest', isDev ? SARROW_TEST : SARROW, form);

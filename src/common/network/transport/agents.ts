@@ -7,7 +7,7 @@ import { runtimeConfig } from '@/config/runtimeConfig';
 
 export type Protocol = 'http:' | 'https:';
 
-/** The certificates that count, read once: putting them together for each connection would cost more than it. */
+/** The trusted certificates. They are put together only once, because this takes longer than a connection. */
 export const trusted = once(() => {
   const files = runtimeConfig.trust ?? [];
   if (files.length === 0) return {};

@@ -2,7 +2,7 @@ import type { Readable } from 'node:stream';
 
 export class TooLarge extends Error {}
 
-/** All bytes of a stream. It is closed when they are more than the limit; 0 means no limit. */
+/** Returns all bytes of a stream. Closes the stream if there are more than the limit; 0 means no limit. */
 export async function collect(stream: Readable, limit = 0): Promise<Buffer> {
   const chunks: Buffer[] = [];
   let size = 0;

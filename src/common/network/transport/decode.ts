@@ -4,7 +4,7 @@ import { createBrotliDecompress, createGunzip, createInflate, createInflateRaw }
 
 const DEFLATE = 8;
 
-/** The first piece of a stream, which stays in it; nothing for an empty stream. */
+/** Returns the first piece of a stream without taking it out, or nothing for an empty stream. */
 function peek(stream: Readable): Promise<Buffer | undefined> {
   return new Promise((resolve, reject) => {
     const look = () => {
@@ -20,7 +20,7 @@ function peek(stream: Readable): Promise<Buffer | undefined> {
   });
 }
 
-/** Servers mean two different things by "deflate": the first byte tells them apart. */
+/** Servers call two different formats "deflate". The first byte tells which one it is. */
 async function inflaterFor(response: IncomingMessage): Promise<Duplex> {
   const first = await peek(response);
   if (!first) throw new Error('Error occurred while pipe to response');
@@ -42,7 +42,7 @@ function decoderFor(response: IncomingMessage): Duplex | Promise<Duplex> | undef
   }
 }
 
-/** The body of an answer as it was before it was encoded. Destroying it closes the connection. */
+/** Returns the decoded body of an answer. Destroying it closes the connection. */
 export async function decodedBody(response: IncomingMessage, method: string): Promise<Readable> {
   const hasNone = method === 'HEAD' || response.statusCode === 204 || response.statusCode === 304;
   const decoder = hasNone ? undefined : await decoderFor(response);

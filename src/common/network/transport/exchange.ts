@@ -15,11 +15,11 @@ export interface Outgoing {
   method: string;
   headers: OutgoingHttpHeaders;
   body?: Body;
-  /** Milliseconds that the connection may be silent, while the answer's body is read too; 0 means for ever. */
+  /** How many milliseconds the connection may be silent, also while the answer's body is read. 0 means for ever. */
   timeout?: number;
   /** Ends the exchange at any point. */
   signal?: AbortSignal;
-  /** It may be lost: it takes a kept connection whatever it sends, and is never sent again. */
+  /** The request may get lost. So it uses a kept connection whatever it sends, and is never sent again. */
   isExpendable?: boolean;
 }
 
@@ -32,7 +32,7 @@ const isKnown = (protocol: string): protocol is Protocol => protocol in protocol
 
 let userAgent: string | undefined;
 
-/** Says where the body ends. Node does so by itself only for some methods, and for a DELETE it does not. */
+/** Returns the headers that tell where the body ends. Node.js adds them only for some methods, and not for DELETE. */
 function framing(headers: OutgoingHttpHeaders, body: Body): OutgoingHttpHeaders {
   if (!body || Object.keys(headers).some((name) => /^(content-length|transfer-encoding)$/i.test(name))) return {};
   const isWhole = typeof body === 'string' || body instanceof Uint8Array;
@@ -43,8 +43,8 @@ function open({ url, method, headers, body, timeout, signal, isExpendable = fals
   const { protocol, hostname, port, pathname, search } = url;
   if (!isKnown(protocol)) throw new Error(`Neither http nor https: ${url.href}`);
   const name = hostname.replace(/^\[|\]$/g, '');
-  // A kept connection may be closed by the server just when it is used again. Nobody could tell then whether a request
-  // that changes something has been carried out, so only plain questions use one.
+  // The server may close a kept connection just when it is used again. Nobody could tell then whether a request that
+  // changes something has been carried out. So only requests that change nothing use kept connections.
   const mayAskTwice = !body && (method === 'GET' || method === 'HEAD');
   return protocols[protocol].request({
     ...routeTo(name, Number(port) || protocols[protocol].port),
@@ -65,13 +65,13 @@ function open({ url, method, headers, body, timeout, signal, isExpendable = fals
 
 function sendBody(request: ClientRequest, body: Body): void {
   if (!body || typeof body === 'string' || body instanceof Uint8Array) request.end(body || undefined);
-  // Failures of the body end the request with their error, and a failed request closes what the body comes from.
+  // If the body fails, the request ends with its error. If the request fails, the source of the body is closed.
   else pipeline(asReadable(body), request, () => {});
 }
 
 /**
- * One request and its answer, whatever the status. The body is still to come: it ends in an error when the connection
- * breaks or stays silent for too long, and destroying it closes the connection.
+ * Sends a request and returns the answer, whatever its status, before the body has come. The body ends with an error if
+ * the connection breaks or is silent for too long. Destroying the body closes the connection.
  */
 export function exchange(outgoing: Outgoing): Promise<IncomingMessage> {
   const { url, timeout } = outgoing;

@@ -4,7 +4,7 @@ import { basename } from 'node:path';
 import { PassThrough, Readable } from 'node:stream';
 import type FormData from 'form-data';
 
-/** Forms are streams of an older kind, which hand on no errors and do not end with their target. */
+/** Forms are streams of an older kind. They pass on no errors, and do not end when their target ends. */
 export function asReadable(stream: Readable): Readable {
   if (stream instanceof Readable) return stream;
   const form = stream as NodeJS.ReadableStream;
@@ -14,8 +14,8 @@ export function asReadable(stream: Readable): Readable {
 }
 
 /**
- * Adds a file as it is now: a recording or a log that still grows would overrun the length that the request announces.
- * Answers its stream for the caller to end; an empty file has none.
+ * Adds a file with its present size: a recording or log that still grows would exceed the length that the request
+ * announces. Returns the stream of the file, which the caller must end, or nothing for an empty file.
  */
 export async function appendFile(form: FormData, name: string, path: string): Promise<Readable | undefined> {
   const facts = await stat(path);
@@ -25,7 +25,7 @@ export async function appendFile(form: FormData, name: string, path: string): Pr
   return content;
 }
 
-/** A form as the body of a request, with the headers that belong to it. */
+/** Returns a form as the body of a request, with the headers that belong to it. */
 export async function multipart(form: FormData): Promise<{ headers: Record<string, string>; body: Readable }> {
   const length = await new Promise<number>((resolve, reject) => {
     form.getLength((error, bytes) => (error ? reject(error) : resolve(bytes)));

@@ -13,11 +13,13 @@ export function parsePlace(text: string, port: number): Route {
   return { host, port: ownPort ? Number(ownPort) : port };
 }
 
-/** The browser reads this table, too: "*" alone fits every name. In lists of the school's hosts it must not. */
+/** The browser uses this table, too, so "*" alone fits every name. In lists of the school's hosts it must not. */
 const patternFits = (pattern: string, name: string): boolean =>
   pattern.startsWith('*') ? name.endsWith(pattern.slice(1)) : name === pattern;
 
-/** Where a name is reached. The runtime file may lead names elsewhere; the browser follows the same table. */
+/**
+ * Returns where a name can be reached. The runtime file may lead names elsewhere, and the browser uses the same table.
+ */
 export function routeTo(name: string, port: number): Route {
   const places = Object.entries(runtimeConfig.resolve ?? {});
   const place = places.find(([pattern]) => patternFits(pattern, name) || patternFits(pattern, `${name}:${port}`));

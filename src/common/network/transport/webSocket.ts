@@ -4,7 +4,9 @@ import WebSocket from 'ws';
 import { trusted } from './agents';
 import { routeTo } from './route';
 
-/** A web socket that finds its host and checks its certificate as requests do. Throws for an address that is none. */
+/**
+ * Opens a web socket, which finds its host and checks certificates as requests do. Throws if the address is not valid.
+ */
 export function openWebSocket(address: string, subprotocol: string): WebSocket {
   const { protocol, hostname, port } = new URL(address);
   const name = hostname.replace(/^\[|\]$/g, '');

@@ -14,7 +14,10 @@ import { unzip } from './unzip';
 
 const unpackers = { zip: unzip, tar: untar, tgz: untar, gzip: gunzip };
 
-/** Through one buffer: a stream takes new memory for each chunk, which is slower and holds up the main thread too. */
+/**
+ * Reads through a single buffer. A stream would take new memory for each chunk, which is slower and also delays the
+ * main thread.
+ */
 function md5(path: string): string {
   const hash = createHash('md5');
   const chunk = Buffer.allocUnsafe(chunkSize);

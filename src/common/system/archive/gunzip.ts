@@ -5,7 +5,7 @@ import type { Job } from './jobs';
 import { type Outlet, writeAll } from './outlet';
 import { chunkSize, pour } from './pour';
 
-/** The one file of a gzip archive; it is named like the archive, without the extension. */
+/** Unpacks the one file of a gzip archive. The file gets the name of the archive without its extension. */
 export async function gunzip({ archive }: Job & { do: 'unpack' }, outlet: Outlet): Promise<void> {
   outlet.admit(0);
   const file = outlet.open(basename(archive, extname(archive)));

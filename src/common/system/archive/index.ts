@@ -13,16 +13,16 @@ export { archiveKinds, archiveLimits, type ArchiveExtension, type ArchiveKind, t
 
 export interface UnpackOptions {
   kind: ArchiveKind;
-  /** Leaves out the top folder when everything lies in that one. */
+  /** If the archive contains nothing but one folder, unpacks only the content of that folder. */
   lift?: boolean;
-  /** The folder loses its other files, in the moment in which the new ones are all there. */
+  /** Removes all other files in the target folder. This happens in one step, when all new files are there. */
   replace?: boolean;
   limits?: Partial<Limits>;
 }
 
 export interface PackOptions {
   kind: ArchiveKind;
-  /** Packs what lies in the folder, not the folder itself. */
+  /** Packs the content of the folder without the folder itself. */
   contentOnly?: boolean;
 }
 
@@ -30,7 +30,7 @@ export interface PackOptions {
 const worthSharing = 1024 ** 2;
 
 let lastNumber = 0;
-/** "temp" in the name keeps it out of the way of those who look for finished folders. */
+/** Whoever looks for finished folders leaves out names with "temp". */
 const freshName = (path: string): string => `${path}.temp-${process.pid}-${++lastNumber}`;
 
 function isRunning(pid: number): boolean {
@@ -41,7 +41,7 @@ function isRunning(pid: number): boolean {
   }
 }
 
-/** Removes what a client left beside the path that was ended in the middle of its work. */
+/** Removes what a client that was ended in the middle of its work has left beside the path. */
 async function removeLeftovers(path: string): Promise<void> {
   const folder = dirname(path);
   const start = `${basename(path)}.temp-`;
@@ -51,14 +51,14 @@ async function removeLeftovers(path: string): Promise<void> {
   }
 }
 
-/** Makes something under a new name beside its place; nothing is left of it when that fails. */
+/** Lets `make` create something under a new name in the same folder. If that fails, nothing of it is left. */
 async function beside(path: string, make: (fresh: string) => Promise<void>): Promise<void> {
   await removeLeftovers(path);
   const fresh = freshName(path);
   try {
     await make(fresh);
   } catch (error) {
-    // The error that counts is the first one; what could not be removed goes with the next archive.
+    // The caller needs the first error. What cannot be removed now is removed with the next archive.
     await workers.run({ do: 'remove', path: fresh }).catch(() => {});
     throw error;
   }
@@ -80,7 +80,7 @@ export async function unpack(archive: string, target: string, options: UnpackOpt
       const parts = Array.from({ length: of }, (_, index) =>
         workers.run({ do: 'unpack', archive, kind, folder, limits, part: { index, of } }),
       );
-      // All have to end before the folder can be removed.
+      // All parts have to end before the folder can be removed.
       const failed = (await Promise.allSettled(parts)).find((part) => part.status === 'rejected');
       if (failed) throw failed.reason;
       await workers.run({ do: 'place', folder, target: place, lift, replace, kept: keptFolders });
@@ -88,7 +88,7 @@ export async function unpack(archive: string, target: string, options: UnpackOpt
   );
 }
 
-/** Packs a file or a folder. An archive that is there already is replaced when the new one is whole. */
+/** Packs a file or a folder. An earlier archive is replaced only when the new one is complete. */
 export async function pack(source: string, archive: string, options: PackOptions): Promise<void> {
   const { kind, contentOnly = false } = options;
   const [content, place] = [resolve(givenPath(source)), resolve(givenPath(archive))];
@@ -100,7 +100,7 @@ export async function pack(source: string, archive: string, options: PackOptions
   );
 }
 
-/** Removes a folder so that nobody ever finds a part of it under its name. An absent one is no error. */
+/** Removes a folder. Nobody ever finds only a part of it under its name. A missing folder is no error. */
 export async function discard(folder: string): Promise<void> {
   const place = removable(folder);
   await inTurn(place, () =>
@@ -112,6 +112,6 @@ export async function discard(folder: string): Promise<void> {
   );
 }
 
-/** The MD5 digest of an archive, in small hexadecimal digits. */
+/** Returns the MD5 digest of an archive in lower-case hexadecimal digits. */
 export const md5Of = async (archive: string): Promise<string> =>
   String(await workers.run({ do: 'md5', path: givenPath(archive) }));

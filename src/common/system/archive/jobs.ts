@@ -1,17 +1,17 @@
 import type { KeptFolders } from '../file/guard';
 
-/** Kinds of archives by the extensions that name them; "sb3" is a zip. A gzip archive holds one file. */
+/** Kinds of archives by their file extensions. "sb3" files are zip archives, and a gzip archive contains one file. */
 export const archiveKinds = { tar: 'tar', gzip: 'gzip', tgz: 'tgz', zip: 'zip', sb3: 'zip' } as const;
 export type ArchiveExtension = keyof typeof archiveKinds;
 export type ArchiveKind = (typeof archiveKinds)[ArchiveExtension];
 
-/** What an archive may become. One that goes beyond was made to fill the disk. */
+/** How much an archive may unpack to. Archives that go beyond this were made to fill the disk. */
 export interface Limits {
-  /** Files and folders. */
+  /** How many files and folders. */
   entries: number;
-  /** Size of everything unpacked. */
+  /** The size of everything that is unpacked. */
   bytes: number;
-  /** Unpacked size by archive size; small results may go beyond it. */
+  /** The unpacked size divided by the size of the archive. Small results may exceed this. */
   ratio: number;
 }
 
@@ -24,13 +24,13 @@ export type Job =
       do: 'unpack';
       archive: string;
       kind: ArchiveKind;
-      /** An empty folder for what the archive holds. */
+      /** An empty folder for the content of the archive. */
       folder: string;
       limits: Limits;
       /** Several workers may share a zip archive: this one unpacks part `index` of `of`. */
       part: { index: number; of: number };
     }
-  /** Gives what was unpacked its place; `lift` leaves out the one folder around everything. */
+  /** Moves what was unpacked to its place. `lift` leaves out the one folder that contains everything. */
   | { do: 'place'; folder: string; target: string; lift: boolean; replace: boolean; kept: KeptFolders }
   | { do: 'md5'; path: string }
   | { do: 'remove'; path: string }
@@ -39,9 +39,9 @@ export type Job =
       source: string;
       archive: string;
       kind: ArchiveKind;
-      /** The entries' names begin inside the source folder, not with its own name. */
+      /** The names of the entries do not begin with the source folder's own name. */
       contentOnly: boolean;
     };
 
-/** Errors lose their code on the way between threads, so it travels beside them. */
+/** Errors lose their code on the way between threads, so it is sent separately. */
 export type Outcome = { value?: string; error?: { message: string; code?: string } };

@@ -1,4 +1,5 @@
-// Names in archives are UTF-8 where they say so or can be read so; all others come from a Chinese Windows, in GBK.
+// A name in an archive is UTF-8 if it is marked as UTF-8 or can be read as UTF-8. All others come from a Chinese
+// Windows, and are GBK.
 import { isUtf8 } from 'node:buffer';
 import { Header } from 'tar';
 import { type Entry, getFileNameLowLevel } from 'yauzl';
@@ -8,20 +9,23 @@ const decode = (name: Buffer): string => (isUtf8(name) ? name.toString() : new T
 const UTF8_MARK = 0x800;
 
 export function zipName({ generalPurposeBitFlag: flags, fileNameRaw, extraFields }: Entry): string {
-  // It differs from the bytes when the entry has its name once more, in UTF-8.
+  // This differs from the bytes if the entry contains its name a second time, in UTF-8.
   const told = getFileNameLowLevel(flags | UTF8_MARK, fileNameRaw, extraFields, true);
   const isMarked = (flags & UTF8_MARK) !== 0 || told !== fileNameRaw.toString();
-  // Only now: half of a GBK letter may look like a backslash.
+  // This must come after decoding, since one half of a GBK letter may look like a backslash.
   return (isMarked ? told : decode(fileNameRaw)).replaceAll('\\', '/');
 }
 
 export const TAR_BLOCK = 512;
 
-/** Bytes as a text of one letter each, up to the first zero. */
+/** Returns bytes as text with one letter for each byte, up to the first zero. */
 const field = (bytes: Buffer, start = 0, length = bytes.length): string =>
   bytes.toString('latin1', start, start + length).split('\0', 1)[0];
 
-/** The name of a tar entry from the blocks before its content: its header last, before it those of a long name. */
+/**
+ * Returns the name of a tar entry from the blocks before its content. Its header is the last of them. If the name is
+ * long, its blocks come first.
+ */
 export function tarName(blocks: Buffer): string {
   const last = blocks.length - TAR_BLOCK;
   const prefix = field(blocks, last + 257, 6) === 'ustar' ? field(blocks, last + 345, 155) : '';
@@ -31,7 +35,7 @@ export function tarName(blocks: Buffer): string {
     const body = blocks.subarray(at + TAR_BLOCK, at + TAR_BLOCK + size);
     if (type === 'NextFileHasLongPath' || type === 'OldGnuLongPath') name = field(body);
     if (type === 'ExtendedHeader' || type === 'OldExtendedHeader') {
-      // Other records may hold zeros.
+      // The other records in this header may contain zeros.
       name = /(?:^|\n)\d+ path=([^\n\0]+)/.exec(body.toString('latin1'))?.[1] ?? name;
     }
     at += TAR_BLOCK * (1 + Math.ceil(size / TAR_BLOCK));

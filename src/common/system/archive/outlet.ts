@@ -3,12 +3,12 @@ import { dirname, join } from 'node:path';
 import { diskName } from '@/shell/system/disk';
 import type { Limits } from './jobs';
 
-/** Below this size no ratio is suspicious. */
+/** Below this size, no ratio between archive and content is suspicious. */
 const harmlessSize = 100 * 1024 ** 2;
 
-/** The names of an entry's path, the outermost first. Throws for a path that could lead out of the folder. */
+/** Returns the names in an entry's path, the outermost first. Throws for a path that could lead out of the folder. */
 export function namesOf(path: string): string[] {
-  // On Windows a backslash separates as well, whatever system made the archive.
+  // On Windows, a backslash also separates names, whichever system made the archive.
   const names = path.replaceAll('\\', '/').split('/');
   if (path === '' || names[0] === '' || /^[a-z]:/i.test(path) || names.includes('..')) {
     throw new Error(`The archive holds a path that leads out of its folder: ${path}`);
@@ -17,15 +17,15 @@ export function namesOf(path: string): string[] {
 }
 
 /**
- * The only way by which anything comes out of an archive: into one new folder, by checked names, within the limits.
- * There are no links in that folder, since none are ever made.
+ * Everything that is unpacked is written through this class: into one new folder, under checked names, within the
+ * limits. The folder never contains links, since none are ever made.
  */
 export class Outlet {
   private entries = 0;
   private bytes = 0;
   private readonly folders: Set<string>;
 
-  /** The folder is there and empty. */
+  /** The folder must exist and be empty. */
   constructor(
     private readonly folder: string,
     private readonly archiveSize: number,
@@ -34,7 +34,7 @@ export class Outlet {
     this.folders = new Set([folder]);
   }
 
-  /** Counts an entry before anything of it is written. */
+  /** Call this for each entry before any of it is written. */
   admit(size: number): void {
     if (++this.entries > this.limits.entries) throw new Error('The archive holds too many files');
     this.grow(size);
@@ -52,7 +52,7 @@ export class Outlet {
     this.makeFolder(join(this.folder, ...namesOf(path)));
   }
 
-  /** Opens a file for `write`; a later entry of the same name takes the place of an earlier one. */
+  /** Opens a file for writing. If two entries have the same name, the later one replaces the earlier. */
   open(path: string): number {
     const file = join(this.folder, ...namesOf(path));
     this.makeFolder(dirname(file));
@@ -68,21 +68,26 @@ export class Outlet {
     }
   }
 
-  /** Never the outermost: were that made anew after a clearing of the cache, the rest would pass for the whole. */
+  /**
+   * Never makes the outermost folder. If somebody clears the cache meanwhile, a new one would contain only the rest of
+   * the files, and would be taken for complete.
+   */
   private makeFolder(path: string): void {
     if (this.folders.has(path)) return;
     this.makeFolder(dirname(path));
     try {
       mkdirSync(path);
     } catch (error) {
-      // Another thread may be unpacking another part.
+      // Another thread may have made it for another part of the archive.
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST' || !statSync(path).isDirectory()) throw error;
     }
     this.folders.add(path);
   }
 }
 
-/** A disk that is nearly full takes a part first and tells the error only when asked again. */
+/**
+ * When a disk is nearly full, it first accepts a part of the content, and reports the error only at the next attempt.
+ */
 export function writeAll(file: number, content: Buffer): void {
   for (let done = 0; done < content.length;) done += writeSync(file, content, done);
 }

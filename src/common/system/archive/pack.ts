@@ -11,7 +11,7 @@ const MB = 1024 ** 2;
 
 /** Files up to this size are read at once. */
 const small = MB;
-/** That much of them may wait in memory for their turn, and with each the memory of its compressor. */
+/** How many bytes of such files may wait in memory. Each file also needs the memory of its compressor. */
 const mostWaiting = 16 * MB;
 const compressorSize = 300_000;
 
@@ -22,7 +22,7 @@ interface Item {
   size: number;
 }
 
-/** Files and folders, the outer ones first. Links are left out: they would bring in what lies elsewhere. */
+/** Returns files and folders, the outer ones first. Links are left out, since they may lead to files elsewhere. */
 function itemsBelow(folder: string, prefix: string): Item[] {
   return readdirSync(join(folder, prefix), { withFileTypes: true }).flatMap((entry) => {
     const name = prefix + entry.name;
@@ -47,7 +47,7 @@ async function packZip(folder: string, items: Item[], archive: string): Promise<
   const fail = (error: Error): void => void output.destroy(error);
   zip.on('error', fail);
   const written = pipeline(output, createWriteStream(archive, { highWaterMark: MB }));
-  // It may fail while a file below waits for its turn; the race tells.
+  // Writing may fail while a file below waits for its turn. `Promise.race` then reports the error.
   written.catch(() => {});
   let waiting = 0;
   for (const { name, isFolder, size } of items) {
@@ -58,7 +58,8 @@ async function packZip(folder: string, items: Item[], archive: string): Promise<
       waiting += size + compressorSize;
       zip.addBuffer(readFileSync(path), name);
     } else {
-      // Opened when everything before it is written. What a log file gains meanwhile is left out.
+      // The file is opened when everything before it is written. If it is a log that has grown meanwhile, the new lines
+      // are left out.
       const turn = new Promise<void>((done) => {
         zip.addReadStreamLazy(name, { size }, (give) => {
           done();
@@ -75,10 +76,10 @@ async function packZip(folder: string, items: Item[], archive: string): Promise<
 
 async function packTar(folder: string, items: Item[], archive: string, gzip: boolean): Promise<void> {
   const size = items.reduce((sum, item) => sum + item.size, 0);
-  // A leading "@" would name an archive to be taken in.
+  // The packer reads a leading "@" as the name of an archive whose content it should add.
   const names = items.map(({ name }) => (name.startsWith('@') ? `./${name}` : name));
   const options = { file: archive, cwd: folder, gzip, noDirRecurse: true };
-  // In one go many small files are done several times as fast, but everything passes through memory.
+  // In one step, many small files are packed several times as fast, but everything is held in memory.
   if (size <= mostWaiting) create({ ...options, sync: true }, names);
   else await create({ ...options, maxReadSize: MB }, names);
 }

@@ -4,7 +4,7 @@ import { removalSync, takeNameSync } from '@/shell/system/disk';
 import { type KeptFolders, unlessKept } from '../file/guard';
 import type { Job } from './jobs';
 
-/** Moves that can be taken back. */
+/** Moves files, and can undo all of it. */
 class Moves {
   private readonly done: [from: string, to: string][] = [];
 
@@ -18,7 +18,7 @@ class Moves {
     this.done.push([from, to]);
   }
 
-  /** What is put aside is deleted in the end, a folder whose name a file takes too. */
+  /** Moves something out of the way. It is deleted at the end, even if it is a folder whose name a new file takes. */
   putAside(path: string): void {
     this.move(unlessKept(path, this.kept), join(this.aside, String(this.done.length)));
   }
@@ -31,7 +31,7 @@ class Moves {
 function merge(from: string, to: string, moves: Moves): void {
   for (const entry of readdirSync(from, { withFileTypes: true })) {
     const [fresh, present] = [join(from, entry.name), join(to, entry.name)];
-    // A link to a folder counts as a file: nothing is written behind it.
+    // A link to a folder counts as a file, so nothing is written to where it leads.
     const stats = lstatSync(present, { throwIfNoEntry: false });
     if (stats?.isDirectory() && entry.isDirectory()) {
       merge(fresh, present, moves);
@@ -42,15 +42,15 @@ function merge(from: string, to: string, moves: Moves): void {
   }
 }
 
-/** The folder whose content is wanted: the only entry, when that is a folder and lifting is asked for. */
+/** Returns the folder whose content is needed. With `lift`, this is the only entry, if that is a folder. */
 function contentOf(folder: string, lift: boolean): string {
   const [first, ...others] = lift ? readdirSync(folder, { withFileTypes: true }) : [];
   return first?.isDirectory() && others.length === 0 ? join(folder, first.name) : folder;
 }
 
 /**
- * Gives the content of a new folder its place in the target, which keeps its other files unless it is replaced. Only
- * names change, so that this takes no room and ends soon; when it fails, everything is as it was.
+ * Moves the content of a new folder into the target. The target keeps its other files unless `replace` is set. Only
+ * names change, so this is quick and needs no space. If it fails, everything is as it was.
  */
 export function place({ folder, target, lift, replace, kept }: Job & { do: 'place' }): void {
   const content = contentOf(folder, lift);

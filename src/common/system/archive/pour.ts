@@ -2,17 +2,17 @@ import { createReadStream } from 'node:fs';
 import type { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 
-/** Large enough that the steps between chunks cost nothing beside the work on them. */
+/** Large enough that the steps between chunks take no time worth mentioning. */
 export const chunkSize = 1024 ** 2;
 
 export interface Source {
   path: string;
-  /** First and last byte; the whole file when absent. */
+  /** The first and the last byte to read. If absent, the whole file is read. */
   start?: number;
   end?: number;
 }
 
-/** Reads a file through an unpacker, and hands on each chunk before it reads far ahead. */
+/** Reads a file through an unpacker. Each chunk is handed on before much more is read. */
 export async function pour(source: Source, unpacker: Transform | null, take: (chunk: Buffer) => void): Promise<void> {
   const { path, ...range } = source;
   const packed = createReadStream(path, { ...range, highWaterMark: chunkSize });
@@ -30,7 +30,7 @@ export async function pour(source: Source, unpacker: Transform | null, take: (ch
   try {
     await (unpacker ? pipeline(packed, unpacker, write) : pipeline(packed, write));
   } catch (error) {
-    // The streams tell only that they were stopped.
+    // The streams only report that they were stopped, not why.
     throw failure ?? error;
   }
 }

@@ -9,17 +9,18 @@ import { chunkSize, pour } from './pour';
 const files = new Set(['File', 'OldFile', 'ContiguousFile']);
 const folders = new Set(['Directory', 'GNUDumpDir']);
 
-/** No entry has so many bytes of headers; they are kept in memory. */
+/** More than the headers of any real entry. They are kept in memory. */
 const mostHeaders = 4 * 1024 ** 2;
 
 /**
- * The parser reads every name as UTF-8 and keeps none of its bytes. So it gets the blocks between two contents one by
- * one: when it tells of an entry, those that were noted here are the entry's headers.
+ * The parser reads every name as UTF-8 and does not keep its bytes. So between the contents of two files, this class
+ * hands it one block at a time and notes each block. When the parser reports an entry, the noted blocks are the headers
+ * of that entry.
  */
 class Feeder {
   private headers: Buffer[] = [];
   private size = 0;
-  /** Bytes of content that are still to come. */
+  /** How many bytes of content are still to come. */
   private content = 0;
 
   constructor(private readonly parser: Parser) {
@@ -36,9 +37,10 @@ class Feeder {
     }
   }
 
-  /** To be called when the parser tells of an entry; answers its name. */
+  /** Call this when the parser reports an entry. Returns the name of the entry. */
   begin({ path, startBlockSize }: ReadEntry): string {
-    // Without a sign it drops the name of an extended header that is no UTF-8, or has a letter across two pieces.
+    // The parser silently drops the name in an extended header if the name is not UTF-8, or if one of its letters is
+    // split between two pieces.
     const isSure = this.size === TAR_BLOCK && !path.includes('\ufffd');
     const name = isSure ? path : tarName(Buffer.concat(this.headers));
     this.headers = [];
@@ -54,7 +56,7 @@ class Feeder {
   }
 }
 
-/** Some archives that are called plain are packed all the same. */
+/** Some archives are compressed although they are called plain. */
 function isPacked(archive: string): boolean {
   const start = Buffer.alloc(2);
   const file = openSync(archive, 'r');
@@ -66,7 +68,7 @@ function isPacked(archive: string): boolean {
   return start.readUInt16BE() === 0x1f8b;
 }
 
-/** The parser hands on what it is given at once, down to the disk, so that nothing piles up; its errors are thrown. */
+/** The parser hands everything on at once, down to the disk, so memory does not fill up. It throws its errors. */
 export async function untar({ archive, kind }: Job & { do: 'unpack' }, outlet: Outlet): Promise<void> {
   let open: number | undefined;
   const close = (): void => {

@@ -6,7 +6,7 @@ import { zipName } from './names';
 import { type Outlet, writeAll } from './outlet';
 import { chunkSize, pour } from './pour';
 
-/** Smaller files are read and written in one step each: streams would cost more than the work itself. */
+/** Smaller files are read and written in one step each, because streams would take longer than the work itself. */
 const small = chunkSize;
 
 const linkOrDevice = (entry: Entry): boolean => {
@@ -15,10 +15,10 @@ const linkOrDevice = (entry: Entry): boolean => {
   return isFromUnix && ![0, 4, 8].includes(type);
 };
 
-/** One for all archives of this thread, which come one after another. */
+/** All archives of this thread use it, since they are unpacked one after the other. */
 const window = Buffer.allocUnsafe(2 * chunkSize);
 
-/** Reads a file through the window: its entries lie one after another. */
+/** Reads a file through the window, since the entries of an archive follow one another. */
 class WindowReader extends RandomAccessReader {
   private start = 0;
   private length = 0;
@@ -27,7 +27,7 @@ class WindowReader extends RandomAccessReader {
     super();
   }
 
-  /** A view of up to 2 MB of the file, valid until the next call. Shorter at the file's end. */
+  /** Returns up to 2 MB of the file, or less at its end. The bytes are valid until the next call. */
   view(position: number, length: number): Buffer {
     if (position < this.start || position + length > this.start + this.length) {
       this.length = readSync(this.file, window, 0, window.length, position);
@@ -73,7 +73,7 @@ async function unpackLarge(path: string, entry: Entry, start: number, outlet: Ou
     const source = { path, start, end: start + entry.compressedSize - 1 };
     await pour(source, entry.compressionMethod === 0 ? null : createInflateRaw({ chunkSize }), (chunk) => {
       size += chunk.length;
-      // More than it says is more than was admitted.
+      // The entry is larger than it claims, and only the claimed size was admitted.
       if (size > entry.uncompressedSize) checkContent(entry, size, sum);
       sum = crc32(chunk, sum);
       writeAll(file, chunk);
@@ -93,7 +93,7 @@ function unpackSmall(reader: WindowReader, entry: Entry, start: number, outlet: 
   outlet.addFile(entry.fileName, content);
 }
 
-/** Every entry, when all of them may be unpacked. */
+/** Returns all entries. Throws if one of them may not be unpacked. */
 async function entriesOf(zip: ZipFile, outlet: Outlet): Promise<Entry[]> {
   const entries: Entry[] = [];
   for await (const entry of zip.eachEntry()) {
@@ -106,7 +106,7 @@ async function entriesOf(zip: ZipFile, outlet: Outlet): Promise<Entry[]> {
   return entries;
 }
 
-/** What a file takes beside its content, in bytes of content. */
+/** The work that each file takes in addition to its content, expressed in bytes of content. */
 const fileCost = 50_000;
 const costOf = (entry: Entry): number => entry.compressedSize + fileCost;
 

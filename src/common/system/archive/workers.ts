@@ -10,16 +10,16 @@ interface Task {
   fail: (error: unknown) => void;
 }
 
-/** At most this many archives or parts at once: half of the machine stays with the class. */
+/** How many archives, or parts of them, are worked on at once. Half of the machine is left to the class. */
 export const mostWorkers = Math.min(4, Math.ceil(availableParallelism() / 2));
 
-/** Otherwise each thread keeps tens of megabytes of what it no longer needs. */
+/** Without this limit, each thread would keep tens of megabytes that it no longer needs. */
 const resourceLimits = { maxYoungGenerationSizeMb: 8 };
 
 /** A worker without work ends after this time, in ms. */
 const patience = 10_000;
 
-/** The threads that do the archives' work. They start when needed and keep no process alive that wants to end. */
+/** The threads that pack and unpack. They start when they are needed, and do not keep the process from ending. */
 class Workers {
   private readonly idle = new Map<Worker, NodeJS.Timeout>();
   private busy = 0;
@@ -46,7 +46,7 @@ class Workers {
 
   private async work(job: Job): Promise<Outcome['value']> {
     const worker = this.take();
-    // Fails when the thread itself does, out of memory for one.
+    // This fails if the thread itself fails, for example because it is out of memory.
     const answer = once(worker, 'message');
     worker.postMessage(job);
     const [{ value, error }] = (await answer) as [Outcome];

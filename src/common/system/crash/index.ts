@@ -34,7 +34,7 @@ export class CrashQueryService {
       if (sender.page !== this.windows.crashDataBw?.page) return;
       const search = ++this.searches;
       recordsOf(day).then(
-        // The late answer to an earlier search would be shown under the date of the last.
+        // Otherwise the late answer to an earlier search would be shown under the date of the latest one.
         (records) => search === this.searches && sender.reply('searchCras_UPDATE_DATA', records),
         (error: unknown) => log.error('searchCrashData', errorJson(error)),
       );

@@ -17,14 +17,17 @@ const text = (value: unknown): string => (typeof value === 'string' ? value : ''
 const address = (value: unknown): string => text(value) || KRV;
 const flag = (value: unknown): number => (value === 1 ? 1 : 0);
 
-/** With any other host the next start shows no page, and so hears no keys that would bring this tool back. */
+/**
+ * With an address that is not a web address, the next start would show no page. Then no keys would be heard that could
+ * open this tool again.
+ */
 function schoolAddress(value: unknown): string {
   const url = address(value);
   if (!isWebAddress(url) || !URL.canParse(url)) throw new Error(`appHost is no web address: ${url}`);
   return url;
 }
 
-/** The keys that the tool may change, and what each makes of the page's value. */
+/** The keys that the tool may change, and how each turns the page's value into its own. */
 const editable = {
   appHost: schoolAddress,
   appMainHome: address,
@@ -37,7 +40,10 @@ const editable = {
   logOpenAll: flag,
 };
 
-/** The configuration tool: a tester changes a few keys of the runtime file, which count from the next start. */
+/**
+ * The configuration tool. With it, a tester changes a few keys of the runtime file, which take effect at the next
+ * start.
+ */
 export class SwitchTest {
   private isOpen = false;
 
@@ -63,13 +69,13 @@ export class SwitchTest {
     showOwnPage(window, APP_CONFIG.switchTest);
   }
 
-  /** Answers whether they are saved. Otherwise the file is as it was. */
+  /** Returns whether the values were saved. If not, the file is as it was. */
   saveAppConfig(values: Values): boolean {
     log.info(`[环境切换] - 保存配置数据到${this.path}`);
     try {
       const record = readRuntimeRecord(this.path);
       for (const [key, valueOf] of Object.entries(editable)) if (key in values) record[key] = valueOf(values[key]);
-      // The logs know this switch under another name.
+      // The logs use this switch under another name.
       if ('logOpenAll' in values) record.logLevelOpenAll = record.logOpenAll;
       writeWholeSync(this.path, JSON.stringify(record, null, 2));
       return true;
@@ -79,7 +85,7 @@ export class SwitchTest {
     }
   }
 
-  /** Without the secrets, which no page gets. */
+  /** Returns the values without the secrets, which no page gets. */
   private shownRecord(): Values | undefined {
     try {
       const { config } = readRuntimeFile(this.path);

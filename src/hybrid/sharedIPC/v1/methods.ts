@@ -18,9 +18,9 @@ export const unfilteredReplies: ReadonlySet<string> = new Set([
 ]);
 
 /**
- * A request of the first generation. What travels of the page's arguments is `first`, the first one, or `list`, all of
- * them as one list, or nothing. Calls with arguments that the checks refuse are logged and have no reply; where odd
- * arguments have a reply, there is no check.
+ * A request of the first generation. If it has `first`, only the page's first argument is sent; if it has `list`, all
+ * of them as one list; otherwise none. A call with wrong arguments is logged and gets no reply. Where such a call has
+ * to get one, there is no check.
  */
 export interface MethodV1 extends Entry {
   readonly first?: Check<unknown>;
@@ -37,7 +37,7 @@ interface Done {
   errMsg: '';
 }
 
-/** A change that has failed, because the disk is full for example, holds until the client ends. */
+/** If a change cannot be written, because the disk is full for example, it still holds until the client ends. */
 interface StoreOutcome {
   callbackString: 'success' | 'fail';
 }
@@ -51,7 +51,7 @@ const windows = {
   onDragAreaMouse: {},
   setBrowserWindowResetZoom: {},
   IsSupportEyepro: { reply: { RetIsSupportEyepro: shape<{ IsSupport: true; EyeState: true }> } },
-  /** On (the number 1; all else is off), time, red, green, blue. */
+  /** Whether it is on (the number 1; anything else means off), then time, red, green and blue. */
   EyeproMode: { list: [anything, anything, anything, anything, anything] },
   ErrorExit: {},
   /** The home window hears "OnExitVideoShow". */
@@ -170,7 +170,7 @@ const network = {
 
 /** The machine, the client, and programs that pages start. */
 const system = {
-  /** The reply is empty as long as nothing is known of the machine. */
+  /** The reply is empty until something is known of the machine. */
   getOSVersion: {
     reply: {
       RetOSVersion: shape<{ name: 'RetOSVersion'; versionCode: string; versionName: string } | Record<string, never>>,
@@ -189,7 +189,7 @@ const system = {
 
 type Methods = Readonly<Record<string, MethodV1>>;
 
-/** Every request of the first generation, by topics as their handlers are. */
+/** Every request of the first generation. The topics are those of the handlers. */
 export const methodsV1 = {
   ...windows,
   ...navigation,

@@ -14,18 +14,18 @@ export interface EmitOptions {
 export interface EmitMessage {
   eventName: string;
   data: unknown;
-  /** With the sender's container, which the page's end of the bus fills in. */
+  /** The page's end of the bus adds the sender's container. */
   options: EmitOptions & { _sourceID: number; _sourceContainer: string };
 }
 
 /**
- * The events that the main process knows, with checks of their data. It answers under the same name, and only the home
- * page.
+ * The events that the main process knows, with checks of their data. It answers only the home page, under the same
+ * name.
  */
 export const eventsV1: Readonly<Record<string, Message>> = {
-  /** An operation on files and its options; answered with its result, its name and the same options. */
+  /** An operation on files, with its options. The answer has its result, its name and the same options. */
   FileManagerChannel: { args: [record({ event: text, data: record({}) })] },
-  /** Lessons for offline use; answered with {event: "return_call", data: {subEvent, data}}. */
+  /** Lessons for offline use. The answer is {event: "return_call", data: {subEvent, data}}. */
   IpcLectureDownloadChannel: { args: [record({ event: text, data: anything })] },
 };
 

@@ -6,10 +6,13 @@ import { anything, type Check, type Message, record, text } from '../contract';
 /** Events between the pages of a room window and the main process. */
 export const BUS = IpcMainOnChannel.EV2Emit;
 
-/** The receivers of an event. Without a target all pages get it; from the window's own page, only that page does. */
+/**
+ * The receivers of an event. Without a target, all pages get the event. If the window's own page has sent it, only that
+ * page does.
+ */
 export interface BusTarget {
   targetType?: 'browserWindow' | 'browserView' | 'mainProcess';
-  /** "parent" for the window's own page, "mainProcess", or a view's name, of which "ROOM" stands for "room". */
+  /** "parent" for the window's own page, "mainProcess", or the name of a view. "ROOM" also means "room". */
   targetName?: string;
   /** Id of a view's page. */
   targetId?: number;
@@ -50,7 +53,7 @@ export const mainEventsV2: Readonly<Record<string, Message>> = {
   RoomRenderUpdate2Main: event(),
   /** {cbKey, data: {name, type}}: a page wants a container closed. */
   [ContainerManagerIpcEvent.ENSURE_CLOSE]: event(record({ cbKey: anything, data: record({}) })),
-  /** Times of the media that plays. */
+  /** The times of the media that is playing. */
   [SignalPlayerIpcEvent.UPDATE]: event(),
   [SignalPlayerIpcEvent.SEEK]: event(),
   [SignalPlayerIpcEvent.GET_DATA]: event(),

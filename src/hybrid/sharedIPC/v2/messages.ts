@@ -3,33 +3,33 @@ import type { RequestTable } from './request';
 
 /** Messages of `ZI2Dodeve.invokeMethod`. */
 export const commonMessages = {
-  /** A download's configuration; answered with the list of what was fetched. */
+  /** A download's configuration. The answer is the list of what was fetched. */
   EV2StartIdleDownload: {},
-  /** {data, uuid} or {action: "stop", uuid}; answered with the download's messages. */
+  /** {data, uuid} or {action: "stop", uuid}. The answers are the download's messages. */
   EV2Courseware2: {},
   EV2CoursewareAI: {},
-  /** A step of the way into the room; the window loads the next page instead of an answer. */
+  /** A step on the way into the room. There is no answer: the window loads the next page. */
   EV2ReadyPage: {},
-  /** {path}; answered with the JSON files of that folder. */
+  /** {path}. The answer contains the JSON files of that folder. */
   EV2GeneralGetFile: {},
-  /** Answered, without a payload, when the room window is about to close. */
+  /** The answer comes when the room window is about to close, and contains nothing. */
   EV2BeforeBwClose: {},
-  /** Answered before and after each signal that a container handles. */
+  /** An answer comes before and after each signal that a container handles. */
   EV2ContainerPeriod: {},
-  /** Answered with texts for the pupil. */
+  /** The answers are texts for the pupil. */
   EV2Notice: {},
 } as const satisfies RequestTable;
 
 /** Messages of `ZI2Dodeve.system`. */
 export const systemMessages = {
-  /** Answered true when the machine locks or sleeps, and false when it is back. */
+  /** The answer is true when the machine locks or sleeps, and false when it is back. */
   EV2SystemLock: {},
   /** {status, during}: begins or ends a regular look at the network and the volume. */
   EV2ListenNetwork: {},
   EV2ListentVolume: {},
 } as const satisfies RequestTable;
 
-/** Names that were given once and that nobody hears, and those of the bus. */
+/** Old names that nobody hears any more, and those of the bus. */
 type Unheard = 'EV2Courseware' | 'EV2PreloadCourseware' | 'EV2StopPreloadCourseware' | 'EV2Emit' | 'EV2EmitReturnData';
 
 type Named =

@@ -6,7 +6,7 @@ export interface EV2Reply<Data = unknown> {
   funcName: string;
   /** The argument as it came, or an empty record. */
   arg: unknown;
-  /** 1: the error of `errMsg`; 2: a failure with a text of its own. */
+  /** 0: success. 1: `errMsg` is the error. 2: a failure with a text of its own. */
   errNo: 0 | 1 | 2;
   /** "success", a text, or the error itself. */
   errMsg: unknown;
@@ -15,11 +15,11 @@ export interface EV2Reply<Data = unknown> {
 
 /** A request of the second generation. */
 export interface RequestV2 extends Entry {
-  /** Checks what a page sends. Without it the client expects nothing. */
+  /** Checks what a page sends. If absent, the request has no argument. */
   readonly argument?: Check<unknown>;
-  /** What the page gets; a plain `EV2Reply` without it. */
+  /** What the page gets. If absent, a plain `EV2Reply`. */
   readonly answer?: Check<unknown>;
-  /** The standard answer gives the argument back, unless this is false. */
+  /** If this is false, the standard answer does not contain the argument. */
   readonly echo?: false;
   /** Pages have no method for it. */
   readonly hidden?: true;
@@ -34,8 +34,8 @@ export type AnswerOf<Row> = Row extends { answer: Check<infer Answer> } ? Answer
 export const reply = <Data>(_value: unknown): _value is EV2Reply<Data> => true;
 
 /**
- * A record. Its members are not looked at: the client looks things up by them and finds nothing under odd ones, or
- * hands them on.
+ * Accepts any record, without a look at its members. The client only looks things up by them, and then finds nothing if
+ * they are wrong, or passes them on.
  */
 export const like = <Record extends object>(value: unknown): value is Record =>
   typeof value === 'object' && value !== null;

@@ -31,7 +31,7 @@ export const commonRequests = {
   ...logRequests,
 } as const;
 
-/** Names that were given once and that nobody answers, and those that are no requests. */
+/** Old names that nobody answers any more, and names that are no requests. */
 type Unanswered =
   | 'openDevTool'
   | 'IpcLectureDownloadChannel'
@@ -59,9 +59,9 @@ type Named = Exclude<
 >;
 
 /**
- * Every request of the second generation. Most arguments hold the ids of the asking window and page besides, which
- * nobody needs. Requests with arguments that the checks refuse, or of pages that may not ask, get the standard answer
- * with the number 1.
+ * Every request of the second generation. Most arguments also contain the ids of the asking window and page, which
+ * nobody needs. If the arguments are wrong or the page may not ask, the page gets the standard answer with the number
+ * 1.
  */
 export const requestsV2 = {
   ...commonRequests,

@@ -63,7 +63,10 @@ export const coursewareRequests = {
 /** Requests to the school, which the client makes for pages that cannot make them themselves. */
 export const httpRequests = {
   EV2HttpRequest: { argument: like<{ url: string; params?: unknown }>, answer: reply<ProxyAnswer> },
-  /** {url, type, params, headers}. Odd ones fail in the shape of this answer, in which pages look for `errCode`. */
+  /**
+   * {url, type, params, headers}. If this is wrong, the failure has the form of this answer too, since pages look for
+   * `errCode`.
+   */
   EV2CoreHttpRequest: { argument: anything, answer: shape<{ errorTips: string; errCode: 0 | -1; data: unknown }> },
 } as const satisfies RequestTable;
 

@@ -26,7 +26,7 @@ export const viewRequests = {
   EV2RemoveBrowserViewInsertedCss: { argument: like<ViewQuery & { key: string }> },
   EV2ExecuteJavaScript: { argument: like<ViewQuery & { code: string }> },
   EV2GetBrowserViewInfo: { argument: like<ViewQuery>, answer: reply<ViewRecord | null> },
-  /** A refusal means that there is no such view either. */
+  /** If the call is refused, the answer is false as well. */
   EV2HasBrowserView: { argument: like<ViewQuery>, answer: shape<boolean> },
   /** Takes the view out of sight and out of the way; its page goes on running. */
   EV2SetMiniSizeBrowserView: { argument: like<ViewQuery> },
@@ -58,7 +58,7 @@ export const roomFlowRequests = {
   LectureSwitch: { argument: anything, answer: shape<void> },
   LectureRestart: { argument: anything, answer: shape<void> },
   EV2ExitClassRoom: { answer: shape<void> },
-  /** A list with the page's options as its only element, which marks an entry of this generation. */
+  /** A list that contains only the page's options. The list marks an entry of this generation. */
   EV2GoClassRoom: { argument: like<unknown[]>, answer: shape<void> },
   EV2IsGoClassRoom: { argument: anything, answer: shape<void> },
   /** Names of the steps, in their order. */
@@ -76,8 +76,8 @@ export const roomFlowRequests = {
 } as const satisfies RequestTable;
 
 /**
- * Toasts and dialogs: `ZI2Dodeve.clientUI`. They take a `ToastRequest`, a `DialogRequest` as JSON text, and ids. The
- * answer to odd ones is 0 or false.
+ * Toasts and dialogs: `ZI2Dodeve.clientUI`. They take a `ToastRequest`, a `DialogRequest` as JSON text, and ids. If the
+ * argument is wrong, the answer is 0 or false.
  */
 export const nativeUIRequests = {
   UICallToastCreate: { argument: anything, answer: shape<number> },
