@@ -7,7 +7,9 @@ const BURST = 10_000;
 const LONG_CLASS = 100_000;
 const SINGLES = 1000;
 
-/** Like the client's first socket, this one is not encrypted. Browsers allow that only in a page that came over http. */
+/**
+ * Like the client's first socket, this one is not encrypted. Browsers allow that only in a page that came over http.
+ */
 async function openBarePage(bench, school) {
   const live = school.live.room(1_000_000);
   const { connSign, idc } = live.config(1).longConnSign;

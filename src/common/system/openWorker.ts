@@ -8,8 +8,8 @@ import { CODE_SRC_PATH } from '@/config/layout';
 const fromSource = new Map<string, string>();
 
 /**
- * Starts the worker thread whose source is `src/NAME.worker.ts`. The build puts its bundle at the same place below its own
- * "src" folder. Unit tests run from the sources without a bundle, so here the bundler makes it in memory.
+ * Starts the worker thread whose source is `src/NAME.worker.ts`. The build puts its bundle at the same place below its
+ * own "src" folder. Unit tests run from the sources without a bundle, so here the bundler makes it in memory.
  */
 export function openWorker(name: string, settings: WorkerOptions = {}): Worker {
   const built = join(CODE_SRC_PATH, `${name}.worker.js`);

@@ -20,7 +20,9 @@ export interface PageBus {
 
 const LONGEST_LIST = 20;
 
-/** The JSON for the log has only the length of contents and long lists: masking a megabyte takes the client too long. */
+/**
+ * The JSON for the log has only the length of contents and long lists: masking a megabyte takes the client too long.
+ */
 const textOf = (value: unknown): string =>
   JSON.stringify(value, (name, member: unknown) => {
     if (member instanceof Error) return member.message;

@@ -84,7 +84,9 @@ export function savePlayProgress(uid: unknown, id: unknown, playProgress: number
   changeLessons(uid, (lessons) => ({ ...lessons, [String(id)]: { ...lesson, playProgress } }));
 }
 
-/** When a lesson has several rooms, players look for a path in the entry of the room at `url`, the only downloaded one. */
+/**
+ * When a lesson has several rooms, players look for a path in the entry of the room at `url`, the only downloaded one.
+ */
 function roomsOf(files: unknown, url: string, path: string | undefined): { files?: unknown[] } {
   if (!Array.isArray(files) || !path) return {};
   return { files: files.map((file: unknown) => (isObject(file) && file.url === url ? { ...file, path } : file)) };

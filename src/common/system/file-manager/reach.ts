@@ -1,5 +1,5 @@
-// Finds out whether kept lessons can be reached. A drive that is not plugged in looks different on each system: its letter or
-// folder is missing, an empty folder stands in its place, or another drive has its name.
+// Finds out whether kept lessons can be reached. A drive that is not plugged in looks different on each system: its
+// letter or folder is missing, an empty folder stands in its place, or another drive has its name.
 import { stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { APP_DATA_PATH, APP_USER_LOCAL_OFFLINE_PATH } from '@/config/paths';
@@ -31,7 +31,10 @@ function diskOf(path: string): Promise<number | undefined> {
 
 const isThere = async (path: string): Promise<boolean> => (await diskOf(path)) !== undefined;
 
-/** Returns whether a folder lies on the disk of the client's own data. A deleted folder counts as if it were still there. */
+/**
+ * Returns whether a folder lies on the disk of the client's own data. A deleted folder counts as if it were still
+ * there.
+ */
 export async function isOnOwnDisk(folder: string): Promise<boolean> {
   const disk = await diskOf(folder);
   if (disk !== undefined) return disk === (await diskOf(APP_DATA_PATH));
@@ -41,13 +44,15 @@ export async function isOnOwnDisk(folder: string): Promise<boolean> {
 const lessonsIn = (video: string): OfflineLesson[] =>
   allLessons().filter((lesson) => dirname(recordedFolder(lesson) ?? '') === video);
 
-/** The folder of a lost drive may stay behind on the client's own disk, and new lessons may have been loaded into it. */
+/**
+ * The folder of a lost drive may stay behind on the client's own disk, and new lessons may have been loaded into it.
+ */
 const hasLostDrive = async (video: string): Promise<boolean> =>
   lessonsIn(video).some(({ isOnDrive }) => isOnDrive) && (await isOnOwnDisk(video));
 
 /**
- * Returns whether the index has lessons in this video folder, but its drive is away. A root that the pupil has chosen counts
- * as present when it holds anything of the client. The client's own root is always present.
+ * Returns whether the index has lessons in this video folder, but its drive is away. A root that the pupil has chosen
+ * counts as present when it holds anything of the client. The client's own root is always present.
  */
 export async function isAway(video: string): Promise<boolean> {
   const root = dirname(video);

@@ -44,7 +44,9 @@ export function emptyFolder(path: string): void {
 }
 
 export interface CopyChoice {
-  /** Replaces what is at the target already; without it that is an error. A folder at the target keeps its other files. */
+  /**
+   * Replaces what is at the target already; without it that is an error. A folder at the target keeps its other files.
+   */
   overwrite?: boolean;
 }
 

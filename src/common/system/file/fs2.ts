@@ -35,7 +35,9 @@ export const listPaths = (folder: string): string[] => readdirSync(folder).map((
 /** After this many entries others get their turn: a folder of course-ware holds tens of thousands. */
 const AT_ONCE = 500;
 
-/** The size of a file, or of everything below a folder. A link counts with its own size, a vanished entry not at all. */
+/**
+ * The size of a file, or of everything below a folder. A link counts with its own size, a vanished entry not at all.
+ */
 export async function sizeOf(path: string): Promise<number> {
   let size = 0;
   const left = [path];
@@ -97,7 +99,9 @@ export interface SubFolder {
   path: string;
 }
 
-/** Lists the folders in a folder by the time of their last change. Returns nothing for a file; fails for an absent path. */
+/**
+ * Lists the folders in a folder by the time of their last change. Returns nothing for a file; fails for an absent path.
+ */
 export async function subFolders(parent: string, desc?: boolean): Promise<SubFolder[] | undefined> {
   if (!(await stat(parent)).isDirectory()) return undefined;
   const folders = (await readdir(parent, { withFileTypes: true })).filter((entry) => entry.isDirectory());

@@ -12,7 +12,9 @@ export interface KeptFolders {
 
 export const isBlank = (path: unknown): boolean => typeof path === 'string' && path.trim() === '';
 
-/** Throws for what is no path. Node.js takes an empty path for the working folder, and bytes for whatever they spell. */
+/**
+ * Throws for what is no path. Node.js takes an empty path for the working folder, and bytes for whatever they spell.
+ */
 export function givenPath(path: unknown): string {
   if (typeof path !== 'string') throw new TypeError('The path is no text');
   if (isBlank(path)) throw Object.assign(new Error('The path is empty'), { code: 'EINVAL' });
@@ -30,7 +32,10 @@ function realPath(path: string): string | undefined {
   }
 }
 
-/** Returns every folder on the way down to a folder. Without one of them, even if it only holds a link, the folder is lost. */
+/**
+ * Returns every folder on the way down to a folder. Without one of them, even if it only holds a link, the folder is
+ * lost.
+ */
 const wayTo = (path: string): string[] => (dirname(path) === path ? [path] : [...wayTo(dirname(path)), path]);
 
 /** Returns whether a path leads to a root or to a kept folder, on whatever way. */
@@ -43,8 +48,8 @@ export function isKept(path: string, { places, code }: KeptFolders): boolean {
 }
 
 /**
- * Throws unless what stands at the path may be emptied, deleted or moved away. Work on the returned path, which is the one
- * that was checked: with a slash or ".." behind a link, the given path would lead the system elsewhere.
+ * Throws unless what stands at the path may be emptied, deleted or moved away. Work on the returned path, which is the
+ * one that was checked: with a slash or ".." behind a link, the given path would lead the system elsewhere.
  */
 export function unlessKept(path: string, kept: KeptFolders): string {
   const whole = resolve(givenPath(path));

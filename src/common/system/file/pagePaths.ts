@@ -37,8 +37,8 @@ export function inOwnFolders(given: unknown, { toRead = false } = {}): string {
 }
 
 /**
- * Returns the folder of a file that a page wants to write, with "/" on every system. Folders that exist keep their names;
- * new ones lose the given signs.
+ * Returns the folder of a file that a page wants to write, with "/" on every system. Folders that exist keep their
+ * names; new ones lose the given signs.
  */
 export function folderFor(file: string, signs: RegExp): string {
   const [first = '', ...names] = file.replaceAll('\\', '/').split('/').slice(0, -1);

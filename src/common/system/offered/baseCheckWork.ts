@@ -8,7 +8,9 @@ import { siWrapper, TIMEOUT } from '../os/facility';
 
 const ENOUGH_ANSWERS = 2;
 
-/** Finds out whether the school's sites can be reached. When too few of them answer, the system decides. Never fails. */
+/**
+ * Finds out whether the school's sites can be reached. When too few of them answer, the system decides. Never fails.
+ */
 export class BaseCheckWork {
   constructor(private readonly sites: Pick<typeof siWrapper, 'inetChecksite'> = siWrapper) {}
 

@@ -36,7 +36,9 @@ const physicalCores = (): number =>
   ).size;
 const coreOf = (lines: string): string => lines.replace(/\n[^]*\n/, ' ');
 
-/** Finds the device of the root folder, and whether it has turning disks. A partition's folder lies in that of its disk. */
+/**
+ * Finds the device of the root folder, and whether it has turning disks. A partition's folder lies in that of its disk.
+ */
 function rootDevice(): { diskName?: string; diskType?: string } {
   const number = /^\d+ \d+ (\d+:\d+) \S+ \/ /m.exec(textOf('/proc/self/mountinfo') ?? '')?.[1];
   const device = number && systemFile(() => realpathSync(`/sys/dev/block/${number}`));

@@ -27,8 +27,8 @@ const IS_STORED = 'SYSTEM_INFO_COLLECTED';
 const unknownMachine = (): MachineRecord => ({ ...systemDefault, SystemInfo: {} });
 
 /**
- * A second collector of the machine's record, with its own cache. It writes to the same place in the memory as `SYSInfo`, so
- * readers get the record that was written last. A step that fails leaves its fields as they were.
+ * A second collector of the machine's record, with its own cache. It writes to the same place in the memory as
+ * `SYSInfo`, so readers get the record that was written last. A step that fails leaves its fields as they were.
  */
 export class SystemInfoService {
   private systemInfo = unknownMachine();

@@ -66,8 +66,8 @@ export const NO_GPU = '获取GPU信息失败';
 type Timeout = typeof TIMEOUT;
 
 /**
- * Returns the work's value, or `otherwise` when the value has not come after `ms`. When the work fails, `otherwise` comes
- * after `ms` too; it comes at once when the work throws before it begins to wait, and with `failsAtOnce`.
+ * Returns the work's value, or `otherwise` when the value has not come after `ms`. When the work fails, `otherwise`
+ * comes after `ms` too; it comes at once when the work throws before it begins to wait, and with `failsAtOnce`.
  */
 function within<Value, Otherwise>(
   ms: number,

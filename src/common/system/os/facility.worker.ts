@@ -1,4 +1,5 @@
-// Asks the system about its hardware, beside the main thread: some of these questions stand still until they are answered.
+// Asks the system about its hardware, beside the main thread: some of these questions stand still until they are
+// answered.
 import { parentPort } from 'node:worker_threads';
 import * as si from 'systeminformation';
 import { ps } from 'systeminformation/common/windows';

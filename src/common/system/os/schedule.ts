@@ -14,8 +14,8 @@ export interface PollOptions {
 const USUAL_MS = 5000;
 
 /**
- * Makes a function that starts and stops regular looks at one thing, for one listener at a time. A new start ends the looks
- * of the one before. Each start returns a function that ends its own looks only.
+ * Makes a function that starts and stops regular looks at one thing, for one listener at a time. A new start ends the
+ * looks of the one before. Each start returns a function that ends its own looks only.
  */
 export function createPoll<Value>(read: () => Promise<Value>) {
   let running: { timer?: NodeJS.Timeout } | undefined;

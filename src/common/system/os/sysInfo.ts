@@ -17,8 +17,8 @@ import { type AppInfoRecord, type CpuRecord, SYS_INFO_DATA, type SysInfoRecord }
 const STORE_KEY = 'IS_SYS_INFO';
 
 /**
- * Checks that the search path has the folders in which Windows finds the programs that the client starts. `tag` names the
- * caller in the log.
+ * Checks that the search path has the folders in which Windows finds the programs that the client starts. `tag` names
+ * the caller in the log.
  */
 export function checkSystemPath(tag: string, path = process.env.PATH ?? ''): void {
   const missing = missingSystemFolders(path);
@@ -28,8 +28,8 @@ export function checkSystemPath(tag: string, path = process.env.PATH ?? ''): voi
 }
 
 /**
- * Collects the record of the machine, once for each version of the client: later starts take the stored record. The start
- * does not wait for slow facts; they are added to the same record when they come.
+ * Collects the record of the machine, once for each version of the client: later starts take the stored record. The
+ * start does not wait for slow facts; they are added to the same record when they come.
  */
 export class SYSInfo {
   private static instance: SYSInfo | undefined;

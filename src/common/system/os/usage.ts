@@ -62,8 +62,8 @@ export const useOf = (processes: readonly ClientProcess[]): AppUse => ({
 });
 
 /**
- * The client's kilobytes divided by the machine's megabytes, which is 1024 times the client's share. The school's records
- * have always held this figure.
+ * The client's kilobytes divided by the machine's megabytes, which is 1024 times the client's share. The school's
+ * records have always held this figure.
  */
 export const memoryAppUsed = (processes: readonly ClientProcess[]): number =>
   round(sumBy(processes, 'workingSet') / (os.totalmem() / 1024 ** 2), 2);

@@ -36,8 +36,8 @@ export const systemVolume: Volume = isWindows ? windowsSound : isMac ? mac : lin
 const asked = new Map<Volume, Promise<number>>();
 
 /**
- * Fails where the system does not tell. Windows may need seconds for its answer, and pages ask twice a second, so calls that
- * come meanwhile get the same answer.
+ * Fails where the system does not tell. Windows may need seconds for its answer, and pages ask twice a second, so calls
+ * that come meanwhile get the same answer.
  */
 export function audibleVolume(of = systemVolume): Promise<number> {
   const answer = asked.get(of) ?? of.get().finally(() => asked.delete(of));
