@@ -24,6 +24,7 @@ export class HostCore {
   private static instance: HostCore | undefined;
 
   readonly app: HostApp = host.app;
+  /** Offered to other modules; the client itself imports it. */
   readonly sessionHandle = sessionHandle;
   _appConfig = studentAppConfig;
 

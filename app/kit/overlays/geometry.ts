@@ -37,7 +37,10 @@ export async function HotWordBounding({
   };
 }
 
-/** Measured each time, as the window may have changed. Returns undefined in a page without the block. */
+/**
+ * Returns the place of the course-ware, or undefined in a page without it. Measured each time, as the window may have
+ * changed. Only an overlay that is offered to other pages uses it.
+ */
 export function getCoursewareBounding(): Bounding | undefined {
   const block = document.getElementById('courseware-block')?.getBoundingClientRect();
   if (!block) return undefined;
