@@ -18,10 +18,16 @@ function toggleTools(page?: HostPage): true {
   return true;
 }
 
-function openPath(flag: unknown): true {
-  if (flag === 'log') void host.system.showInFolder(APP_LOG_PATH);
-  if (flag === 'config') void host.system.showInFolder(APP_EXE_PATH);
-  if (flag === 'runtime') void host.system.openPath(RUNTIME_FILE);
+/** What the tool can open, by the names that its page sends. */
+const openers = {
+  log: () => host.system.showInFolder(APP_LOG_PATH),
+  config: () => host.system.showInFolder(APP_EXE_PATH),
+  runtime: () => host.system.openPath(RUNTIME_FILE),
+};
+export type Openable = keyof typeof openers;
+
+function openPath(name: unknown): true {
+  void openers[name as Openable]?.();
   return true;
 }
 

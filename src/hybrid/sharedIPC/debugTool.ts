@@ -1,3 +1,4 @@
+import type { Openable } from '@/debug/requests';
 import type { PageMessenger } from './messenger';
 
 export interface InspectedPage {
@@ -17,7 +18,7 @@ export function makeJSBridge(client: Pick<PageMessenger, 'invoke'>) {
     toggleBV: (id: number) => ask<true>('ToggleBV', id),
     openDemoCaseWindow: () => ask<undefined>('openDemoCaseWindow'),
     openSignalWindow: () => ask<undefined>('openSignalWindow'),
-    openPath: (flag: 'log' | 'config' | 'runtime') => ask<true>('openPath', flag),
+    openPath: (name: Openable) => ask<true>('openPath', name),
     startTrace: () => ask<string>('startTrace'),
   };
 }
