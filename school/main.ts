@@ -1,8 +1,9 @@
-// Runs the demo school on its own. It prints one line of JSON, {port, runtimeFile}, and serves until it is stopped.
+// Runs the demo school on its own. It prints one line of JSON, {port, runtimeFile, pupil}, and serves until it is stopped.
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startSchool } from './server';
+import { pupil } from './world';
 
 const school = await startSchool({
   record: false,
@@ -31,4 +32,4 @@ if (process.connected) {
   process.on('SIGINT', () => void end());
 }
 
-process.stdout.write(`${JSON.stringify({ port: school.port, runtimeFile })}\n`);
+process.stdout.write(`${JSON.stringify({ port: school.port, runtimeFile, pupil })}\n`);

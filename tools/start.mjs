@@ -51,18 +51,18 @@ function lacksDisplay() {
 /** Whether a line that the client prints is meant for people. All others are its log. */
 const isForPerson = (line) => /^(Log|setup - error): /.test(line);
 
-function greeting(runtimeFile) {
-  if (!runtimeFile) return ['The client runs. Ctrl-C ends it; "npm start -- --verbose" shows its log here.'];
+function greeting(pupil) {
+  if (!pupil) return ['The client runs. Ctrl-C ends it; "npm start -- --verbose" shows its log here.'];
   return [
     'The client runs, with a demo school. Ctrl-C ends both; "npm start -- --verbose" shows the log here.',
-    'Sign in with 13800001234 and the password xiaoman123, or by text message: its code is printed here.',
+    `Sign in with ${pupil.phone} and the password ${pupil.password}, or by text message: its code is printed here.`,
   ];
 }
 
 await command(async () => {
   const { values, positionals } = readOptions();
   const env = { ...(await setUp()), KRV_CONFIG_MODE: 'core' };
-  const { school, runtimeFile } = values.runtime ? {} : await startSchool(env);
+  const { school, runtimeFile, pupil } = values.runtime ? {} : await startSchool(env);
   const client = spawn(
     process.execPath,
     [
@@ -78,7 +78,7 @@ await command(async () => {
   const output = createInterface(client.stdout).on('line', (line) => {
     if (!hasRun && line.startsWith('Log: ')) {
       hasRun = true;
-      console.log(greeting(runtimeFile).join('\n'));
+      console.log(greeting(pupil).join('\n'));
     }
     if (values.verbose || isForPerson(line)) console.log(line);
   });
