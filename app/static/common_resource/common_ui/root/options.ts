@@ -1,6 +1,9 @@
+import type { CommonUIType } from '@kit/overlays/names';
 import type { OverlayParams } from '@kit/overlays/types';
 
 const withData = (data: OverlayParams) => ({ option: { componentName: data.componentName, data } });
+
+type ShownByComponent = Exclude<CommonUIType, 'Preload' | 'Dialog' | 'Toast'>;
 
 /** The properties of each kind's component besides `handlerClose`. Later kinds are drawn above earlier ones. */
 export const propertiesOf = {
@@ -16,7 +19,7 @@ export const propertiesOf = {
   SinglePraise: withData,
   Knockblackboard: withData,
   BigSkill: withData,
-};
+} satisfies Record<ShownByComponent, (data: OverlayParams, name: string) => object>;
 
 export type RenderedKind = keyof typeof propertiesOf;
 
