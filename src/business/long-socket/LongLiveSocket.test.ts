@@ -387,6 +387,18 @@ describe('channel 6', () => {
     expect(notes()).toEqual([[1, 3, 4]]);
   });
 
+  test('live signals wait no longer than five seconds for the state of the class', async () => {
+    const { room, world, enter, notes } = lateJoiner();
+    world.requestLatency = () => 10_000;
+    enter();
+    await pass(100);
+    room.note({});
+    await pass(4800);
+    expect(notes()).toEqual([]);
+    await pass(1200);
+    expect(notes().flat()).toEqual([1, 2, 3, 4, 5, 6]);
+  });
+
   test.each(['fails', 'hangs'])('when the restore request %s, the next signal brings the lesson', async (fault) => {
     const { room, world, enter, notes, heard } = lateJoiner();
     if (fault === 'fails') room.faults.request = () => true;
