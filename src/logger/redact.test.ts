@@ -33,9 +33,18 @@ describe('redact', () => {
     expect(redact(text)).toBe(expected);
   });
 
-  it.each(['set-cookie', 'authKey', 'connSign', 'phone', 'idCardNo', 'smsCode', 'parentName', 'avatar', 'qq'])(
-    'masks a text that only the name %s makes secret',
-    (name) => expect(redact(`{"${name}":"some"}`)).toBe(`{"${name}":"***"}`),
+  it.each([
+    'set-cookie',
+    'authKey',
+    'connSign',
+    'phone',
+    'id_card_no',
+    'smsCode',
+    'parentName',
+    'avatar',
+    'ip_address',
+  ])('masks a text that only the name %s makes secret', (name) =>
+    expect(redact(`{"${name}":"some"}`)).toBe(`{"${name}":"***"}`),
   );
 
   it.each([

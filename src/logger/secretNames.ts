@@ -20,7 +20,7 @@ const onceOnly = /ticket$|vcode$|smscode$|verifycode$/;
 /** "studentName", "nick_name" */
 const named = 'student|user|child|parent|real|true|nick|school';
 /** "ipAddress" is the place to which the pupil's network address belongs. */
-const facts = 'sex|gender|grade|province|city|ipaddress|qq|wechat';
+const facts = 'sex|gender|grade|province|city|ip_?address|qq|wechat';
 
 /** Facts about the pupil. Here small numbers are masked too, because the school writes 2 for a girl. */
 const ofPupil = new RegExp(`(?:${named})name$|^uname$|avatar$|birth(?:day|date)$|^(?:${facts})$`);
@@ -33,7 +33,7 @@ const secrets = [anywhere, keys, signs, people, onceOnly];
 /** Each name that is masked contains one of these. A text without any of them is not searched for names. */
 export const partsOfNames = [
   anywhere.source,
-  'key|sig|phone|mobile|tel|cardid|idcard|ticket|code|avatar|birth',
+  'key|sig|phone|mobile|tel|card_?id|id_?card|ticket|code|avatar|birth',
   String.raw`(?:${named}|\bu)_?name`,
   facts,
 ].join('|');
