@@ -52,6 +52,8 @@ export class BrowserHost implements Host {
   private userAgent = '';
   private buttonsWidth = 0;
   private origin: Promise<string> = new Promise(() => {});
+  /** Resolves when the pages have their permissions. */
+  private allowed: Promise<void> = Promise.resolve();
 
   readonly app = new App();
   readonly shortcuts = new Shortcuts();
@@ -98,7 +100,9 @@ export class BrowserHost implements Host {
     documents: this.documents,
     frames: this.frames,
     display: () => this.displays.primary(),
-    attached: (page) => this.session.cookies.connect(page.session),
+    attached: async (page) => {
+      await Promise.all([this.allowed, this.session.cookies.connect(page.session)]);
+    },
     lost: (page, details) => this.app.emit('page-gone', page, details),
     askForPage: async (page, type, text) => {
       const buttons = type === 'alert' ? ['确定'] : ['确定', '取消'];
@@ -132,6 +136,7 @@ export class BrowserHost implements Host {
     this.origin = this.raise(path);
     // Everybody who waits for the browser gets its failure. If nobody waits yet, it must not end the process.
     this.origin.catch(() => {});
+    this.documents.openAhead(settings.windowsAhead ?? 0);
     return true;
   }
 
@@ -181,10 +186,12 @@ export class BrowserHost implements Host {
     const browser = launch(this.pipe, options, (helper) => this.app.emit('child-gone', helper));
     this.browser = browser;
     removeShortcutsSoon(profile, this.app);
+    // This must be one call with the whole list, since each call refuses every permission that it does not name. The
+    // browser needs long for it, so the first windows open meanwhile.
+    this.allowed = this.pipe.send('Browser.grantPermissions', { permissions: [...PERMISSIONS] });
+    this.allowed.catch((error: Error) => error instanceof BrowserGone || this.app.fail(error.message));
     const ready = Promise.all([
       this.pipe.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),
-      // This must be one call with the whole list, since each call refuses every permission that it does not name.
-      this.pipe.send('Browser.grantPermissions', { permissions: [...PERMISSIONS] }),
       this.session.requests.start(),
     ]);
     await ready.catch(async (error: Error) => {

@@ -1,4 +1,4 @@
-import type { Notice, Pipe } from './browser/pipe';
+import { BrowserGone, type Pipe } from './browser/pipe';
 import { Documents } from './documents';
 import { TELL_FAILURE } from './inBrowser/frameFailures';
 import { BINDING, isEntitled, nameOfBlank } from './inBrowser/protocol';
@@ -15,7 +15,10 @@ export class Targets {
   readonly documents: Documents;
   /** Which page a protocol session speaks for; frames of other sites and workers have sessions of their own. */
   private readonly pages = new Map<string, Page>();
-  private readonly awaited = new Map<string, (targetId: string) => void>();
+  /** The sessions of pages that are being prepared, by target. */
+  private readonly beginning = new Map<string, string>();
+  /** The targets whose process ended before they had a page. */
+  private readonly ended = new Set<string>();
   private readonly byTarget = new Map<string, Page>();
   /** The hosts of all these pages together. */
   private hosts: string[] = [];
@@ -24,25 +27,13 @@ export class Targets {
   constructor(private readonly pipe: Pipe) {
     this.documents = new Documents(pipe);
     const { documents } = this;
-    const found = ({ targetInfo }: Notice<'Target.targetCreated'>): void => {
-      const { targetId, type, url } = targetInfo;
-      const name = nameOfBlank(url);
-      const waiting = name === undefined ? undefined : this.awaited.get(name);
-      if (!waiting) return;
-      // A frame is first announced with other types, and can be used only once it has its own type. If there are many
-      // frames at once, the browser does not announce that change, so it is asked.
-      if (type !== 'webview') {
-        setTimeout(() => void pipe.send('Target.getTargetInfo', { targetId }).then(found, () => {}), 20);
-        return;
-      }
-      this.awaited.delete(name!);
-      waiting(targetId);
-    };
-    pipe.on('Target.targetCreated', found);
-    pipe.on('Target.targetInfoChanged', found);
     pipe.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
-      this.byTarget.get(targetId)?.crashed(status, errorCode);
+      const page = this.byTarget.get(targetId);
+      if (page?.session) return page.crashed(status, errorCode);
+      this.ended.add(targetId);
+      this.forget(this.beginning.get(targetId) ?? '');
     });
+    pipe.on('Target.targetDestroyed', ({ targetId }) => this.ended.delete(targetId));
     pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }, parent) => {
       const page = this.pages.get(parent);
       if (page) void this.adopt(page, sessionId, targetInfo.type, waitingForDebugger);
@@ -105,17 +96,25 @@ export class Targets {
     );
   }
 
-  /** Resolves with the target's id when the frame of that name has its target. Call this before the frame is made. */
-  find(name: string): Promise<string> {
-    return new Promise((done) => this.awaited.set(name, done));
+  /** Returns the target of the frame of that name, whose blank page has loaded. Fails if its process has ended. */
+  async find(name: string): Promise<string> {
+    const { targetInfos } = await this.pipe.send('Target.getTargets', { filter: [{ type: 'webview' }] });
+    const found = targetInfos.find(({ targetId, url }) => nameOfBlank(url) === name && !this.ended.has(targetId));
+    if (!found) throw new BrowserGone(`frame ${name} has ended`);
+    return found.targetId;
   }
 
+  /** Returns the session of the page's frame. Fails if the frame's process ends before the page can begin. */
   async attach(page: Page, targetId: string): Promise<string> {
     this.byTarget.set(targetId, page);
     this.gatherHosts();
     const { sessionId } = await this.pipe.send('Target.attachToTarget', { targetId, flatten: true });
-    await this.prepare(page, sessionId, true);
-    return sessionId;
+    this.beginning.set(targetId, sessionId);
+    if (!this.ended.has(targetId)) await this.prepare(page, sessionId, true);
+    this.beginning.delete(targetId);
+    if (!this.ended.has(targetId)) return sessionId;
+    this.byTarget.delete(targetId);
+    throw new BrowserGone(`frame ${page.name} has ended`);
   }
 
   /** Gives a command to all pages, frames and workers: at once, and to later ones before they begin. */

@@ -32,6 +32,8 @@ export interface HostSettings {
   ground?: string;
   /** Size of the first window, which then opens in the middle of the screen instead of jumping there. */
   firstWindow?: Size;
+  /** How many windows the client opens as soon as it is ready. The browser begins with them before that. */
+  windowsAhead?: number;
   /** When given, all of the client's folders lie below this one. */
   dataDir?: string;
   /** Folder of the client's program, and so of the path "exe"; the folder of the host's own code when absent. */
@@ -135,8 +137,6 @@ export interface PageOptions {
    * when the page still shows nothing after this time, even if "load-finished" has come.
    */
   showWithinMs?: number;
-  /** Set when the page's first address is a local one: the page then starts one process instead of two. */
-  beginsLocal?: boolean;
 }
 
 /** The client's end inside a page, visible to the bootstrap scripts only. */

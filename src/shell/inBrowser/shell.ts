@@ -165,9 +165,25 @@ function watch(frame: ControlledFrame, owner: Owner): void {
   });
 }
 
+/** Resolves when the frame's page has loaded, or its process has ended. */
+const whenLoaded = (frame: ControlledFrame): Promise<void> =>
+  new Promise((done) => {
+    for (const event of ['loadstop', 'exit']) frame.addEventListener(event, () => done(), { once: true });
+  });
+
 const shell = {
-  /** Adds a frame above all others. It begins on a blank page, whose address ends with the frame's name. */
-  add(name: string, partition: string, at: Place | null, visible: boolean, hosts: string[], blank: string): void {
+  /**
+   * Adds a frame above all others. It begins on a blank page, whose address ends with the frame's name. Resolves when
+   * that page has loaded: before, its end could be taken for the end of the next page's load.
+   */
+  add(
+    name: string,
+    partition: string,
+    at: Place | null,
+    visible: boolean,
+    hosts: string[],
+    blank: string,
+  ): Promise<void> {
     const box = document.createElement('div');
     const frame = document.createElement('controlledframe') as ControlledFrame;
     Object.assign(box.style, { position: 'absolute', visibility: visible ? 'visible' : 'hidden' });
@@ -180,18 +196,19 @@ const shell = {
     watch(frame, owner);
     watchSockets(frame, owner);
     frame.src = `${blank}#${name}`;
-    const made = new Promise<void>((done) => frame.addEventListener('loadstop', () => done()));
+    const made = whenLoaded(frame);
     unmade.add(made);
     void made.then(() => unmade.delete(made));
     entries.set(name, { owner, box, frame, strips: [], made, pictures: 0 });
     box.append(frame);
     document.body.append(box);
     focusPage();
+    return made;
   },
   /** Takes a frame that was made ahead to another blank page. Resolves when that page has loaded. */
   async lead(spare: string, blank: string): Promise<void> {
     const led = entry(spare);
-    led.made = new Promise((done) => led.frame.addEventListener('loadstop', () => done(), { once: true }));
+    led.made = whenLoaded(led.frame);
     led.frame.src = `${blank}#${spare}`;
     await led.made;
   },
@@ -204,8 +221,6 @@ const shell = {
     given.box.style.visibility = 'visible';
     focusPage();
   },
-  /** Resolves when the frame's blank page has loaded. */
-  made: (name: string) => entries.get(name)?.made,
   /** The frame's page is about to end. A dialog for which it waits is cancelled, so that the page can go on. */
   leave(name: string): void {
     const leaving = entries.get(name);

@@ -2,7 +2,14 @@ import { fileURLToPath } from 'node:url';
 import type { Protocol } from 'devtools-protocol';
 import type { Notice, Pipe } from '../browser/pipe';
 import { Emitter } from '../events';
-import { type DragRegion, EDIT_COMMANDS, type EditCommand, LOCAL_BLANK, nameOfBlank } from '../inBrowser/protocol';
+import {
+  type DragRegion,
+  EDIT_COMMANDS,
+  type EditCommand,
+  LOCAL_BLANK,
+  blankFor,
+  nameOfBlank,
+} from '../inBrowser/protocol';
 import { NOTHING_KEPT } from '../session/notices';
 import type { Targets } from '../targets';
 import type { CaptureOptions, ConsoleLine, HostPage, PageEvents, PageOptions, ProcessGone } from '../types';
@@ -46,8 +53,6 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   readonly hosts: string[];
   readonly bootstrap: string;
   readonly loads: Loads;
-  /** The blank page on which the page's frame begins. */
-  readonly blank: string;
   targetId = '';
   session = '';
   dragRegions: DragRegion[] = [];
@@ -80,7 +85,6 @@ export class Page extends Emitter<PageEvents> implements HostPage {
       drag: isGround,
       buttonsWidth: isGround ? services.buttonsWidth() : null,
     });
-    this.blank = options.beginsLocal ? LOCAL_BLANK : 'about:blank';
     this.loads = new Loads(this, options.showWithinMs);
     this.agent = options.userAgent ?? services.userAgent();
     this.ready = new Promise((done) => (this.markReady = done));
@@ -103,6 +107,11 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.markReady();
   }
 
+  /**
+   * The blank page on which the page's frame begins. Frames that begin on the same host share a process, and would crash
+   * together, so only local pages save the start of a second process in this way.
+   */
+  blank = (): string => (blankFor(this.address) === LOCAL_BLANK ? LOCAL_BLANK : 'about:blank');
   url = (): string => this.address;
   title = (): string => this.heading;
   isDestroyed = (): boolean => this.gone;

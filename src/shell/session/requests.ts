@@ -32,6 +32,9 @@ const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
 /** No script can read the answers to these: a frame shows them, or they are dropped. */
 const unread: Protocol.Network.ResourceType[] = ['Document', 'Ping'];
 
+/** Without this line the browser would ask the blank page's host for an icon. */
+const WITHOUT_ICON = '<link rel="icon" href="data:,">';
+
 /** How often a request may be sent on. The hook sends none in circles, but a mistake in it could. */
 const MOST_MOVES = 20;
 
@@ -143,7 +146,7 @@ export class Requests {
     const { url } = paused.request;
     // Only a frame without a page begins at this address. For a page the school may have something else there.
     if (isOwnBlank(url) && !this.targets.pageOfFrame(paused.frameId))
-      return { respond: { status: 200, headers: { 'content-type': 'text/html' } } };
+      return { respond: { status: 200, headers: { 'content-type': 'text/html' }, body: WITHOUT_ICON } };
     if (url.startsWith(ANSWERS)) {
       const text = await this.messages.pickUp(url.slice(ANSWERS.length), paused.frameId);
       return { respond: text === null ? { status: 403 } : { status: 200, body: text } };

@@ -14,7 +14,7 @@ export interface SpareFrame {
   name: string;
   blank: string;
   targetId?: string;
-  /** Resolves with the target's id when the browser has made the frame. */
+  /** Resolves with the target's id when the browser has made the frame. Fails if the frame's process ends before. */
   made: Promise<string>;
 }
 
@@ -28,18 +28,20 @@ export class Frames {
   ) {}
 
   /** Makes the frame of a page and resolves with its target's id. `bounds` is null for a window's own page. */
-  async add(document: ShellDocument, { name, hosts, blank }: Page, bounds: Rect | null): Promise<string> {
-    return this.make(document, this.targets.find(name), blank, name, bounds, bounds === null, hosts);
+  async add(document: ShellDocument, page: Page, bounds: Rect | null): Promise<string> {
+    const { name, hosts } = page;
+    return this.make(document, page.blank(), name, bounds, bounds === null, hosts);
   }
 
   /** Makes a frame ahead, in a document that no window uses. A local page will keep the frame's process. */
   prepare(document: ShellDocument): SpareFrame {
     const name = `page-ahead-${++lastSpare}`;
-    const target = this.targets.find(name);
-    const made = this.make(document, target, LOCAL_BLANK, name, null, false, []);
+    const made = this.make(document, LOCAL_BLANK, name, null, false, []);
     const frame: SpareFrame = { name, blank: LOCAL_BLANK, made };
-    // This does not wait for `made`, since the process may end before the frame is ready.
-    void target.then((targetId) => (frame.targetId = targetId));
+    made.then(
+      (targetId) => (frame.targetId = targetId),
+      () => {},
+    );
     return frame;
   }
 
@@ -65,6 +67,12 @@ export class Frames {
     await navigate().finally(() => pipe.tell('Target.detachFromTarget', { sessionId }));
   }
 
+  /** Makes another frame for a page whose frame has ended before the page could begin. */
+  async replace(document: ShellDocument, page: Page, bounds: Rect | null): Promise<string> {
+    await document.call('remove', page.name);
+    return this.add(document, page, bounds);
+  }
+
   async give(document: ShellDocument, { name, made }: SpareFrame, page: Page): Promise<string> {
     await document.call('give', name, page.name, page.hosts);
     return made;
@@ -72,18 +80,13 @@ export class Frames {
 
   private async make(
     document: ShellDocument,
-    target: Promise<string>,
     blank: string,
     name: string,
     bounds: Rect | null,
     isVisible: boolean,
     hosts: string[],
   ): Promise<string> {
-    await Promise.all([
-      document.call('add', name, PARTITION, bounds, isVisible, hosts, blank),
-      // The blank page may still be loading, and its end must not be taken for the end of the page's first load.
-      blank !== 'about:blank' && document.call('made', name),
-    ]);
-    return target;
+    await document.call('add', name, PARTITION, bounds, isVisible, hosts, blank);
+    return this.targets.find(name);
   }
 }

@@ -125,10 +125,6 @@ export class ShellDocument {
     await pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }, tab);
     const { sessionId, targetId } = await child;
     watch.add(targetId);
-    // The window has no pages yet that would have to end first, so the person may close it at once.
-    const letClose = pipe.on('Page.javascriptDialogOpening', (_, session) => {
-      if (session === sessionId) pipe.tell('Page.handleJavaScriptDialog', { accept: true }, session);
-    });
     steps.attached(sessionId);
     const [window] = await Promise.all([
       found,
@@ -137,7 +133,7 @@ export class ShellDocument {
       pipe.send('Runtime.addBinding', { name: 'shellToHost' }, sessionId),
     ]);
     const document = new ShellDocument(pipe, window, targetId, sessionId, watch.lost);
-    await document.whenLoaded().finally(letClose);
+    await document.whenLoaded();
     hasLoaded(document);
     return document;
   }
@@ -162,10 +158,7 @@ export class ShellDocument {
     const expression = 'document.readyState === "complete" && shell';
     const until = Date.now() + HANGS_AFTER_MS;
     while (Date.now() < until && !this.isLost) {
-      // Only after a user gesture does the browser ask before it closes the window.
-      const answer = await this.pipe
-        .send('Runtime.evaluate', { expression, userGesture: true }, this.session)
-        .catch(() => null);
+      const answer = await this.pipe.send('Runtime.evaluate', { expression }, this.session).catch(() => null);
       if (answer?.result.objectId && !answer.exceptionDetails) {
         this.functions = answer.result.objectId;
         return;
@@ -193,6 +186,8 @@ export class ShellDocument {
         arguments: [{ value: name }, { value: args }],
         returnByValue: true,
         awaitPromise: true,
+        // After the first gesture the browser asks before it closes the window. Until then the window has no pages that
+        // would have to end first, and the person may close it at once.
         userGesture: true,
       },
       this.session,

@@ -95,7 +95,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     await Promise.all([
       document.call('title', title ?? ''),
       document.call('ground', backgroundColor ?? ''),
-      this.begin(this.page, frame ? frames.give(document, frame, this.page) : frames.add(document, this.page, null)),
+      this.begin(document, this.page, null, frame && frames.give(document, frame, this.page)),
       this.isVisible() || document.call('hold', this.page.name, ...this.contentSize()),
     ]);
     if (this.gone) return;
@@ -108,9 +108,24 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.services.pipe.tell('Page.captureScreenshot', { format: 'jpeg', quality: 0 }, session);
   }
 
-  private async begin(page: Page, frame: Promise<string>): Promise<void> {
-    const targetId = await frame;
-    if (!page.isDestroyed()) await page.begin(targetId);
+  private async begin(
+    document: ShellDocument,
+    page: Page,
+    bounds: Rect | null,
+    given?: Promise<string>,
+  ): Promise<void> {
+    const { frames } = this.services;
+    const beginIn = async (frame: Promise<string>): Promise<void> => {
+      const targetId = await frame;
+      if (!page.isDestroyed()) await page.begin(targetId);
+    };
+    try {
+      await beginIn(given ?? frames.add(document, page, bounds));
+    } catch {
+      if (page.isDestroyed()) return;
+      // Only the frame's process has ended.
+      await beginIn(frames.replace(document, page, bounds));
+    }
   }
 
   /** Calls a function of the window's document. The call is dropped if the window has closed meanwhile. */
@@ -159,7 +174,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     void this.work
       .then(() => {
         if (!this.document || !this.living.has(view)) return;
-        return this.begin(view.page, this.services.frames.add(this.document, view.page, view.bounds()));
+        return this.begin(this.document, view.page, view.bounds());
       })
       .catch((error: Error) => {
         if (this.living.has(view)) this.complain(`view ${view.page.id}`, error);

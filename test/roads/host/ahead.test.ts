@@ -22,7 +22,7 @@ const frames = async (host: BrowserHost): Promise<string[]> => (await targets(ho
 /** Waits until the frame for the next window's page has this address, and returns the frame. */
 async function frameAhead(host: BrowserHost, address: string): Promise<string> {
   const find = async () => (await targets(host)).find(({ url }) => url.startsWith(`${address}#page-ahead`));
-  return (await vi.waitUntil(find, { timeout: 20_000 })).targetId;
+  return (await vi.waitUntil(find, { timeout: 20_000, interval: 1 })).targetId;
 }
 
 test('a frame is kept ready for the next page, already on its host, and is replaced if its process ends', async () => {
@@ -48,7 +48,33 @@ test('a frame is kept ready for the next page, already on its host, and is repla
   await openWindow(host);
 });
 
-test('the frame that is kept ready is not loaded through a service worker of the school', async () => {
+test('a window opens although the process of the frame for it ends at that moment', async () => {
+  const host = await openHost();
+  const first = await openWindow(host);
+  first.close();
+  await first.whenClosed();
+  const targetId = await frameAhead(host, 'https://client.invalid/.client-blank');
+  const { sessionId } = await host['pipe'].send('Target.attachToTarget', { targetId, flatten: true });
+  host['pipe'].tell('Page.crash', undefined, sessionId);
+  await openWindow(host);
+});
+
+test('the browser begins with the first windows before they are wanted, and shows only one of them', async () => {
+  const host = await openHost({}, { windowsAhead: 2 });
+  await openWindow(host);
+  const filter = [{ type: 'tab' }];
+  const states = async () => {
+    const { targetInfos } = await host['pipe'].send('Target.getTargets', { filter });
+    const own = targetInfos.filter(({ url }) => url.startsWith('isolated-app:'));
+    const bounds = own.map(({ targetId }) => host['pipe'].send('Browser.getWindowForTarget', { targetId }));
+    return (await Promise.all(bounds)).map((window) => window.bounds.windowState).sort();
+  };
+  await vi.waitFor(async () => expect(await states()).toEqual(['minimized', 'normal']), 20_000);
+  await openWindow(host);
+  await vi.waitFor(async () => expect(await states()).toEqual(['normal', 'normal']), 20_000);
+});
+
+test('the blank page on which a frame begins does not come from a service worker of the school', async () => {
   const host = await openHost();
   const worker = `addEventListener('fetch', (event) => {
     const page = '<script>localStorage.visits = Number(localStorage.visits ?? 0) + 1</script>';
@@ -62,10 +88,12 @@ test('the frame that is kept ready is not loaded through a service worker of the
   });
   const first = await openWindow(host);
   await first.page.run(`navigator.serviceWorker.register('/worker.js').then(() => navigator.serviceWorker.ready)`);
+  const second = await openWindow(host);
+  expect(await second.page.run('localStorage.visits')).toBe('1');
   first.close();
   await frameAhead(host, 'https://client.invalid/.client-blank');
   host.windows.expect(`${SCHOOL}class`);
   await frameAhead(host, `${SCHOOL}.client-blank`);
-  const second = await openWindow(host);
-  expect(await second.page.run('localStorage.visits')).toBe('1');
+  const third = await openWindow(host);
+  expect(await third.page.run('localStorage.visits')).toBe('2');
 });

@@ -53,7 +53,7 @@ export function goClassRoomV1(requester: unknown, address: string): boolean {
     skipTaskbar: true,
     movable: false,
     resizable: true,
-    page: { ...pageScripts('index'), showWithinMs: SHOW_WITHIN_MS, beginsLocal: 'path' in page },
+    page: { ...pageScripts('index'), showWithinMs: SHOW_WITHIN_MS },
   });
   present = { window, address };
   takeOverFromHome(window, {

@@ -50,10 +50,7 @@ export class OfflineRoomLauncher {
   private open({ path, search }: BuiltInPage, bizLine: unknown): boolean {
     // A recorded lesson has no business containers.
     const manager = new MainWindow({ switchStage: PCStageSwitch, resetContainers: async () => {} });
-    const window = manager.createBrowserWindow(
-      { ...mixRoomOptions(), page: { beginsLocal: true } },
-      'offlineBwPreload',
-    );
+    const window = manager.createBrowserWindow(mixRoomOptions(), 'offlineBwPreload');
     if (!window) return false;
     this.mainWindow = window;
     window.page.on('console', ({ message }) => feLogger('【离线 ROOM BW】', message));

@@ -46,7 +46,7 @@ export class LoadingOverlay {
       alwaysOnTop: true,
       title: APP_CONFIG.windowTitle,
       icon: APP_CONFIG.windowIcon,
-      page: { ...this.scripts('other'), beginsLocal: true },
+      page: this.scripts('other'),
     });
     // Until then the pupil sees the home window.
     const show = (): void => {

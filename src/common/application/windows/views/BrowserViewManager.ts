@@ -199,12 +199,10 @@ export class BrowserViewManager extends EventEmitter<ManagerEvents> {
   }
 
   private add(options: ViewOptions): KRVBrowserView {
-    const { zIndex, type, url } = options;
+    const { zIndex, type } = options;
     if (this.window.isDestroyed()) throw new Error('the window has closed');
     BvmLog.info(`创建BV:${JSON.stringify(options)},当前BVList:${this.stack.listText()}`);
-    // The class waits for an overlay, so its page must open fast.
-    const beginsLocal = type === BrowserViewType.UIBV && !!url && !isWebAddress(url);
-    const page = { ...pageScripts(scriptOf(options)), beginsLocal };
+    const page = pageScripts(scriptOf(options));
     const view = new KRVBrowserView({ window: this.window, page, zIndex, type });
     try {
       this.setUp(view, options);
