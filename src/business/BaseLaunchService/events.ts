@@ -16,7 +16,7 @@ import { EV2AppInit } from '../room/baseRoomController/EV2AppInit';
 import { PCStageSwitch } from '../room/stage';
 import { handleScript, networkScript, notMovable } from './inPage';
 import { loadAfterCrash } from './lostPage';
-import { showOnceFilled } from './window';
+import { isStarting, showOnceFilled } from './window';
 
 /** Listens to the events of the home window and its page. */
 export function mainWindowEvents(window: HostWindow): void {
@@ -78,8 +78,9 @@ export function mainWindowEvents(window: HostWindow): void {
   window.on('close', () => {
     log('窗口关闭')();
     // The pupil wants to leave. Without `quit`, a class that is being entered would still open, and the client would go
-    // on running as long as a tool window is open.
-    if (window.isVisible()) window.once('closed', () => host.app.quit());
+    // on running as long as a tool window is open. During the start the task bar already lists the home window, and if
+    // the pupil closes it there, nothing else would ever close the launch window.
+    if (window.isVisible() || isStarting()) window.once('closed', () => host.app.quit());
   });
   window.on('unresponsive', log('窗口失去响应'));
   window.on('responsive', log('窗口恢复响应'));

@@ -64,6 +64,9 @@ export const isInClass = (home: HostWindow): boolean => home.state().skipTaskbar
 /** Returns whether the upgrade window is open in place of the home window. */
 export const waitsForUpgrade = (): boolean => memoryData.get(MemoryKey.isOpenAppUpgrade) === 'yes';
 
+/** Returns whether the launch window is still open, that is, whether the home window has not been shown yet. */
+export const isStarting = (): boolean => globalBwController.launchBw?.isDestroyed() === false;
+
 /** Shows the home window, unless it waits for an upgrade. Closes the launch window in both cases. */
 export function showMainWindow(): void {
   const window = getMainWindow();

@@ -138,6 +138,16 @@ test('without a network the offline page comes from the disk, with the home page
   expect(school.requests.filter(({ path }) => path === isHome.path)).toEqual([]);
 });
 
+test('the client ends if the home window is closed in the task bar before it is shown', async () => {
+  const restore = school.answer(isHome, { body: '<title>Slow</title>', endless: true });
+  const client = await startClient({ school });
+  await school.waitFor(isHome, patience);
+  const home = (await client.windows()).find(({ visible }) => !visible)!;
+  await client.do('close', { window: home.id });
+  expect(await client.ended).toMatchObject({ code: 0 });
+  restore();
+});
+
 test('a home page that never finishes loading is shown all the same', async () => {
   const restore = school.answer(isHome, { body: '<title>Slow</title>Lessons', endless: true });
   const client = await startClient({ school });
