@@ -137,6 +137,11 @@ export interface PageOptions {
    * when the page still shows nothing after this time, even if "load-finished" has come.
    */
   showWithinMs?: number;
+  /**
+   * A local page then starts one process instead of two, but shares it with others, and they crash together. Holds for
+   * a window's own page unless set.
+   */
+  beginsLocal?: boolean;
 }
 
 /** The client's end inside a page, visible to the bootstrap scripts only. */

@@ -59,6 +59,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   /** The page waits for the person's answer to an alert or a question. */
   isAsking = false;
 
+  private readonly beginsLocal: boolean;
   private address = '';
   private heading = '';
   private gone = false;
@@ -77,6 +78,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     isGround: boolean,
   ) {
     super();
+    this.beginsLocal = options.beginsLocal ?? isGround;
     this.hosts = options.hosts ?? [];
     this.bootstrap = bootstrapText(options, {
       hosts: this.hosts,
@@ -107,11 +109,8 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.markReady();
   }
 
-  /**
-   * The blank page on which the page's frame begins. Frames that begin on the same host share a process, and would crash
-   * together, so only local pages save the start of a second process in this way.
-   */
-  blank = (): string => (blankFor(this.address) === LOCAL_BLANK ? LOCAL_BLANK : 'about:blank');
+  /** The blank page on which the page's frame begins. */
+  blank = (): string => (this.beginsLocal && blankFor(this.address) === LOCAL_BLANK ? LOCAL_BLANK : 'about:blank');
   url = (): string => this.address;
   title = (): string => this.heading;
   isDestroyed = (): boolean => this.gone;

@@ -63,5 +63,5 @@ test('no page can empty or delete an installed client, its home folder, or the N
     expect(await ask('checkDiskSpace', { path })).toEqual({ code: 500, freeSpace: 0 });
   }
   expect([exe, main, join(dataDir, 'appData/korvani/config.json')].filter((file) => !existsSync(file))).toEqual([]);
-  expect((await readdir(own)).sort()).toEqual(['bin', starter, 'resources']);
+  expect((await readdir(own)).sort()).toEqual(['bin', starter, 'licences', 'resources']);
 });

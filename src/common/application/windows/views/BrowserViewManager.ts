@@ -202,7 +202,8 @@ export class BrowserViewManager extends EventEmitter<ManagerEvents> {
     const { zIndex, type } = options;
     if (this.window.isDestroyed()) throw new Error('the window has closed');
     BvmLog.info(`创建BV:${JSON.stringify(options)},当前BVList:${this.stack.listText()}`);
-    const page = pageScripts(scriptOf(options));
+    // The class waits for an overlay, so its page must open fast.
+    const page = { ...pageScripts(scriptOf(options)), beginsLocal: type === BrowserViewType.UIBV };
     const view = new KRVBrowserView({ window: this.window, page, zIndex, type });
     try {
       this.setUp(view, options);
