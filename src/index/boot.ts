@@ -19,8 +19,6 @@ async function start(entry: Entry): Promise<void> {
     icon: config.icon && join(PROJECT_PATH, 'static', config.icon),
     ground: config.appLaunchColor,
     firstWindow: config.launchWindowSize,
-    // The launch window and the home window.
-    windowsAhead: 2,
     dataDir: commandLine.data,
     programFolder: programFolderOf(PROJECT_PATH, isCoreLayout),
     headless: commandLine.headless,

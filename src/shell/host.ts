@@ -136,7 +136,6 @@ export class BrowserHost implements Host {
     this.origin = this.raise(path);
     // Everybody who waits for the browser gets its failure. If nobody waits yet, it must not end the process.
     this.origin.catch(() => {});
-    this.documents.openAhead(settings.windowsAhead ?? 0);
     return true;
   }
 

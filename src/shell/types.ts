@@ -32,8 +32,6 @@ export interface HostSettings {
   ground?: string;
   /** Size of the first window, which then opens in the middle of the screen instead of jumping there. */
   firstWindow?: Size;
-  /** How many windows the client opens as soon as it is ready. The browser begins with them before that. */
-  windowsAhead?: number;
   /** When given, all of the client's folders lie below this one. */
   dataDir?: string;
   /** Folder of the client's program, and so of the path "exe"; the folder of the host's own code when absent. */

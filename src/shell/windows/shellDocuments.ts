@@ -11,12 +11,6 @@ interface Spare {
   frame?: SpareFrame;
 }
 
-/** A document that was launched before its window was wanted. */
-interface Launched {
-  window: Promise<BrowserWindow>;
-  document: Promise<ShellDocument>;
-}
-
 /** What a new window begins with. */
 export interface Beginning {
   document: ShellDocument;
@@ -34,7 +28,6 @@ const MOST_SPARES = 2;
  */
 export class ShellDocuments {
   private readonly spares: Spare[] = [];
-  private readonly ahead: Launched[] = [];
   /** Frames that are being made ahead. */
   private readonly unmade = new Set<Promise<unknown>>();
 
@@ -67,24 +60,6 @@ export class ShellDocuments {
     return document;
   }
 
-  /** Launches the documents of the first windows as soon as the browser can do it. Only the first one is seen. */
-  openAhead(count: number): void {
-    for (let index = 0; index < count; index++) {
-      let launched = (_: BrowserWindow): void => {};
-      const window = new Promise<BrowserWindow>((done) => (launched = done));
-      const document = this.origin().then((origin) => this.launch(origin, launched));
-      // If the browser does not start, the client ends. Any other failure is for the window that gets the document.
-      document.catch(() => {});
-      if (index > 0) void window.then((one) => this.hide(one));
-      this.ahead.push({ window, document });
-    }
-  }
-
-  private hide(window: BrowserWindow): void {
-    window.state = 'minimized';
-    this.pipe.tell('Browser.setWindowBounds', { windowId: window.windowId, bounds: { windowState: 'minimized' } });
-  }
-
   /** Says where the page of the next window will be. */
   expect(address: string): void {
     const [spare] = this.spares;
@@ -100,11 +75,6 @@ export class ShellDocuments {
     const origin = await this.origin();
     // The first window waits until the size of the display is known.
     const launched = (window: BrowserWindow): void => void displays.known.then(() => placed(window));
-    const ahead = this.ahead.shift();
-    if (ahead) {
-      void ahead.window.then(launched);
-      return { document: await ahead.document };
-    }
     const spare = this.spares.shift();
     await spare?.letGo();
     if (!spare || spare.document.isUnwanted) return { document: await this.launch(origin, launched) };

@@ -59,21 +59,6 @@ test('a window opens although the process of the frame for it ends at that momen
   await openWindow(host);
 });
 
-test('the browser begins with the first windows before they are wanted, and shows only one of them', async () => {
-  const host = await openHost({}, { windowsAhead: 2 });
-  await openWindow(host);
-  const filter = [{ type: 'tab' }];
-  const states = async () => {
-    const { targetInfos } = await host['pipe'].send('Target.getTargets', { filter });
-    const own = targetInfos.filter(({ url }) => url.startsWith('isolated-app:'));
-    const bounds = own.map(({ targetId }) => host['pipe'].send('Browser.getWindowForTarget', { targetId }));
-    return (await Promise.all(bounds)).map((window) => window.bounds.windowState).sort();
-  };
-  await vi.waitFor(async () => expect(await states()).toEqual(['minimized', 'normal']), 20_000);
-  await openWindow(host);
-  await vi.waitFor(async () => expect(await states()).toEqual(['normal', 'normal']), 20_000);
-});
-
 test('the blank page on which a frame begins does not come from a service worker of the school', async () => {
   const host = await openHost();
   const worker = `addEventListener('fetch', (event) => {
