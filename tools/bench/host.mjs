@@ -51,7 +51,7 @@ export const run = () =>
     host.messages.handle('echo', (_, value) => value);
     await host.start();
     const scripts = [{ name: 'api', source: 'globalThis.page = client;' }];
-    const ours = host.windows.create({ page: { hosts: [near], scripts } }).page;
+    const ours = host.windows.create({ page: { hosts: [near, 'answered.test'], scripts } }).page;
     await ours.load(near);
 
     const bare = await bench.browser(null);

@@ -98,8 +98,8 @@ export class Bench {
   /** Starts the client as pupils have it, since a run from the source tree would also print a detailed log. */
   async client(runtimeFile, { data = join(this.folder, 'client'), args = [] } = {}) {
     const all = ['--control', '--headless', '--data', data, '--runtime', runtimeFile, ...args];
-    this.installed ??= await layOutClient({ runtime: runtimeFile, folder: join(this.folder, 'installed') });
-    const { exe, main } = this.installed;
+    this.installed ??= layOutClient({ runtime: runtimeFile, folder: join(this.folder, 'installed') });
+    const { exe, main } = await this.installed;
     const startedAt = Date.now();
     const child = spawn(exe, [main, ...all], { stdio: ['pipe', 'pipe', 'ignore'] });
     this.children.push(child);
