@@ -213,7 +213,7 @@ export class BrowserHost implements Host {
   async closeBrowser(): Promise<void> {
     if (!this.browser) return;
     this.app.expectEnd();
-    const saved = this.documents.settled().then(() => this.saveCookies());
+    const saved = this.frames.settled().then(() => this.saveCookies());
     await Promise.race([saved.catch(() => {}), pause(HANGS_AFTER_MS, undefined, { ref: false })]);
     await this.browser.close();
   }
@@ -221,7 +221,7 @@ export class BrowserHost implements Host {
   /** The browser does not wait for its cookies when it ends. On a slow disk it would lose the latest ones. */
   private async saveCookies(): Promise<void> {
     let session = this.livingSession();
-    const targetId = this.documents.frameAhead();
+    const targetId = this.frames.ahead();
     // All windows have closed, but a frame for the next one knows the same cookies.
     if (!session && targetId)
       ({ sessionId: session } = await this.pipe.send('Target.attachToTarget', { targetId, flatten: true }));

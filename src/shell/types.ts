@@ -296,6 +296,8 @@ export interface HostWindow extends Events<WindowEvents> {
   views(): HostView[];
   /** Makes a view that belongs to this window for good. Its page runs at once, but is not seen until `attach`. */
   createView(options?: ViewOptions): HostView;
+  /** From now on the next view with a local page finds its process started. That costs the memory of one process. */
+  prepareView(): void;
   /** Lays the view over all others, also if it is attached already. */
   attach(view: HostView): void;
   /** Takes the view out of sight; its page goes on running. */

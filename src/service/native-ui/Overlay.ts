@@ -29,13 +29,11 @@ export class Overlay {
 
   /** Loads the page out of sight. If the page fails or crashes, the view is removed, because nobody could close it. */
   static load(window: HostWindow, name: PageName): Overlay {
-    const [width, height] = window.contentSize();
     const view = window.createView({
       ...pageScripts('clientui'),
-      // The first picture of a page that was loaded in advance still has this size. A small one would show as a dot.
-      bounds: { x: 0, y: 0, width, height },
       userAgent: studentAppConfig._getUserAgent(),
       isClickedThrough: pages[name].onlyShows,
+      beginsLocal: true,
     });
     const loading = view.page.loadFile(join(STATIC_PATH, 'clientUI', name, 'index.html'));
     const overlay = new Overlay(view, name, loading);

@@ -212,13 +212,14 @@ const shell = {
     led.frame.src = `${blank}#${spare}`;
     await led.made;
   },
-  /** Gives a frame that was made ahead to the window's page. */
-  give(spare: string, name: string, hosts: string[]): void {
+  /** Gives a frame that was made ahead to a page. */
+  give(spare: string, name: string, at: Place | null, visible: boolean, hosts: string[]): void {
     const given = entry(spare);
     entries.delete(spare);
     entries.set(name, given);
     Object.assign(given.owner, { name, hosts });
-    given.box.style.visibility = 'visible';
+    place(given.box, at);
+    given.box.style.visibility = visible ? 'visible' : 'hidden';
     focusPage();
   },
   /** The frame's page is about to end. A dialog for which it waits is cancelled, so that the page can go on. */

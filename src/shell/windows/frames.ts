@@ -9,23 +9,39 @@ import type { ShellDocument } from './shellDocument';
 /** All pages share their cookies and their page storage, which the browser keeps on disk under this name. */
 const PARTITION = 'persist:client';
 
-/** A frame on a blank page that waits for the next window's own page. */
+/** A frame on a blank page that waits for a page. */
 export interface SpareFrame {
   name: string;
   blank: string;
   targetId?: string;
   /** Resolves with the target's id when the browser has made the frame. Fails if the frame's process ends before. */
   made: Promise<string>;
+  /** Its process has ended. */
+  isLost?: true;
 }
 
 let lastSpare = 0;
 
 /** Makes frames for pages. Each needs a new process, and a page waits for that longer than for anything else. */
 export class Frames {
+  /** Frames that wait for a page. */
+  private readonly spares = new Set<SpareFrame>();
+  /** Frames that are being made ahead. */
+  private readonly unmade = new Set<Promise<unknown>>();
+
   constructor(
     private readonly pipe: Pipe,
     private readonly targets: Pick<Targets, 'find'>,
-  ) {}
+  ) {
+    const lost = ({ targetId }: { targetId: string }): void => {
+      const spare = [...this.spares].find((one) => one.targetId === targetId);
+      if (!spare) return;
+      this.spares.delete(spare);
+      spare.isLost = true;
+    };
+    pipe.on('Target.targetDestroyed', lost);
+    pipe.on('Target.targetCrashed', lost);
+  }
 
   /** Makes the frame of a page and resolves with its target's id. `bounds` is null for a window's own page. */
   async add(document: ShellDocument, page: Page, bounds: Rect | null): Promise<string> {
@@ -33,22 +49,31 @@ export class Frames {
     return this.make(document, page.blank(), name, bounds, bounds === null, hosts);
   }
 
-  /** Makes a frame ahead, in a document that no window uses. A local page will keep the frame's process. */
+  /** Makes a frame ahead and out of sight. A local page will keep the frame's process. */
   prepare(document: ShellDocument): SpareFrame {
     const name = `page-ahead-${++lastSpare}`;
     const made = this.make(document, LOCAL_BLANK, name, null, false, []);
     const frame: SpareFrame = { name, blank: LOCAL_BLANK, made };
-    made.then(
-      (targetId) => (frame.targetId = targetId),
-      () => {},
+    this.spares.add(frame);
+    const known = made.then(
+      (targetId) => void (frame.targetId = targetId),
+      () => void this.spares.delete(frame),
     );
+    const settled = Promise.race([known, document.lost]).then(() => void this.unmade.delete(settled));
+    this.unmade.add(settled);
     return frame;
   }
+
+  /** The target of a frame that waits for a page, if there is one. */
+  ahead = (): string | undefined => [...this.spares].find(({ targetId }) => targetId)?.targetId;
+
+  /** Resolves when no frame is being made ahead any more. Until then no window without a page may close. */
+  settled = (): Promise<unknown> => Promise.all(this.unmade);
 
   /** The next page will be at this address: its process is started now. */
   lead(document: ShellDocument, frame: SpareFrame, address: string): void {
     const blank = blankFor(address);
-    if (frame.blank === blank) return;
+    if (frame.isLost || frame.blank === blank) return;
     frame.blank = blank;
     frame.made = frame.made.then(async (targetId) => {
       // This may fail because a page has got the frame meanwhile. That page loads its address by itself.
@@ -73,8 +98,14 @@ export class Frames {
     return this.add(document, page, bounds);
   }
 
-  async give(document: ShellDocument, { name, made }: SpareFrame, page: Page): Promise<string> {
-    await document.call('give', name, page.name, page.hosts);
+  async give(document: ShellDocument, spare: SpareFrame, page: Page, bounds: Rect | null): Promise<string> {
+    const { name, made } = spare;
+    this.spares.delete(spare);
+    if (spare.isLost) {
+      await document.call('remove', name);
+      return this.add(document, page, bounds);
+    }
+    await document.call('give', name, page.name, bounds, bounds === null, page.hosts);
     return made;
   }
 

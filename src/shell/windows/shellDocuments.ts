@@ -28,8 +28,6 @@ const MOST_SPARES = 2;
  */
 export class ShellDocuments {
   private readonly spares: Spare[] = [];
-  /** Frames that are being made ahead. */
-  private readonly unmade = new Set<Promise<unknown>>();
 
   constructor(
     private readonly pipe: Pipe,
@@ -43,10 +41,6 @@ export class ShellDocuments {
     const lost = ({ targetId }: { targetId: string }): void => {
       const at = this.spares.findIndex(({ document }) => document.targetId === targetId);
       if (at >= 0) this.spares.splice(at, 1)[0].document.close();
-      const spare = this.spares.find(({ frame }) => frame?.targetId === targetId);
-      if (!spare?.frame) return;
-      spare.document.call('remove', spare.frame.name).catch(() => {});
-      spare.frame = undefined;
     };
     pipe.on('Target.targetDestroyed', lost);
     pipe.on('Target.targetCrashed', lost);
@@ -98,20 +92,7 @@ export class ShellDocuments {
     this.spares.push(spare);
     // While the client ends `origin` never resolves, and no frame is made.
     void this.origin().then(() => {
-      if (this.spares.includes(spare)) spare.frame = this.prepare(document);
+      if (this.spares.includes(spare)) spare.frame = this.frames.prepare(document);
     });
   }
-
-  private prepare(document: ShellDocument): SpareFrame {
-    const frame = this.frames.prepare(document);
-    const made = Promise.race([frame.made.catch(() => {}), document.lost]).then(() => void this.unmade.delete(made));
-    this.unmade.add(made);
-    return frame;
-  }
-
-  /** The target of a frame that was made ahead, if there is one. */
-  frameAhead = (): string | undefined => this.spares.find(({ frame }) => frame?.targetId)?.frame?.targetId;
-
-  /** Resolves when no frame is being made ahead any more. Until then no window without a page may close. */
-  settled = (): Promise<unknown> => Promise.all(this.unmade);
 }

@@ -1,12 +1,12 @@
 import { BrowserGone } from '../browser/pipe';
 import { Emitter } from '../events';
 import { complain } from '../faults';
-import type { DragRegion } from '../inBrowser/protocol';
+import { type DragRegion, LOCAL_BLANK } from '../inBrowser/protocol';
 import type { Shell } from '../inBrowser/shell';
 import { Page } from '../pages/page';
 import type { PageServices } from '../pages/page';
 import type { Display, HostView, HostWindow, Rect, ViewOptions, WindowEvents, WindowOptions } from '../types';
-import type { Frames } from './frames';
+import type { Frames, SpareFrame } from './frames';
 import { Keyboard } from './keyboard';
 import { LeavingPages } from './leavingPages';
 import { PageFullScreen } from './pageFullScreen';
@@ -28,6 +28,9 @@ export interface WindowServices extends PageServices {
   closed(window: Window): void;
 }
 
+/** A frame is made ahead only after this time, so that it does not delay what has just been shown. */
+const SPARE_AFTER_MS = 300;
+
 let lastId = 0;
 
 export class Window extends Emitter<WindowEvents> implements HostWindow {
@@ -46,6 +49,8 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   private readonly closed = this.next('closed');
   private document: ShellDocument | null = null;
   private readonly work: Promise<void>;
+  /** A frame for the next local view. */
+  private spare?: SpareFrame;
   private restack = false;
   private gone = false;
   private isPainted = false;
@@ -86,8 +91,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   }
 
   private async open(): Promise<void> {
-    const { frames, documents } = this.services;
-    const { document, frame } = await documents.open((window) => this.placement.begin(window));
+    const { document, frame } = await this.services.documents.open((window) => this.placement.begin(window));
     this.document = document;
     this.services.opened(this, document);
     if (this.gone) return this.giveBack(document);
@@ -95,7 +99,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     await Promise.all([
       document.call('title', title ?? ''),
       document.call('ground', backgroundColor ?? ''),
-      this.begin(document, this.page, null, frame && frames.give(document, frame, this.page)),
+      this.begin(document, this.page, null, frame),
       this.isVisible() || document.call('hold', this.page.name, ...this.contentSize()),
     ]);
     if (this.gone) return;
@@ -108,19 +112,14 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.services.pipe.tell('Page.captureScreenshot', { format: 'jpeg', quality: 0 }, session);
   }
 
-  private async begin(
-    document: ShellDocument,
-    page: Page,
-    bounds: Rect | null,
-    given?: Promise<string>,
-  ): Promise<void> {
+  private async begin(document: ShellDocument, page: Page, bounds: Rect | null, spare?: SpareFrame): Promise<void> {
     const { frames } = this.services;
     const beginIn = async (frame: Promise<string>): Promise<void> => {
       const targetId = await frame;
       if (!page.isDestroyed()) await page.begin(targetId);
     };
     try {
-      await beginIn(given ?? frames.add(document, page, bounds));
+      await beginIn(spare ? frames.give(document, spare, page, bounds) : frames.add(document, page, bounds));
     } catch {
       if (page.isDestroyed()) return;
       // Only the frame's process has ended.
@@ -174,13 +173,29 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     void this.work
       .then(() => {
         if (!this.document || !this.living.has(view)) return;
-        return this.begin(this.document, view.page, view.bounds());
+        return this.begin(this.document, view.page, view.bounds(), this.spareFor(view.page));
       })
       .catch((error: Error) => {
         if (this.living.has(view)) this.complain(`view ${view.page.id}`, error);
       });
     if (options.isClickedThrough) view.letClicksThrough(true);
     return view;
+  }
+
+  prepareView(): void {
+    const prepare = (): void => {
+      if (this.document && !this.gone) this.spare ??= this.services.frames.prepare(this.document);
+    };
+    setTimeout(prepare, SPARE_AFTER_MS).unref();
+  }
+
+  private spareFor(page: Page): SpareFrame | undefined {
+    if (page.blank() !== LOCAL_BLANK) return undefined;
+    // After one dialog or toast comes another.
+    page.once('load-stopped', () => this.prepareView());
+    const { spare } = this;
+    this.spare = undefined;
+    return spare;
   }
 
   attach(view: HostView): void {

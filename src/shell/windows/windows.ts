@@ -51,7 +51,7 @@ export class Windows implements HostWindows {
       if (!window || type !== 'beforeunload') return;
       const answer = (accept: boolean): void => pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
       if (this.open.has(window.id)) answer(false);
-      else void parts.documents.settled().then(() => answer(true));
+      else void parts.frames.settled().then(() => answer(true));
       // Task bars can also close hidden windows, but the client still needs those.
       if (!window.isPutAway) window.close();
     });

@@ -1,7 +1,10 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { HostWindow } from '@/shell';
 import type { BrowserHost } from '@/shell/host';
 import { openHost } from '@test/support/host';
+import { testFolder } from '@test/support/tracks';
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -25,6 +28,13 @@ async function frameAhead(host: BrowserHost, address: string): Promise<string> {
   return (await vi.waitUntil(find, { timeout: 20_000, interval: 1 })).targetId;
 }
 
+async function crash(host: BrowserHost, targetId: string): Promise<void> {
+  const { sessionId } = await host['pipe'].send('Target.attachToTarget', { targetId, flatten: true });
+  const crashed = new Promise((done) => host['pipe'].on('Target.targetCrashed', done));
+  host['pipe'].tell('Page.crash', undefined, sessionId);
+  await crashed;
+}
+
 test('a frame is kept ready for the next page, already on its host, and is replaced if its process ends', async () => {
   const host = await openHost();
   const closeOne = async (): Promise<void> => {
@@ -41,10 +51,7 @@ test('a frame is kept ready for the next page, already on its host, and is repla
   window.close();
 
   const targetId = await frameAhead(host, 'https://client.invalid/.client-blank');
-  const { sessionId } = await host['pipe'].send('Target.attachToTarget', { targetId, flatten: true });
-  const crashed = new Promise((done) => host['pipe'].on('Target.targetCrashed', done));
-  host['pipe'].tell('Page.crash', undefined, sessionId);
-  await crashed;
+  await crash(host, targetId);
   await openWindow(host);
 });
 
@@ -57,6 +64,32 @@ test('a window opens although the process of the frame for it ends at that momen
   const { sessionId } = await host['pipe'].send('Target.attachToTarget', { targetId, flatten: true });
   host['pipe'].tell('Page.crash', undefined, sessionId);
   await openWindow(host);
+});
+
+test('a local view gets a frame that was made ahead, and another one if its process has ended', async () => {
+  const host = await openHost();
+  const window = await openWindow(host);
+  window.prepareView();
+  const ahead = () => frameAhead(host, 'https://client.invalid/.client-blank');
+  const folder = await testFolder();
+  const file = join(folder, 'page.html');
+  await writeFile(file, '<p>A local page.');
+  host.session.serveFolder(folder);
+  const show = async (): Promise<string> => {
+    const view = window.createView({ beginsLocal: true, bounds: { x: 10, y: 20, width: 300, height: 200 } });
+    await view.page.loadFile(file);
+    window.attach(view);
+    expect(await view.page.run('[document.body.innerText, innerWidth, innerHeight]')).toEqual([
+      'A local page.',
+      300,
+      200,
+    ]);
+    return (await targets(host)).find(({ url }) => url.includes('page.html'))!.targetId;
+  };
+  const first = await ahead();
+  expect(await show()).toBe(first);
+  await crash(host, await ahead());
+  await show();
 });
 
 test('the blank page on which a frame begins does not come from a service worker of the school', async () => {

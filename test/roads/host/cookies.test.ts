@@ -20,7 +20,7 @@ test('the latest cookies are on the disk before the browser is asked to end', as
   const window = await openWindow(host);
   await window.page.run(`document.cookie = 'kept=1; max-age=3600'`);
   window.close();
-  await vi.waitUntil(() => host['documents'].frameAhead(), { timeout: 60_000 });
+  await vi.waitUntil(() => host['frames'].ahead(), { timeout: 60_000 });
   // On a slow disk the browser ends before it has written anything.
   const browser = host['browser']!;
   browser.close = async () => void (await browser.kill());

@@ -132,10 +132,7 @@ test('a dialog is not hidden behind a page in full screen', async () => {
 
 test('a toast ends when the next one comes, when its opener closes it, or when its time is over', async () => {
   const { client } = room;
-  const chat = await room.view({ name: 'chat', bounding: { x: 0, y: 0, width: 300, height: 100 } });
-  // The toast's page was loaded ahead, before the view.
   const first = await show('toast({ msg: "第一个", duration: 100000 })');
-  expect(first.pageId).toBeLessThan(chat);
   await first.person.sees('第一个');
   const second = await show('toast({ loading: true, duration: 100000 })');
   expect(await overlays()).toMatchObject([{ pageId: second.pageId, bounds: { width: 120, height: 126 } }]);

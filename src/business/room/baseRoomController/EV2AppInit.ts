@@ -4,7 +4,6 @@ import type MainWindow from '@/common/application/windows/room/MainWindowManager
 import { UpLoad, v2MonitorManage } from '@/common/monitor';
 import { PC_STAGE_ENUM } from '@/config/businessConfig';
 import { ExitRoomType } from '@/enum/common';
-import { toast } from '@/service/native-ui';
 import type { HostWindow } from '@/shell';
 import { EV2AppInitLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -249,7 +248,7 @@ export class RoomController {
     window.on('closed', () => void this.doClose(window, true));
     this.presence.beginClass();
     pageApi.get().setMainWindow(manager);
-    window.page.once('load-finished', () => toast.prepare(window));
+    window.page.once('load-finished', () => window.prepareView());
     void manager.loadURL(enter);
     v2MonitorManage.interRoomUbs({ target: 1, msg: `开始进入直播间${enter}` });
     v2MonitorManage.openListenTask(manager);
