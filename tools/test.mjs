@@ -45,7 +45,8 @@ async function runTests(args, env) {
   return { ...counts, failed: code === 0 ? 0 : Math.max(1, counts.failed) };
 }
 
-const here = ['--project', 'units', '--project', 'roads'];
+const units = ['--project', 'units'];
+const roads = ['--project', 'roads'];
 const onWindows = ['--project', 'windows'];
 
 /** Runs the chosen roads with the Windows client, as pupils get it. A title that no road has counts as failed. */
@@ -61,8 +62,9 @@ async function runOnWindows(env) {
 
 async function runAll(env) {
   const lack = await lacksWine();
-  const wrong = await runChecks(env);
-  const runs = [await runTests(here, env), ...(lack ? [] : [await runOnWindows(env)])];
+  // The checks leave most of the processor to the unit tests. The roads run alone, since a busy machine delays browsers.
+  const [wrong, ofUnits] = await Promise.all([runChecks(env), runTests(units, env)]);
+  const runs = [ofUnits, await runTests(roads, env), ...(lack ? [] : [await runOnWindows(env)])];
   if (lack) console.log(`Roads on Windows were left out: ${lack}`);
   if (wrong.length > 0) console.log(`Not in order, see above: ${wrong.join(', ')}`);
   const sum = (name) => runs.reduce((all, counts) => all + counts[name], 0);
@@ -71,7 +73,7 @@ async function runAll(env) {
 
 async function runSome(args, env) {
   if (!args.includes('--windows')) {
-    return runTests(args.some((one) => one.startsWith('--project')) ? args : [...here, ...args], env);
+    return runTests(args.some((one) => one.startsWith('--project')) ? args : [...units, ...roads, ...args], env);
   }
   const lack = await lacksWine();
   if (lack) throw new SetupError(`There are no roads on Windows here: ${lack}`);

@@ -1,8 +1,8 @@
-import type { Pipe } from '../browser/pipe';
+import { BrowserGone, type Pipe } from '../browser/pipe';
 import type { Display, HostDisplays } from '../types';
 
 export class Displays implements HostDisplays {
-  /** Resolves once the browser has been asked for the first time, whatever it has answered. */
+  /** Resolves with the browser's first answer, even if that is an error. */
   readonly known: Promise<void>;
   private learned = (): void => {};
   private list: Display[] = [
@@ -24,8 +24,11 @@ export class Displays implements HostDisplays {
   async read(pipe: Pipe, session: string): Promise<void> {
     try {
       await this.ask(pipe, session);
-    } finally {
       this.learned();
+    } catch (error) {
+      // If the asked window has closed meanwhile, the next one will ask.
+      if (!(error instanceof BrowserGone)) this.learned();
+      throw error;
     }
   }
 
