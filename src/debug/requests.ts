@@ -14,7 +14,7 @@ const describeView = async (page: HostPage) => ({
 
 function toggleTools(page?: HostPage): true {
   if (page?.toolsOpen()) page.closeTools();
-  else page?.openTools({ detached: true });
+  else page?.openTools();
   return true;
 }
 

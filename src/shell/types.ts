@@ -237,7 +237,8 @@ export interface HostPage extends Events<PageEvents> {
   setPinchLimits(min: number, max: number): void;
   /** Gives the page the keyboard. When the page ends, the keyboard returns to the page that had it before. */
   focus(): void;
-  openTools(options?: { detached?: boolean }): void;
+  /** Opens the developer tools for this page, in a window of their own. */
+  openTools(): void;
   closeTools(): void;
   toolsOpen(): boolean;
   /** Sends a message to the page's top frame. It is dropped when the page is gone. */
@@ -253,8 +254,6 @@ export interface WindowOptions extends Partial<Rect> {
   minHeight?: number;
   maxWidth?: number;
   maxHeight?: number;
-  /** Where the window shows nothing, the desktop behind it can be seen, if the system is able to do that. */
-  transparent?: boolean;
   backgroundColor?: string;
   /** Shown at once; true when absent. */
   show?: boolean;
@@ -262,7 +261,8 @@ export interface WindowOptions extends Partial<Rect> {
   resizable?: boolean;
   movable?: boolean;
   skipTaskbar?: boolean;
-  // The next three have no effect, since the browser has nothing like them.
+  // The next four have no effect, since the browser has nothing like them.
+  transparent?: boolean;
   minimizable?: boolean;
   maximizable?: boolean;
   alwaysOnTop?: boolean;
@@ -465,7 +465,7 @@ export type RequestDecision =
 /** What happens to the pages' requests. Listening costs a little time for each request. */
 export interface SessionEvents {
   /** The request goes on at another address, because a server or the request hook has redirected it. */
-  redirected: [request: RequestNotice & { redirectUrl: string }];
+  redirected: [request: RequestNotice];
   completed: [request: RequestNotice & { status: number; fromCache: boolean }];
   failed: [request: RequestNotice & { error: string; fromCache: boolean }];
 }

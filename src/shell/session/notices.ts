@@ -46,7 +46,7 @@ export class Notices {
   /** Called when a request is about to be sent. After a redirect it comes again with the same id. */
   sent(request: RequestNotice): void {
     const before = this.open.get(request.id);
-    if (before) this.events.emit('redirected', { ...before, redirectUrl: request.url });
+    if (before) this.events.emit('redirected', before);
     else if (this.open.size >= MOST_OPEN) this.open.delete(this.open.keys().next().value!);
     this.open.set(request.id, { ...request, status: 0, fromCache: false });
   }

@@ -65,7 +65,7 @@ export class KRVBrowserWindow extends EventEmitter {
   }
 
   openDevTools(): void {
-    this.page.openTools({ detached: true });
+    this.page.openTools();
   }
 
   executeJavascript(code: string): Promise<unknown> {

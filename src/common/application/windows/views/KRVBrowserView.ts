@@ -153,7 +153,7 @@ export class KRVBrowserView extends EventEmitter<{ RenderProcessGone: [CrashNoti
   }
 
   openDevTools(): void {
-    this.page.openTools({ detached: true });
+    this.page.openTools();
   }
 
   executeJavascript(code: string): Promise<unknown> {
