@@ -7,7 +7,7 @@ import { aliases, sharedFolders } from './applications.mjs';
 
 const lines = [
   ['src/shell'],
-  ['src/utils', 'src/enum', 'src/interface', 'src/common/interface'],
+  ['src/utils', 'src/enum', 'src/interface'],
   ['src/config', 'src/logger', 'src/data', 'src/apis', 'src/addons'],
   ['src/common', 'src/service', 'src/debug'],
   ['src/lifecycle', 'src/host', 'src/business', 'src/bridge'],
