@@ -5,5 +5,5 @@ export { category, category as getLogger, category as setup, CategoryConsole } f
 export { consoleAction, consoleErrAction, consoleWarnAction } from './consoleHook';
 export { feLogger } from './feLogger';
 export { rememberPupil } from './pupilWords';
-export { MASK, redact } from './redact';
+export { redact } from './redact';
 export { flushLogs } from './state';

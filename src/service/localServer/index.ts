@@ -1,4 +1,4 @@
 export { coursewareFolders } from './courseware';
-export { findFile, type FoundFile } from './findFile';
+export { findFile } from './findFile';
 export { HttpServer, LOOPBACK } from './httpServer';
 export { customProtocol, serveCoursewarePages } from './protocol';

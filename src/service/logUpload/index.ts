@@ -1,2 +1,1 @@
 export { LoggerHelper, loggerHelper } from './loggerHelper';
-export type { UploadClient } from './uploadForm';

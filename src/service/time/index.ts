@@ -1,3 +1,2 @@
-export { ClockRecord, type ClockRunner } from './clockRunner';
 export { Time, time, time as default } from './time';
 export { UpdateNtpDate, updateNtpDate } from './updateNtpDate';

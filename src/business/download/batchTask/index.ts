@@ -1,2 +1,2 @@
-export { BatchTaskRunner, type BatchConfig, type BatchListener, type FailedItem } from './BatchTaskRunner';
+export { BatchTaskRunner, type BatchConfig, type FailedItem } from './BatchTaskRunner';
 export type { DownloadErrorData } from './DownloadTask';

@@ -9,7 +9,7 @@ import { keptFolders, removable } from '../file/entries';
 import { archiveLimits, type ArchiveKind, type Limits } from './jobs';
 import { mostWorkers, workers } from './workers';
 
-export { archiveKinds, archiveLimits, type ArchiveExtension, type ArchiveKind, type Limits } from './jobs';
+export { archiveKinds, type ArchiveExtension, type ArchiveKind, type Limits } from './jobs';
 
 export interface UnpackOptions {
   kind: ArchiveKind;
