@@ -5,7 +5,7 @@ import vueParser from 'vue-eslint-parser';
 import { layers } from './tools/layers.mjs';
 
 export default tseslint.config(
-  { ignores: ['node_modules', 'dist', '.local', 'test-results', 'app/static/**/vendor'] },
+  { ignores: ['node_modules', 'dist', '.local', 'test-results'] },
   {
     files: ['**/*.{ts,vue}'],
     extends: [eslint.configs.recommended, ...tseslint.configs.recommendedTypeChecked],
