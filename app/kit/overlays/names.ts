@@ -29,6 +29,9 @@ export const onlyShowing: readonly string[] = [
   CommonUIType.BigSkill,
 ];
 
+/** Each of these kinds covers the class with a box that waits for the pupil. */
+export const boxes: readonly string[] = [CommonUIType.Dialog, CommonUIType.HelpCenter, CommonUIType.CameraUpload];
+
 /** In this order: one view shared by several kinds, one view for each kind, and a new view for each opening. */
 export const CommonUIProp = mirrored('ResidentMultiple', 'ResidentSingle', 'TransientSingle');
 export type CommonUIProp = keyof typeof CommonUIProp;

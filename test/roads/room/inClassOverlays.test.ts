@@ -203,6 +203,8 @@ test('the help centre closes a stuck question, but not the class’s own views, 
     await run(`ZI2Dodeve.bvManager.createBrowserView({ name: '${name}' }).then(() => {})`);
   const help = await open('helpCenter()');
   await help.sees('遇见问题怎么办？');
+  // Otherwise, Enter would press the class's button again and open a second help centre.
+  await room.client.waitFor(() => help.inside('document.hasFocus()'));
   await run(`kit.subscribeStoreSync('setOpenMyCamera'), void kit.facade.cameraUpload({})`);
   const isCameraLent = () => expect.poll(() => run('kit.classroomStore.state.isOpenMyCamera'));
   await isCameraLent().toBe(true);

@@ -24,6 +24,8 @@ export interface ViewRequest extends ViewQuery {
   endsWith?: number;
   /** The view only shows something: clicks and keys reach what lies below it. */
   isClickedThrough?: boolean;
+  /** Only for an update: the view gets the keyboard now, and gives it back when it is hidden or ends. */
+  takesKeys?: boolean;
   zIndex?: number;
   /** Name of the view to which this one belongs. */
   parentBVName?: string;

@@ -5,6 +5,7 @@ import { emitEvent, onEvent, pageApi } from '@kit/classroom/pageApi';
 import { syncStoreAction } from '@kit/classroom/sync';
 import {
   ActionName,
+  boxes,
   COMMON_UI_KEY_CODE_RESET,
   COMMON_UI_RESIDENT_MULTIPLE,
   CommonUIEvent,
@@ -92,7 +93,7 @@ export class CommonUIRoot {
     );
     watch(
       () => this.commonUIQueue.getValue(),
-      (entries) => entries.length > 0 && this.letClicksThrough(entries.every(({ type }) => onlyShowing.includes(type))),
+      (entries) => entries.length > 0 && this.takeInput(entries.map(({ type }) => type)),
     );
     if (pageApi.__containerId__) this.leaveIfEmpty(FIRST_REQUEST_WITHIN_MS);
   }
@@ -190,8 +191,13 @@ export class CommonUIRoot {
   }
 
   /** Set here too, because the school's copy of the overlay library does not set it when it opens a view. */
-  private letClicksThrough(isClickedThrough: boolean): void {
-    pageApi.bvManager.updateBrowserView?.({ id: pageApi.__containerId__, isClickedThrough }).catch(log.error);
+  private takeInput(types: string[]): void {
+    const isClickedThrough = types.every((type) => onlyShowing.includes(type));
+    // Otherwise the next key press would go to the button in the class that has opened the box.
+    const takesKeys = types.some((type) => boxes.includes(type));
+    pageApi.bvManager
+      .updateBrowserView?.({ id: pageApi.__containerId__, isClickedThrough, takesKeys })
+      .catch(log.error);
   }
 
   /** Informs class pages that listen. The opener itself changes the size of the view. */

@@ -165,6 +165,7 @@ export class BrowserViewManager extends EventEmitter<ManagerEvents> {
       BvmLog.debug(`更新BV区域_结束:${text}`);
     }
     if (options.isClickedThrough !== undefined) view.letClicksThrough(options.isClickedThrough);
+    if (options.takesKeys) view.page.focus();
     if (options.url) {
       view.loadURL(options.url);
       reportSuccess(SuccessStatus.DOING, `[更新BV]_更新成功:${text}_BV更新URL执行成功`, view);

@@ -36,7 +36,10 @@ export interface EyeModeOptions {
   color?: string;
 }
 
-export type ViewUpdate = ViewQuery & Pick<ViewOptions, 'bounding' | 'url' | 'isClickedThrough'>;
+export interface ViewUpdate extends ViewQuery, Pick<ViewOptions, 'bounding' | 'url' | 'isClickedThrough'> {
+  /** The view gets the keyboard now, and gives it back when it is hidden or ends. */
+  takesKeys?: boolean;
+}
 
 export interface ViewInfo {
   id: number;
