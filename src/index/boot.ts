@@ -1,5 +1,6 @@
 // Starts what the client needs before anything else, and then the client itself.
 import { join } from 'node:path';
+import { isOn } from '@/common/application/flags';
 import { commandLine } from '@/config/commandLine';
 import { isCoreLayout, programFolderOf, PROJECT_PATH } from '@/config/layout';
 import { readRuntimeFile } from '@/config/runtimeFile';
@@ -22,6 +23,7 @@ async function start(entry: Entry): Promise<void> {
     dataDir: commandLine.data,
     programFolder: programFolderOf(PROJECT_PATH, isCoreLayout),
     headless: commandLine.headless,
+    developerTools: isOn(config.opendev) || isOn(config.openBVDevTool),
     browser: process.env.CLIENT_BROWSER ?? config.browser,
     resolve: config.resolve,
     trust: config.trust,

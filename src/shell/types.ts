@@ -37,6 +37,8 @@ export interface HostSettings {
   /** Folder of the client's program, and so of the path "exe"; the folder of the host's own code when absent. */
   programFolder?: string;
   headless: boolean;
+  /** The browser can show its developer tools. It then also keeps most of its own keys and menus. */
+  developerTools?: boolean;
   /** Path of the browser; when absent, the host looks for an installed one. */
   browser?: string;
   /** Host names that lead to other addresses, for example "*.school.test" to "127.0.0.1:8443". */

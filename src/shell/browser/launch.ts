@@ -77,7 +77,9 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
       ? ['--headless=new', '--screen-info={1920x1080}', '--use-fake-device-for-media-stream', '--mute-audio']
       : // Otherwise the browser keeps its menus and most of its keys, shows hints over a full screen, and may end that
         // by itself. Its stricter mode for apps is no choice, since every window would first open in full screen.
-        ['--kiosk']),
+        settings.developerTools
+        ? []
+        : ['--kiosk']),
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
 }

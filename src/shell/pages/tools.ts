@@ -1,9 +1,10 @@
 import type { Pipe } from '../browser/pipe';
+import { complain } from '../faults';
 
 /** The browser's developer tools for one page. */
 export class PageTools {
-  /** The target of the tools, or undefined if the browser could not show them. */
-  private opened: Promise<string | undefined> | undefined;
+  /** The target of the tools, or nothing if the browser could not show them. */
+  private opened: Promise<string | void> | undefined;
 
   constructor(private readonly pipe: Pipe) {}
 
@@ -22,8 +23,7 @@ export class PageTools {
         });
         return targetId;
       })
-      // Without a display the browser cannot show them.
-      .catch(() => undefined);
+      .catch((error: unknown) => complain('developer tools', error));
     this.opened = opened;
   }
 

@@ -130,3 +130,9 @@ test('without a suitable browser, the client says what to do', async () => {
     expect(code).toBe(1);
   }
 });
+
+test.skipIf(!hasDisplay)('the developer tools open for each window if the runtime file asks for them', async () => {
+  const display = await openDisplay();
+  const client = await startClient({ school, display: display.name, runtime: { opendev: '1' } });
+  await client.waitFor(() => display.titles().some((title) => title.startsWith('DevTools')), patience);
+});
