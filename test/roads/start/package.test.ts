@@ -67,3 +67,14 @@ test.skipIf(!hasSandbox)('an unpacked client can open a class, and its menu entr
   run([...command.split(' '), 'korvani://x?clicked=1'], { stdio: 'ignore' });
   await school.waitFor((request) => request.query.clicked === '1', patience);
 });
+
+test.each([
+  ['needs "appId".', { appId: undefined }],
+  ['needs an "appHost" that begins with "https://".', { appHost: 'www.korvani.test' }],
+  ['needs a list as "coreDomain": ["..."].', { coreDomain: 'https://korvani.test' }],
+  ['needs a host without "https://" and path as "main"', { serviceHosts: { main: 'https://www.korvani.test' } }],
+  ['names "lunch/index.html" (appLaunchUrl), which is not in app/static.', { appLaunchUrl: 'lunch/index.html' }],
+])('there is no package, but a message, if the runtime file %s', async (message, mistake) => {
+  const runtime = await school.runtimeFile(await testFolder(), mistake);
+  await expect(packageClient({ runtime, folder: await testFolder() })).rejects.toThrow(`${runtime} ${message}`);
+});
