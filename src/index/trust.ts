@@ -28,6 +28,6 @@ export function checkTrust(): void {
     schoolHosts.find((entry) => !isThisMachine(placeOf(entry)));
   if (outside === undefined) return;
   throw new Error(
-    `"trust" serves a school on this machine only, and "${outside}" leads elsewhere: install the school's authority in the system instead`,
+    `"trust" serves a school on this machine only, and "${outside}" leads elsewhere: install the school's authority in the system instead, or lead that host here with "resolve"`,
   );
 }
