@@ -29,6 +29,8 @@ async function frameAhead(host: BrowserHost, address: string): Promise<string> {
 }
 
 async function crash(host: BrowserHost, targetId: string): Promise<void> {
+  // A frame that is still being made may ignore the command.
+  await host['frames'].settled();
   const { sessionId } = await host['pipe'].send('Target.attachToTarget', { targetId, flatten: true });
   const crashed = new Promise((done) => host['pipe'].on('Target.targetCrashed', done));
   host['pipe'].tell('Page.crash', undefined, sessionId);

@@ -89,7 +89,9 @@ test('in a client started through the hooks, the developer tool inspects a room 
   await client.press(home.pageId, 'Ctrl+Shift+Z');
   const earlier = await toolOf(client, 'debugTools');
   await earlier.person.sees(home.url);
-  expect(earlier.bounds).toMatchObject({ x: home.bounds.x + home.bounds.width - 300, y: home.bounds.y, width: 300 });
+  const place = { x: home.bounds.x + home.bounds.width - 300, y: home.bounds.y, width: 300 };
+  // The browser's window was the launch window before, and takes its new place a moment later.
+  await expect.poll(async () => (await windowsOf(client, 'debugTools'))[0].bounds).toMatchObject(place);
 
   // A class can be opened while several tools are open.
   await client.press(home.pageId, 'Ctrl+Shift+Z');

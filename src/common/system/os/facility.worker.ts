@@ -18,6 +18,8 @@ process.on('uncaughtException', (error: NodeJS.ErrnoException) => {
   // If a program cannot be started, the library still returns a record, which lacks that program's part.
   if (!error.syscall?.startsWith('spawn')) fail(error);
 });
+// The library looks at some of these errors only later. Without a listener, Node.js would print a warning for each.
+process.on('rejectionHandled', () => {});
 
 parentPort?.once('message', (question: FacilityQuestion) => {
   si[question]().then((value) => answer({ value }), fail);
