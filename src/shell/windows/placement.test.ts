@@ -1,5 +1,5 @@
 import type { Protocol } from 'devtools-protocol';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { Pipe } from '../browser/pipe';
 import type { Rect, WindowOptions } from '../types';
 import { Placement } from './placement';
@@ -162,4 +162,22 @@ it.each<[by: string, drawn: Rect, back: Rect]>([
   // The client waits until the person has let the window go.
   expect(bounds).toMatchObject(asBounds(drawn));
   await expect.poll(() => bounds).toMatchObject(asBounds(back));
+});
+
+it('lets a window go only when its last place has arrived, which the next one would otherwise get', async () => {
+  const { pipe } = slowDesktop('normal', 0);
+  const placement = new Placement(
+    pipe,
+    { show: false },
+    () => display,
+    () => {},
+  );
+  let arrived = (): void => {};
+  placement.begin({ windowId: 1, targetId: '', state: 'normal', lay: () => new Promise((done) => (arrived = done)) });
+  const letGo = vi.fn();
+  void placement.letGo().then(letGo);
+  await new Promise((done) => setTimeout(done, 100));
+  expect(letGo).not.toHaveBeenCalled();
+  arrived();
+  await expect.poll(() => letGo.mock.calls.length).toBe(1);
 });

@@ -47,6 +47,8 @@ export class Placement {
   private window: BrowserWindow | null = null;
   private applying: Promise<void> | null = null;
   private dirty = false;
+  /** Resolves when the minimised window has the size and place that it was last given. */
+  private laid: Promise<void> | undefined;
   /** The window has changed while `work` was busy with it. Either that work or the person has caused it. */
   private isUnseen = false;
   /** The client has given the window a new place. Otherwise the window stays where the person has moved it. */
@@ -101,8 +103,10 @@ export class Placement {
   /** Resolves when the last change has been made. Then the browser's window is free for another one of the client's. */
   async letGo(): Promise<void> {
     clearTimeout(this.drawing);
-    await this.applying;
+    // What the browser still tells of the window must cause no further change.
     this.window = null;
+    await this.applying;
+    await this.laid;
   }
 
   setBounds(change: Partial<Rect>): void {
@@ -194,7 +198,7 @@ export class Placement {
     if (!this.window) return;
     const { targetId } = this.window;
     const { bounds } = await this.pipe.send('Browser.getWindowForTarget', { targetId });
-    if (this.applying) return;
+    if (this.applying || !this.window) return;
     const state = bounds.windowState ?? 'normal';
     if (!this.visible) {
       // The task bar still shows the hidden window, and the person may have brought it up there.
@@ -337,9 +341,9 @@ export class Placement {
   private lay(window: BrowserWindow): void {
     if (this.isFullScreen()) {
       const { workArea } = this.display();
-      window.lay?.(workArea, workArea);
+      this.laid = window.lay?.(workArea, workArea);
       this.isMoved = true;
-    } else if (!this.maximized) window.lay?.(this.outerSize(), this.isMoved ? this.rect : undefined);
+    } else if (!this.maximized) this.laid = window.lay?.(this.outerSize(), this.isMoved ? this.rect : undefined);
   }
 
   private place(): Protocol.Browser.Bounds {

@@ -14,7 +14,7 @@ export interface BrowserWindow {
   /** The window was maximised before it was minimised or became full screen, and will come back maximised. */
   wasMaximized?: boolean;
   /** Gives the minimised window an outer size and place, as soon as its document is ready. */
-  lay?: (...place: Parameters<Shell['lay']>) => void;
+  lay?: (...place: Parameters<Shell['lay']>) => Promise<void>;
 }
 
 export class NoWindow extends Error {}
@@ -106,7 +106,7 @@ export class ShellDocument {
       const window: BrowserWindow = { windowId, targetId: tabId, state: 'normal' };
       // On other systems a window is seen to grow to its place in any case.
       if (process.platform === 'linux') {
-        window.lay = (...place) => void loaded.then((document) => document.call('lay', ...place)).catch(() => {});
+        window.lay = (...place) => loaded.then((document) => document.call('lay', ...place)).catch(() => {});
       }
       steps.launched(window);
       return window;
