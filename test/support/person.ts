@@ -29,17 +29,6 @@ function reach(selector: string, name: string): { x: number; y: number } | null 
   return null;
 }
 
-const ANSWER_MS = 2000;
-
-/** Runs in the page. Notes whether the next click reaches what is under the mouse now. */
-function noteClick(): void {
-  const [wanted] = [...document.querySelectorAll(':hover')].slice(-1);
-  Object.assign(window, { hasClicked: false });
-  const clicked = ({ target }: Event): void =>
-    void Object.assign(window, { hasClicked: wanted.contains(target as Node) });
-  addEventListener('click', clicked, { capture: true, once: true });
-}
-
 export class Person {
   /** `page` is the number of a window's own page or of a view's. */
   constructor(
@@ -75,13 +64,7 @@ export class Person {
         document.elementFromPoint(now.x, now.y).matches(':hover'))(${code})`;
       return (await this.client.run(this.page, isUnderMouse)) ? place : null;
     }, this.patience);
-    // A click misses if a window comes into sight or changes its size at that moment. A person would click again.
-    await this.client.run(this.page, `(${String(noteClick)})()`);
     await this.client.do('mouse', place);
-    // Without an answer the click has worked: the page is gone, or waits for something.
-    const question = { page: this.page, code: 'window.hasClicked === false' };
-    const isLost = await this.client.do('run', question, ANSWER_MS).catch(() => false);
-    if (isLost) await this.clicks(target);
   }
 
   /** Types into the field with this label or placeholder. */

@@ -32,7 +32,8 @@ export class PlayerRoom extends Person {
       const windows = await client.windows();
       // The others are the home window and the room.
       if (windows.length > 2) return null;
-      const window = windows.find(({ url }) => url.includes(PAGE));
+      // A hidden room still changes its size when it is shown, and a click would miss.
+      const window = windows.find(({ url, visible }) => visible && url.includes(PAGE));
       const isDrawn = window && (await client.run(window.pageId, `Boolean(document.querySelector('time'))`));
       return isDrawn ? new PlayerRoom(client, window) : null;
     }, patience);
