@@ -3,7 +3,7 @@ import { Bench, until } from './support.mjs';
 import { bareFrame, enterRoom, inTurns, PICTURE } from './support/overRoom.mjs';
 import { openWindow } from './support/window.mjs';
 
-/** In this time the last toast or frame disappears, and the client loads its next toast ahead. */
+/** In this time the last toast or frame disappears, and the client makes the frame for the next toast. */
 const REST_MS = 1500;
 
 async function measure(bench) {

@@ -16,15 +16,13 @@ export interface SpareFrame {
   targetId?: string;
   /** Resolves with the target's id when the browser has made the frame. Fails if the frame's process ends before. */
   made: Promise<string>;
-  /** Its process has ended. */
-  isLost?: true;
 }
 
 let lastSpare = 0;
 
 /** Makes frames for pages. Each needs a new process, and a page waits for that longer than for anything else. */
 export class Frames {
-  /** Frames that wait for a page. */
+  /** Frames that wait for a page. One whose process ends is taken out. */
   private readonly spares = new Set<SpareFrame>();
   /** Frames that are being made ahead. */
   private readonly unmade = new Set<Promise<unknown>>();
@@ -34,10 +32,7 @@ export class Frames {
     private readonly targets: Pick<Targets, 'find'>,
   ) {
     const lost = ({ targetId }: { targetId: string }): void => {
-      const spare = [...this.spares].find((one) => one.targetId === targetId);
-      if (!spare) return;
-      this.spares.delete(spare);
-      spare.isLost = true;
+      for (const spare of this.spares) if (spare.targetId === targetId) this.spares.delete(spare);
     };
     pipe.on('Target.targetDestroyed', lost);
     pipe.on('Target.targetCrashed', lost);
@@ -73,7 +68,7 @@ export class Frames {
   /** The next page will be at this address: its process is started now. */
   lead(document: ShellDocument, frame: SpareFrame, address: string): void {
     const blank = blankFor(address);
-    if (frame.isLost || frame.blank === blank) return;
+    if (!this.spares.has(frame) || frame.blank === blank) return;
     frame.blank = blank;
     frame.made = frame.made.then(async (targetId) => {
       // This may fail because a page has got the frame meanwhile. That page loads its address by itself.
@@ -92,19 +87,15 @@ export class Frames {
     await navigate().finally(() => pipe.tell('Target.detachFromTarget', { sessionId }));
   }
 
-  /** Makes another frame for a page whose frame has ended before the page could begin. */
-  async replace(document: ShellDocument, page: Page, bounds: Rect | null): Promise<string> {
-    await document.call('remove', page.name);
+  /** Makes the frame of a page in place of the named one, whose process has ended before the page could begin. */
+  async replace(document: ShellDocument, name: string, page: Page, bounds: Rect | null): Promise<string> {
+    await document.call('remove', name);
     return this.add(document, page, bounds);
   }
 
   async give(document: ShellDocument, spare: SpareFrame, page: Page, bounds: Rect | null): Promise<string> {
     const { name, made } = spare;
-    this.spares.delete(spare);
-    if (spare.isLost) {
-      await document.call('remove', name);
-      return this.add(document, page, bounds);
-    }
+    if (!this.spares.delete(spare)) return this.replace(document, name, page, bounds);
     await document.call('give', name, page.name, bounds, bounds === null, page.hosts);
     return made;
   }

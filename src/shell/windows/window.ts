@@ -123,7 +123,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     } catch {
       if (page.isDestroyed()) return;
       // Only the frame's process has ended.
-      await beginIn(frames.replace(document, page, bounds));
+      await beginIn(frames.replace(document, page.name, page, bounds));
     }
   }
 
