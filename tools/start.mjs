@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as pause } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
+import { readRuntime } from './runtimeFile.mjs';
 import { SetupError, command, root, setUp } from './setup.mjs';
 
 const options = {
@@ -62,6 +63,7 @@ function greeting(pupil) {
 await command(async () => {
   const { values, positionals } = readOptions();
   const env = { ...(await setUp()), KRV_CONFIG_MODE: 'core' };
+  if (values.runtime) await readRuntime(values.runtime);
   const { school, runtimeFile, pupil } = values.runtime ? {} : await startSchool(env);
   const client = spawn(
     process.execPath,

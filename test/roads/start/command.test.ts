@@ -1,7 +1,8 @@
 // `npm start`, as a newcomer runs it.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { patience } from '@test/support/home';
 import { seedProfile } from '@test/support/profile';
@@ -54,4 +55,13 @@ test('a mistyped option starts nothing, and the valid options are shown', async 
   expect(output()).toBe(
     `Unknown option '--dta'. There are:\nnpm start -- [--data DIR] [--runtime FILE] [--verbose] [--headless]\n`,
   );
+});
+
+test('a runtime file with which the client would hang starts nothing, and a message says what it lacks', async () => {
+  const data = await testFolder();
+  const file = join(data, 'runtime.json');
+  await writeFile(file, '{"appName": "myschool"}');
+  const { output, ended } = await start(data, '--runtime', file);
+  expect(await ended).toEqual([1, null]);
+  expect(output()).toBe(`${file} needs "appId".\n`);
 });

@@ -1,0 +1,67 @@
+// Checks a school's runtime file before a client is started or packaged with it.
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { dirname, join, resolve } from 'node:path';
+import { SetupError, root } from './setup.mjs';
+
+const pages = join(root, 'dist/client/static');
+
+/** Names that are safe for folders and programs, and inside a shell script. */
+const PLAIN_NAME = /^[\p{L}\p{N}_][\p{L}\p{N}_. -]*$/u;
+
+/** The built-in pages that the runtime file names. The player is a folder. */
+const PAGES = [
+  'appLaunchUrl',
+  'winError',
+  'appOfflineMainHome',
+  'offlineSanliveRoom',
+  'goClassroomloading',
+  'goClassroomloadingVelk',
+  'crashData',
+  'update',
+];
+
+const REQUIRED = ['appName', 'appId', 'appVersionCode', 'appHost', 'appMainHome', ...PAGES];
+
+const isAddress = (value) => /^https?:\/\/[^/]/.test(value);
+const isList = (value) => value === undefined || Array.isArray(value);
+
+/**
+ * Returns what is wrong with the keys by which the client finds its school. With such a mistake the client would start,
+ * but show an empty window, or report that there is no network.
+ */
+function faultOf(record) {
+  const missing = REQUIRED.find((key) => !record?.[key]);
+  if (missing) return `needs "${missing}".`;
+  if (!isAddress(record.appHost)) return 'needs an "appHost" that begins with "https://".';
+  const notList = ['coreDomain', 'schoolHosts', 'trust'].find((key) => !isList(record[key]));
+  if (notList) return `needs a list as "${notList}": ["..."].`;
+  if (record.coreDomain?.some((origin) => !isAddress(origin))) {
+    return 'needs a "coreDomain" whose entries begin with "https://".';
+  }
+  const service = Object.entries(record.serviceHosts ?? {}).find(([, host]) => String(host).includes('/'));
+  if (service) return `needs a host without "https://" and path as "${service[0]}" in "serviceHosts".`;
+  const lost = ['icon', ...PAGES].find((key) => record[key] && !existsSync(join(pages, record[key])));
+  return lost && `names "${record[lost]}" (${lost}), which is not in app/static.`;
+}
+
+/** Reads and checks the runtime file. `name` is what the client's folder and program are called. */
+export async function readRuntime(file) {
+  const text = await readFile(file, 'utf8').catch(({ message }) => {
+    throw new SetupError(`The runtime file cannot be read: ${message}`);
+  });
+  let record;
+  try {
+    record = JSON.parse(text);
+  } catch ({ message }) {
+    throw new SetupError(`${file} is not valid JSON: ${message}`);
+  }
+  const fault = faultOf(record);
+  if (fault) throw new SetupError(`${file} ${fault}`);
+  const name = record.appExeName ?? record.appName;
+  if (!PLAIN_NAME.test(name))
+    throw new SetupError(`${file}: the client's files cannot be named "${name}" (appExeName).`);
+  const missing = (record.trust ?? []).find((path) => !existsSync(resolve(dirname(file), path)));
+  if (missing) throw new SetupError(`${file} names the certificate "${missing}", which is not there.`);
+  return { record, name };
+}
