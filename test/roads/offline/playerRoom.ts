@@ -32,9 +32,10 @@ export class PlayerRoom extends Person {
       const windows = await client.windows();
       // The others are the home window and the room.
       if (windows.length > 2) return null;
-      // A hidden room still changes its size when it is shown, and a click would miss.
       const window = windows.find(({ url, visible }) => visible && url.includes(PAGE));
-      const isDrawn = window && (await client.run(window.pageId, `Boolean(document.querySelector('time'))`));
+      // Rooms are maximised. One that has just come into sight has a smaller page for a moment, and a click would miss.
+      const code = `innerWidth === screen.availWidth && Boolean(document.querySelector('time'))`;
+      const isDrawn = window && (await client.run(window.pageId, code));
       return isDrawn ? new PlayerRoom(client, window) : null;
     }, patience);
   }
