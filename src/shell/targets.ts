@@ -129,6 +129,12 @@ export class Targets {
     return this.byTarget.get(frameId) ?? this.documents.ofFrame(frameId)?.page;
   }
 
+  /**
+   * Whether the frame's process has ended before the frame had a page. The browser crashes if such a frame still gets
+   * its first document.
+   */
+  hasEnded = (frameId = ''): boolean => this.ended.has(frameId);
+
   /** Returns a session's page. Pages, frames of other sites and workers have sessions of their own. */
   pageOfSession(session: string): Page | undefined {
     return this.pages.get(session);

@@ -62,3 +62,20 @@ test('the late end of a full screen is not taken for the end of the next one', (
   change(null);
   expect(heard).toEqual([['fullscreen', 'page-1']]);
 });
+
+test('a window that is shown tells no size on its way to the one that its page already has', () => {
+  const grow = (width: number): void => {
+    Object.assign(window, { innerWidth: width, innerHeight: 600 });
+    dispatchEvent(new Event('resize'));
+  };
+  shell.hold('page-1', 1920, 600);
+  heard.length = 0;
+  for (const width of [968, 1928]) grow(width);
+  expect([heard, shell.size()]).toEqual([[], [1920, 600]]);
+  grow(1920);
+  grow(1000);
+  expect(heard).toEqual([
+    ['resize', 1920, 600],
+    ['resize', 1000, 600],
+  ]);
+});

@@ -241,6 +241,7 @@ const shell = {
   /** Empties the document once no frame is being made any more; until then the window must not close. */
   async clear(): Promise<void> {
     await Promise.all(unmade);
+    holding = undefined;
     entries.clear();
     dialogs.clear();
     // The background colour stays: the next window shows the last picture for a moment, which would be white.
@@ -344,7 +345,8 @@ const shell = {
     document.documentElement.style.background = '#fff';
     document.body.style.background = color;
   },
-  size: (): [width: number, height: number] => [innerWidth, innerHeight],
+  /** The size of the window's page. */
+  size: (): [width: number, height: number] => (holding ? [holding.width, holding.height] : [innerWidth, innerHeight]),
   /** Sets outer size and place of a minimised window, which the browser allows only to the window's own document. */
   lay({ width, height }: Pick<Place, 'width' | 'height'>, at?: Pick<Place, 'x' | 'y'>): void {
     if (!document.hidden) return;
@@ -365,9 +367,11 @@ const SIZED_WITHIN_MS = 1000;
 function letFill(isLate = false): void {
   if (!holding || document.hidden) return;
   const { held, width, height } = holding;
-  if (!isLate && (innerWidth < width || innerHeight < height)) return void setTimeout(letFill, SIZED_WITHIN_MS, true);
+  if (!isLate && (innerWidth !== width || innerHeight !== height))
+    return void setTimeout(letFill, SIZED_WITHIN_MS, true);
   holding = undefined;
   place(held.box, null);
+  tell('resize', ...shell.size());
 }
 
 /** The page that is in full screen as far as the client knows; "" for none. */
@@ -399,8 +403,9 @@ keepBrowserOut();
 // Otherwise the browser would handle Escape itself while it is in full screen.
 void (navigator as { keyboard?: { lock(keys: string[]): Promise<void> } }).keyboard?.lock(['Escape']);
 addEventListener('resize', () => {
-  letFill();
-  tell('resize', innerWidth, innerHeight);
+  // The client lays views out by the size that the page has, and so hears of no size on the way either.
+  if (holding) letFill();
+  else tell('resize', ...shell.size());
 });
 addEventListener('focus', () => {
   focusPage();

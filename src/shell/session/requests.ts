@@ -231,9 +231,9 @@ export class Requests {
   }
 
   /** `last` is the request as it is sent, perhaps to another address than the browser has asked for. */
-  private carryOut({ requestId, request }: Paused, last: Paused, decision: RequestDecision): void {
+  private carryOut({ requestId, request, frameId }: Paused, last: Paused, decision: RequestDecision): void {
     // If the page is gone, nobody waits for these commands. So their failures are ignored.
-    if (decision && 'fail' in decision) {
+    if ((decision && 'fail' in decision) || this.targets.hasEnded(frameId)) {
       this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
     } else if (decision && 'redirect' in decision) {
       // 307 keeps method and body.

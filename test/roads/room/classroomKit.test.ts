@@ -57,8 +57,11 @@ async function showing(text: string): Promise<ViewInfo> {
 async function classIsFree(): Promise<void> {
   await expect.poll(names).toEqual({ [lead]: 'room' });
   await run(lead, 'clicks = 0');
-  await new Person(room.client, lead).clicks('举手');
-  await expect.poll(() => run(lead, 'clicks')).toBe(1);
+  // The browser loses a click that comes a few milliseconds after an overlay has gone. No person is that fast.
+  await room.client.waitFor(async () => {
+    await new Person(room.client, lead).clicks('举手');
+    return run(lead, 'clicks');
+  });
 }
 
 async function logOf(ending: string): Promise<string> {
@@ -72,10 +75,10 @@ const dialog = (more = ''): string => `dialog({ useZI2Dodeve: false, title: 'T',
 test('a dialog has its own view until its opener closes it, and is not covered by a page in full screen', async () => {
   await run(lead, 'document.documentElement.requestFullscreen()');
   await open(dialog(`confirmBtn: { text: '好的', onClick: (done) => (window.done = done) }`));
-  const { pageId, bounds } = await showing('hello');
+  const { pageId } = await showing('hello');
   const { data } = (await room.run(`ZI2Dodeve.bvManager.getBrowserViewInfo({ id: ${pageId} })`)) as { data: object };
   expect(data).toMatchObject({ type: 'UIBV', name: expect.stringMatching(/^dialog_\d+$/) as string });
-  expect(bounds).toEqual(whole);
+  await expect.poll(async () => (await overlays())[0].bounds).toEqual(whole);
   const person = new Person(room.client, pageId);
   await person.sees('T');
   await expect.poll(() => run(lead, 'document.fullscreenElement === null')).toBe(true);

@@ -31,10 +31,12 @@ export async function openRoom(
   const home = await homeWindow(client);
   const enter = JSON.stringify({ enter: school.url('course', '/room') });
   await client.run(home.pageId, `KCefClient.invokeMethod('GoClassRoom', ${JSON.stringify(enter)})`);
-  const { id, pageId } = await client.waitFor(
-    async () => (await client.windows()).find(({ title, url }) => title === 'Room' && url.includes('/room')),
-    patience,
-  );
+  const { id, pageId } = await client.waitFor(async () => {
+    const window = (await client.windows()).find(({ title, url }) => title === 'Room' && url.includes('/room'));
+    // Rooms are maximised, but their pages start smaller.
+    const isWhole = window && (await client.run(window.pageId, 'innerWidth === screen.availWidth'));
+    return isWhole ? window : null;
+  }, patience);
   const run = (code: string): Promise<unknown> => client.run(pageId, code);
 
   const view: Room['view'] = async (options) => {
