@@ -11,7 +11,7 @@ export interface BrowserWindow {
   windowId: number;
   targetId: string;
   state: WindowState;
-  /** The window was maximised before it was minimised or became full screen, and will come back maximised. */
+  /** The window may come back maximised, as it was before it was minimised or became full screen. */
   wasMaximized?: boolean;
   /** Gives the minimised window an outer size and place, as soon as its document is ready. */
   lay?: (...place: Parameters<Shell['lay']>) => Promise<void>;
@@ -102,8 +102,10 @@ export class ShellDocument {
   ): Promise<ShellDocument> {
     let hasLoaded = (_: ShellDocument): void => {};
     const loaded = new Promise<ShellDocument>((done) => (hasLoaded = done));
-    const found = pipe.send('Browser.getWindowForTarget', { targetId: tabId }).then(({ windowId }) => {
-      const window: BrowserWindow = { windowId, targetId: tabId, state: 'normal' };
+    const found = pipe.send('Browser.getWindowForTarget', { targetId: tabId }).then(({ windowId, bounds }) => {
+      // The browser opens a window maximised if another one is. The desktop may not have told it so yet.
+      const state = bounds.windowState ?? 'normal';
+      const window: BrowserWindow = { windowId, targetId: tabId, state, wasMaximized: true };
       // On other systems a window is seen to grow to its place in any case.
       if (process.platform === 'linux') {
         window.lay = (...place) => loaded.then((document) => document.call('lay', ...place)).catch(() => {});

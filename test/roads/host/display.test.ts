@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Rect } from '@/shell';
 import { startClient } from '@test/support/client';
 import { hasDisplay, openDisplay } from '@test/support/display';
 import { homeWindow } from '@test/support/home';
+import { openHost } from '@test/support/host';
 import { startTrialSchool } from '@test/support/trial/school';
 
 test.skipIf(!hasDisplay)('on a display the home window can be moved and closed as a person does it', async () => {
@@ -102,4 +103,23 @@ test.skipIf(!hasDisplay)('a person can resize the home window, or maximise it by
   await client.run(pageId, `KCefClient.invokeMethod('Max')`);
   await width(1078);
   await school.close();
+});
+
+test.skipIf(!hasDisplay)('a window that opens beside a maximised one has its own size once it is shown', async () => {
+  const display = await openDisplay();
+  vi.stubEnv('DISPLAY', display.name);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const host = await openHost({}, { headless: false });
+  const open = async (isMaximized: boolean): Promise<unknown> => {
+    const window = host.windows.create({ show: false, width: 900, height: 500 });
+    if (isMaximized) window.maximize();
+    await window.page.load('https://www.school.test/');
+    window.show();
+    await vi.waitUntil(async () => (await window.page.run('document.hidden')) === false, { timeout: 20_000 });
+    // The desktop makes a window larger only after it has shown it.
+    await new Promise((done) => setTimeout(done, 1500));
+    return window.page.run('[innerWidth, innerHeight]');
+  };
+  expect(await open(true)).toEqual([1280, 800]);
+  expect(await open(false)).toEqual([900, 500]);
 });
