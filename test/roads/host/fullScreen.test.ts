@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { HostPage, HostWindow } from '@/shell';
 import type { BrowserHost } from '@/shell/host';
@@ -112,6 +113,8 @@ test.each(hasDisplay ? ['headless', 'on a display'] : ['headless'])(
         await ask(next.page);
         next.endPageFullScreen();
         await expectState(next, false, false, width);
+        // The browser may still be busy with this full screen, and would then refuse the next one or mix them up.
+        await pause(500);
       }
     }
   },
