@@ -1,6 +1,7 @@
 // The pupil watches lessons from the disk while the school does not answer.
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { testPath } from '@test/support/clientSystem';
 import { logsOf, patience, schoolOfFile } from '@test/support/home';
@@ -171,7 +172,9 @@ test('a screenshot of the lesson is saved and can be opened, but not if it could
 
 // This test is the last one, because it damages the lesson.
 test('a damaged lesson shows an error, does not count as watched, and keeps its position', async () => {
-  const { played } = (await records())['71018110'];
+  // The room of the test before can save its last second a moment after it has closed.
+  await pause(1000);
+  const before = await records();
   const folder = lessons.folderOf('single');
   writeFileSync(join(folder, 'fractions.m3u8'), 'damaged');
   const room = await lessons.open('single');
@@ -181,8 +184,5 @@ test('a damaged lesson shows an error, does not count as watched, and keeps its 
   expect(await room.reads()).not.toContain(FINISHED);
   await room.leaves();
   await lessons.backHome();
-  // The room of the test before can save its last seconds after it has closed.
-  const later = (await records())['71018110'].played - played;
-  expect(later).toBeGreaterThanOrEqual(0);
-  expect(later).toBeLessThan(5);
+  expect(await records()).toEqual(before);
 });

@@ -56,11 +56,11 @@ async function showing(text: string): Promise<ViewInfo> {
 /** Checks that only the room's view is left, and that it gets clicks. */
 async function classIsFree(): Promise<void> {
   await expect.poll(names).toEqual({ [lead]: 'room' });
-  await run(lead, 'clicks = 0');
   // The browser loses a click that comes a few milliseconds after an overlay has gone. No person is that fast.
   await room.client.waitFor(async () => {
+    await run(lead, 'clicks = 0');
     await new Person(room.client, lead).clicks('举手');
-    return run(lead, 'clicks');
+    return (await run(lead, 'clicks')) === 1;
   });
 }
 
