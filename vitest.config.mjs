@@ -18,6 +18,8 @@ export default defineConfig({
     testTimeout: 60_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 30_000 } },
+    // Bundled once, since each test file would otherwise read its 600 modules.
+    deps: { optimizer: { ssr: { enabled: true, include: ['lodash-es'] } } },
     projects: [
       {
         extends: true,

@@ -61,7 +61,7 @@ export async function startClient({ school, runtime, env, display, ...options }:
   const dataDir = options.dataDir ?? (await testFolder());
   const runtimeFile = await school.runtimeFile(await testFolder(), runtime);
   const { appName } = JSON.parse(await readFile(runtimeFile, 'utf8')) as { appName: string };
-  await seedProfile(dataDir, appName);
+  seedProfile(dataDir, appName);
   const where = display ? [] : ['--headless'];
   const program = options.program ?? installedClient;
   const { exe, main } = program ?? fromCoreFolder;

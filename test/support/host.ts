@@ -15,7 +15,7 @@ export async function openHost(pages: Pages = {}, settings: Partial<HostSettings
   host.app.on('window-all-closed', () => {});
   host.remote.onFault((fault) => pageFaults.push(fault));
   const dataDir = settings.dataDir ?? (await testFolder());
-  await seedProfile(dataDir, 'test');
+  seedProfile(dataDir, 'test');
   const isFirst = await host.prepare({
     name: 'test',
     ...look,

@@ -1,7 +1,7 @@
 // A browser takes a second or two to set up a new profile. Tests start with a copy of one that has been used once.
 import { createHash } from 'node:crypto';
-import { cp, mkdir, rename, rm } from 'node:fs/promises';
-import { existsSync, readFileSync, readdirSync } from 'node:fs';
+import { cpSync, existsSync, readFileSync, readdirSync } from 'node:fs';
+import { mkdir, rename, rm } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import { browserVersion, findBrowser } from '@/shell/browser/find';
 import { lookOf } from '@/shell/browser/shellServer';
@@ -49,10 +49,13 @@ export async function setup(): Promise<void> {
   await rm(fresh, { recursive: true, force: true });
 }
 
-/** Copies the used profile for a client that has never been started. */
-export async function seedProfile(dataDir: string, name: string): Promise<void> {
-  const target = join(dataDir, 'appData', name, 'browser');
+/** Copies the used profile and the browser's version for a client that has never been started. */
+export function seedProfile(dataDir: string, name: string): void {
+  const target = join(dataDir, 'appData', name);
+  if (existsSync(join(target, 'browser'))) return;
   // Leaves out the locks, which name the process that has used the profile.
   const filter = (path: string): boolean => !basename(path).startsWith('Singleton');
-  if (!existsSync(target)) await cp(template(), target, { recursive: true, filter });
+  // `cp` of "node:fs/promises" takes five times as long.
+  cpSync(template(), join(target, 'browser'), { recursive: true, filter });
+  cpSync(noteFile, join(target, basename(noteFile)));
 }

@@ -363,12 +363,16 @@ let holding: { held: Entry; width: number; height: number } | undefined;
 
 /** The desktop changes a window's size in several steps, and may end at another size than expected. */
 const SIZED_WITHIN_MS = 1000;
+let lateFill: ReturnType<typeof setTimeout> | undefined;
 
 function letFill(isLate = false): void {
+  clearTimeout(lateFill);
   if (!holding || document.hidden) return;
   const { held, width, height } = holding;
-  if (!isLate && (innerWidth !== width || innerHeight !== height))
-    return void setTimeout(letFill, SIZED_WITHIN_MS, true);
+  if (!isLate && (innerWidth !== width || innerHeight !== height)) {
+    lateFill = setTimeout(letFill, SIZED_WITHIN_MS, true);
+    return;
+  }
   holding = undefined;
   place(held.box, null);
   tell('resize', ...shell.size());

@@ -9,7 +9,7 @@ import { seedProfile } from '@test/support/profile';
 import { testFolder } from '@test/support/tracks';
 
 async function start(data: string, ...args: string[]) {
-  await seedProfile(data, 'korvani');
+  seedProfile(data, 'korvani');
   const child = spawn(process.execPath, ['tools/start.mjs', '--headless', '--data', data, ...args], { detached: true });
   const ended = once(child, 'close');
   onTestFinished(async () => void (child.kill() && (await ended)));
