@@ -67,6 +67,20 @@ export class Person {
     await this.client.do('mouse', place);
   }
 
+  /**
+   * For a window that has just appeared: the browser loses a click that comes a few milliseconds later. No person is that
+   * fast, so this one is repeated.
+   */
+  async clicksAtOnce(target: Target): Promise<void> {
+    await this.client.waitFor(async () => {
+      const listener = '() => (hasClick = true), { capture: true, once: true }';
+      await this.client.run(this.page, `hasClick = false; addEventListener('click', ${listener})`);
+      await this.clicks(target);
+      // A page that has been loaded again meanwhile does not know.
+      return (await this.client.run(this.page, 'window.hasClick')) !== false;
+    }, this.patience);
+  }
+
   /** Types into the field with this label or placeholder. */
   async types(field: string, text: string): Promise<void> {
     await this.clicks({ role: 'textbox', name: field });

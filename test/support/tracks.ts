@@ -3,7 +3,7 @@
 import { copyFile, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join, resolve } from 'node:path';
-import { afterAll, afterEach, beforeEach } from 'vitest';
+import { afterAll, afterEach, beforeEach, type RunnerTestCase, type RunnerTestSuite } from 'vitest';
 import type { Client } from './client';
 import { browsersOf } from './windows/client';
 
@@ -76,17 +76,23 @@ beforeEach(() => {
   ofTheFile = new Set(clients);
 });
 
-afterEach(async ({ task }) => {
-  const results = resolve('test-results', words(task.fullName ?? task.name));
+/** Keeps the tracks of all clients if this test, or what comes before all tests of its file, has failed. */
+async function judge({ name, fullName = name, result }: Readonly<RunnerTestCase | RunnerTestSuite>): Promise<void> {
+  const results = resolve('test-results', words(fullName));
   await rm(results, { recursive: true, force: true });
-  if (task.result?.state === 'fail' || pageFaults.some(isUnexpected)) {
-    await Promise.all([...clients].map((client, index) => keepTracks(client, join(results, `client-${index + 1}`))));
-  }
+  if (result?.state !== 'fail' && !pageFaults.some(isUnexpected)) return;
+  await Promise.all([...clients].map((client, index) => keepTracks(client, join(results, `client-${index + 1}`))));
+}
+
+afterEach(async ({ task }) => {
+  await judge(task);
   await end([...clients].filter((client) => !ofTheFile.has(client)));
   judgeFaults();
 });
 
-afterAll(async () => {
+// eslint-disable-next-line no-empty-pattern -- The test runner accepts no other first parameter.
+afterAll(async ({}, file) => {
+  await judge(file);
   await end([...clients]);
   // On systems without /proc, the browser may outlive the client for a moment and still write files.
   const options = { recursive: true, force: true, maxRetries: 20, retryDelay: 100 };

@@ -64,7 +64,7 @@ export class KeptLessons {
     await client.raise('network', 'offline');
     const home = await homeWindow(client, '/new-front-win-client/');
     const pupilAtHome = new Person(client, home.pageId, patience);
-    await pupilAtHome.clicks('回放缓存');
+    await pupilAtHome.clicksAtOnce('回放缓存');
     await pupilAtHome.clicks('已下载');
     return new KeptLessons(client, home, (lesson) => downloads.folderOf(tasks[lesson].id));
   }
