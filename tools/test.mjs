@@ -62,9 +62,11 @@ async function runOnWindows(env) {
 
 async function runAll(env) {
   const lack = await lacksWine();
-  // The checks leave most of the processor to the unit tests. The roads run alone, since a busy machine delays browsers.
-  const [wrong, ofUnits] = await Promise.all([runChecks(env), runTests(units, env)]);
-  const runs = [ofUnits, await runTests(roads, env), ...(lack ? [] : [await runOnWindows(env)])];
+  // The checks leave most of the processor to the unit tests, and end soon after them. The roads run by themselves, since
+  // a busy machine delays browsers.
+  const checked = runChecks(env);
+  const runs = [await runTests(units, env), await runTests(roads, env), ...(lack ? [] : [await runOnWindows(env)])];
+  const wrong = await checked;
   if (lack) console.log(`Roads on Windows were left out: ${lack}`);
   if (wrong.length > 0) console.log(`Not in order, see above: ${wrong.join(', ')}`);
   const sum = (name) => runs.reduce((all, counts) => all + counts[name], 0);
