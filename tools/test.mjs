@@ -62,8 +62,8 @@ async function runOnWindows(env) {
 
 async function runAll(env) {
   const lack = await lacksWine();
-  // The checks leave most of the processor to the unit tests, and end soon after them. The roads run by themselves, since
-  // a busy machine delays browsers.
+  // The checks leave most of the processor to the unit tests, and end soon after them. The roads run after the units,
+  // since a busy machine delays browsers.
   const checked = runChecks(env);
   const runs = [await runTests(units, env), await runTests(roads, env), ...(lack ? [] : [await runOnWindows(env)])];
   const wrong = await checked;

@@ -68,8 +68,8 @@ export class Person {
   }
 
   /**
-   * For a window that has just appeared: the browser loses a click that comes a few milliseconds later. No person is that
-   * fast, so this one is repeated.
+   * For when a window has just appeared, or an overlay has just gone: the browser loses a click that comes a few
+   * milliseconds later. No person is that fast, so this one is repeated.
    */
   async clicksAtOnce(target: Target): Promise<void> {
     await this.client.waitFor(async () => {

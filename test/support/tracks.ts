@@ -77,7 +77,11 @@ beforeEach(() => {
 });
 
 /** Keeps the tracks of all clients if this test, or what comes before all tests of its file, has failed. */
-async function judge({ name, fullName = name, result }: Readonly<RunnerTestCase | RunnerTestSuite>): Promise<void> {
+async function keepTracksIfFailed({
+  name,
+  fullName = name,
+  result,
+}: Readonly<RunnerTestCase | RunnerTestSuite>): Promise<void> {
   const results = resolve('test-results', words(fullName));
   await rm(results, { recursive: true, force: true });
   if (result?.state !== 'fail' && !pageFaults.some(isUnexpected)) return;
@@ -85,14 +89,14 @@ async function judge({ name, fullName = name, result }: Readonly<RunnerTestCase 
 }
 
 afterEach(async ({ task }) => {
-  await judge(task);
+  await keepTracksIfFailed(task);
   await end([...clients].filter((client) => !ofTheFile.has(client)));
   judgeFaults();
 });
 
 // eslint-disable-next-line no-empty-pattern -- The test runner accepts no other first parameter.
 afterAll(async ({}, file) => {
-  await judge(file);
+  await keepTracksIfFailed(file);
   await end([...clients]);
   // On systems without /proc, the browser may outlive the client for a moment and still write files.
   const options = { recursive: true, force: true, maxRetries: 20, retryDelay: 100 };

@@ -56,12 +56,9 @@ async function showing(text: string): Promise<ViewInfo> {
 /** Checks that only the room's view is left, and that it gets clicks. */
 async function classIsFree(): Promise<void> {
   await expect.poll(names).toEqual({ [lead]: 'room' });
-  // The browser loses a click that comes a few milliseconds after an overlay has gone. No person is that fast.
-  await room.client.waitFor(async () => {
-    await run(lead, 'clicks = 0');
-    await new Person(room.client, lead).clicks('举手');
-    return (await run(lead, 'clicks')) === 1;
-  });
+  await run(lead, 'clicks = 0');
+  await new Person(room.client, lead).clicksAtOnce('举手');
+  expect(await run(lead, 'clicks')).toBe(1);
 }
 
 async function logOf(ending: string): Promise<string> {
