@@ -1,8 +1,10 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { earlierBrowserGone, isInUse } from './earlier';
+import { earlierBrowserGone, isAlive, isInUse } from './earlier';
 
 test.each<[platform: string, take: (profile: string) => string, leave: (profile: string) => void]>([
   [
@@ -44,3 +46,14 @@ test.each<[platform: string, take: (profile: string) => string, leave: (profile:
     expect(isInUse(profile)).toBe(false);
   },
 );
+
+test.runIf(process.platform === 'linux')('a browser has ended even if nobody asks how', async () => {
+  // The shell becomes `sleep`, which never asks.
+  const parent = spawn('sh', ['-c', 'sleep 0.1 & echo $!; exec sleep 60']);
+  onTestFinished(() => void parent.kill());
+  const [number] = (await once(parent.stdout, 'data')) as [Buffer];
+  const child = Number(number);
+  expect(isAlive(child)).toBe(true);
+  await expect.poll(() => isAlive(child)).toBe(false);
+  expect(() => process.kill(child, 0)).not.toThrow();
+});

@@ -1,14 +1,27 @@
-import { readlinkSync, rmSync } from 'node:fs';
+import { readFileSync, readlinkSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
 /** Even a hanging browser has been killed by then. It ends only once a slow disk has written what it has begun. */
 const LIMIT_MS = 30_000;
 
-function isAlive(pid: number): boolean {
+/**
+ * Linux keeps the number of an ended process until its parent has asked how it ended. The browser of a killed client
+ * has the system's first process as its parent, and in containers that one may ask late or never.
+ */
+function isEnded(pid: number): boolean {
+  try {
+    // The state comes after the program's name, which may contain brackets itself.
+    return /\) Z [^)]*$/.test(readFileSync(`/proc/${pid}/stat`, 'utf8'));
+  } catch {
+    return false;
+  }
+}
+
+export function isAlive(pid: number): boolean {
   try {
     process.kill(pid, 0);
-    return true;
+    return !isEnded(pid);
   } catch {
     return false;
   }

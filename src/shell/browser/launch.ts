@@ -146,7 +146,7 @@ export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper:
     // A helper process that outlives the browser keeps this stream open. The short delay is for the last messages.
     setTimeout(() => child.stderr?.destroy(), 300).unref();
   });
-  if (child.pid !== undefined) guard(child.pid, ended);
+  if (child.pid !== undefined) guard(child.pid, child.stderr!, ended);
   const kill = (): Promise<unknown> => {
     child.kill('SIGKILL');
     return ended;

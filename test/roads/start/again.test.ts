@@ -1,6 +1,7 @@
 import { readdir, readlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
+import { isAlive } from '@/shell/browser/earlier';
 import { type Client, startClient } from '@test/support/client';
 import { homeWindow, ownFolder, schoolOfFile } from '@test/support/home';
 
@@ -22,7 +23,7 @@ describe.skipIf(process.platform === 'win32')('a client can start', () => {
 
     const next = await startClient({ school, dataDir: client.dataDir });
     await homeWindow(next);
-    expect(() => process.kill(browser, 0)).toThrow('ESRCH');
+    expect(isAlive(browser)).toBe(false);
   });
 
   test('while an earlier one still waits for its browser to save everything', async () => {
