@@ -4,11 +4,12 @@ import { EventEmitter, once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { createInterface } from 'node:readline';
+import type { RuntimeConfig } from '@/config/runtimeTypes';
 import type { Rect } from '@/shell';
 import type { Asked, Commands, ControlAnswer, ControlEvent, WindowInfo } from './control';
 import { layOutClient, type Installed } from '../../tools/package.mjs';
 import { decode, type Picture } from './pictures';
-import { seedProfile } from './profile';
+import { seedProfile, seedStore } from './profile';
 import { clients, pageFaults, testFolder } from './tracks';
 import { installedClient, isWindows, slowness, startOnWindows, windowsNode } from './windows/client';
 
@@ -60,8 +61,9 @@ const fromCoreFolder: Program = {
 export async function startClient({ school, runtime, env, display, ...options }: ClientOptions): Promise<Client> {
   const dataDir = options.dataDir ?? (await testFolder());
   const runtimeFile = await school.runtimeFile(await testFolder(), runtime);
-  const { appName } = JSON.parse(await readFile(runtimeFile, 'utf8')) as { appName: string };
-  seedProfile(dataDir, appName);
+  const config = JSON.parse(await readFile(runtimeFile, 'utf8')) as RuntimeConfig;
+  seedProfile(dataDir, config.appName);
+  seedStore(dataDir, config);
   const where = display ? [] : ['--headless'];
   const program = options.program ?? installedClient;
   const { exe, main } = program ?? fromCoreFolder;

@@ -1,8 +1,10 @@
 // A browser takes a second or two to set up a new profile. Tests start with a copy of one that has been used once.
 import { createHash } from 'node:crypto';
-import { cpSync, existsSync, readFileSync, readdirSync } from 'node:fs';
+import { cpSync, existsSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
+import { SYS_INFO_DATA } from '@/common/system/os/record';
+import type { RuntimeConfig } from '@/config/runtimeTypes';
 import { browserVersion, findBrowser } from '@/shell/browser/find';
 import { lookOf } from '@/shell/browser/shellServer';
 import { BrowserHost } from '@/shell/host';
@@ -58,4 +60,20 @@ export function seedProfile(dataDir: string, name: string): void {
   // `cp` of "node:fs/promises" takes five times as long.
   cpSync(template(), join(target, 'browser'), { recursive: true, filter });
   cpSync(noteFile, join(target, basename(noteFile)));
+}
+
+/**
+ * Gives a client without a store one that knows the machine's hardware. At its first start, the client would ask for
+ * it, which takes more of the processor than the rest of its code.
+ */
+export function seedStore(dataDir: string, runtime: RuntimeConfig): void {
+  const { appName, appId, appOs, appVersion, appVersionCode } = runtime;
+  const store = join(dataDir, 'appData', appName, 'config.json');
+  if (existsSync(store)) return;
+  const version = { versionCode: appVersionCode, versionName: appVersion, VersionName: appVersion };
+  const hardware = { GpuInfo: 'none', deviceModle: 'none' };
+  writeFileSync(
+    store,
+    JSON.stringify({ IS_SYS_INFO: { ...SYS_INFO_DATA(), ...version, ...hardware, appName, appId, appOs } }),
+  );
 }

@@ -1,6 +1,9 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { startClient } from '@test/support/client';
-import { homeWindow, schoolOfFile } from '@test/support/home';
+import { homeWindow, ownFolder, schoolOfFile } from '@test/support/home';
+import { testFolder } from '@test/support/tracks';
 
 vi.setConfig({ testTimeout: 180_000 });
 
@@ -13,7 +16,11 @@ const homePage = `<!doctype html><title>Home</title><p>Lessons</p><script>
 
 test('the home page gets facts about the machine, and the school is told of the start', async () => {
   school.answer({ path: '/home' }, { body: homePage });
-  const client = await startClient({ school });
+  // This version has never been started here, so the client asks for the hardware.
+  const dataDir = await testFolder();
+  await mkdir(ownFolder({ dataDir }), { recursive: true });
+  await writeFile(join(ownFolder({ dataDir }), 'config.json'), '{}');
+  const client = await startClient({ school, dataDir });
   const home = await homeWindow(client);
   const [facts] = (await client.waitFor(async () => {
     const heard = (await client.run(home.pageId, 'heard')) as unknown[];
@@ -23,9 +30,11 @@ test('the home page gets facts about the machine, and the school is told of the 
   const { width } = (await client.run(home.pageId, '({ width: screen.width })')) as { width: number };
   expect(facts.ResolutionX).toBe(width);
 
+  expect(client.output).not.toContain('sysinfo already exists');
+
   // At the second start of this version, the facts are already known.
   await client.kill();
-  const second = await startClient({ school, dataDir: client.dataDir });
+  const second = await startClient({ school, dataDir });
   await homeWindow(second);
   expect(second.output).toContain('sysinfo already exists');
 });

@@ -175,6 +175,7 @@ test.skipIf(!hasDisplay)('class and home window can save when the desktop closes
 test.skipIf(!hasDisplay)('closing the home window while a class opens also ends the class', async () => {
   const display = await openDisplay();
   const pupil = await Pupil.start(school, display.name);
+  await pupil.client.waitFor(() => display.activeWindow().width === 1078);
   school.answer('/classroom/player', () => pause(5000).then(() => undefined));
   await pupil.enter({ enter: lesson(pupil, 'late') });
   await school.waitFor('/classroom/player', patience);

@@ -12,7 +12,9 @@ test.skipIf(!hasDisplay)('a class that has lost its window ends, and can be open
   const display = await openDisplay({ panel: true });
   const pupil = await Pupil.start(school, display.name);
   const { client } = pupil;
-  const home = await client.waitFor(() => display.inFront());
+  // Until the home window has come to the front, the launch window is there.
+  await client.waitFor(() => display.activeWindow().width === 1078);
+  const home = display.inFront();
   const enter = (): Promise<unknown> => pupil.enter({ enter: pupil.roomUrl({ lessonId: 1 }) });
 
   // A person may close a window very early, even when the browser has only just made it.
