@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto';
 import { cpSync, existsSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { mkdir, rename, rm } from 'node:fs/promises';
+import { release, type } from 'node:os';
 import { basename, join, resolve } from 'node:path';
 import { SYS_INFO_DATA } from '@/common/system/os/record';
 import type { RuntimeConfig } from '@/config/runtimeTypes';
@@ -71,9 +72,11 @@ export function seedStore(dataDir: string, runtime: RuntimeConfig): void {
   const store = join(dataDir, 'appData', appName, 'config.json');
   if (existsSync(store)) return;
   const version = { versionCode: appVersionCode, versionName: appVersion, VersionName: appVersion };
+  const systemVersion = `${type()}${release()}`;
+  const system = { systemVersion, systemVersionCode: release(), SystemInfo: { systemVersion } };
   const hardware = { GpuInfo: 'none', deviceModle: 'none' };
   writeFileSync(
     store,
-    JSON.stringify({ IS_SYS_INFO: { ...SYS_INFO_DATA(), ...version, ...hardware, appName, appId, appOs } }),
+    JSON.stringify({ IS_SYS_INFO: { ...SYS_INFO_DATA(), ...version, ...system, ...hardware, appName, appId, appOs } }),
   );
 }
