@@ -8,7 +8,6 @@ import { SYS_INFO_DATA } from '@/common/system/os/record';
 import type { RuntimeConfig } from '@/config/runtimeTypes';
 import { browserVersion, findBrowser } from '@/shell/browser/find';
 import { lookOf } from '@/shell/browser/shellServer';
-import { BrowserHost } from '@/shell/host';
 import { settings } from '@school/runtime';
 
 const root = resolve('.local/test-profile');
@@ -38,6 +37,8 @@ export async function setup(): Promise<void> {
   const kept = template();
   if (existsSync(kept)) return;
   const fresh = `${kept}.${process.pid}`;
+  // Loaded only here, since all roads need the rest of this file.
+  const { BrowserHost } = await import('@/shell/host');
   const host = new BrowserHost();
   await host.prepare({
     name: 'profile',
