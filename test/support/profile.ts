@@ -72,12 +72,20 @@ export function seedStore(dataDir: string, runtime: RuntimeConfig): void {
   const { appName, appId, appOs, appVersion, appVersionCode } = runtime;
   const store = join(dataDir, 'appData', appName, 'config.json');
   if (existsSync(store)) return;
-  const version = { versionCode: appVersionCode, versionName: appVersion, VersionName: appVersion };
   const systemVersion = `${type()}${release()}`;
-  const system = { systemVersion, systemVersionCode: release(), SystemInfo: { systemVersion } };
-  const hardware = { GpuInfo: 'none', deviceModle: 'none' };
-  writeFileSync(
-    store,
-    JSON.stringify({ IS_SYS_INFO: { ...SYS_INFO_DATA(), ...version, ...system, ...hardware, appName, appId, appOs } }),
-  );
+  const record = {
+    ...SYS_INFO_DATA(),
+    appName,
+    appId,
+    appOs,
+    versionCode: appVersionCode,
+    versionName: appVersion,
+    VersionName: appVersion,
+    systemVersion,
+    systemVersionCode: release(),
+    SystemInfo: { systemVersion },
+    GpuInfo: 'none',
+    deviceModle: 'none',
+  };
+  writeFileSync(store, JSON.stringify({ IS_SYS_INFO: record }));
 }
