@@ -221,6 +221,12 @@ it('asks again when the server has closed a kept connection meanwhile', async ()
   expect(connections).toBe(2);
 });
 
+it('closes a kept connection before the time that the server names is over', async () => {
+  const server = await rawServer('HTTP/1.1 200 OK\r\nkeep-alive: timeout=2\r\ncontent-length: 2\r\n\r\nok');
+  expect(await (await request(server.url)).text()).toBe('ok');
+  await server.closed;
+});
+
 it('downloads into a file, with progress and digest', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'download-'));
   const file = join(folder, 'file');

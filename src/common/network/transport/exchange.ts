@@ -39,7 +39,7 @@ function framing(headers: OutgoingHttpHeaders, body: Body): OutgoingHttpHeaders 
   return isWhole ? { 'content-length': Buffer.byteLength(body) } : { 'transfer-encoding': 'chunked' };
 }
 
-function open({ url, method, headers, body, timeout, signal, isExpendable = false }: Outgoing): ClientRequest {
+function open({ url, method, headers, body, timeout = 0, signal, isExpendable = false }: Outgoing): ClientRequest {
   const { protocol, hostname, port, pathname, search } = url;
   if (!isKnown(protocol)) throw new Error(`Neither http nor https: ${url.href}`);
   const name = hostname.replace(/^\[|\]$/g, '');
@@ -58,7 +58,8 @@ function open({ url, method, headers, body, timeout, signal, isExpendable = fals
       host: url.host,
     },
     agent: agentFor(protocol, mayAskTwice || isExpendable),
-    timeout: timeout || undefined,
+    // Without a number, the limit for connections that nobody uses would hold here too.
+    timeout,
     signal,
   });
 }
