@@ -83,8 +83,10 @@ async function keepTracksIfFailed({
   result,
 }: Readonly<RunnerTestCase | RunnerTestSuite>): Promise<void> {
   const results = resolve('test-results', words(fullName));
-  await rm(results, { recursive: true, force: true });
-  if (result?.state !== 'fail' && !pageFaults.some(isUnexpected)) return;
+  const hasFailed = result?.state === 'fail' || pageFaults.some(isUnexpected);
+  // If the second try passes, the tracks of the first one stay.
+  if (hasFailed || !result?.retryCount) await rm(results, { recursive: true, force: true });
+  if (!hasFailed) return;
   await Promise.all([...clients].map((client, index) => keepTracks(client, join(results, `client-${index + 1}`))));
 }
 
