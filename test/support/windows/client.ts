@@ -133,7 +133,8 @@ export async function startOnWindows(exe: string, args: string[], env: NodeJS.Pr
     env: {
       ...env,
       ...(await bridge.open()),
-      WINEDEBUG: '-all',
+      // Wine itself ends a program after some faults, and would not say why.
+      WINEDEBUG: '-all,err+seh,err+virtual',
       // Wine reports an older version of Windows than this Node.js accepts.
       NODE_SKIP_PLATFORM_CHECK: '1',
       // This also reaches a client that restarts itself.
