@@ -117,6 +117,31 @@ it.each(['as soon as it is back', 'when it gets its size'])(
   },
 );
 
+it.each([2, 3, 4])('leaves a window minimised that the person minimises after answer %i', async (last) => {
+  const bounds: Protocol.Browser.Bounds = { windowState: 'minimized', left: 105, top: 60, width: 1078, height: 688 };
+  let answers = 0;
+  const send = async (_method: string, { bounds: change }: { bounds?: Protocol.Browser.Bounds }) => {
+    // A new size alone brings a minimised window back, too.
+    Object.assign(bounds, change && { windowState: 'normal', ...change });
+    const answer = { bounds: { ...bounds } };
+    if (++answers === last) {
+      bounds.windowState = 'minimized';
+      void placement.look();
+    }
+    return answer;
+  };
+  const placement = new Placement(
+    { send } as unknown as Pipe,
+    {},
+    () => display,
+    () => {},
+  );
+  placement.begin({ windowId: 1, targetId: '', state: 'minimized' });
+  await expect.poll(() => answers).toBeGreaterThan(last);
+  await expect.poll(() => placement.minimized).toBe(true);
+  expect(bounds.windowState).toBe('minimized');
+});
+
 /** Opens a window that a person can change by `byPerson`. `bounds` shows what the client makes of it. */
 async function shownWindow(options: WindowOptions) {
   const bounds: Protocol.Browser.Bounds = {};

@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
 import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import type { Display, Rect, Size, WindowEvents, WindowOptions } from '../types';
@@ -198,7 +199,9 @@ export class Placement {
     if (!this.window) return;
     const { targetId } = this.window;
     const { bounds } = await this.pipe.send('Browser.getWindowForTarget', { targetId });
-    if (this.applying || !this.window) return;
+    if (!this.window) return;
+    // Work has begun meanwhile, and the window may have changed since the answer.
+    if (this.applying) return this.look();
     const state = bounds.windowState ?? 'normal';
     if (!this.visible) {
       // The task bar still shows the hidden window, and the person may have brought it up there.
@@ -276,9 +279,9 @@ export class Placement {
     const put = (bounds: Protocol.Browser.Bounds): Promise<void> =>
       // The command fails if the window has closed meanwhile.
       this.pipe.send('Browser.setWindowBounds', { windowId: window.windowId, bounds }).catch(() => {});
-    // Only a window that has just been shown has left its former state for certain. Any other may still be changing,
-    // which would look like a change by the person.
-    let isShown = false;
+    // Only a window that was normal before or has just been shown has left its former state for certain. Any other may
+    // still be changing, which would look like a change by the person.
+    let isSettled = true;
     while (this.dirty) {
       if (this.isUnknown) await this.learnState(window);
       this.dirty = false;
@@ -293,7 +296,7 @@ export class Placement {
       // normal first. Any other window is left alone: its page may have asked for full screen again, which a command
       // would end.
       const isBack = (before === 'minimized' || before === 'fullscreen') && state === 'normal';
-      if (isBack && (await this.stateOf(window)) === 'maximized') {
+      if (isBack && (await this.boundsOf(window))?.windowState === 'maximized') {
         if (!window.wasMaximized) {
           // The person has maximised the window as soon as it could be seen.
           changed(window, 'maximized');
@@ -304,34 +307,44 @@ export class Placement {
         await this.whenLeft(window, 'maximized');
       }
       // A minimised window gets its size and place now, so that it has them when it is shown again.
-      if (state === 'normal' || (state === 'minimized' && before === 'normal' && !window.lay))
-        await put({ ...this.place(), ...this.outerSize() });
+      if (state === 'normal' || (state === 'minimized' && before === 'normal' && !window.lay)) {
+        const now = await this.boundsOf(window);
+        if (state === 'normal' && now?.windowState === 'minimized') {
+          // The person has minimised the window as soon as it was back.
+          changed(window, 'minimized');
+          this.set({ minimized: true });
+          continue;
+        }
+        // A needless command could still bring back a window that the person minimises at this moment.
+        const bounds = { ...this.place(), ...this.outerSize() };
+        if (!isDeepStrictEqual({ ...now, ...bounds }, now)) await put(bounds);
+      }
       if (state !== 'normal' && state !== before) await put({ windowState: state });
       // Until the window is maximised, it looks as if the person had made it small again.
       if (state === 'maximized' && state !== before) await this.whenLeft(window, 'normal', () => this.dirty);
       changed(window, state);
-      isShown = state === 'normal' && (isShown || before === 'minimized');
+      isSettled = state === 'normal' && (before === 'minimized' || (isSettled && before === 'normal'));
       if (state === 'minimized') this.lay(window);
     }
     this.applying = null;
-    if (this.isUnseen && isShown) void this.look().catch(() => {});
+    if (this.isUnseen && isSettled) void this.look().catch(() => {});
     this.isUnseen = false;
   }
 
   private async learnState(window: BrowserWindow): Promise<void> {
     this.isUnknown = false;
-    changed(window, (await this.stateOf(window)) ?? window.state);
+    changed(window, (await this.boundsOf(window))?.windowState ?? window.state);
   }
 
   /** A desktop takes its time to bring a window back. Until then the browser refuses any other state or size. */
   private async whenLeft(window: BrowserWindow, state: WindowState, isEnough = () => false): Promise<void> {
     const until = Date.now() + RESTORE_MS;
-    while ((await this.stateOf(window)) === state && !isEnough() && Date.now() < until) await pause(5);
+    while ((await this.boundsOf(window))?.windowState === state && !isEnough() && Date.now() < until) await pause(5);
   }
 
-  private async stateOf({ windowId }: BrowserWindow): Promise<WindowState | undefined> {
+  private async boundsOf({ windowId }: BrowserWindow): Promise<Protocol.Browser.Bounds | undefined> {
     const answer = await this.pipe.send('Browser.getWindowBounds', { windowId }).catch(() => null);
-    return answer?.bounds.windowState;
+    return answer?.bounds;
   }
 
   /**
