@@ -176,6 +176,8 @@ test('the next class gets its course-ware even if a request from the last class 
   await new Promise((done) => hanging.once('readable', done));
   await enterClass();
   await page.load('script', inCourseware('next.js'));
-  expect(await ask(port, `${key}/Courseware/app/next.js`)).toBe(200);
+  // The new server may have another port, since another road's client can take the last one in between.
+  const next = await findServer();
+  expect(await ask(next.port, `${next.key}/Courseware/app/next.js`)).toBe(200);
   hanging.destroy();
 });
