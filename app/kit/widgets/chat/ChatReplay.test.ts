@@ -21,7 +21,7 @@ function replay(minutes: Record<number, unknown>) {
 test.for<[what: string, played: number[], shown: number[]]>([
   ['each message comes at its second', [1, 2, 3, 4], [2, 2, 4]],
   ['at double speed none is left out', [1, 3, 5], [2, 2, 4, 5]],
-  ['a second that is told twice is shown twice', [4, 4], [4, 4]],
+  ['a video that is loaded again repeats nothing', [2, 4, 4, 5], [2, 2, 4, 5]],
   ['after a jump back the older ones follow below', [5, 2], [5, 2, 2]],
   ['after a jump ahead those between stay out', [2, 30], [2, 2, 30]],
 ])('%s', async ([, played, expected]) => {
@@ -31,7 +31,7 @@ test.for<[what: string, played: number[], shown: number[]]>([
   expect(shown()).toEqual(expected);
 });
 
-test('a minute is asked for until it is there, while the last ten messages stay', async () => {
+test('a minute is asked for until it is there, and each new one leaves the last ten messages', async () => {
   const eleven = said(...Array.from({ length: 11 }, (_, n) => n));
   const answers: Record<number, unknown> = { 0: { dataList: [{ time: 0, msgList: eleven }] }, 60: null, 61: {} };
   // The answer itself says to which minute it belongs.
@@ -45,4 +45,7 @@ test('a minute is asked for until it is there, while the last ten messages stay'
   }
   expect(asked).toEqual([0, 60, 61, 62].map((playTime) => ({ lessonId: '12', courseId: '3', playTime })));
   expect(shown()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 60, 61, 63]);
+  // A minute that is seen for the second time is already loaded.
+  expect(chat.playAt(5)).toBe(false);
+  expect(shown()).toEqual([4, 5, 6, 7, 8, 9, 10, 60, 61, 63, 5]);
 });

@@ -18,7 +18,7 @@ interface MinuteAnswer {
   dataList?: { time: number; msgList?: ChatMessage[] }[];
 }
 
-/** How many messages stay visible while the next minute is loading. */
+/** How many messages stay when a new minute of the video begins. Otherwise a long lesson's list would never end. */
 const KEPT = 10;
 
 /** Positions come once a second and may skip a few seconds. A longer step means that the pupil has sought. */
@@ -55,20 +55,23 @@ export class ChatReplay {
 
   /** Shows what was said at this second of the video. Returns true if there are new messages to scroll to. */
   playAt(second: number): boolean {
+    const excess = minuteOf(second) === minuteOf(this.last) ? 0 : this.shown.length - KEPT;
+    if (excess > 0) this.shown.splice(0, excess);
     const messages = this.minutes.get(minuteOf(second));
     if (!messages) {
       void this.load(second);
-      this.shown.splice(0, this.shown.length - KEPT);
       return false;
     }
     const step = second - this.last;
-    const after = step > 0 && step <= LONGEST_STEP ? this.last : second - 1;
+    // A video that is loaded again begins with the second at which it had stopped. Its messages are there already.
+    const after = step >= 0 && step <= LONGEST_STEP ? this.last : second - 1;
     const before = minuteOf(after) === minuteOf(second) ? [] : (this.minutes.get(minuteOf(after)) ?? []);
     const isDue = ({ videoTime }: ChatMessage) =>
       typeof videoTime === 'number' && videoTime > after && videoTime <= second;
     const due = [...before, ...messages].filter(isDue);
     this.last = second;
     this.shown.push(...due);
-    return due.length > 0;
+    // A list that has just been cut would glide over an empty place.
+    return due.length > 0 && excess <= 0;
   }
 }
