@@ -208,5 +208,18 @@ test('the list: each mark with its line down to the next; the last one gone, it 
   expect(isShown()).toBe(true);
   await pass(1);
   expect(isShown()).toBe(false);
+
+  // Two marks can be at the same second.
+  answers.videosignlesson = { signlist: signlist.map((mark) => ({ ...mark, signtime: 5 })) };
+  bus.emit('getVideoSignList', true);
+  await pass(0);
+  document.querySelector<HTMLElement>('[aria-label=删除标记]')!.click();
+  await pass(0);
+  button('删除').click();
+  await pass(0);
+  expect([...document.querySelectorAll('li header')].map((one) => one.textContent)).toEqual([
+    '00:05很重要',
+    '00:05我没懂',
+  ]);
   list.unmount();
 });

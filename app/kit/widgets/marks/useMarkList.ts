@@ -46,7 +46,7 @@ export function useMarkList() {
     if (!answer) return;
     tell('TOVREL_REPLAY_MARK_LIST_DELETE_CLICKED');
     if (answer.data.errNo !== 0) return;
-    state.marks = state.marks.filter((other) => other.signtime !== mark.signtime);
+    state.marks = state.marks.filter((other) => other !== mark);
     state.activeSign = -1;
     closeWhenEmpty();
   }
