@@ -217,13 +217,14 @@ test('a refresh hides no failure, and a reload keeps place, speed and volume', a
   const room = await enter();
   button('倍速').click();
   await wait(0);
+  button('2.0X').click();
   button('1.25X').click();
+  expect([...document.querySelectorAll('[role=status]')].map((toast) => toast.textContent)).toEqual(['1.25倍速播放']);
   mouse(find('.volume'), 'mouseenter');
   await wait(0);
   mouse(find('.volume-line'), 'click', 0, 70);
   player().position = 150;
   await wait(1000);
-  expect(document.body.textContent).toContain('1.25倍速播放');
 
   room.roomBus.emit('KEJIAN_REFRESH');
   await press('ArrowRight');
