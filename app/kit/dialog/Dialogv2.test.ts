@@ -61,6 +61,35 @@ test('an owner who hears the close mark decides whether it closes', () => {
   ]);
 });
 
+test('while it is open, the page behind hears no key but the release of one that was held before', () => {
+  Element.prototype.checkVisibility = () => true;
+  const heard: string[] = [];
+  const hear = ({ type, code }: KeyboardEvent): void => void heard.push(`${type} ${code}`);
+  for (const name of ['keydown', 'keyup'] as const) document.addEventListener(name, hear);
+  const press = (type: 'keydown' | 'keyup', code: string) =>
+    document.activeElement!.dispatchEvent(new KeyboardEvent(type, { code, key: code, bubbles: true }));
+
+  document.body.innerHTML = '<button>退出</button>';
+  document.querySelector('button')!.focus();
+  press('keydown', 'ArrowLeft');
+  const dialog = new Dialogv2({ mainContent: '退出？', onBtn: [{ text: '好' }] });
+  dialog.show();
+  expect(document.activeElement).toBe(part('quit-dialog'));
+  press('keyup', 'ArrowLeft');
+  // A click beside the box takes the focus away from it.
+  for (const place of [part('btn-base'), part('quit-dialog')]) {
+    place.focus();
+    for (const type of ['keydown', 'keyup'] as const) press(type, 'Space');
+    place.blur();
+    for (const type of ['keydown', 'keyup'] as const) press(type, 'ArrowRight');
+  }
+  press('keydown', 'Escape');
+  press('keyup', 'Escape');
+  expect([isShown(), document.activeElement!.textContent]).toEqual([false, '退出']);
+  press('keydown', 'Space');
+  expect(heard).toEqual(['keydown ArrowLeft', 'keyup ArrowLeft', 'keydown Space']);
+});
+
 test('in a player it lies over its container, and its owner does not hear the countdown end', () => {
   document.body.innerHTML = '<div class="video-area"></div>';
   const closeCallback = vi.fn();

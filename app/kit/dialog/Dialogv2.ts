@@ -1,5 +1,6 @@
 // The small modal dialog of the home window's pages and of the players: built at the first `show`, then reused.
 import { showMarkup } from '../markup';
+import { openModal } from '../modal';
 import './dialog.css';
 
 export interface DialogButton {
@@ -54,6 +55,7 @@ export class Dialogv2 {
   protected readonly secondTag: 'span' | 'i' = 'span';
   private readonly duration: number;
   private timer?: number;
+  private release?: () => void;
 
   constructor(private readonly param: DialogOptions = {}) {
     this.duration = typeof param.duration === 'number' ? param.duration : 3;
@@ -65,11 +67,14 @@ export class Dialogv2 {
     if (typeof mainContent === 'function') showMarkup(this.part('mainMsg'), mainContent());
     if (type === 3 || autoTime) this.interval();
     wrap.classList.add('show');
+    this.release ??= openModal(this.part('quit-dialog'));
   }
 
   hide(): void {
     clearInterval(this.timer);
     this.dialogWrap?.classList.remove('show');
+    this.release?.();
+    this.release = undefined;
   }
 
   /** Replaces only texts that the dialog was created with. */

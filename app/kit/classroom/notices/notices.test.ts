@@ -44,7 +44,7 @@ test.each([
   },
 );
 
-test('a room’s dialog shows plain text and closes itself, unless its button’s owner does', async () => {
+test('a room’s dialog shows plain text and closes itself, unless its button’s owner does, and at Escape', async () => {
   const { window, openRoomDialog } = await page();
   const onClick = vi.fn();
   openRoomDialog({ ...buttons, msg: '<b>粗</b>', confirmBtn: { text: '好', onClick } });
@@ -53,6 +53,11 @@ test('a room’s dialog shows plain text and closes itself, unless its button’
   expect(shown()).toContain('<b>粗</b>');
   press('不');
   expect([shown(), window.sent]).toEqual(['', []]);
+
+  openRoomDialog({ closeBtn: { text: '离开', onClick } });
+  expect(document.activeElement).not.toBe(document.body);
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+  expect([shown(), onClick.mock.calls.length]).toEqual(['', 1]);
 });
 
 test('a toast runs its dots, fades, and reports half a second later', async () => {

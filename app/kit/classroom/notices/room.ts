@@ -1,5 +1,6 @@
 // Dialog and toast for a page that shows them itself, without an overlay view.
-import { h } from 'vue';
+import { h, withDirectives } from 'vue';
+import { vModal } from '@kit/modal';
 import DialogBox from './DialogBox.vue';
 import { mountNotice } from './mount';
 import ToastBox from './ToastBox.vue';
@@ -10,11 +11,15 @@ export function pressButton(button: DialogButton | undefined, close: () => void)
   else close();
 }
 
-/** Unlike the dialog of an overlay view, this one shows its message as plain text and has no picture. */
+/**
+ * Unlike the dialog of an overlay view, this one shows its message as plain text and has no picture. Escape closes it
+ * without an answer.
+ */
 export function openRoomDialog(request: DialogRequest): Notice {
-  return mountNotice(document.body, (close) =>
-    h(DialogBox, { request, onPress: (name: ButtonName) => pressButton(request[name], close) }),
-  );
+  return mountNotice(document.body, (close) => {
+    const box = h(DialogBox, { request, onPress: (name: ButtonName) => pressButton(request[name], close) });
+    return withDirectives(box, [[vModal, close]]);
+  });
 }
 
 /** `onGone` runs when the toast has faded out. */

@@ -64,7 +64,10 @@ export function useCacheList(cache: LessonCache, kind: 'unend' | 'end', allIds: 
   }
 
   watch(() => cache.uid(), getCacheList, { immediate: true });
-  onUnmounted(() => deleteDialog.dialogWrap?.remove());
+  onUnmounted(() => {
+    deleteDialog.hide();
+    deleteDialog.dialogWrap?.remove();
+  });
   watchEffect(() => emit('setManageShow', hasFiles.value));
 
   const forPage = {

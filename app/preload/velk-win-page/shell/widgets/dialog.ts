@@ -1,5 +1,4 @@
 import { type DialogOptions, Dialogv2 } from '@kit/dialog/Dialogv2';
-import { openModal } from './modal';
 
 /** The texts are markup. Use lodash's `escape` for whatever comes from a service or a pupil. */
 export class $Dialog extends Dialogv2 {
@@ -7,18 +6,9 @@ export class $Dialog extends Dialogv2 {
     super(options);
   }
 
-  private release?: () => void;
-
-  override show(): void {
-    super.show();
-    this.release ??= openModal(this.part('quit-dialog'));
-  }
-
   /** Removes the dialog from the page. The next `show` builds it again. */
   override hide(): void {
     super.hide();
-    this.release?.();
-    this.release = undefined;
     this.dialogWrap?.remove();
     this.dialogWrap = undefined;
   }
