@@ -112,15 +112,23 @@ test.for([
   [{ played: 200, totalTime: 300 }, '&signtime=10', 200],
   // A room that has been watched starts from the beginning.
   [{ played: 298, totalTime: 300 }, '', 0],
+  [{ played: 300, totalTime: 300, position: 200 }, '', 200],
 ] as const)('after %j%s a room starts at %d', async ([record, query, pos]) => {
-  // Numeric keys come first in an object, in ascending order, so the current lesson's key is the first.
   const others = Object.fromEntries(Array.from({ length: 20 }, (_, index) => [1000 + index, {}]));
   keep('vod_player_record_list', { 127: record, ...others });
   await open({ query });
   expect(starts()).toMatchObject([{ pos, url: '/kept/one.m3u8', urlList: [], time_callback_spacing: 1000 }]);
   await plays();
   await at(60);
-  expect(Object.keys(kept('vod_player_record_list') as object)).toEqual(['127', ...Object.keys(others).slice(1)]);
+  expect(Object.keys(kept('vod_player_record_list') as object)).toEqual(['127', ...Object.keys(others)]);
+});
+
+test('a lesson that was watched whole stays so when it is watched again', async () => {
+  keep('vod_player_record_list', { 127: { played: 298, totalTime: 300 } });
+  await open();
+  await plays();
+  await at(60);
+  expect(kept('vod_player_record_list')).toEqual({ 127: { played: 300, totalTime: 300, position: 60 } });
 });
 
 const threeRooms = [room(5, 3), room(7, 1), room(6, 2)];
@@ -222,6 +230,28 @@ test('a picture that does not come back is told once, and the lesson goes on whe
   expect(document.querySelectorAll('.mark')).toHaveLength(1);
 });
 
+/** Clicks the progress bar, which is 1000 pixels wide. */
+function clickBar(pageX: number): void {
+  const line = document.querySelector('.vod-line')!;
+  Object.defineProperty(line, 'clientWidth', { value: 1000, configurable: true });
+  const click = new MouseEvent('click', { bubbles: true });
+  Object.defineProperty(click, 'pageX', { value: pageX });
+  line.dispatchEvent(click);
+}
+
+test('a lesson that never plays is not watched, wherever the pupil clicks on its bar', async () => {
+  await open();
+  await tell('abnormalHandler', { code: 0 });
+  await event('OnPlayerMaxDulationTime', { max_dulation_time: LENGTH });
+  await event('OnError', { code: 10001 });
+  clickBar(505);
+  expect(starts().at(-1)).toMatchObject({ pos: 150 });
+  await tell('abnormalHandler', { code: 0 });
+  await at(150);
+  await event('OnError', { code: 10001 });
+  expect(kept('vod_player_record_list')).toBeNull();
+});
+
 const key = (type: 'keydown' | 'keyup', code: string, repeat = false) =>
   document.dispatchEvent(new KeyboardEvent(type, { code, repeat }));
 
@@ -236,12 +266,8 @@ test('keys: a held arrow takes longer steps, and space is heard twice a second a
   const seeks = () => told.filter(({ method }) => method === 'seek').map(({ parameters }) => parameters.pos);
   expect(seeks()).toEqual([110, 125, 140, 155, 145, 130, 115, 100, 85, 70, 55, 40, 25, 15, 15, 15]);
 
-  // Clicks the last pixel of the bar.
-  const line = document.querySelector('.vod-line')!;
-  Object.defineProperty(line, 'clientWidth', { value: 1000 });
-  const click = new MouseEvent('click', { bubbles: true });
-  Object.defineProperty(click, 'pageX', { value: 999 });
-  line.dispatchEvent(click);
+  // The last pixel of the bar.
+  clickBar(999);
   expect(seeks().at(-1)).toBe(299);
 
   const toggles = () => told.filter(({ method }) => /pause|resume/.test(method)).map(({ method }) => method);

@@ -4,14 +4,18 @@ import { getUrlParam } from '@kit/query';
 
 /** A position in the first seconds is not kept: the pupil can watch so little again. */
 const SHORT = 14;
-const MOST_RECORDS = 20;
 /** A video that stops this close to its end counts as watched. */
 export const END_SECONDS = 3;
 
 interface Watched {
   totalTime: number;
+  /** Lists show this as the watched share. Once the room has been watched to its end, it stays at the whole length. */
   played: number;
+  /** Where the pupil is in a room that is being watched again. */
+  position?: number;
 }
+
+const isWhole = ({ played, totalTime }: Watched): boolean => totalTime - played <= END_SECONDS;
 
 export class ResumeRecords {
   private readonly records = storedRecord(StorageKey.watched) as Partial<Record<string, Watched>>;
@@ -24,20 +28,18 @@ export class ResumeRecords {
 
   /** Returns the second at which the room starts. */
   startOf(roomId: number): number {
-    const key = this.keyOf(roomId);
-    const keys = Object.keys(this.records);
-    const oldest = keys.find((one) => one !== key);
-    if (keys.length > MOST_RECORDS && oldest) delete this.records[oldest];
-
     const { asked } = this;
     this.asked = 0;
     if (asked > SHORT) return Math.floor(asked);
-    const { played = 0, totalTime = 0 } = this.records[key] ?? {};
-    return played > SHORT && totalTime - played > END_SECONDS ? Math.floor(played) : 0;
+    const { played = 0, totalTime = 0, position = played } = this.records[this.keyOf(roomId)] ?? {};
+    return position > SHORT && totalTime - position > END_SECONDS ? Math.floor(position) : 0;
   }
 
   note(roomId: number, position: number, totalTime: number): void {
-    this.records[this.keyOf(roomId)] = { totalTime, played: position };
+    const key = this.keyOf(roomId);
+    const before = this.records[key];
+    this.records[key] =
+      before && isWhole(before) ? { totalTime, played: totalTime, position } : { totalTime, played: position };
     if (position > SHORT) store(StorageKey.watched, this.records);
   }
 

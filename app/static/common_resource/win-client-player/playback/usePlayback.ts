@@ -50,11 +50,14 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
   let position = 0;
   /** The player has reported a position in this room. Before that, a stop does not count as the end. */
   let hasPosition = false;
+  /** The video has played since its last start. Before that, it only reports where it was told to start. */
+  let hasPlayed = false;
   let mayReload = true;
   const crashPause = useTimer();
 
   const events: PlayerHandlers = {
     playStart() {
+      hasPlayed = true;
       state.phase = 'playing';
     },
     getMaxDulation(seconds) {
@@ -66,7 +69,7 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
       hasPosition = true;
       if (!state.isChoosing) state.seek = now;
       if (isClass.value) GLOBAL_VUE.emit('update_chat_record', now);
-      records.note(state.room!.liveRoomId, now, state.maxDuration);
+      if (hasPlayed) records.note(state.room!.liveRoomId, now, state.maxDuration);
     },
     buffering() {
       if (state.phase === 'playing') state.phase = 'loading';
@@ -108,6 +111,7 @@ export function usePlayback(player: RecordPlayer, onStart: () => void) {
     const { liveRoomId } = state.room!;
     position = state.seek = pos;
     state.phase = 'loading';
+    hasPlayed = false;
     player.reStart({ liveRoomId, pos, ...sourceOf(state.room!, isOffline) });
     onStart();
   }
