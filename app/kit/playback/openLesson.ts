@@ -32,15 +32,24 @@ export function lessonQuery(lesson: CachedLesson, { uid, versionCode, isOnline }
     .join('');
 }
 
-/** Without this pause, a double click would open the lesson twice. */
-const DOUBLE_CLICK_MS = 1000;
-let opened = { id: '', at: -Infinity };
+/**
+ * How long a player may take to open. Only then does it read the stored lesson, so no other lesson may take its place
+ * before.
+ */
+const OPENING_MS = 5000;
+let openedAt = -Infinity;
 
-/** Opens a lesson. Mixed-room lessons have their own player; the others play at `playerAddress`. */
+/** The pupil is back from the player and can open the next lesson. */
+export const playerClosed = (): void => void (openedAt = -Infinity);
+
+/**
+ * Opens a lesson, unless another one is just opening. Mixed-room lessons have their own player; the others play at
+ * `playerAddress`.
+ */
 export function goClassRoom(lesson: CachedLesson, settings: Settings, playerAddress: string): void {
   const now = performance.now();
-  if (lesson.id === opened.id && now - opened.at < DOUBLE_CLICK_MS) return;
-  opened = { id: lesson.id, at: now };
+  if (now - openedAt < OPENING_MS) return;
+  openedAt = now;
   const { KCefClient, OFFLINE_MIX_URL, GO_CLASSROOM_TYPE } = settings;
   store(StorageKey.opening, lesson);
   const { uid, id, bizLine } = lesson;

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
 import type { CachedLesson } from '@kit/playback/lessons';
+import { playerClosed } from '@kit/playback/openLesson';
 import { conf } from '../shell/conf';
 import { eventBus } from '../shell/eventBus';
 import { homeAppStore } from '../shell/store';
@@ -45,9 +46,14 @@ test('the running download pauses for a lesson, and one that is gone meanwhile l
   const request = { offline: true, url: conf.OFFLINE_MIX_URL, uid: 7, id: '5', bizLine: '{}' };
   expect(steps.splice(0)).toEqual([['mask', true], 'stop', ['invoke', 'GoClassRoom', JSON.stringify(request)]]);
   expect(localStorage.current_playback_cache).toContain('a b.m3u8');
-  // The second click of a double click.
-  await openLesson(() => ({ ...lesson, integrateRoomCheck: 1 }));
+  // A second quick click may hit another lesson.
+  const another = { ...lesson, integrateRoomCheck: 1, id: '6', path: '/c.m3u8' };
+  await openLesson(() => another);
   expect(steps.splice(0)).toEqual([['mask', true], 'stop']);
+  expect(localStorage.current_playback_cache).toContain('a b.m3u8');
+  playerClosed();
+  await openLesson(() => another);
+  expect(steps.splice(0)).toHaveLength(3);
   await openLesson(() => undefined);
   expect(steps).toEqual([['mask', true], 'stop', ['mask', false]]);
 });
