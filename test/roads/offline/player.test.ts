@@ -137,6 +137,13 @@ test('the controls: bar, keys, locked screen, screenshot, eye protection, full s
   await room.callsBar();
   await room.clicks('全屏');
   await client.waitFor(async () => (await room.placeOf('#courseware-block')).width > block.width);
+  // The keys of a dialog do not reach the lesson behind it.
+  await room.run(`document.querySelector('[aria-label=退出教室]').click()`);
+  await room.sees('确定要离开教室吗？');
+  for (const key of [' ', 'Escape']) await room.press(key);
+  await expect.poll(() => room.reads()).not.toContain('确定要离开教室吗？');
+  expect(await room.run(`document.querySelector('[aria-label=播放]')`)).toBeNull();
+  expect((await room.placeOf('#courseware-block')).width).toBeGreaterThan(block.width);
   await room.press('Escape');
   await expect.poll(() => room.placeOf('#courseware-block')).toEqual(block);
   await room.clicks('护眼模式');
@@ -172,6 +179,7 @@ test('without its segments the lesson shows an error, keeps its progress, and pl
   await room.sees('视频加载失败');
   await expect.poll(() => stateImage(room)).toMatch(/oops\.png$/);
   await room.run(`localStorage['${positionKey}'] = 21.5`);
+  await client.do('store', { set: { [`OFFLINE_CACHE_DATA.${UID}.${task.id}.playPosition`]: 21.5 } });
   const shareBefore = await share();
   await room.leaves();
 

@@ -81,7 +81,7 @@ export class LessonStates {
     const stored = storedLesson(uid, id);
     if (!stored && !(mayBeNew && namesLesson(uid, id))) return;
     // The player may have saved a newer position since this entry was made.
-    const playProgress = stored?.playProgress ?? origin.playProgress;
-    cacheOfflineData2LocalData({ ...origin, ...extentOf(entry), playProgress, status });
+    const { playProgress, playPosition } = { ...origin, ...stored };
+    cacheOfflineData2LocalData({ ...origin, ...extentOf(entry), playProgress, playPosition, status });
   }
 }

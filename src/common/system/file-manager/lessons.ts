@@ -27,7 +27,10 @@ export interface OfflineLesson {
   errmsg?: string;
   /** Whether the lesson comes from the older client. */
   _convert?: boolean;
+  /** The watched share, 0 to 100. */
   playProgress?: number;
+  /** The second at which the pupil has stopped. Only the player of mixed-room lessons saves it. */
+  playPosition?: number;
   /** Details that only pages read. */
   extInfo?: Record<string, unknown>;
 }
@@ -78,10 +81,14 @@ export function cacheOfflineData2LocalData(record: OfflineLesson): boolean {
 }
 
 /** Throws for a lesson that is not stored. */
-export function savePlayProgress(uid: unknown, id: unknown, playProgress: number): void {
+export function savePlayProgress(
+  uid: unknown,
+  id: unknown,
+  progress: Pick<OfflineLesson, 'playProgress' | 'playPosition'>,
+): void {
   const lesson = storedLesson(uid, id);
   if (!lesson) throw new Error(`no lesson ${String(id)} of ${String(uid)}`);
-  changeLessons(uid, (lessons) => ({ ...lessons, [String(id)]: { ...lesson, playProgress } }));
+  changeLessons(uid, (lessons) => ({ ...lessons, [String(id)]: { ...lesson, ...progress } }));
 }
 
 /**

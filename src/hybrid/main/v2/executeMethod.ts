@@ -66,9 +66,14 @@ const methods: Readonly<Record<string, (options: unknown) => unknown>> = {
 
   getDecodeM3U8Path: (options) => createTempM3U8File((options as { path: string }).path),
   saveOfflinePlayProgress(options) {
-    const { uid, id, playProgress } = options as { uid: unknown; id: unknown; playProgress: number };
+    const { uid, id, playProgress, playPosition } = options as {
+      uid: unknown;
+      id: unknown;
+      playProgress: number;
+      playPosition?: number;
+    };
     try {
-      savePlayProgress(uid, id, playProgress);
+      savePlayProgress(uid, id, { playProgress, ...(playPosition !== undefined && { playPosition }) });
     } catch (error) {
       log.error('saveOfflinePlayProgress error', errorJson(error));
     }

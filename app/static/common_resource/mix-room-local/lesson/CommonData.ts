@@ -16,6 +16,8 @@ export function createCommonData(stored: unknown) {
     getLessonId: () => record.lessonId,
     getCourseId: () => record.courseId,
     getLiveRoomId: () => Number(record.liveRoomId),
+    getPlayProgress: () => record.playProgress,
+    getPlayPosition: () => record.playPosition,
     getLessonName: () => record.lessonName ?? '',
     getVideoUrl: () => record.realPath,
     getPath: () => record.path,

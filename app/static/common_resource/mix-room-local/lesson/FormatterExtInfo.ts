@@ -23,7 +23,15 @@ export class FormatterExtInfo {
       log.info('ZI2Dodeve.extInfo is null');
       return defaultLessonRecord;
     }
-    const { id, realPath, WinStuKrtc2NewPlayer = false, path, extInfo } = fieldsOf(this.stored);
+    const {
+      id,
+      realPath,
+      WinStuKrtc2NewPlayer = false,
+      path,
+      playProgress,
+      playPosition,
+      extInfo,
+    } = fieldsOf(this.stored);
     const { mixRoomPlayBackData, uiConfig, themeConfig, uid, lessonId, courseId, liveRoomId, lessonName } =
       fieldsOf(extInfo);
     if (!mixRoomPlayBackData) {
@@ -31,7 +39,7 @@ export class FormatterExtInfo {
       return defaultLessonRecord;
     }
     const files = { realPath, WinStuKrtc2NewPlayer, path, uiConfig, themeConfig };
-    const lesson = { uid, lessonId, courseId, liveRoomId, lessonName };
+    const lesson = { uid, lessonId, courseId, liveRoomId, lessonName, playProgress, playPosition };
     return { id, ...fieldsOf(mixRoomPlayBackData), ...files, ...lesson } as LessonRecord;
   }
 

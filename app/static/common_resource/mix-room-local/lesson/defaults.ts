@@ -27,6 +27,9 @@ export interface LessonRecord {
   liveRoomId: number | string;
   appId?: number | string;
   lessonName?: string;
+  /** What was watched before the room was opened: the share in percent, and the second at which the pupil stopped. */
+  playProgress?: number;
+  playPosition?: number;
   /** The path of the encoded playlist. */
   path?: string;
   realPath?: string;

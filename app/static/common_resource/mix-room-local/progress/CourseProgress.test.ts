@@ -73,11 +73,28 @@ async function enter({
   saved = '100',
   showSpeed = 1,
   plays = true,
-}: { saved?: string; showSpeed?: unknown; plays?: boolean } = {}) {
-  const client = { shares: [] as number[], exits: 0, systemVolume: 50, lock: (_isLocked: boolean) => {} };
+  ...record
+}: {
+  saved?: string;
+  showSpeed?: unknown;
+  plays?: boolean;
+  playProgress?: number;
+  playPosition?: number;
+} = {}) {
+  const client = {
+    shares: [] as number[],
+    positions: [] as number[],
+    exits: 0,
+    systemVolume: 50,
+    lock: (_isLocked: boolean) => {},
+  };
   const courseware = { styleConf: JSON.stringify({ speed_switch: { show_switch: showSpeed } }) };
   vi.stubGlobal('ZI2Dodeve', {
-    extInfo: { id: '9', extInfo: { courseId: 1, lessonId: 2, uid: 7, mixRoomPlayBackData: { courseware } } },
+    extInfo: {
+      id: '9',
+      ...record,
+      extInfo: { courseId: 1, lessonId: 2, uid: 7, mixRoomPlayBackData: { courseware } },
+    },
     KRVPLAYER: { KrvMediaPlayer: Player },
     system: {
       systemLock: (listener: typeof client.lock) => (client.lock = listener),
@@ -85,8 +102,11 @@ async function enter({
     },
     invokeMethod: {
       exitClassRoom: async () => client.exits++,
-      executeMethod: async (name: string, { playProgress }: { playProgress: number }) =>
-        name === 'getDecodeM3U8Path' ? '/lesson.m3u8' : client.shares.push(playProgress),
+      async executeMethod(name: string, { playProgress, playPosition }: Record<string, number>) {
+        if (name === 'getDecodeM3U8Path') return '/lesson.m3u8';
+        client.shares.push(playProgress);
+        client.positions.push(playPosition);
+      },
     },
   });
   localStorage.setItem(KEY, saved);
@@ -180,6 +200,17 @@ test('leaving saves the share rounded up, also when the storage fails', async ()
   expect([room.shares, room.exits, player().isReleased]).toEqual([[41], 1, true]);
 });
 
+test.for([
+  [40, 60],
+  // Once watched to its end, the lesson stays watched whole.
+  [100, 100],
+])('while it plays, its place is saved, and the share goes from %d to %d', async ([playProgress, share]) => {
+  const room = await enter({ playProgress });
+  player().position = 120;
+  await wait(6000);
+  expect([room.shares, room.positions, localStorage.getItem(KEY)]).toEqual([[share], [120], '120']);
+});
+
 test.for([[[]], [['onPrepared']], [['onPrepared', 'onSeekCompleted']], [['onPrepared', 'onFirstVideo']]])(
   'leaving after no more than %j saves nothing',
   async ([events]) => {
@@ -204,6 +235,11 @@ test.for(['{"a', '-4', '9999'])('the damaged position %s is told, and the lesson
   await enter({ saved });
   expect(player().seeks).toEqual([0]);
   expect(document.body.textContent).toContain('将从头播放');
+});
+
+test('after a crash the client’s record is newer than the page’s storage', async () => {
+  await enter({ saved: '7', playPosition: 43.2 });
+  expect(player().seeks).toEqual([43]);
 });
 
 test('a lesson without a saved position does not repeat what has played before its first picture', async () => {

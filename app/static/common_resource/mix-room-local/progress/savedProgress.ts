@@ -1,17 +1,23 @@
-// How far the pupil has come: the position in the page's storage, the watched share in the client's record.
+// How far the pupil has come: the position in the page's storage, and with the watched share in the client's record.
 import { executeHostMethod } from '@kit/classroom/kcef';
 import { CommonData } from '../lesson/CommonData';
 import { $toast } from '../notices';
 import { log } from './log';
+import type { Playback } from './usePlayback';
+
+const WHOLE = 100;
 
 const positionKey = (): string => [CommonData.getCourseId(), CommonData.getLessonId(), CommonData.getUid()].join('-');
 
-/** Returns whole seconds. A position outside of the lesson would end it at once and count it as watched. */
+/**
+ * Returns whole seconds. A position outside of the lesson would end it at once and count it as watched. The client's
+ * record comes first: the browser may write the page's storage a minute late, and a crash then loses the last changes.
+ */
 export function savedPosition(length: number): number {
-  const text = localStorage.getItem(positionKey()) ?? '0';
-  const position = Math.trunc(Number(text));
+  const saved = CommonData.getPlayPosition() ?? localStorage.getItem(positionKey()) ?? 0;
+  const position = Math.trunc(Number(saved));
   if (position >= 0 && position <= length) return position;
-  log.warn('保存的播放位置无效', text);
+  log.warn('保存的播放位置无效', saved);
   $toast('没有找到上次的播放位置，将从头播放');
   return 0;
 }
@@ -20,10 +26,16 @@ export function savePosition(position: number): void {
   localStorage.setItem(positionKey(), String(position));
 }
 
-export function saveShare(position: number, length: number, isFinished: boolean): void {
-  const playProgress = isFinished ? 100 : Math.ceil((100 * position) / length);
-  const record = { uid: CommonData.getUid(), id: CommonData.getId(), playProgress };
-  log.info('ExitClassRoom currentDuration', position, length);
-  log.info('ExitClassRoom saveOfflinePlayProgress', JSON.stringify(record));
+/** Returns the record that the client gets. */
+export function saveProgress({ currentDuration, maxDuration, isFinishLesson }: Playback['state']): object {
+  // A lesson that was once watched to its end stays watched whole.
+  const isWhole = isFinishLesson || CommonData.getPlayProgress() === WHOLE;
+  const record = {
+    uid: CommonData.getUid(),
+    id: CommonData.getId(),
+    playProgress: isWhole ? WHOLE : Math.ceil((100 * currentDuration) / maxDuration),
+    playPosition: currentDuration,
+  };
   void executeHostMethod('saveOfflinePlayProgress', record);
+  return record;
 }

@@ -4,10 +4,11 @@ import { beforeExit, pageApi } from '../page';
 import { onRoomEvent, PlayStatus, roomBus } from '../roomBus';
 import { useTimer } from '@kit/scope';
 import { log } from './log';
-import { savePosition, saveShare } from './savedProgress';
+import { savePosition, saveProgress } from './savedProgress';
 import type { Playback } from './usePlayback';
 
 const REFRESH_MS = 3000;
+const SAVE_EVERY_MS = 5000;
 
 /** Returns whether the short pause of a refresh is running. */
 export function useRefresh(playback: Playback): Readonly<Ref<boolean>> {
@@ -49,11 +50,24 @@ export function useSystemLock(playback: Playback): void {
   });
 }
 
+/** Saves the pupil's place while the lesson plays, since a client that crashes does not leave the room in order. */
+export function useSavedPlace({ state }: Playback): void {
+  const timer = setInterval(() => {
+    if (!state.isRestored || state.isPaused || state.progressLoading) return;
+    saveProgress(state);
+    savePosition(state.currentDuration);
+  }, SAVE_EVERY_MS);
+  onScopeDispose(() => clearInterval(timer));
+}
+
 /** Each step runs even if another fails, and no failure keeps the pupil in the room. */
 export function useSavingExit({ state, release }: Playback, stopWatching: () => void): void {
   const saving = [
     () => savePosition(state.currentDuration),
-    () => saveShare(state.currentDuration, state.maxDuration, state.isFinishLesson),
+    () => {
+      log.info('ExitClassRoom currentDuration', state.currentDuration, state.maxDuration);
+      log.info('ExitClassRoom saveOfflinePlayProgress', JSON.stringify(saveProgress(state)));
+    },
   ];
   const clearPlayer = (): void => {
     log.info('清除播放器');
