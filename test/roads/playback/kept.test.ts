@@ -102,6 +102,12 @@ test('controls: keys, speed, volume, and a seek in full screen', async () => {
   await expect.poll(isPaused, soon).toBe(true);
   await room.clicks('播放');
   await expect.poll(isPaused, soon).toBe(false);
+  // The keys of a dialog do not reach the lesson behind it.
+  await room.clicks('离开教室');
+  await room.press(' ');
+  expect(await isPaused()).toBe(false);
+  await room.press('Escape');
+  await expect.poll(room.reads, soon).not.toContain('确定要离开教室吗？');
   await room.clicks('倍速');
   await room.clicks('0.8X');
   await room.clicks('静音');
