@@ -39,8 +39,10 @@ export function lessonQuery(lesson: CachedLesson, { uid, versionCode, isOnline }
 const OPENING_MS = 5000;
 let openedAt = -Infinity;
 
-/** The pupil is back from the player and can open the next lesson. */
-export const playerClosed = (): void => void (openedAt = -Infinity);
+// The client hides this page while a player is open.
+document.addEventListener('visibilitychange', () => {
+  if (!document.hidden) openedAt = -Infinity;
+});
 
 /**
  * Opens a lesson, unless another one is just opening. Mixed-room lessons have their own player; the others play at

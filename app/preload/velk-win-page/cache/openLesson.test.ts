@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
 import type { CachedLesson } from '@kit/playback/lessons';
-import { playerClosed } from '@kit/playback/openLesson';
 import { conf } from '../shell/conf';
 import { eventBus } from '../shell/eventBus';
 import { homeAppStore } from '../shell/store';
@@ -51,7 +50,8 @@ test('the running download pauses for a lesson, and one that is gone meanwhile l
   await openLesson(() => another);
   expect(steps.splice(0)).toEqual([['mask', true], 'stop']);
   expect(localStorage.current_playback_cache).toContain('a b.m3u8');
-  playerClosed();
+  // The pupil is back from the player.
+  document.dispatchEvent(new Event('visibilitychange'));
   await openLesson(() => another);
   expect(steps.splice(0)).toHaveLength(3);
   await openLesson(() => undefined);

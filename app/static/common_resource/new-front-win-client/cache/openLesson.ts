@@ -11,7 +11,7 @@ export function playbackAddress(lesson: CachedLesson, isOnline: boolean): string
   return `${player}${lessonQuery(lesson, viewer)}&isNewUILogicKey=1`;
 }
 
-/** Finds the lesson that was clicked last. Called after the client's answer, when the lesson may have been deleted. */
+/** Finds the lesson that was clicked first. Called after the client's answer, when the lesson may have been deleted. */
 let wanted: (() => CachedLesson | undefined) | undefined;
 
 GLOBAL_VUE.on('check_is_online', (isOnline) => {
@@ -21,6 +21,6 @@ GLOBAL_VUE.on('check_is_online', (isOnline) => {
 });
 
 export function openLesson(find: () => CachedLesson | undefined): void {
-  wanted = find;
+  wanted ??= find;
   GLOBAL_VUE.emit('checkOnline');
 }
