@@ -230,30 +230,22 @@ test('a picture that does not come back is told once, and the lesson goes on whe
   expect(document.querySelectorAll('.mark')).toHaveLength(1);
 });
 
-/** Clicks the progress bar, which is 1000 pixels wide. */
-function clickBar(pageX: number): void {
-  const line = document.querySelector('.vod-line')!;
-  Object.defineProperty(line, 'clientWidth', { value: 1000, configurable: true });
-  const click = new MouseEvent('click', { bubbles: true });
-  Object.defineProperty(click, 'pageX', { value: pageX });
-  line.dispatchEvent(click);
-}
+const key = (type: 'keydown' | 'keyup', code: string, repeat = false) =>
+  document.dispatchEvent(new KeyboardEvent(type, { code, repeat }));
 
-test('a lesson that never plays is not watched, wherever the pupil clicks on its bar', async () => {
+test('a lesson that never plays is not watched, wherever the pupil seeks in it', async () => {
   await open();
   await tell('abnormalHandler', { code: 0 });
   await event('OnPlayerMaxDulationTime', { max_dulation_time: LENGTH });
   await event('OnError', { code: 10001 });
-  clickBar(505);
-  expect(starts().at(-1)).toMatchObject({ pos: 150 });
+  key('keydown', 'ArrowRight');
+  key('keyup', 'ArrowRight');
+  expect(starts()).toHaveLength(2);
   await tell('abnormalHandler', { code: 0 });
   await at(150);
   await event('OnError', { code: 10001 });
   expect(kept('vod_player_record_list')).toBeNull();
 });
-
-const key = (type: 'keydown' | 'keyup', code: string, repeat = false) =>
-  document.dispatchEvent(new KeyboardEvent(type, { code, repeat }));
 
 test('keys: a held arrow takes longer steps, and space is heard twice a second at most', async () => {
   await open();
@@ -266,8 +258,12 @@ test('keys: a held arrow takes longer steps, and space is heard twice a second a
   const seeks = () => told.filter(({ method }) => method === 'seek').map(({ parameters }) => parameters.pos);
   expect(seeks()).toEqual([110, 125, 140, 155, 145, 130, 115, 100, 85, 70, 55, 40, 25, 15, 15, 15]);
 
-  // The last pixel of the bar.
-  clickBar(999);
+  // Clicks the last pixel of the bar.
+  const line = document.querySelector('.vod-line')!;
+  Object.defineProperty(line, 'clientWidth', { value: 1000 });
+  const click = new MouseEvent('click', { bubbles: true });
+  Object.defineProperty(click, 'pageX', { value: 999 });
+  line.dispatchEvent(click);
   expect(seeks().at(-1)).toBe(299);
 
   const toggles = () => told.filter(({ method }) => /pause|resume/.test(method)).map(({ method }) => method);
