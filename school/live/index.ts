@@ -2,4 +2,4 @@ export type { Fault } from './line';
 export { liveAnswer, liveSockets } from './network';
 export type { LiveRoom } from './room';
 export { endpointAt, LiveService } from './service';
-export type { Terms } from './tickets';
+export { dataCentres, type Terms } from './tickets';

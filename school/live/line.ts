@@ -1,5 +1,5 @@
 // The line from the service to one pupil, and the faults that tests can give it.
-import type { Clock, Endpoint, Wire } from './types';
+import type { Clock, Endpoint, Signal, Wire } from './types';
 
 /** "swap" sends the next frame first. */
 export type Fault = 'drop' | 'repeat' | 'swap' | 'cut' | { delayMs: number };
@@ -11,6 +11,10 @@ export interface Faults {
   request?: (endpoint: Endpoint) => boolean;
   /** How many of the next sockets are refused. */
   refusals: number;
+  /** The host of a data centre that is down. It refuses sockets, and leaves requests without an answer. */
+  deadHost?: string;
+  /** Somebody in the pupil's network answers at the plain port in place of the service, and sends this signal. */
+  neighbour?: Signal;
 }
 
 export class Line {

@@ -20,8 +20,10 @@ export class LiveRoom {
   readonly heard: Heard[] = [];
   /** The containers whose signals are sent to pupils who come late. */
   restored: string[] = [];
-  /** The data centre of new tokens. Connected clients move there when they refresh their addresses. */
+  /** The data centre of new tokens. Clients move there when they refresh their addresses. */
   centre: DataCentre = 'TX';
+  /** Whether each refresh of the addresses brings a new token, even if the old one is still valid. */
+  renewsEarly = false;
   /**
    * Whether pushes contain their version, which tells clients that no earlier signal is missing. False for rooms that
    * lose frames of open sockets.
@@ -130,7 +132,7 @@ export class LiveRoom {
   admits(ticket: Ticket, scheme: Attempt['scheme'], host: string): boolean {
     const isRefused = this.faults.refusals > 0;
     if (isRefused) this.faults.refusals--;
-    const accepted = !isRefused && this.isValid(ticket);
+    const accepted = !isRefused && host !== this.faults.deadHost && this.isValid(ticket);
     if (this.keepsRecords) this.attempts.push({ uid: ticket.uid, scheme, host, accepted });
     return accepted;
   }
@@ -152,11 +154,8 @@ export class LiveRoom {
     };
   }
 
-  /** A client whose token became invalid before it expired accepts a new token only with another data centre. */
   renew(ticket: Ticket): Ticket {
-    if (this.isValid(ticket) && ticket.centre === this.centre) return ticket;
-    const hasExpired = this.clock.now() > ticket.expires;
-    if (ticket.centre === this.centre && !hasExpired) this.centre = this.centre === 'TX' ? 'ALI' : 'TX';
+    if (!this.renewsEarly && this.isValid(ticket) && ticket.centre === this.centre) return ticket;
     return this.issue(ticket.uid, this.centre, { ...ticket.terms, signAvailableTime: undefined });
   }
 

@@ -1,7 +1,7 @@
 // The live service without its network. `network.ts` connects it to real sockets and requests.
 import { LiveRoom } from './room';
 import { paths, SOCKET_PATH, type Ticket } from './tickets';
-import { type Clock, type Endpoint, type Peer, recordIn, type Wire } from './types';
+import { type Clock, type Endpoint, frames, type Peer, recordIn, type Signal, type Wire } from './types';
 
 type Fields = Record<string, unknown>;
 
@@ -23,6 +23,9 @@ function fieldsOf(body: string): Fields {
 }
 
 const REFUSED = { errNo: 1, err_no: 1 };
+
+/** Everything that a neighbour sends looks like a signal of the teacher's, whatever he is asked. */
+const falseFrame = (signal: Signal) => ({ sig_no: frames.push, msg_list: [signal] });
 
 /** Answers with one item that names the containers, or with none if there is nothing to restore. */
 function restoreAnswer({ history, restored }: LiveRoom): object {
@@ -51,7 +54,15 @@ export class LiveService {
     const holder = url.pathname === SOCKET_PATH ? this.holderOf(url.searchParams.get('secsign')) : undefined;
     if (!holder) return undefined;
     const { room, ticket } = holder;
-    if (!room.admits(ticket, url.protocol === 'wss:' ? 'wss' : 'ws', url.hostname)) return undefined;
+    const scheme = url.protocol === 'wss:' ? 'wss' : 'ws';
+    if (!room.admits(ticket, scheme, url.hostname)) return undefined;
+    const { neighbour } = room.faults;
+    if (scheme === 'ws' && neighbour) {
+      return (wire) => {
+        wire.send(JSON.stringify(falseFrame(neighbour)));
+        return { receive() {}, closed() {} };
+      };
+    }
     return (wire) => room.join(ticket, wire);
   }
 
@@ -66,7 +77,9 @@ export class LiveService {
         : holder?.room;
     if (!room) return REFUSED;
     room.hear(holder?.ticket.uid ?? Number(fields.from_uid), endpoint, fields);
-    if (room.faults.request?.(endpoint)) return undefined;
+    const { neighbour, deadHost, request } = room.faults;
+    if (url.protocol === 'http:' && neighbour) return falseFrame(neighbour);
+    if (url.hostname === deadHost || request?.(endpoint)) return undefined;
     if (endpoint === 'restore' || !holder) return restoreAnswer(room);
     if (endpoint === 'address') return { err_no: 0, data: JSON.stringify(room.renew(holder.ticket).longConnSign) };
     if (!room.isValid(holder.ticket)) return REFUSED;

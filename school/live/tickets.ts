@@ -2,8 +2,11 @@
 import { randomUUID } from 'node:crypto';
 import type { Endpoint } from './types';
 
-const dataCentres = { TX: 'lcs-tx.korvani.test', ALI: 'lcs-ali.korvani.test' } as const;
+export const dataCentres = { TX: 'lcs-tx.korvani.test', ALI: 'lcs-ali.korvani.test' } as const;
 export type DataCentre = keyof typeof dataCentres;
+
+/** Tells clients where the service is. It is in no data centre, so that it can answer while one is down. */
+const ADDRESS_HOST = 'lcs.korvani.test';
 
 export const SOCKET_PATH = '/elive';
 
@@ -62,7 +65,7 @@ export class Ticket {
       noteUrl: url('notes'),
       getsignalsUrl: url('signals'),
       getlastsignalUrl: url('restore'),
-      atsAddr: url('address'),
+      atsAddr: `https://${ADDRESS_HOST}${paths.address}`,
       atsTimerInterval,
     };
     return {

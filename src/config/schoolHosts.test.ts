@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { isEntitled } from '@/shell/inBrowser/protocol';
-import { isSchool, securely } from './schoolHosts';
+import { isSchool, mayBePlain, securely } from './schoolHosts';
 
 it.each([
   ['https://www.korvani.test', true],
@@ -33,6 +33,19 @@ it('an http origin counts only where it is listed as such, with its port', () =>
   ];
   const others = ['http://localhost', 'https://localhost:3000', 'http://a.dev.test:3000', 'http://school.test'];
   expect([...entitled, ...others].filter((address) => isEntitled(address, hosts))).toEqual(entitled);
+});
+
+it('only an address on this machine may be plain, unless the runtime file names it so', () => {
+  const near = ['http://localhost:3000/a', 'http://127.0.0.1', 'http://127.9.9.9:80/', 'http://[::1]:8080/'];
+  const others = [
+    'http://www.korvani.test/',
+    'http://127.0.0.1.evil.test',
+    'http://localhost.evil.test',
+    'http://192.168.0.1/',
+    'http://undefined:undefined',
+    '',
+  ];
+  expect([...near, ...others].filter(mayBePlain)).toEqual(near);
 });
 
 it('an http address of the school becomes https, and no other address does', () => {

@@ -1,3 +1,4 @@
+import { isIPv4 } from 'node:net';
 import { serviceHosts } from '@/apis';
 import { isEntitled } from '@/shell/inBrowser/protocol';
 import { CORE_DOMAIN } from './coreConfig';
@@ -23,6 +24,16 @@ export const schoolHosts: readonly string[] = [...new Set(names.flatMap(entryOf)
 
 /** Whether an address belongs to the school. The login is sent only to such addresses, and accepted only from them. */
 export const isSchool = (address: string | URL): boolean => isEntitled(String(address), schoolHosts);
+
+export const isThisMachine = (host: string): boolean =>
+  host === 'localhost' || host === '::1' || (isIPv4(host) && host.startsWith('127.'));
+
+/**
+ * Whether an http address may be used as it is. Anybody in the pupil's network can answer for one, unless it leads to
+ * this machine. The runtime file accepts that risk for the origins that it names with "http://".
+ */
+export const mayBePlain = (address: string): boolean =>
+  URL.canParse(address) && (isThisMachine(new URL(address).hostname.replace(/^\[|\]$/g, '')) || isSchool(address));
 
 /** Whether any host of the school gets cookies of this domain. A dot in front stands for all hosts below the domain. */
 export const isCookieDomain = (domain: string): boolean =>

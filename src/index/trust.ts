@@ -1,10 +1,6 @@
-import { isIPv4 } from 'node:net';
 import { parsePlace, routeTo } from '@/common/network/transport/route';
 import { runtimeConfig } from '@/config/runtimeConfig';
-import { schoolHosts } from '@/config/schoolHosts';
-
-const isThisMachine = (host: string): boolean =>
-  host === 'localhost' || host === '::1' || (isIPv4(host) && host.startsWith('127.'));
+import { isThisMachine, schoolHosts } from '@/config/schoolHosts';
 
 /** Only rules that hold for every port apply to this one. */
 const ANY_PORT = 0;

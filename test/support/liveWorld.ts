@@ -20,7 +20,7 @@ class TimedTransport extends Transport {
   }
 
   connect(protocol: WSProtocol): void {
-    if (this.world.swallows.includes(protocol)) return;
+    if (this.world.swallows) return;
     this.travel(() => {
       const join = this.world.live.admit(new URL(this.urls[`${protocol}Url`]));
       if (!join) {
@@ -71,8 +71,8 @@ export class LiveWorld implements Surroundings {
   latency = 1;
   /** Milliseconds that a request takes to the service, and its answer back. */
   requestLatency = (_path: string): number => 1;
-  /** New sockets of these schemes neither open nor fail. */
-  swallows: WSProtocol[] = [];
+  /** Whether new sockets neither open nor fail, as behind some firewalls. */
+  swallows = false;
   readonly posts: { url: string; body: string }[] = [];
   readonly stored = new Map<string, unknown>();
   storeWrites = 0;

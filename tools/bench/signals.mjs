@@ -7,17 +7,15 @@ const BURST = 10_000;
 const LONG_CLASS = 100_000;
 const SINGLES = 1000;
 
-/**
- * Like the client's first socket, this one is not encrypted. Browsers allow that only in a page that came over http.
- */
+/** Like the client's socket, this one is encrypted. */
 async function openBarePage(bench, school) {
   const live = school.live.room(1_000_000);
   const { connSign, idc } = live.config(1).longConnSign;
   school.answer('/bare', { body: '<!doctype html>A page.' });
-  const { run } = await bench.browser(school, { url: school.url('course', '/bare').replace('https:', 'http:') });
+  const { run } = await bench.browser(school, { url: school.url('course', '/bare') });
   await until(() => run('location.pathname === "/bare" && document.readyState === "complete"'));
   await run(`${COUNTER}
-    window.socket = new WebSocket('ws://${idc.idcList[0].wsHost}/elive?secsign=${connSign}', 'push');
+    window.socket = new WebSocket('wss://${idc.idcList[0].wssHost}/elive?secsign=${connSign}', 'push');
     socket.onopen = () => socket.send(JSON.stringify({ sig_no: 50002, data: { cur_ver_id: 0 } }));
     socket.onmessage = ({ data }) => JSON.parse(data).msg_list?.forEach(count); 0`);
   await isListening(live);

@@ -1,16 +1,18 @@
 import WebSocket from 'ws';
+import { mayBePlain } from '@/config/schoolHosts';
 
 type Callback = (code: number, msg: string) => void;
 
 /** The fields of a connection's record that are read here. */
 interface Sign {
   connSign: string;
-  idc: { idcList: { wsHost: string; wsPort: number; wssHost?: string; wssPort?: number }[] };
+  idc: { idcList: { wsHost?: string; wsPort?: number; wssHost?: string; wssPort?: number }[] };
 }
 
 function addressOf({ connSign, idc }: Sign): string {
   const [{ wsHost, wsPort, wssHost, wssPort }] = idc.idcList;
-  const server = wssHost ? `wss://${wssHost}:${wssPort}` : `ws://${wsHost}:${wsPort}`;
+  const plain = `${wsHost}:${wsPort}`;
+  const server = mayBePlain(`http://${plain}`) ? `ws://${plain}` : `wss://${wssHost}:${wssPort}`;
   return `${server}/elive?secsign=${connSign}`;
 }
 

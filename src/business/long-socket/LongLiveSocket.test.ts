@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import type { Terms } from '@school/live';
+import { dataCentres, type Terms } from '@school/live';
 import { LiveWorld } from '@test/support/liveWorld';
 import type { Fields, MessageOptions, SocketParameters } from './declare';
 import { LongLiveSocket } from './LongLiveSocket';
@@ -51,10 +51,10 @@ async function connected(terms?: Terms, more?: Partial<SocketParameters>) {
 
 describe('the connection', () => {
   test.each([
-    { notePingInterval: 0, schemes: ['ws', 'wss', 'wss', 'ws'] },
+    { notePingInterval: 0, pullsAfter: 7000 },
     // With the second ping test, the break counts as two failures.
-    { notePingInterval: 3000, schemes: ['ws', 'wss', 'ws', 'wss'] },
-  ])('tries $schemes, and pulls over HTTP at the third failure', async ({ notePingInterval, schemes: expected }) => {
+    { notePingInterval: 3000, pullsAfter: 4000 },
+  ])('pulls over HTTP at the third failure, after $pullsAfter ms', async ({ notePingInterval, pullsAfter }) => {
     const { room, world, schemes, token, messages, client } = await connected({ notePingInterval });
     const version = room.history.version;
     room.faults.refusals = 2;
@@ -63,14 +63,45 @@ describe('the connection', () => {
     for (const sig_no of [1, 2]) room.push({ sig_no });
     await pass(2000);
     client.connect();
-    await pass(7500);
+    await pass(pullsAfter - 2020);
+    expect(messages()).toEqual([]);
+    await pass(40);
     expect([room.pupils, messages()]).toEqual([[], [1, 2]]);
-    await pass(1000);
-    expect([schemes(), room.pupils, messages()]).toEqual([expected, [5], [1, 2]]);
+    await pass(10_000 - pullsAfter);
+    expect([schemes(), room.pupils, messages()]).toEqual([['wss', 'wss', 'wss', 'wss'], [5], [1, 2]]);
     expect(world.posts.filter(({ url }) => url === 'https://lcs-tx.korvani.test/elive/pull')).toMatchObject([
       { body: `secsign=${token}&cur_ver_id=${version}` },
       { body: `secsign=${token}&cur_ver_id=${version + 1}` },
     ]);
+  });
+
+  test.each([
+    [dataCentres.TX, ['teacher']],
+    ['127.0.0.1', ['neighbour']],
+  ])('at %s, where a neighbour answers at the plain port, the %s is heard', async (host, heard) => {
+    const world = new LiveWorld();
+    const room = world.live.room(70);
+    room.faults.neighbour = { sig_no: 'neighbour' };
+    room.push({ sig_no: 'teacher' });
+    // The first signals come over HTTP, later ones from the socket.
+    room.faults.refusals = 3;
+    const config = JSON.stringify(room.config(5, { atsTimerInterval: 0 }));
+    const record = config.replaceAll('https:', 'http:').replaceAll(dataCentres.TX, host);
+    const got = new Set<unknown>();
+    const onMsg = (records: Fields[]) => records.forEach(({ sig_no }) => got.add(sig_no));
+    const scsConfig = JSON.parse(record) as SocketParameters['scsConfig'];
+    const client = new LongLiveSocket({ connectID: 'c', enableChannel6: true, scsConfig, onMsg }, world);
+    onTestFinished(() => {
+      client.disconnect();
+      client.exitRoom();
+    });
+    client.connect();
+    await pass(8000);
+    expect([...got]).toEqual(heard);
+    await pass(2000);
+    room.push({ sig_no: 'teacher' });
+    await pass(10);
+    expect([[...got], room.attempts.at(-1)?.accepted]).toEqual([heard, true]);
   });
 
   test('pings when it has sent nothing, and pulls regularly', async () => {
@@ -82,35 +113,36 @@ describe('the connection', () => {
   });
 
   test.each([
-    { by: 'the watchdog', terms: { notePongTimeout: 4000 }, backAt: 5500, scheme: 'ws' },
-    { by: 'the link test', terms: { checkInterval: 4000 }, backAt: 9002, scheme: 'wss' },
-    { by: 'the link test of channel 6', terms: { checkNoteInterval: 4000 }, backAt: 9002, scheme: 'wss' },
-  ])('is begun anew after a silence by $by', async ({ terms, backAt, scheme }) => {
-    const { room, schemes } = await connected(terms);
+    { by: 'the watchdog', terms: { notePongTimeout: 4000 }, backAt: 5500 },
+    { by: 'the link test', terms: { checkInterval: 4000 }, backAt: 9002 },
+    { by: 'the link test of channel 6', terms: { checkNoteInterval: 4000 }, backAt: 9002 },
+  ])('is begun anew after a silence by $by', async ({ terms, backAt }) => {
+    const { room } = await connected(terms);
     room.sendRaw('#9#');
     room.faults.frame = () => 'drop';
     await pass(backAt - 20);
-    expect(schemes()).toEqual(['ws']);
+    expect(room.attempts).toHaveLength(1);
     await pass(20);
-    expect(schemes()).toEqual(['ws', scheme]);
+    expect(room.attempts).toHaveLength(2);
   });
 
   test.each([
     { enablePongCheck: true, endsAfter: 2000 },
     { enablePongCheck: false, endsAfter: 10_000 },
-  ])('a firewall that swallows a port costs $endsAfter ms', async ({ enablePongCheck, endsAfter }) => {
-    const { world, client, room, schemes } = setUp({ notePongTimeout: 2000 }, { enablePongCheck });
-    world.swallows = ['ws'];
+  ])('a socket that hangs costs $endsAfter ms', async ({ enablePongCheck, endsAfter }) => {
+    const { world, client, room } = setUp({ notePongTimeout: 2000 }, { enablePongCheck });
+    world.swallows = true;
     client.connect();
+    world.swallows = false;
     await pass(endsAfter + 2990);
-    expect(schemes()).toEqual([]);
+    expect(room.attempts).toEqual([]);
     await pass(20);
-    expect([schemes(), room.pupils]).toEqual([['wss'], [5]]);
+    expect(room.pupils).toEqual([5]);
   });
 
   test('signals come over HTTP while all sockets hang', async () => {
     const { world, client, room, notes, messages } = setUp();
-    world.swallows = ['ws', 'wss'];
+    world.swallows = true;
     client.connect();
     await pass(10_000);
     // Signals come both during an attempt and between two attempts.
@@ -126,12 +158,13 @@ describe('the connection', () => {
   });
 
   test('the socket ends if the server reports a bad state, not if it reports a good one', async () => {
-    const { room, schemes } = await connected();
+    const { room } = await connected();
     room.sendRaw('{"sig_no":50005,"err_no":0}');
     await pass(5000);
+    expect(room.attempts).toHaveLength(1);
     room.sendRaw('{"sig_no":50005,"err_no":3}');
     await pass(3100);
-    expect([schemes(), room.pupils]).toEqual([['ws', 'wss'], [5]]);
+    expect([room.attempts.length, room.pupils]).toEqual([2, [5]]);
   });
 
   test.each([0, 99])('an expired token is told once and ends the attempts (%i refusals)', async (refusals) => {
@@ -142,13 +175,54 @@ describe('the connection', () => {
     expect([told.onConnectFail.mock.calls, room.pupils, vi.getTimerCount()]).toEqual([[[1]], [], 0]);
   });
 
-  test('an expired token gives way to the new one that the address refresh brings', async () => {
-    const { room, told } = await connected({ signAvailableTime: Date.now() + 7500, atsTimerInterval: 5000 });
-    await pass(9000);
-    expect([told.onConnectFail.mock.calls, room.pupils]).toEqual([[[1]], []]);
-    await pass(11_000);
-    const hosts = room.attempts.map(({ host }) => host);
-    expect([hosts, room.pupils]).toEqual([['lcs-tx.korvani.test', 'lcs-tx.korvani.test'], [5]]);
+  const { TX, ALI } = dataCentres;
+  type Made = ReturnType<typeof setUp>;
+
+  const isDown = ({ room }: Made) => (Object.assign(room, { centre: 'ALI' }).faults.deadHost = TX);
+  /** Sockets hang until the client has asked for the present address. */
+  const hangs = ({ room, world }: Made) => {
+    [world.swallows, room.centre] = [true, 'ALI'];
+    room.faults.request = (endpoint) => {
+      if (endpoint === 'address') world.swallows = false;
+      return false;
+    };
+  };
+  /** The machine has just woken up, and its first request fails. */
+  const isWaking = ({ room }: Made) => (room.faults.request = vi.fn(() => false).mockReturnValueOnce(true));
+
+  test.each([
+    ['a token that has expired', -1000, () => {}, 600],
+    ['an expired token and a network on its way up', -1000, isWaking, 3600],
+    ['a token that was withdrawn', 1e6, ({ room }: Made) => room.expire(), 9100],
+    ['a data centre that is down', 1e6, isDown, 6600],
+    ['a data centre that does not answer', 1e6, hangs, 10_600],
+  ])('%s keeps a pupil out only until the next address refresh', async (_, validFor, fail, within) => {
+    const made = setUp({ signAvailableTime: Date.now() + validFor, atsTimerInterval: 300_000 });
+    fail(made);
+    made.client.connect();
+    made.room.push({ sig_no: 1 });
+    await pass(within);
+    expect([made.room.pupils, new Set(made.messages())]).toEqual([[5], new Set([1])]);
+  });
+
+  test.each([
+    { renewsEarly: true, failures: [], silence: 10 },
+    { renewsEarly: false, failures: [[1]], silence: 600 },
+  ])('a token that expires in class costs $silence ms', async ({ renewsEarly, failures, silence }) => {
+    const delays: number[] = [];
+    const onMsg = (records: Fields[]) => {
+      for (const { time_produce } of records) delays.push(Date.now() - Number(time_produce));
+    };
+    const terms = { signAvailableTime: Date.now() + 7500, atsTimerInterval: 5000 };
+    const { room, told } = await connected(terms, { onMsg });
+    room.renewsEarly = renewsEarly;
+    for (let count = 0; count < 1000; count++) {
+      room.push({});
+      await pass(10);
+    }
+    expect([told.onConnectFail.mock.calls, room.attempts.length, room.pupils]).toEqual([failures, 2, [5]]);
+    expect(delays.length).toBeGreaterThanOrEqual(1000);
+    expect(Math.max(...delays)).toBeLessThanOrEqual(silence);
   });
 
   test('changes to the data centre that the address refresh names, with the version last read there', async () => {
@@ -157,12 +231,14 @@ describe('the connection', () => {
     expect(room.attempts).toHaveLength(1);
     const fields = `"lcsversion":7,"protoVersion":1,"token":"${token}","lessonid":7,"os":"pcstu","uid":5`;
     expect(world.posts[0].body).toBe(`{"cmdno":2,"product":"korvani",${fields},"liveRoomId":70,"streamid":"media"}`);
-    world.stored.set('c_ALI', '42');
-    room.centre = 'ALI';
-    await pass(5600);
-    expect([room.attempts[1].host, room.pupils]).toEqual(['lcs-ali.korvani.test', [5]]);
-    expect(heard(50002).at(-1)).toMatchObject({ data: { cur_ver_id: 42 } });
-    expect(world.stored.get('c_TX')).toBe(room.history.version);
+    const { version } = room.history;
+    for (const centre of ['ALI', 'TX'] as const) {
+      room.centre = centre;
+      await pass(5600);
+    }
+    expect(room.attempts.map(({ host }) => host)).toEqual([TX, ALI, TX]);
+    expect(heard(50002).map(({ data }) => data)).toEqual([1, 1, version].map((cur_ver_id) => ({ cur_ver_id })));
+    expect(world.stored.get('c_TX')).toBe(version);
   });
 
   test('leaves nothing behind, whenever the room is left', async () => {

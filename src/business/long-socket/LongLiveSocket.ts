@@ -1,5 +1,5 @@
 import type { Transport } from './base-connnect/transport';
-import { ConnectStatus, DEFAULT_SETTING, FAILSTATE, PING_MESSAGE, SocketType, WSProtocol } from './declare';
+import { ConnectStatus, DEFAULT_SETTING, FAILSTATE, PING_MESSAGE, SocketType } from './declare';
 import type { SocketParameters } from './declare';
 import { recordOf } from './lcs-util';
 import { complaint, log, reasonOf } from './log';
@@ -29,7 +29,11 @@ export class LongLiveSocket {
 
   private state: State = 'stopped';
   private service: Service;
+  /** As the newest record describes it. The next socket uses this record, unless it has expired by then. */
+  private latest: Service;
   private version: MessageVersion;
+  /** By data centre, since each numbers the signals in its own way. */
+  private readonly versions = new Map<string | undefined, MessageVersion>();
   private socketClient?: Transport;
   private socketFailures = 0;
   private sendTime = 0;
@@ -51,7 +55,7 @@ export class LongLiveSocket {
     this.timers = { check: timer(), watchdog: timer(), attempt: timer(), poll: timer(), refresh: timer() };
     this.stamp('create');
     log.info('scsccc:', room);
-    this.service = new Service(room.scsConfig?.longConnSign, room, world.post);
+    this.service = this.latest = new Service(room.scsConfig?.longConnSign, room, world.post);
     this.version = this.readVersion();
     const link: MessageLink = {
       service: () => this.service,
@@ -68,8 +72,11 @@ export class LongLiveSocket {
 
   /** Does nothing while the client is connected or trying to connect. */
   connect(): void {
-    if (this.state === 'stopped' || this.state === 'idle') this.attempt();
-    else log.info('connect enableAjax: ', this.state === 'http');
+    if (this.state !== 'stopped' && this.state !== 'idle') {
+      return log.info('connect enableAjax: ', this.state === 'http');
+    }
+    this.refresh();
+    this.attempt();
   }
 
   startRecoverLogic(): void {
@@ -95,17 +102,20 @@ export class LongLiveSocket {
   private attempt(): void {
     this.state = 'connecting';
     this.timers.attempt.once(HANDSHAKE_PATIENCE, () => this.timedOut());
-    if (this.isHttpMode) this.startNoteAjaxPull();
+    if (!this.hasExpired(this.latest)) this.service = this.latest;
+    this.version = this.readVersion();
     // The service refuses an expired token. The socket would never open, and the check loop, which also looks at the
     // token, would never run.
     if (this.endIfExpired()) return;
-    this.sendTime = this.messages.receiveTime = this.messages.pullTime = this.stamp('connect');
+    if (this.isHttpMode) this.startNoteAjaxPull();
+    this.stamp('connect');
+    this.sendTime = this.messages.receiveTime = this.messages.pullTime = this.world.clock.now();
     if (this.room.enablePongCheck !== false && this.service.sign.notePongTimeout) {
       this.timers.watchdog.every(LOOP_INTERVAL, () => this.pongListener());
     }
     try {
       this.socketClient = this.makeTransport();
-      this.socketClient.connect(this.socketFailures % 3 === 0 ? WSProtocol.WS : WSProtocol.WSS);
+      this.socketClient.connect(this.service.protocol);
     } catch (error) {
       this.onErrorListener(reasonOf(error));
     }
@@ -138,10 +148,6 @@ export class LongLiveSocket {
     this.stamp('connectSuccess');
     this.stamp('stopReconnect');
     this.timers.check.every(LOOP_INTERVAL, () => this.check());
-    const { atsAddr, atsTimerInterval } = this.service.centre;
-    if (atsAddr && atsTimerInterval) {
-      this.timers.refresh.every(atsTimerInterval, () => this.inBackground('updateAtsAddr', this.updateAtsAddr()));
-    }
     this.tell(() => this.room.onConnectSuccess?.());
     this.messages.catchUp();
   }
@@ -161,6 +167,7 @@ export class LongLiveSocket {
 
   /** Counts a failure and gets signals over HTTP until a socket opens. */
   private reconnect(mustPull = false): void {
+    if (this.endIfExpired()) return;
     log.info('reconnect socketFailures:', ++this.socketFailures);
     this.stopLoop();
     this.state = 'http';
@@ -168,6 +175,8 @@ export class LongLiveSocket {
     if (mustPull || this.socketFailures % 3 === 0) {
       log.info('开启短链接，不再继续重连');
       this.inBackground('startAjaxPull error', this.messages.ajaxPull(this.pulls.signal));
+      // The service may have moved, or may have withdrawn the token.
+      this.refresh(0);
     }
     this.timers.attempt.once(RECONNECT_INTERVAL, () => this.attempt());
   }
@@ -209,9 +218,9 @@ export class LongLiveSocket {
   }
 
   private check(): void {
+    if (this.endIfExpired()) return;
     const { sign } = this.service;
-    // With a second ping test, a closed transport counts as two failures. The number of failures decides whether the
-    // next attempts use ws or wss.
+    // With a second ping test, a closed transport counts as two failures.
     this.checkPing(sign.pingInterval, '');
     if (sign.notePingInterval) this.checkPing(sign.notePingInterval, 'checkNotePing ');
     if (this.state === 'open') {
@@ -219,7 +228,6 @@ export class LongLiveSocket {
       if (reaches(this.since(this.messages.pullTime), sign.ackSyncInterval)) this.messages.socketPull();
       if (this.room.enableChannel6) this.notes.compensate();
     }
-    this.endIfExpired();
   }
 
   private checkPing(interval: number | undefined, label: string): void {
@@ -245,11 +253,17 @@ export class LongLiveSocket {
     this.socketClient?.close();
   }
 
+  /** Returns whether the present socket or attempt has ended because of its token. */
   private endIfExpired(): boolean {
     if (!this.hasExpired(this.service)) return false;
-    log.error('checkSign 签名过期');
     this.rest();
-    this.tell(() => this.room.onConnectFail?.(FAILSTATE.SIGN));
+    if (this.hasExpired(this.latest)) {
+      log.error('checkSign 签名过期');
+      this.refresh(0);
+      this.tell(() => this.room.onConnectFail?.(FAILSTATE.SIGN));
+    } else {
+      this.attempt();
+    }
     return true;
   }
 
@@ -281,18 +295,29 @@ export class LongLiveSocket {
     });
   }
 
+  /** Asks for the service's present address and a fresh token: after `wait`, and from then on at the usual period. */
+  private refresh(wait?: number): void {
+    const { atsAddr, atsTimerInterval } = this.service.centre;
+    if (!atsAddr || !atsTimerInterval) return;
+    this.timers.refresh.once(wait ?? atsTimerInterval, () => {
+      this.refresh();
+      this.inBackground('updateAtsAddr', this.updateAtsAddr());
+    });
+  }
+
   private async updateAtsAddr(): Promise<void> {
-    if (!this.service.centre.atsAddr) return;
     const { signal } = this.refreshes;
     const reply = await this.service.refreshAddress(this.isClosed, signal);
-    if (reply?.err_no !== 0 || signal.aborted || this.state === 'stopped') return;
-    const service = new Service(recordOf(reply.data, complaint('updateAtsAddr')), this.room, this.world.post);
-    const isRelief = this.hasExpired(this.service) && !this.hasExpired(service);
-    if (!service.isElsewhereThan(this.service) && !isRelief) return;
+    if (signal.aborted || this.state === 'stopped') return;
+    // Without a valid token, only this request can bring the class back. The network may just be on its way up.
+    if (!reply && this.state === 'idle') return this.refresh(RECONNECT_INTERVAL);
+    if (reply?.err_no !== 0) return;
+    const latest = new Service(recordOf(reply.data, complaint('updateAtsAddr')), this.room, this.world.post);
+    if (this.hasExpired(latest)) return;
+    this.latest = latest;
+    if (!latest.isElsewhereThan(this.service) && this.state !== 'idle') return;
     log.info('长连接切换');
     this.restart();
-    this.service = service;
-    this.version = this.readVersion();
   }
 
   // --- small things --------------------------------------------------------------------------------------------------
@@ -305,7 +330,9 @@ export class LongLiveSocket {
   }
 
   private readVersion(): MessageVersion {
-    const version = new MessageVersion(this.room, this.service.centre.idcTag, this.world);
+    const { idcTag } = this.service.centre;
+    const version = this.versions.get(idcTag) ?? new MessageVersion(this.room, idcTag, this.world);
+    this.versions.set(idcTag, version);
     log.info('msgVer:', version.value);
     return version;
   }

@@ -9,7 +9,7 @@ import type MainWindow from '@/common/application/windows/room/MainWindowManager
 import { appState } from '@/data/appState';
 import { commonData } from '@/data/commonData';
 import { CategoryConsole } from '@/logger';
-import type { Fault, LiveRoom } from '@school/live';
+import { dataCentres, type Fault, type LiveRoom } from '@school/live';
 import { LiveWorld } from '@test/support/liveWorld';
 import { DRAW, SlidePage, TURN } from '@test/support/slidePage';
 import { SocketManager } from './SocketManager';
@@ -96,6 +96,7 @@ async function runScript(seed: number): Promise<void> {
   const signal = (sig_no: number, more = {}) => ({ sig_no, ...(chance(0.5) && { trace_id: '' }), ...more });
   const note = () => room.note(signal(NOTE), pick('slides', undefined));
   room.restored = pick([], ['slides']);
+  room.renewsEarly = chance(0.5);
 
   // Versions are not consecutive, so no client can see a gap between two pushes. If pushes name versions, the normal
   // channel therefore gets only faults that a real socket can cause. Otherwise it gets all faults, like channel 6.
@@ -164,15 +165,13 @@ async function runScript(seed: number): Promise<void> {
     () => new SlidePage(filter, fetch, () => (chance(0.2) ? wait(below(2000)) : Promise.resolve())),
   );
 
-  // A client that has never been connected has no address refresh, so it cannot get a new token.
-  const wasConnected = () => room.heard.some(({ via }) => via === 'socket');
-  const lives = () => wasConnected() || !terms.signAvailableTime;
   const accidents = [
     () => room.cut(),
-    () => wasConnected() && (room.faults.refusals = below(4)),
-    () => wasConnected() && room.expire(),
-    () => lives() && (world.swallows = pick([], ['ws'], ['wss'], ['ws', 'wss'])),
+    () => (room.faults.refusals = below(4)),
+    () => room.expire(),
+    () => (world.swallows = chance(0.5)),
     () => (room.centre = pick('TX', 'ALI')),
+    () => (room.faults.deadHost = pick(undefined, ...Object.values(dataCentres))),
     () => room.sendRaw(pick('{"sig_no":50005,"err_no":2}', '{', 'null', '{"sig_no":60004,"msg_list":[7]}')),
   ];
   for (let step = pick(5, 50, 50); step > 0; step--) {
@@ -181,8 +180,8 @@ async function runScript(seed: number): Promise<void> {
   }
 
   isHealed = true;
-  world.swallows = [];
-  Object.assign(room.faults, { frame: undefined, refusals: 0 });
+  world.swallows = false;
+  Object.assign(room.faults, { frame: undefined, refusals: 0, deadHost: undefined });
   world.requestLatency = () => 10;
   await vi.advanceTimersByTimeAsync(25_000);
   // A room that never got its state notices only at the next signal of channel 6 that earlier ones are missing.

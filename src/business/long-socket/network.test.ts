@@ -162,16 +162,19 @@ test.each([
 test('an older page has one connection, whose address refresh ends with it', async () => {
   const room = school.live.room(1007);
   const manager = new LCSManager();
-  const heard: unknown[] = [];
-  manager.on('message', (records, { channel }) => heard.push([records.length, channel]));
+  const got: unknown[] = [];
+  manager.on('message', (records, { channel }) => got.push([records.length, channel]));
   const conf = { connectID: 'older', uid: 5, scsConfig: room.config(5, { atsTimerInterval: 20 }).longConnSign };
   manager.start({ connectID: 'without a record' });
   manager.start(conf);
   manager.start(conf);
-  const refreshes = () => room.heard.filter(({ via }) => via === 'address');
-  await until(() => expect(refreshes()[0].message).toMatchObject({ cmdno: 2, os: runtimeConfig.appOs, streamid: '' }));
+  const heard = () => room.heard.map(({ message }) => message);
+  const refresh = { cmdno: 2, os: runtimeConfig.appOs, streamid: '' };
+  for (const part of [refresh, { sig_no: 50002 }]) {
+    await until(() => expect(heard()).toContainEqual(expect.objectContaining(part)));
+  }
   room.push({ sig_no: 1 });
-  await until(() => expect(heard).toEqual([[1, 'NORMAL']]));
+  await until(() => expect(got).toEqual([[1, 'NORMAL']]));
   manager.stop();
   await until(() => expect(room.pupils).toEqual([]));
   logged.length = 0;

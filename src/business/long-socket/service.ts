@@ -1,6 +1,7 @@
 import { runtimeConfig } from '@/config/runtimeConfig';
+import { mayBePlain } from '@/config/schoolHosts';
 import { isObject } from '@/utils/kinds';
-import type { DataCentre, Fields, LongConnSign, SocketParameters } from './declare';
+import { type DataCentre, type Fields, type LongConnSign, type SocketParameters, WSProtocol } from './declare';
 import { getWsUrl } from './lcs-util';
 import { log, reasonOf, withoutQuery } from './log';
 import type { Post, Surroundings } from './surroundings';
@@ -31,6 +32,12 @@ export class Service {
     if (!isObject(centre)) throw new Error('the connection record names no data centre');
     this.centre = centre;
     this.urls = getWsUrl(centre, this.sign.connSign);
+  }
+
+  /** Whoever answers a plain socket gets the token, and can speak as the teacher. */
+  get protocol(): WSProtocol {
+    const { wsHost, wsPort } = this.centre;
+    return mayBePlain(`http://${wsHost}:${wsPort}`) ? WSProtocol.WS : WSProtocol.WSS;
   }
 
   isElsewhereThan(other: Service): boolean {
@@ -90,9 +97,9 @@ export class Service {
     return `data=${JSON.stringify({ container_ids, streamid: scsConfig?.lcsChannelId, from_uid: uid, pull_id })}`;
   }
 
-  private async ask(url: string | undefined, post: Post, complaint: string): Reply {
+  private async ask(url = '', post: Post, complaint: string): Reply {
     try {
-      const reply = await this.post(url ?? '', post);
+      const reply = await this.post(mayBePlain(url) ? url : url.replace(/^http:/i, 'https:'), post);
       return isObject(reply) ? reply : undefined;
     } catch (error) {
       if (!post.signal.aborted) log.error(complaint, reasonOf(error));

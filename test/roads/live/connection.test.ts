@@ -46,6 +46,7 @@ test('no signal is lost over a bad line, and the school gets the quality log', a
   await lecture.got(1);
   const { version } = live.history;
 
+  live.faults.neighbour = { sig_no: CHAT, data: { text: 'from a neighbour at the plain port' } };
   live.faults.refusals = 2;
   live.cut();
   say(live, 'without a socket');
@@ -55,7 +56,7 @@ test('no signal is lost over a bad line, and the school gets the quality log', a
   await lecture.got(3);
   await lecture.clock(Date.now());
   expect(await texts(lecture, 4)).toEqual(['before', 'without a socket', 'after', 'on channel 6']);
-  expect(live.attempts.map(({ scheme }) => scheme)).toEqual(['ws', 'wss', 'wss', 'ws']);
+  expect(live.attempts.map(({ scheme }) => scheme)).toEqual(['wss', 'wss', 'wss', 'wss']);
   const overHttp = live.heard.filter(({ via }) => via === 'pull');
   expect(overHttp).toMatchObject([{ message: { cur_ver_id: String(version) } }]);
   const firstFrame = live.heard.slice(live.heard.indexOf(overHttp[0])).find(({ via }) => via === 'socket');
@@ -74,12 +75,11 @@ test('no signal is lost over a bad line, and the school gets the quality log', a
   expect(logs().includes(longConnSign.connSign)).toBe(false);
 });
 
-test('with an expired token the client does not connect, but the class goes on', async () => {
-  const lecture = await Lecture.open(pupil, { terms: { signAvailableTime: Date.now() - 60_000 } });
-  await lecture.bootstrap();
-  await lecture.start();
-  await until(() => logs().includes('checkSign 签名过期'));
-  expect([lecture.live.attempts, await pupil.isHomeVisible()]).toEqual([[], false]);
+test('a pupil whose token has expired before the class begins gets a new one, and the signals', async () => {
+  const lecture = await Lecture.enter(pupil, { numbers, terms: { signAvailableTime: Date.now() - 60_000 } });
+  expect(logs()).toContain('checkSign 签名过期');
+  say(lecture.live, 'hello');
+  expect(await texts(lecture, 1)).toEqual(['hello']);
   await lecture.leave();
 });
 
