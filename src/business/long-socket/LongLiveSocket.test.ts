@@ -314,6 +314,15 @@ describe('the normal channel', () => {
     expect(messages()).toContain(5);
   });
 
+  test('a service that always says that it has more is asked no more often than usual', async () => {
+    const { room, client, heard } = setUp({ ackSyncInterval: 5000 });
+    const endless = { sig_no: 50003 as const, cur_ver_id: 7, msg_list: [], has_more: true };
+    vi.spyOn(room.history, 'messagesAfter').mockReturnValue(endless);
+    client.connect();
+    await pass(9000);
+    expect(heard(50002).map(({ data }) => data)).toEqual([1, 7, 7].map((cur_ver_id) => ({ cur_ver_id })));
+  });
+
   test('frames of any shape, and a listener that throws, do no harm', async () => {
     const got: unknown[] = [];
     const onMsg = (records: Fields[]) => {

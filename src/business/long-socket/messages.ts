@@ -87,7 +87,7 @@ export class Messages {
       log.info('ajaxPullResult formatData ', records);
       this.deliver(records);
     }
-    if (reply.has_more && version.value !== asked && !signal.aborted) await this.ajaxPull(signal);
+    if (reply.has_more && version.value > asked && !signal.aborted) await this.ajaxPull(signal);
   }
 
   private dispatch(frame: Fields): void {
@@ -115,8 +115,10 @@ export class Messages {
     this.deliver(msgListStructure(msg_list ?? []));
     if (!has_more) return this.caughtUp();
     log.info('50003 has_more');
+    // The next pull would ask the same again, and might go on like this for ever. That is left to the regular pulls.
+    if (version.value <= asked) return;
     // The service has sent another part of a long lesson, so it does not hang and gets its full time again.
-    if (version.value !== asked) this.patience.cancel();
+    this.patience.cancel();
     this.catchUp();
   }
 
