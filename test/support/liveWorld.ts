@@ -66,7 +66,9 @@ class TimedTransport extends Transport {
 
 export class LiveWorld implements Surroundings {
   readonly live = new LiveService();
-  readonly clock = systemClock;
+  /** Milliseconds for which the machine has slept. Timers do not count them. */
+  slept = 0;
+  readonly clock = { ...systemClock, uptime: () => performance.now() + this.slept };
   /** Milliseconds that a message takes on a socket. */
   latency = 1;
   /** Milliseconds that a request takes to the service, and its answer back. */

@@ -126,6 +126,24 @@ describe('the connection', () => {
     expect(room.attempts).toHaveLength(2);
   });
 
+  test('a clock that is set changes nothing, and a line that has died in the sleep is noticed at once', async () => {
+    const { room, world } = await connected({ pingInterval: 2000, notePongTimeout: 15_000 });
+    for (const hours of [3, -5]) {
+      vi.setSystemTime(Date.now() + hours * 3_600_000);
+      await pass(30_000);
+    }
+    expect(room.attempts).toHaveLength(1);
+
+    room.faults.frame = () => 'drop';
+    vi.setSystemTime(Date.now() - 300_000);
+    await pass(18_000);
+    expect(room.attempts).toHaveLength(2);
+
+    world.slept = 600_000;
+    await pass(1600);
+    expect(room.attempts).toHaveLength(3);
+  });
+
   test.each([
     { enablePongCheck: true, endsAfter: 2000 },
     { enablePongCheck: false, endsAfter: 10_000 },

@@ -109,7 +109,7 @@ export class LongLiveSocket {
     if (this.endIfExpired()) return;
     if (this.isHttpMode) this.startNoteAjaxPull();
     this.stamp('connect');
-    this.sendTime = this.messages.receiveTime = this.messages.pullTime = this.world.clock.now();
+    this.sendTime = this.messages.receiveTime = this.messages.pullTime = this.world.clock.uptime();
     if (this.room.enablePongCheck !== false && this.service.sign.notePongTimeout) {
       this.timers.watchdog.every(LOOP_INTERVAL, () => this.pongListener());
     }
@@ -275,7 +275,7 @@ export class LongLiveSocket {
     const { receiveTime } = this.messages;
     const limit = this.service.sign.notePongTimeout;
     if (!reaches(this.since(receiveTime), limit)) return;
-    log.info('pong timeout : now=', this.world.clock.now(), 'rt=', receiveTime, 'npt=', limit);
+    log.info('pong timeout : now=', this.world.clock.uptime(), 'rt=', receiveTime, 'npt=', limit);
     if (this.state === 'connecting') this.timedOut();
     else this.restart();
   }
@@ -323,7 +323,7 @@ export class LongLiveSocket {
   // --- small things --------------------------------------------------------------------------------------------------
 
   private sendSocket(message: string | object): void {
-    this.sendTime = this.world.clock.now();
+    this.sendTime = this.world.clock.uptime();
     const readyState = this.socketClient?.readyState;
     if (readyState === ConnectStatus.OPEN) this.socketClient?.sendMessage(message);
     else log.info('sendSocket fail ', message, '&& readyState:', readyState);
@@ -356,6 +356,6 @@ export class LongLiveSocket {
   }
 
   private since(time: number): number {
-    return this.world.clock.now() - time;
+    return this.world.clock.uptime() - time;
   }
 }

@@ -170,6 +170,7 @@ async function runScript(seed: number): Promise<void> {
     () => (room.faults.refusals = below(4)),
     () => room.expire(),
     () => (world.swallows = chance(0.5)),
+    () => (world.slept += 10_000),
     () => (room.centre = pick('TX', 'ALI')),
     () => (room.faults.deadHost = pick(undefined, ...Object.values(dataCentres))),
     () => room.sendRaw(pick('{"sig_no":50005,"err_no":2}', '{', 'null', '{"sig_no":60004,"msg_list":[7]}')),

@@ -30,7 +30,7 @@ const PULL_PATIENCE = 5000;
 
 /** Passes each frame to its handler, and keeps track of the normal channel. */
 export class Messages {
-  /** `receiveTime` is when the last sign of life came, `pullTime` when the normal channel was last pulled. */
+  /** By `clock.uptime`: when the last sign of life came, and when the normal channel was last pulled. */
   receiveTime = 0;
   pullTime = 0;
   /**
@@ -52,7 +52,7 @@ export class Messages {
 
   onMessageListener(text: string): void {
     const frame = formatMsg(text);
-    if (RECEIVEMSG.includes(isObject(frame) ? frame.sig_no : frame)) this.receiveTime = this.clock.now();
+    if (RECEIVEMSG.includes(isObject(frame) ? frame.sig_no : frame)) this.receiveTime = this.clock.uptime();
     else log.info('onMessageListener ', excerpt(text));
     if (isObject(frame)) this.dispatch(frame);
   }
@@ -71,7 +71,7 @@ export class Messages {
   }
 
   socketPull(): void {
-    this.pullTime = this.clock.now();
+    this.pullTime = this.clock.uptime();
     this.link.send({ sig_no: PULLMESSAGE, data: { cur_ver_id: this.link.version().value } });
   }
 

@@ -72,7 +72,7 @@ export class NoteChannel {
   }
 
   noteSocketPull(immediate = false): void {
-    const now = this.clock.now();
+    const now = this.clock.uptime();
     const { waitNotetime } = this.link.service().sign;
     const mayPull = waitNotetime !== undefined && reaches(now - this.pullNoteTime, waitNotetime);
     if (this.waitForRecovery.isArmed || !(immediate || mayPull)) return;
@@ -86,7 +86,7 @@ export class NoteChannel {
    */
   compensate(): void {
     const { ackNoteSyncInterval } = this.link.service().sign;
-    const isDue = this.clock.now() - this.pullNoteTime > (ackNoteSyncInterval ?? Infinity);
+    const isDue = this.clock.uptime() - this.pullNoteTime > (ackNoteSyncInterval ?? Infinity);
     // A room without its state pulls only if signals may be missing, because its first pull brings the whole lesson.
     const hasReason = this.recovery === 'asked' && (this.wasInterrupted || this.order.lastId > 0);
     if (this.order.isHolding || (isDue && (this.recovery === 'done' || hasReason))) this.noteSocketPull();

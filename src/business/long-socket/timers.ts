@@ -1,8 +1,12 @@
 import { time } from '@/service/time';
 import { timerMs } from '@/utils/timer';
+import { uptime } from '@/utils/uptime';
 
 export interface Clock {
+  /** The time of day, for records. It jumps when somebody sets the machine's clock. */
   now(): number;
+  /** For spans. It never jumps, and goes on while the machine sleeps. */
+  uptime(): number;
   serverNow(): number;
   /** Returns a function that cancels the run. */
   after(ms: number, run: () => void): () => void;
@@ -10,6 +14,7 @@ export interface Clock {
 
 export const systemClock: Clock = {
   now: () => Date.now(),
+  uptime,
   serverNow: () => time._getNowTimeStamp(),
   after(ms, run) {
     const timer = setTimeout(run, timerMs(ms));

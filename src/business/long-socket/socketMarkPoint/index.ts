@@ -10,7 +10,7 @@ import { time } from '@/service/time';
 import { isObject } from '@/utils/kinds';
 import type { Fields, MessageOptions } from '../declare';
 import { reasonOf } from '../log';
-import { systemClock, Timer } from '../timers';
+import { type Clock, systemClock, Timer } from '../timers';
 import { IMarkPointKeyEnum as Point, IRoomStatusEnum, ISocketActionEnum as Action } from './declare';
 import { QualityFile } from './qualityFile';
 import { addressOf, addressWithNodes, doUploadZIPFile } from './upload';
@@ -45,7 +45,7 @@ export class SocketMarkPoint {
 
   constructor(
     private readonly file = new QualityFile(APP_LCS_LOG_PATH),
-    private readonly clock = systemClock,
+    private readonly clock: Omit<Clock, 'uptime'> = systemClock,
     private readonly keepsToItself = isDev,
   ) {
     this.sampling = new Timer(clock);

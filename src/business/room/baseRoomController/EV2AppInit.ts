@@ -270,7 +270,7 @@ export class RoomController {
   private broken(room: OpenRoom, canReturn: boolean): void {
     if (room !== this.room || room.over || room.end || this.next) return;
     room.over = 'broken';
-    if (Date.now() - room.openedAt > SOUND_AFTER_MS) this.reloadTime = 0;
+    if (performance.now() - room.openedAt > SOUND_AFTER_MS) this.reloadTime = 0;
     if (canReturn && ++this.reloadTime <= this.reloadMaxTime) {
       classFlow.get().exitRoom({ from: ExitRoomType.fromWindowCrash, options: {} });
       return;

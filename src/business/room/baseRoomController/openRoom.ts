@@ -41,7 +41,7 @@ export interface RoomEvents {
 
 /** The one room that is open. */
 export class OpenRoom {
-  readonly openedAt = Date.now();
+  readonly openedAt = performance.now();
   /** Why the room is about to end. From then on its events no longer count. */
   over?: 'left' | 'broken' | 'replaced';
   /** Set as soon as the room begins to close, and settled when it has closed. */
