@@ -81,7 +81,6 @@ export class LiveWorld implements Surroundings {
   readonly registered: Record<string, unknown> = {};
 
   readonly store: Surroundings['store'] = {
-    get: <Value>(key: string) => this.stored.get(key) as Value,
     set: (key, value) => Boolean(this.stored.set(key, value)),
     together: (work) => {
       work();

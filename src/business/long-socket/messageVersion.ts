@@ -4,15 +4,18 @@ import { log, reasonOf } from './log';
 import type { Surroundings } from './surroundings';
 import { Timer } from './timers';
 
-/**
- * The store writes its whole file at every change, so the version is saved only after this time. A client that is
- * killed before that gets the signals of this time again.
- */
+/** The store writes its whole file at every change, so the version is saved only after this time. */
 const SAVE_DELAY = 1000;
 
-/** The version up to which the normal channel has been read at one data centre. */
+/** The version before the first signal of a lesson. */
+const FIRST = 1;
+
+/**
+ * The version up to which this lecture has read the normal channel at one data centre. Each lecture reads from the
+ * beginning, so that a pupil who comes back sees what the class has shown so far. The saved version is for others.
+ */
 export class MessageVersion {
-  value: number;
+  value = FIRST;
   private readonly key: string;
   private readonly saving: Timer;
 
@@ -22,7 +25,6 @@ export class MessageVersion {
     private readonly world: Surroundings,
   ) {
     this.key = `${room.connectID}_${idcTag}`;
-    this.value = parseInt(String(world.store.get(this.key)), 10) || 1;
     this.saving = new Timer(world.clock);
   }
 
@@ -37,6 +39,7 @@ export class MessageVersion {
   /** Saves the version at the end of a connection. */
   keep(): void {
     this.saving.cancel();
+    if (this.value === FIRST) return;
     this.save();
     if (!this.room.needSave2Reg) return;
     this.saveToRegistry().catch((error: unknown) => log.error('cache msgVer error', reasonOf(error)));

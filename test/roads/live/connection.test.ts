@@ -109,7 +109,7 @@ test('after a change of room or a crash, the old connection ends and the next ro
   say(second.live, 'while the pupil was away');
   await again.bootstrap();
   await again.start();
-  expect(await texts(again, 1)).toEqual(['while the pupil was away']);
+  expect(await texts(again, 2)).toEqual(['in the second room', 'while the pupil was away']);
   expect(again.live.pupils).toHaveLength(1);
 
   await again.leave();

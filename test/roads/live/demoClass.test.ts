@@ -79,9 +79,10 @@ test('in the live lesson the pupil answers, is praised, hands in a photo and fin
   let room = await enter({ lessonId: lessons.live });
   await (await looksAt('/110_')).sees('四分之三');
   await room.sees('先读分母，再读分子');
-  // A pupil who leaves and comes back gets the current state of the class.
+  // A pupil who leaves and comes back gets the current state of the class, and the chat so far.
   await leave(room);
   room = await enter({ lessonId: lessons.live });
+  await room.sees('先读分母，再读分子');
   await room.sees('现在轮到你了');
   const slides = await looksAt('/81_');
   await slides.sees('分子和分母');

@@ -59,7 +59,7 @@ test('a live class connects when its containers are ready, brings each page its 
 
   expect(live.attempts).toHaveLength(1);
 
-  // The page ends its lecture and starts another one.
+  // The page ends its lecture and starts another one, which begins with all that the class has sent so far.
   await lecture.run('ZI2Dodeve.invokeMethod.lectureClose({})');
   await disconnected(lecture);
   await lecture.bootstrap();
@@ -68,9 +68,9 @@ test('a live class connects when its containers are ready, brings each page its 
   live.push(says('in the next lecture'));
   live.note(says('on channel 6'));
   await lecture.clock(Date.now());
-  const next = ['in the next lecture', 'on channel 6'];
-  await client.waitFor(async () => texts(await lecture.got()).includes(next[1]), patience);
-  expect(new Set(texts(await lecture.got()).slice(2))).toEqual(new Set(next));
+  const next = ['first', 'second', 'third', 'fourth', 'in the next lecture', 'on channel 6'];
+  const heard = async () => new Set(texts(await lecture.got()).slice(2));
+  await expect.poll(heard, { timeout: patience }).toEqual(new Set(next));
 
   await lecture.leave();
   await disconnected(lecture);
