@@ -4,10 +4,12 @@ const LOOK_EVERY_MS = 1000;
 
 /** Returns a clock for `uptime`. Tests pass their own `sinceBoot`. */
 export function uptimeClock(sinceBoot = () => os.uptime() * 1000): () => number {
-  let [lookedAt, offset] = [-Infinity, 0];
+  let [lookedAt, offset] = [-Infinity, -Infinity];
   return () => {
     const now = performance.now();
-    if (now - lookedAt >= LOOK_EVERY_MS) [lookedAt, offset] = [now, sinceBoot() - now];
+    // The system tells its uptime in whole hundredths of a second. Taking only what is more keeps this clock from
+    // going back by as much.
+    if (now - lookedAt >= LOOK_EVERY_MS) [lookedAt, offset] = [now, Math.max(offset, sinceBoot() - now)];
     return now + offset;
   };
 }

@@ -36,6 +36,7 @@ export class LongLiveSocket {
   private readonly versions = new Map<string | undefined, MessageVersion>();
   private socketClient?: Transport;
   private socketFailures = 0;
+  private hasAskedEarly = false;
   private sendTime = 0;
   private readonly notes: NoteChannel;
   private readonly messages: Messages;
@@ -141,6 +142,7 @@ export class LongLiveSocket {
     log.info('onOpenListener');
     this.state = 'open';
     this.socketFailures = 0;
+    this.hasAskedEarly = false;
     this.timers.attempt.cancel();
     this.timers.poll.cancel();
     // A late reply over HTTP would bring old messages after newer ones from the socket.
@@ -175,8 +177,10 @@ export class LongLiveSocket {
     if (mustPull || this.socketFailures % 3 === 0) {
       log.info('开启短链接，不再继续重连');
       this.inBackground('startAjaxPull error', this.messages.ajaxPull(this.pulls.signal));
-      // The service may have moved, or may have withdrawn the token.
-      this.refresh(0);
+      // The service may have moved, or may have withdrawn the token. Only the first of these requests comes early: when
+      // a service is down, all pupils ask at once.
+      if (!this.hasAskedEarly) this.refresh(0);
+      this.hasAskedEarly = true;
     }
     this.timers.attempt.once(RECONNECT_INTERVAL, () => this.attempt());
   }
