@@ -41,7 +41,7 @@ export class PartialFile {
 
   /** Writes a body next to the final place of the file. Adds the rest to the earlier part, or begins the file anew. */
   async write(beside: string, response: IncomingMessage, body: Readable, signal: AbortSignal): Promise<void> {
-    const isRest = response.statusCode === 206;
+    const isRest = response.statusCode !== 200;
     if (!isRest) this.version = versionOf(response);
     this.path ??= claim(beside);
     const file = createWriteStream(this.path, { flags: isRest ? 'a' : 'w', highWaterMark: WRITE_BUFFER, flush: true });

@@ -12,6 +12,9 @@ function isRest(part = '', asked: unknown): boolean {
   return asked === `bytes=${first}-` && Number(last) + 1 === Number(size);
 }
 
+/** Returns whether the server says that no byte is left to send, because the file ends where the rest would begin. */
+const isNothingLeft = (part = '', asked: unknown): boolean => asked === part.replace(/^bytes \*\/(\d+)$/, 'bytes=$1-');
+
 /**
  * Follows redirects to the response with the file. For each host on the way it decides anew whether to send the cookie.
  */
@@ -31,6 +34,11 @@ export async function open(
     if (statusCode === 200 || (statusCode === 206 && isRest(headers['content-range'], forRest.range)))
       return { response, url };
     response.destroy();
+    if (statusCode === 416 && forRest.range) {
+      if (isNothingLeft(headers['content-range'], forRest.range)) return { response, url };
+      forRest = {};
+      continue;
+    }
     if (!isRedirect(statusCode) || !headers.location) throw new Error(`Response status was ${statusCode}`);
     url = new URL(securely(new URL(headers.location, url).href));
   }

@@ -7,7 +7,7 @@ import { gzipSync } from 'node:zlib';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import type { Answer } from '@school/answers';
+import type { Answer, Answerer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { enrol } from '@test/support/units';
 import { transfer, type TransferFault, type TransferProgress } from './index';
@@ -17,7 +17,7 @@ const url = school.url('www', '/a.bin');
 const body = randomBytes(300_000);
 let folder: string;
 
-const answer = (path: string, given: Answer) => onTestFinished(school.answer(path, given));
+const answer = (path: string, given: Answer | Answerer) => onTestFinished(school.answer(path, given));
 
 beforeEach(async () => {
   school.requests.length = 0;
@@ -65,6 +65,23 @@ it.each<[string, Answer, TransferFault]>([
   await expect(transfer(url, folder, { timeout: fault === 'timeout' ? 300 : 0 })).rejects.toMatchObject({ fault });
   expect(await readdir(folder)).toEqual(['a.bin']);
   expect(await readFile(join(folder, 'a.bin'), 'utf8')).toBe('older');
+});
+
+it.each<[string, Answer, requests: number]>([
+  ['is whole if the server confirms it', { headers: { 'content-range': `bytes */${body.length}` } }, 2],
+  ['begins anew if the file is shorter now', { headers: { 'content-range': 'bytes */7' } }, 3],
+  ['begins anew if the server does not tell', {}, 3],
+])('a transfer that breaks after its last byte %s', async (_, refusal, requests) => {
+  answer('/a.bin', ({ headers }) => {
+    if (headers.range === `bytes=${body.length}-`) return { ...refusal, status: 416, body: 'no such part' };
+    return { body, endless: school.requests.length === 1, headers: { etag: '"1"' } };
+  });
+  const { filePath, totalSize } = await transfer(url, folder, { timeout: 1000, mayResume: () => true });
+  expect([totalSize, (await readFile(filePath)).equals(body), school.requests.length]).toEqual([
+    body.length,
+    true,
+    requests,
+  ]);
 });
 
 it('has only a partial name while it runs, and none after a stop', async () => {

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
 import { unescape } from 'node:querystring';
+import { Readable } from 'node:stream';
 import { decodedBody } from '@/common/network/transport/decode';
 import { isBlank } from '@/common/system/file/guard';
 import { DownloadLog } from '@/logger';
@@ -90,8 +91,9 @@ async function fetchInto(
   const { response, url } = await open(address, options, signal, kept.headers);
   heard();
   const { headers, statusCode } = response;
-  const body = await decodedBody(response, 'GET');
-  const before = statusCode === 206 ? kept.bytes : 0;
+  // With status 416 nothing is left to fetch: the connection had broken after the last byte.
+  const body = statusCode === 416 ? Readable.from([]) : await decodedBody(response, 'GET');
+  const before = statusCode === 200 ? 0 : kept.bytes;
   const coming = (body === response && Number(headers['content-length'])) || 0;
   const meter = new Meter(coming && before + coming, progressThrottle, before);
   const path = join(folder, fileName || nameFromAnswer(url, headers['content-disposition']));
