@@ -98,12 +98,16 @@ export class BatchDownload {
 
   /** Waits, and resolves to false if the batch is stopped in the meantime. */
   private pause(ms: number): Promise<boolean> {
+    const { signal } = this.stopper;
     return new Promise((done) => {
-      const timer = setTimeout(done, ms, true);
-      this.stopper.signal.addEventListener('abort', () => {
+      const end = (goesOn: boolean): void => {
         clearTimeout(timer);
-        done(false);
-      });
+        signal.removeEventListener('abort', stop);
+        done(goesOn);
+      };
+      const stop = (): void => end(false);
+      const timer = setTimeout(end, ms, true);
+      signal.addEventListener('abort', stop);
     });
   }
 
