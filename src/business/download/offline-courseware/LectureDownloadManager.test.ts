@@ -333,7 +333,7 @@ async function sidePackage(sourceType: number, file: string, content: string) {
   return { digest, sourceType, url: 'unused', cdnUrlList: [{ url: school.url('www', `/side/${sourceType}.zip`) }] };
 }
 
-it('brings the UI configuration and the theme once, also over a broken archive', async () => {
+it('brings the UI configuration and the theme once, also over a broken archive, and keeps them with the lesson', async () => {
   const uiConfigData = await sidePackage(9, 'pc.json', '{"chat":1}');
   const themeConfigData = await sidePackage(11, 'back.png', 'picture');
   write(join(temp, `download/9/${uiConfigData.digest}.zip`), 'broken');
@@ -344,6 +344,13 @@ it('brings the UI configuration and the theme once, also over a broken archive',
     expect(storedLesson(7, id)?.extInfo).toMatchObject({ uid: 7, uiConfig: { chat: 1 }, themeConfig: { path } });
   }
   expect([readdirSync(path), asked('side').length]).toEqual([['back.png'], 2]);
+
+  // The school has changed both packages, and they cannot be had.
+  const lost = [uiConfigData, themeConfigData].map((item) => ({ ...item, digest: 'f'.repeat(32) }));
+  replies = [];
+  await ask('startDownload', lesson('a', { uiConfigData: lost[0], themeConfigData: lost[1] }));
+  await done('a');
+  expect(storedLesson(7, 'a')?.extInfo).toMatchObject({ uiConfig: { chat: 1 }, themeConfig: { path } });
 });
 
 it.each([

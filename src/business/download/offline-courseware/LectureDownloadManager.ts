@@ -184,7 +184,7 @@ export class LectureDownloadManager {
         return this.states.progress(id, data);
       case 'uiConfig':
       case 'themeConfig':
-        return this.states.updateIDStatus(id, undefined, { extInfo: data });
+        return this.states.addLook(id, data);
       case 'end':
         // A reloaded page asks again for a lesson that is running. A second run would damage the finished playlist.
         if (String(this.downloadQueue.get(id)?.extInfo?.uid) === String(origin.extInfo?.uid))

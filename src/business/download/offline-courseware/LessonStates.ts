@@ -1,4 +1,4 @@
-import { omit, throttle } from 'lodash-es';
+import { omit, pickBy, some, throttle } from 'lodash-es';
 import { namesLesson } from '@/common/system/file-manager/folders';
 import { cacheOfflineData2LocalData, type OfflineLesson, storedLesson } from '@/common/system/file-manager/lessons';
 import { ILectureDownloadListStatus as Status } from '@/config/records/offlineLecture';
@@ -64,6 +64,13 @@ export class LessonStates {
     // A pause may still come after the end. A throttled write would then store its status.
     if (status === Status.FINISH) this.syncDataThrottle.cancel();
     this.store(id);
+  }
+
+  /** Adds what a side package has brought. If the package did not come, the result of an earlier download stays. */
+  addLook(id: string, look: Record<string, unknown>): void {
+    const earlier = this.statusMap.get(id)?.origin.extInfo;
+    const extInfo = pickBy(look, (result, name) => some(result as object) || !earlier?.[name]);
+    this.updateIDStatus(id, undefined, { extInfo });
   }
 
   progress(id: string, { path, total, current }: Extent): void {
