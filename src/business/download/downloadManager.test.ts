@@ -8,6 +8,7 @@ import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import type { DownloadReport, PackageOutcome } from '@/enum/courseware';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
+import type { Answer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { packagePath, type PackageRecord } from '@school/services/packages';
 import { askedFor, enciphered, holdBack, lectureConfig, newPackage } from '@test/support/courseware';
@@ -170,6 +171,47 @@ test('the idle run goes on after a failure, and leaves out single packages that 
   expect([isReady(), askedFor(school, urgent)]).toEqual([true, ['static']]);
 });
 
+test.each<[string, tid: number, Answer | undefined, object]>([
+  ['has come', 4, undefined, { event: 'finish' }],
+  ['could not be had', 4, { status: 404 }, { errType: '1004_2' }],
+  ['is unknown', 99, undefined, { errMsg: '没有找到对应资源！', errType: '1007' }],
+])('the idle run brings the rest when the package for a signal %s', async (_name, tid, answer, outcome) => {
+  const lesson = await splitLesson();
+  const [, slow, , urgent] = lesson.resourcePackageList;
+  await main(lesson);
+  const release = holdBack(school, slow);
+  if (answer) school.answer(packagePath(urgent), answer);
+  const rest = idle();
+  await school.waitFor(packagePath(slow));
+  expect((await single(tid)).at(-1)).toMatchObject(outcome);
+  release();
+  expect(await rest).toMatchObject([2, 3, 4].map((one) => ({ tid: one, status: answer && one === 4 ? 3 : 2 })));
+});
+
+test('a package that a signal needs is not fetched anew if it is on its way already', async () => {
+  const lesson = await splitLesson();
+  const [, slow] = lesson.resourcePackageList;
+  await main(lesson);
+  const release = holdBack(school, slow);
+  const rest = idle();
+  await school.waitFor(packagePath(slow));
+  const urgent = single(2);
+  release();
+  expect([(await urgent).at(-1), askedFor(school, slow)]).toMatchObject([{ event: 'finish' }, ['static']]);
+  expect(await rest).toHaveLength(3);
+});
+
+test('a lesson that is interrupted by a signal still ends', async () => {
+  const lesson = { ...(await splitLesson()), downloadVolume: 100 };
+  const [slow] = lesson.softwarePackageList;
+  const release = holdBack(school, slow);
+  const whole = main(lesson);
+  await school.waitFor(packagePath(slow));
+  await single(4);
+  release();
+  expect((await whole).at(-1)).toMatchObject({ event: 'finish', progress: 100 });
+});
+
 test.each([
   ['an interaction', 2],
   ['an HD package', 25],
@@ -205,10 +247,6 @@ test.each<[string, () => unknown]>([
     () => (void idle(), globalEventHub.emit(Event.APP_BEFORE_CLASS_EXIT)),
   ],
   ['a new lesson', () => main({})],
-  [
-    'a signal, though its package is unknown',
-    async () => expect(await single(99)).toEqual([{ errMsg: '没有找到对应资源！', errType: '1007' }]),
-  ],
 ])('%s stops the idle run, also after a single package has ended', async (_name, act) => {
   const lesson = await splitLesson();
   const [, , slow, last] = lesson.resourcePackageList;

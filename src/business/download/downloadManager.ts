@@ -138,11 +138,10 @@ export class DownloadManager {
   }
 
   /**
-   * Fetches one package. The main or idle run stops, so that the package has the whole line. If the package is already
-   * being fetched, the new reporter joins that run.
+   * Fetches one package. The other runs wait meanwhile, so that the package has the whole line. If the package is
+   * already being fetched, the new reporter joins that run.
    */
   runLectureSingleDownload(tid: string | number, report: Reporter): void {
-    this.stopDownload();
     const item = this.queryTidSource(tid);
     if (!item) {
       const parameters = { errMsg: '没有找到对应资源！', errType: DownloadErrorEnum.ResourceError };
@@ -153,9 +152,11 @@ export class DownloadManager {
     if (underWay) return void underWay.push(report);
     const reporters = [report];
     this.singles.set(key, reporters);
+    for (const run of this.runs) run.interrupt(item);
     new LectureDownload([item], { ...this._getConfig(), parallel: 1, markPoint: false }, (message) => {
       const isOver = message.event === DownloadEventType.finish || message.event === DownloadEventType.downloadError;
       if (isOver && this.singles.get(key) === reporters) this.singles.delete(key);
+      if (this.singles.size === 0) for (const run of this.runs) run.resume();
       for (const tell of reporters) tell(message);
     }).start();
   }

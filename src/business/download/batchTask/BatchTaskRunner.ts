@@ -58,6 +58,8 @@ export class BatchTaskRunner {
   private readonly errorRecord: FailedItem[] = [];
   /** The latest speed of each zip that has made progress since the last report. */
   private readonly speeds = new Map<DownloadTask, number>();
+  /** Set while the batch is interrupted. */
+  private interruption: { end: () => void; over: Promise<void> } | undefined;
   private lastReportTime = 0;
 
   constructor(
@@ -84,14 +86,36 @@ export class BatchTaskRunner {
     log.info('[BatchTask] stop');
     if (this.status !== 'init') return;
     this.status = 'stop';
+    this.stopTasks();
+    this.resume();
+  }
+
+  /**
+   * Leaves the line to a zip that is urgent, until `resume` is called. If the batch is just fetching that zip, it goes on
+   * with it. Other zips that have not arrived yet begin anew later.
+   */
+  interrupt({ fullPath }: ZipItem): void {
+    if (this.interruption || this.status !== 'init') return;
+    let end = (): void => {};
+    this.interruption = { over: new Promise((done) => (end = done)), end };
+    this.stopTasks(fullPath);
+  }
+
+  resume(): void {
+    this.interruption?.end();
+    this.interruption = undefined;
+  }
+
+  private stopTasks(except?: string): void {
     for (const [task, { path }] of this.running) {
+      if (path === except) continue;
       log.info(`[BatchTask] doStop instance ${path}`);
       task.stop();
     }
-    this.running.clear();
   }
 
   private async run(item: ZipItem): Promise<void> {
+    while (this.interruption) await this.interruption.over;
     if (this.status !== 'init') return;
     const task = new DownloadTask(item, this.config);
     const activity = { path: item.fullPath, lastActiveTime: Date.now() };
@@ -102,6 +126,8 @@ export class BatchTaskRunner {
     task.on('end', (record) => this.ended(task, record, item));
     task.on('error', (error) => this.failed(task, error, item));
     await task.start();
+    // The task has neither ended nor failed, so it was interrupted.
+    if (this.running.delete(task)) await this.run(item);
   }
 
   private ended(task: DownloadTask, record: ZipDoneRecord, item: ZipItem): void {

@@ -114,6 +114,14 @@ export class LectureDownload {
     this.batch?.stop();
   }
 
+  interrupt(urgent: ZipItem): void {
+    this.batch?.interrupt(urgent);
+  }
+
+  resume(): void {
+    this.batch?.resume();
+  }
+
   private handleError(error: DownloadErrorData | undefined, item: ZipItem): void {
     if (sourceManager.checkSourceTypeErrorCanIgnore(item.extData.sourceType)) return;
     log.error('lectureDownload error', item.fileName, error);
