@@ -72,6 +72,11 @@ export class SignalContainerManager {
     if (this.signalManager instanceof AIContainerSignalManager) this.signalManager.handleAIAction(actionData, data);
   }
 
+  /** Repeats a signal whose package has come too late, unless its container has turned to another page since. */
+  _repeatTurn(signal: SignalRecord): void {
+    this.signalManager?.repeatTurn(signal);
+  }
+
   /** Returns nothing if no container takes the signal. */
   _queryContainerInfo(signal: SignalRecord): CloseSignalInfo | undefined {
     return this.signalManager?.queryContainerCloseSignal(signal.sig_no);

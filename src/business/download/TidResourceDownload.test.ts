@@ -55,10 +55,23 @@ test.each([
   expect(await waiting).toBe(false);
   expect(reports[1]).toEqual({ tid: '1', pageUrl: '/quiz/index.html', status: 3, errMsg, errType, errNo: 3 });
   await gate.reTryTid(2);
-  const again = gate.reTryTid(1);
+  const again = [gate.reTryTid(1), gate.reTryTid(1)];
   tell(1, 'finish');
-  await again;
+  // The signal is repeated once, because it has gone on without its package.
+  expect(await Promise.all(again)).toEqual([{ data: { tid: '1' } }, undefined]);
   expect(told()).toEqual(['1:1', '1:3', '1:1', '1:2']);
+});
+
+test.each([
+  ['still waits for its package', 'finish'],
+  ['has missed its package once more', 'downloadError'],
+])('a signal that %s is not repeated', async (_, event) => {
+  const { gate, ask, tell } = open();
+  const waiting = ask(1);
+  const again = gate.reTryTid(1);
+  tell(0, event);
+  await waiting;
+  expect(await again).toBeUndefined();
 });
 
 test('signals for one package share its download, and the page follows the latest package', async () => {

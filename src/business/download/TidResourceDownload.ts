@@ -9,6 +9,7 @@ import { ILectureUpdateEventName, ISignalResourceInterceptStatus as Status } fro
 import { ContainerSignalType } from '@/enum/signal';
 import { CoursewareLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
+import { endPause } from './batchTask';
 import { type DownloadManager, downloadManager } from './downloadManager';
 
 export const TidResourceErrorEnum = {
@@ -38,6 +39,8 @@ const needsResources = ({ actionType, container }: NowSignalData): boolean =>
 export class TidResourceDownload {
   /** For each package, the latest signal that had to wait for it. */
   private readonly tidMap = new Map<number, NowSignalData>();
+  /** The signals that have gone on without their packages. */
+  private readonly missed = new Set<NowSignalData>();
   private readonly running = new Map<number, Promise<boolean>>();
   /** The package whose progress the room page shows. */
   private nowTid: number | null = null;
@@ -72,10 +75,17 @@ export class TidResourceDownload {
     return this.running.get(tid) ?? this.start(tid);
   }
 
-  /** Fetches a package again and reports to the page. The signal is not held, because it has already gone on. */
-  async reTryTid(tid: unknown): Promise<void> {
+  /**
+   * Fetches a package again because the pupil has asked for it. If it comes after its signal has gone on without it,
+   * returns that signal once, so that it can be repeated.
+   */
+  async reTryTid(tid: unknown): Promise<SignalRecord | undefined> {
     const data = this.tidMap.get(Number(tid));
-    if (data) await this.handleTid(data);
+    if (!data) return undefined;
+    const item = this.downloads.queryTidSource(Number(tid));
+    if (item) endPause(item);
+    const hasCome = (await this.handleTid(data)) && item;
+    return hasCome && this.missed.delete(data) ? data.signal : undefined;
   }
 
   /** Stops all reports, so that the page of the next room hears nothing about a download that is still running. */
@@ -98,7 +108,10 @@ export class TidResourceDownload {
         if (!isWell && event !== DownloadEventType.downloadError) return;
         const data = this.tidMap.get(tid)!;
         if (isWell) this.report(data, Status.PASS);
-        else this.report(data, Status.FAIL, failureOf(parameters));
+        else {
+          this.missed.add(data);
+          this.report(data, Status.FAIL, failureOf(parameters));
+        }
         end(isWell);
       });
     } catch (error) {

@@ -31,7 +31,7 @@ beforeEach(() => {
   manager = new DownloadManager();
   manager.init();
   setSwitch(1, 1);
-  runtimeConfig.lectureDownload = { parallel: 1 };
+  runtimeConfig.lectureDownload = { parallel: 1, longestPause: 1 };
   // Progress reports depend on the clock, which moves only when a test moves it.
   vi.useFakeTimers({ toFake: ['Date'] });
 });

@@ -1,13 +1,14 @@
 import { existsSync, mkdirSync, readdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Answer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { packagePath, publish } from '@school/services/packages';
 import { zipOf } from '@test/support/archives';
 import { askedFor, holdBack, newPackage } from '@test/support/courseware';
 import { enrol } from '@test/support/units';
-import { type BatchConfig, BatchTaskRunner, type DownloadErrorData } from '.';
+import { type BatchConfig, BatchTaskRunner, type DownloadErrorData, endPause } from '.';
+import { isUnpacked } from '../receipts';
 import { sourceManager, type ZipDoneRecord, type ZipItem } from '../source-manager';
 
 vi.setConfig({ testTimeout: 30_000 });
@@ -44,7 +45,8 @@ function begin(list: ZipItem[], config: Partial<BatchConfig> = {}) {
   return { runner, over };
 }
 
-const run = (list: ZipItem[], config?: Partial<BatchConfig>) => begin(list, config).over;
+/** Does not wait long between two attempts. */
+const run = (list: ZipItem[], config?: Partial<BatchConfig>) => begin(list, { longestPause: 1, ...config }).over;
 
 test('a zip is requested again only when it has become old or wrong', async () => {
   const record = await newPackage(81);
@@ -88,6 +90,38 @@ test.concurrent.each<[string, Answer, string | undefined, Partial<BatchConfig>?]
   if (!answer.endless) expect(askedFor(school, record)).toEqual(everyAttempt);
   expect(existsSync(zip.targetUnzipPath)).toBe(false);
   if (errType) expect(readdirSync(zip.targetPath).filter((name) => name.includes(record.digest))).toEqual([]);
+});
+
+test.concurrent.each([
+  ['the only address', { cdnUrlList: [] }],
+  ['both mirrors', {}],
+])('three seconds of refusals from %s cost no package', async (_name, fields) => {
+  const record = await newPackage(81);
+  let end = 0;
+  school.answer(packagePath(record), () => {
+    end ||= Date.now() + 3000;
+    return Date.now() < end ? { status: 503 } : undefined;
+  });
+  expect(await begin(laidOut({ ...record, ...fields })).over).toMatchObject({ events: ['end 1/0'], errors: [] });
+});
+
+test.each<[string, (zip: ZipItem, runner: BatchTaskRunner) => unknown]>([
+  ['the pupil who tries again', (zip) => endPause(zip)],
+  ['another run', (zip) => begin([zip]).over],
+  ['the run after one that was stopped', (zip, runner) => (runner.stop(), begin([zip]).over)],
+])('%s does not wait for the pause between two attempts', async (_name, act) => {
+  const record = await newPackage(81);
+  const [zip] = laidOut(record);
+  school.answer(packagePath(record), () => (askedFor(school, record).length === 1 ? { status: 503 } : undefined));
+  // Each pause has a random part, so this tells when one begins.
+  const pausing = new Promise<void>((begun) => {
+    const random = vi.spyOn(Math, 'random').mockImplementation(() => (begun(), 0));
+    onTestFinished(() => random.mockRestore());
+  });
+  const { runner, over } = begin([zip], { longestPause: 3_600_000 });
+  await pausing;
+  await Promise.all([act(zip, runner), over]);
+  expect([askedFor(school, record), isUnpacked(zip)]).toEqual([['static', 'static'], true]);
 });
 
 test.each([

@@ -40,6 +40,7 @@ const defaults: BatchConfig = {
   ignoreSourceType: [],
   ignoreMD5Check: false,
   ignoreZip: false,
+  longestPause: 2400,
 };
 
 const REPORT_EVERY_MS = 1000;

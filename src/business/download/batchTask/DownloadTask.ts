@@ -23,6 +23,8 @@ export interface TaskOptions {
   ignoreMD5Check: boolean;
   /** Does not unpack the zip. */
   ignoreZip: boolean;
+  /** The pause before the last attempt, in milliseconds. Each earlier pause is half as long as the next one. */
+  longestPause: number;
 }
 
 interface TaskEvents {
@@ -35,18 +37,26 @@ interface TaskEvents {
 }
 
 const ATTEMPTS_PER_URL = 3;
-const RETRY_AFTER_MS = 100;
 const PROGRESS_EVERY_MS = 500;
 const LOOK_AFTER_MS = 5000;
 
 /** For each zip, the latest task that needs it. */
 const latest = new Map<string, DownloadTask>();
 
+/** For each zip whose next attempt has to wait, a function that lets it begin. */
+const pauses = new Map<string, () => void>();
+
+/** Ends the pause before the next attempt for a zip, because somebody needs it now. */
+export const endPause = ({ fullPath }: ZipItem): void => pauses.get(fullPath)?.();
+
 /** Downloads one zip and unpacks it. Unless the task is stopped, it emits either "end" or "error" once. */
 export class DownloadTask extends EventEmitter<TaskEvents> {
   private readonly errorStack: DownloadErrorData[] = [];
   private request: AbortController | undefined;
   private isStopped = false;
+  /** Whether the last request was aborted because the server was silent. */
+  private wasSilent = false;
+  private stopPause: (() => void) | undefined;
 
   constructor(
     private readonly item: ZipItem,
@@ -69,6 +79,7 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
     const follow = (progress: TransferProgress): void => void this.emit('progress', progress);
     first?.on('progress', follow);
     latest.set(fullPath, this);
+    endPause(this.item);
     const done = await inTurn(fullPath, () => {
       first?.off('progress', follow);
       return this.run();
@@ -83,6 +94,7 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
   stop(): void {
     this.isStopped = true;
     this.request?.abort();
+    this.stopPause?.();
   }
 
   /** Aborts a silent request, so that the next attempt begins. Does not affect checking and unpacking. */
@@ -100,15 +112,34 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
     if (this.item.isRefused) throw new Error('The digest, the tid or the id of the room is no plain name');
     this.emit('turn');
     if ((await this.isGood(false)) && (await this.unzip())) return this.doneRecord();
-    for (const url of this.item.url) {
+    const attempts = this.item.url.flatMap((url) => Array<unknown>(ATTEMPTS_PER_URL).fill(url));
+    for (const [index, url] of attempts.entries()) {
       if (url && typeof url !== 'string') throw new Error('程序错误：url未找到');
-      for (let attempt = 0; attempt < ATTEMPTS_PER_URL; attempt++) {
-        if (this.isStopped) return undefined;
-        const fresh = await this.download(String(url));
-        if (fresh && (await this.isGood(true)) && (await this.unzip())) return this.doneRecord(fresh);
-      }
+      if (index > 0) await this.pause(attempts.length - 1 - index);
+      if (this.isStopped) return undefined;
+      const fresh = await this.download(String(url));
+      if (fresh && (await this.isGood(true)) && (await this.unzip())) return this.doneRecord(fresh);
     }
     return undefined;
+  }
+
+  /**
+   * Waits before the next attempt. A school that all pupils ask at once needs some seconds, and they must not come back
+   * together. With several mirrors the first pauses are short, so that a broken mirror costs little time.
+   */
+  private async pause(attemptsAfterThis: number): Promise<void> {
+    if (this.isStopped || this.wasSilent) return;
+    const { fullPath } = this.item;
+    const ms = (this.options.longestPause / 2 ** attemptsAfterThis) * (1 + Math.random() / 2);
+    await new Promise<void>((go) => {
+      const timer = setTimeout(go, ms);
+      this.stopPause = () => {
+        clearTimeout(timer);
+        go();
+      };
+      pauses.set(fullPath, this.stopPause);
+    });
+    pauses.delete(fullPath);
   }
 
   private async isGood(isFresh: boolean): Promise<boolean> {
@@ -130,6 +161,7 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
   private async download(url: string): Promise<Transferred | undefined> {
     const { targetPath, fileName } = this.item;
     this.request = new AbortController();
+    this.wasSilent = false;
     try {
       return await transfer(url, targetPath, {
         fileName,
@@ -140,7 +172,8 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
       });
     } catch (error) {
       if (!(error instanceof TransferError)) throw error;
-      if (error.fault === 'stopped') return undefined;
+      this.wasSilent = error.fault === 'stopped';
+      if (this.wasSilent) return undefined;
       const code = error.fault === 'diskFull' ? DownloadErrorEnum.DISKError : DownloadErrorEnum.NetWorkError;
       // If the disk was too full for the unpacked files, it is also too full for another zip. That is not a new error.
       const isKnown = error.fault === 'diskFull' && this.errorStack.at(-1)?.type === DownloadErrorEnum.UnzipDiskError;
@@ -148,7 +181,6 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
     } finally {
       this.request = undefined;
     }
-    await new Promise((go) => setTimeout(go, RETRY_AFTER_MS));
     return undefined;
   }
 

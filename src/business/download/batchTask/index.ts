@@ -1,2 +1,2 @@
 export { BatchTaskRunner, type BatchConfig, type FailedItem } from './BatchTaskRunner';
-export type { DownloadErrorData } from './DownloadTask';
+export { type DownloadErrorData, endPause } from './DownloadTask';

@@ -15,7 +15,7 @@ import { sizeOf } from '../source-manager/sourceHandle';
 import { recordSkins, skinsAmong, skinsOf } from '../themeLookup';
 import { checkDataOK } from './description';
 
-export interface RunOptions extends BatchConfig {
+export interface RunOptions extends Partial<BatchConfig> {
   /** If true, the run is measured for the school's statistics. */
   markPoint: boolean;
   curResourceId?: RoomId;

@@ -37,11 +37,12 @@ const quiz = () => conf(106, { 3: 3, 4: 2, 5: 4 });
 function open(list: RuntimeContainerConf[]) {
   const room = new ContainerRoom();
   const downloads: ((report: DownloadReport) => void)[] = [];
+  const disk = { hasPackage: false };
   const sources = { getNowRuntimeContainerConf: () => list, isPremanent: sourceManager.isPremanent };
   const gate = () =>
     new TidResourceDownload({
       queryTidSource: () => ({}) as ZipItem,
-      checkSingleFinished: () => false,
+      checkSingleFinished: () => disk.hasPackage,
       runLectureSingleDownload: (_tid, report) => void downloads.push(report),
     });
   const setup = new RoomContainerSetup(room.facade, sources, gate);
@@ -54,7 +55,7 @@ function open(list: RuntimeContainerConf[]) {
   };
   onTestFinished(() => (LectureUpdateBus._stop(), setup._stop()));
   const updates = () => room.sent('room', 'MainUpdate2RoomRender');
-  return { room, setup, ready, begin, downloads, updates };
+  return { room, setup, ready, begin, downloads, disk, updates };
 }
 
 const signal = (sig_no: number, data = {}) => (eventHub.emit('SP_ON_MESSAGE', [{ sig_no, data }]), settle());
@@ -147,8 +148,8 @@ test('around a signal the pages get their notices, and only a reset of the cours
   expect(updates()).toMatchObject([{ event: 'CONTAINER_TIMEOUT', data: { task: 'UPDATE', sourceType: 81 } }]);
 });
 
-test('a signal waits for its package and goes on without it; the page can ask for it again', async () => {
-  const { room, begin, downloads } = open([quiz()]);
+test('a signal waits for its package, goes on without it, and is repeated when the page’s next try brings it', async () => {
+  const { room, begin, downloads, disk } = open([quiz()]);
   begin();
   await signal(3, { tid: 8 });
   expect(room.told()).toEqual([]);
@@ -156,6 +157,10 @@ test('a signal waits for its package and goes on without it; the page can ask fo
   await settle();
   room.ask('room', 'RoomRenderUpdate2Main', { event: 'RETRY_TID_RESOURCE_INTERCEPT', data: { tid: 8 } });
   expect([room.told(), downloads.length]).toEqual([['BOOTSTRAP'], 2]);
+  disk.hasPackage = true;
+  downloads[1]({ event: 'finish', parameters: {} } as DownloadReport);
+  await settle();
+  expect(room.told()).toEqual(['RESET', 'BOOTSTRAP']);
 });
 
 test.each<[string, string, () => Promise<unknown>]>([

@@ -238,7 +238,7 @@ export class RoomContainerSetup extends EventEmitter<SetupEvents> {
   private bindEvent({ tidResourceDownloader }: Room): void {
     LectureUpdateBus.listenRendererAction(({ event, data }) => {
       if (event !== ILectureUpdateEventName.RETRY_TID_RESOURCE_INTERCEPT || !isObject(data)) return;
-      void tidResourceDownloader.reTryTid(data.tid);
+      void tidResourceDownloader.reTryTid(data.tid).then((late) => late && this.facade._repeatTurn(late));
     });
   }
 }

@@ -11,6 +11,7 @@ import type { IdGenerator } from '@/utils/IdGenerator';
 import { type SignalFilter, signalFilter } from '../common/SignalFilter';
 import { dataOf } from '../common/signalData';
 import { type NumberedSignal, SignalManager } from '../common/SignalManager';
+import type { SignalRecord } from '../types';
 import { commonParamsOf, pageInfoOf } from './params';
 import { readSignalConfig } from './signalConfig';
 import type { CloseSignalInfo, Consumed, ConsumeRecord, ContainerDescription, SignalHook } from './types';
@@ -30,6 +31,8 @@ export abstract class BaseContainerSignalManager extends SignalManager {
   private readonly containers = new Map<string, ContainerDescription>();
   private readonly singalTypeMap = new Map<number, ContainerSignalType>();
   private readonly currentConsumeMap = new Map<string, ConsumeRecord>();
+  /** For each container, the latest signal that has turned it to another page. */
+  private readonly turns = new Map<string, NumberedSignal>();
   private readonly errorConsumeMap = new Map<string, { retryCount: number }>();
   private hooks: SignalHook[] = [];
 
@@ -95,6 +98,13 @@ export abstract class BaseContainerSignalManager extends SignalManager {
     const signals = this.withoutExcluded(batch);
     this.logBatch(signals);
     for (const signal of signals) this.handleSignal(signal);
+  }
+
+  /** Carries out a signal once more, unless its container has turned to another page since, or has been closed. */
+  repeatTurn(signal: SignalRecord): void {
+    for (const [name, latest] of this.turns) {
+      if (latest === signal && this.registry.getContainerByName(name)?.isAlive) this.handleSignal(latest);
+    }
   }
 
   async handleBeforeSignalConsume(record: ConsumeRecord): Promise<boolean> {
@@ -184,9 +194,11 @@ export abstract class BaseContainerSignalManager extends SignalManager {
     const record = { container, signalType, signal, conf, consumeId: this.consumeIds.getNewId() };
     log.info(`consume name=${conf.name} sig_no=${signal.sig_no} sig_id=${signal.sig_id}`);
     if (signalType !== Normal) this.currentConsumeMap.set(conf.name, record);
+    const turn = turnOf(record);
+    if (turn) this.turns.set(conf.name, signal);
     container.addSignal({
       waitsFor: this.tellHooks((hook) => hook.signalArrived?.(record)),
-      turn: turnOf(record),
+      turn,
       isPlain: signalType === Normal,
       begin: () => this.begin(record).catch((error: unknown) => log.error('handleSignals', errorJson(error))),
       drop: () => {

@@ -213,10 +213,12 @@ async function openLesson() {
   return { ...opened, bring, turn, page: (tid: number, n: number) => turn(UPDATE, tid, n) };
 }
 
+type Lesson = Awaited<ReturnType<typeof openLesson>>;
+
 const stroke = (n: number) => numbered(NORMAL, n);
 const [LATE, LATER, THERE] = [5, 6, 7];
 
-test.each<[string, (one: Awaited<ReturnType<typeof openLesson>>) => SignalRecord[], steps: [number, number[]][]]>([
+test.each<[string, (one: Lesson) => SignalRecord[], steps: [number, number[]][]]>([
   ['with its strokes and steps', ({ page }) => [page(LATE, 1), stroke(2), numbered(UPDATE, 3)], [[LATE, [1, 2, 3]]]],
   ['and what is said of the same page', ({ page }) => [page(LATE, 1), stroke(2), page(LATE, 3)], [[LATE, [1, 2, 3]]]],
   [
@@ -254,6 +256,27 @@ test.each<[string, (one: Awaited<ReturnType<typeof openLesson>>) => SignalRecord
   }
   // The end of a signal is also reported if the signal was left out.
   expect(afterSignalHandled).toHaveBeenCalledTimes(signals(lesson).length);
+});
+
+test.each<[string, later: (lesson: Lesson) => unknown, repeated: number[]]>([
+  ['again', () => {}, [1]],
+  ['again after strokes and steps', ({ send }) => send(stroke(2), numbered(UPDATE, 3)), [1]],
+  ['no more after a turn to another page', ({ send, page }) => send(page(THERE, 2)), []],
+  ['no more when the next page is on its way', ({ send, page }) => send(page(LATE, 2)), []],
+  ['no more after a reset', ({ send }) => send(RESET), []],
+  ['no more after the end of its interaction', ({ send }) => send(CLOSE), []],
+  ['no more when a page has closed it', ({ room }) => room.registry.getContainerByName('quiz')!.promisedDestroy(), []],
+])('a page whose package has come too late is turned to %s', async (_, act, repeated) => {
+  const lesson = await openLesson();
+  const { room, manager, send, page } = lesson;
+  const arrived = vi.fn<(record: { signal: SignalRecord }) => void>();
+  manager.addHooks({ signalArrived: arrived, beforeSignalHandled: (_record, next) => next() });
+  await send(page(THERE + 1, 1));
+  await act(lesson);
+  room.told();
+  manager.repeatTurn(arrived.mock.calls[0][0].signal);
+  await settle();
+  expect(numbersIn(room)).toEqual(repeated);
 });
 
 test('strokes of a page that did not answer do not land on the next one', async () => {
