@@ -71,6 +71,11 @@ export class Container {
     return this.viewInstance?.page.isUsable() ?? false;
   }
 
+  /** The package that the page shows since its last turn; null if there is none. */
+  get shownTid(): number | null {
+    return this.queue.shown;
+  }
+
   // --- operations ----------------------------------------------------------------------------------------------------
 
   /** `onComplete` is called when the page has loaded. The bootstrap comes after that, as after every load. */

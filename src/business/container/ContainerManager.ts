@@ -60,6 +60,11 @@ export class ContainerManager {
     return this.containerList.find((container) => container.name === name);
   }
 
+  /** Returns whether a container shows a page of this package. */
+  isShown(tid: unknown): boolean {
+    return this.containerList.some((container) => container.isAlive && container.shownTid === Number(tid));
+  }
+
   async reset(withDestroy = false): Promise<void> {
     for (const container of this.containerList) {
       if (withDestroy) await this.removeContainerWithDestroy(container);

@@ -49,6 +49,9 @@ const endsWaitingFor = (earlier: Turn, later: Turn): boolean =>
  * that it opens. The waiting ends when the teacher turns to a page whose package is there.
  */
 export class ContainerQueue {
+  /** The package that is shown since the last turn; null if there is none. */
+  shown: Turn['tid'] = null;
+
   private readonly hooks: HookTask[] = [];
   private readonly signals: Waiting[] = [];
   private running: { hook: Hooks; end(failure?: ContainerFailure): void } | undefined;
@@ -57,7 +60,6 @@ export class ContainerQueue {
   /** The page has not answered its last hook in time. */
   private hangs = false;
   private isClosed = false;
-  private shown: Turn['tid'] = null;
 
   /** `leavePage` drops the signals that the page has not taken yet, because they are not meant for the next page. */
   constructor(

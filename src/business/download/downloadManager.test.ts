@@ -213,6 +213,36 @@ test('a lesson that is interrupted by a signal still ends', async () => {
 });
 
 test.each([
+  ['the container has left it', false],
+  ['the client has been started again', true],
+])('an interaction that the school changes twice stays on the disk until %s', async (_name, isNewStart) => {
+  let isShown = true;
+  manager.destroy();
+  manager = new DownloadManager({ isShown: (tid) => isShown && tid === 7 });
+  const versions = await Promise.all(['1', '2', '3'].map((page) => newPackage(2, { page }, 7)));
+  const softwarePackageList = [await newPackage(81)];
+  const lesson = (record: PackageRecord) =>
+    main({ resourceSplitConfig: 1, softwarePackageList, resourcePackageList: [record], downloadVolume: 100 });
+  for (const record of versions) {
+    await lesson(record);
+    manager.dropOutdated();
+  }
+  const { targetUnzipPath } = manager.queryTidSource(7)!;
+  const page = () => existsSync(targetUnzipPath) && readFileSync(join(targetUnzipPath, 'page'), 'utf8');
+  expect(page()).toBe('1');
+  isShown = false;
+  if (isNewStart) {
+    manager = new DownloadManager();
+    await lesson(versions[2]);
+  } else {
+    manager.dropOutdated();
+    await expect.poll(page).toBe(false);
+    await single(7);
+  }
+  expect([page(), askedFor(school, versions[2])]).toEqual(['3', ['static']]);
+});
+
+test.each([
   ['an interaction', 2],
   ['an HD package', 25],
 ])('%s that the school has changed is not ready, though its zip and a folder are there', async (_name, type) => {

@@ -1,3 +1,4 @@
+import { type ContainerManager, containerManager } from '@/business/container/ContainerManager';
 import { apmTool } from '@/common/monitor';
 import { GRAY_SWITCH_KEYS, PC_STAGE_ENUM } from '@/config/businessConfig';
 import { DownloadErrorEnum } from '@/config/downloadError';
@@ -21,7 +22,7 @@ import {
   type RunOptions,
   type SplitLesson,
 } from './lectureDownload';
-import { dropOutdated, isCached, isUnpacked } from './receipts';
+import { dropOutdated, isCached, isOutdated, isUnpacked } from './receipts';
 import { type LayoutOptions, type RoomId, sourceManager, type ZipItem } from './source-manager';
 
 /** The packages of the present lesson. */
@@ -82,7 +83,11 @@ export class DownloadManager {
   private readonly runs: LectureDownload[] = [];
   /** The single packages that are being fetched, with the reporters of all who wait for them. */
   private readonly singles = new Map<string, Reporter[]>();
+  /** Packages that the school has changed. Their old folders stay, because a container still shows them. */
+  private outdated: readonly ZipItem[] = [];
   private listening: (() => void)[] = [];
+
+  constructor(private readonly containers: Pick<ContainerManager, 'isShown'> = containerManager) {}
 
   static getInstance(): DownloadManager {
     return (this.instance ??= new DownloadManager());
@@ -178,6 +183,19 @@ export class DownloadManager {
     this.runs.at(-1)?.stop();
   }
 
+  /**
+   * Removes packages that the school has changed, so that pupils never see last week's slides. If a container still shows
+   * such a package, this must be called again when it has turned to another page.
+   */
+  dropOutdated(): void {
+    const list = this.outdated;
+    this.outdated = list.filter((item) => isOutdated(item) && this.containers.isShown(item.tid));
+    for (const item of list) {
+      if (this.outdated.includes(item)) continue;
+      dropOutdated(item).catch((error: Error) => log.error('dropOutdated', item.targetUnzipPath, error.message));
+    }
+  }
+
   private _getConfig(): RunOptions {
     return { ...defaults, ...runtimeConfig.lectureDownload, curResourceId: this.source.curResourceId };
   }
@@ -185,14 +203,15 @@ export class DownloadManager {
   private runMain(source: Source, report: Reporter): void {
     this.source = source;
     this.stopDownload();
-    for (const item of source.resourcePackageList) {
-      dropOutdated(item).catch((error: Error) => log.error('dropOutdated', item.targetUnzipPath, error.message));
-    }
+    this.outdated = source.resourcePackageList;
+    this.dropOutdated();
     this.begin(source.mainDownloadList, this._getConfig(), report);
   }
 
   private begin(list: readonly ZipItem[], options: RunOptions, report: Reporter): void {
-    const run = new LectureDownload(list, options, report);
+    const isInUse = (item: ZipItem): boolean =>
+      this.outdated.some(({ targetUnzipPath }) => targetUnzipPath === item.targetUnzipPath);
+    const run = new LectureDownload(list, { ...options, isInUse }, report);
     this.runs.push(run);
     run.start();
   }

@@ -34,11 +34,11 @@ export function unpackPackage(item: ZipItem): Promise<void> {
   });
 }
 
-/** Removes an interaction's folder if it holds another package, so that pupils never see last week's slides. */
-export async function dropOutdated(item: ZipItem): Promise<void> {
-  const { targetUnzipPath, receiptPath, extData } = item;
-  if (!receiptPath || !extData.unzipRemovePath) return;
-  await inTurn(receiptPath, async () => {
-    if (existsSync(targetUnzipPath) && !isUnpacked(item)) await discard(targetUnzipPath);
+/** Returns whether an interaction's folder holds another package, because the school has changed it. */
+export const isOutdated = (item: ZipItem): boolean =>
+  Boolean(item.receiptPath && item.extData.unzipRemovePath) && existsSync(item.targetUnzipPath) && !isUnpacked(item);
+
+export const dropOutdated = (item: ZipItem): Promise<void> =>
+  inTurn(item.receiptPath ?? item.targetUnzipPath, async () => {
+    if (isOutdated(item)) await discard(item.targetUnzipPath);
   });
-}

@@ -50,12 +50,17 @@ const download = (lecture: Lecture, method: string, description: object) =>
   lecture.run(`new Promise((done) => ZI2Dodeve.invokeMethod.${method}(${JSON.stringify(description)},
     ({ event }) => event === 'finish' && done()))`);
 
+/** Downloads the course-ware, but not the resources of its interactions. */
+function downloadLesson(lecture: Lecture, resourcePackageList: PackageRecord[]) {
+  const id = lecture.setup.liveRoomId;
+  const lesson = { resourceId: id, resourceSplitConfig: 1, sourceList: software, softwarePackageList: software };
+  return download(lecture, 'courseware', { curResourceId: id, resource: [{ ...lesson, resourcePackageList }] });
+}
+
 /** Enters a live class whose course-ware is on the disk, but not the resources of its interactions. */
 async function enter(resourcePackageList: PackageRecord[] = []): Promise<Lecture> {
   const lecture = await Lecture.open(pupil);
-  const id = lecture.setup.liveRoomId;
-  const lesson = { resourceId: id, resourceSplitConfig: 1, sourceList: software, softwarePackageList: software };
-  await download(lecture, 'courseware', { curResourceId: id, resource: [{ ...lesson, resourcePackageList }] });
+  await downloadLesson(lecture, resourcePackageList);
   await lecture.run(`document.body.style.background = '${ROOM_COLOUR}';
     window.periods = [];
     ZI2Dodeve.invokeMethod.watchSignalContainerChange((notice) => periods.push(notice));
@@ -110,6 +115,29 @@ test('the teacher’s drawings on a slide wait until the slide has been download
   expect(await hooks(COURSE, 0)).toEqual(['BOOTSTRAP']);
   send();
   expect(await hooks(COURSE, 3)).toEqual(['BOOTSTRAP', 'UPDATE', 'signals']);
+  await lecture.leave();
+});
+
+test('an interaction opens again with the pupil’s next try for its package, and keeps that until it is closed', async () => {
+  const [first, next] = [await colourPackage(7, '#800000'), await colourPackage(7, '#808000')];
+  const lecture = await enter([first]);
+  const { live } = lecture;
+  const mend = school.answer(packagePath(first), { status: 503 });
+  live.push({ sig_no: quiz.start, data: { tid: 7 } });
+  await poll(() => told(lecture, 'SIGNAL_RESOURCE_INTERCEPT')).toMatchObject([{ status: 1 }, { status: 3 }]);
+  await calls(QUIZ, 1);
+  mend();
+  const retry = { event: 'RETRY_TID_RESOURCE_INTERCEPT', data: { tid: 7 } };
+  await lecture.run(`ZI2Dodeve.invokeMethod.lectureRenderUpdate(${JSON.stringify(retry)})`);
+  await shows(lecture, '#800000');
+
+  await downloadLesson(lecture, [next]);
+  const colour = `fetch(folderOf(calls[0][1]) + '133/7/colour.txt').then((answer) => answer.text())`;
+  expect(await pupil.client.run(await pageOf(QUIZ), colour)).toBe('#800000');
+  live.push({ sig_no: quiz.close });
+  await poll(() => viewOf(QUIZ)).toBeUndefined();
+  live.push({ sig_no: quiz.start, data: { tid: 7 } });
+  await shows(lecture, '#808000');
   await lecture.leave();
 });
 

@@ -23,6 +23,8 @@ export interface TaskOptions {
   ignoreMD5Check: boolean;
   /** Does not unpack the zip. */
   ignoreZip: boolean;
+  /** Returns whether a package may not be unpacked now. Its zip is the result then. */
+  isInUse?: (item: ZipItem) => boolean;
   /** The pause before the last attempt, in milliseconds. Each earlier pause is half as long as the next one. */
   longestPause: number;
 }
@@ -186,7 +188,7 @@ export class DownloadTask extends EventEmitter<TaskEvents> {
 
   private async unzip(): Promise<boolean> {
     const { fullPath, targetUnzipPath } = this.item;
-    if (this.options.ignoreZip) {
+    if (this.options.ignoreZip || this.options.isInUse?.(this.item)) {
       log.info(`[DownloadTask] ignoreZip: ${fullPath}`);
       return true;
     }

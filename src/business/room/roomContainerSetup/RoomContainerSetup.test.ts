@@ -1,5 +1,6 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { containerMethod } from '@/business/container/ContainerMethod';
+import { downloadManager } from '@/business/download/downloadManager';
 import { type RuntimeContainerConf, sourceManager, type ZipItem } from '@/business/download/source-manager';
 import { TidResourceDownload } from '@/business/download/TidResourceDownload';
 import { runtimeConfig } from '@/config/runtimeConfig';
@@ -132,6 +133,7 @@ test('around a signal the pages get their notices, and only a reset of the cours
   const { room, begin, updates } = open([course(), quiz()]);
   const notices: string[] = [];
   onTestFinished(containerMethod.onAction((one) => notices.push(`${one.name} ${one.wantAction} ${one.status}`)));
+  const leftPages = vi.spyOn(downloadManager, 'dropOutdated');
   begin();
   await signal(3);
   await signal(4);
@@ -141,6 +143,7 @@ test('around a signal the pages get their notices, and only a reset of the cours
   expect(await room.window.getTopBrowserView()).toMatchObject({ name: 'room' });
   const around = (what: string) => [`${what} 0`, `${what} 1`];
   expect(notices).toEqual(['shultContainer 3', 'shultContainer 2', 'courseContainer 2'].flatMap(around));
+  expect(leftPages).toHaveBeenCalledTimes(3);
 
   room.silent.add('UPDATE');
   await signal(1);

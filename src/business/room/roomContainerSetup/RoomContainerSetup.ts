@@ -4,6 +4,7 @@ import { containerMethod } from '@/business/container/ContainerMethod';
 import { type SignalContainerManager, signalContainerManager } from '@/business/container/SignalContainerManager';
 import { handleRetryContainer } from '@/business/container/retry';
 import type { ContainerFailure, Params } from '@/business/container/types';
+import { downloadManager } from '@/business/download/downloadManager';
 import { type RuntimeContainerConf, type SourceManager, sourceManager } from '@/business/download/source-manager';
 import { type NowSignalData, TidResourceDownload } from '@/business/download/TidResourceDownload';
 import type { Consumed, SignalHook } from '@/business/signal/containers';
@@ -223,6 +224,7 @@ export class RoomContainerSetup extends EventEmitter<SetupEvents> {
         containerMethod.afterSignal(container.name, signalType);
         const type = ContainerSignalTypeText[signalType];
         log.info(`afterSignalHandled sig_id=${signal.sig_id} type=${type} name=${container.name}`);
+        if (signalType !== ContainerSignalType.Normal) downloadManager.dropOutdated();
         this.emit('signalHandled', consumed);
       },
       errorSignalHandled: (failure) => {
