@@ -276,7 +276,7 @@ test.each<[string, () => unknown]>([
     'leaving with the stage as it is, after a second idle request',
     () => (void idle(), globalEventHub.emit(Event.APP_BEFORE_CLASS_EXIT)),
   ],
-  ['a new lesson', () => main({})],
+  ['a new lesson, after a second idle request,', () => (void idle(), main({}))],
 ])('%s stops the idle run, also after a single package has ended', async (_name, act) => {
   const lesson = await splitLesson();
   const [, , slow, last] = lesson.resourcePackageList;

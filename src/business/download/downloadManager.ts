@@ -79,7 +79,7 @@ export class DownloadManager {
   private static instance: DownloadManager | undefined;
 
   private source: Source = { resourcePackageList: [], mainDownloadList: [], idleDownloadList: [] };
-  /** The runs of this room over the main list and the idle list. The latest run is the last. */
+  /** The runs of this room over the main list and the idle list. */
   private readonly runs: LectureDownload[] = [];
   /** The single packages that are being fetched, with the reporters of all who wait for them. */
   private readonly singles = new Map<string, Reporter[]>();
@@ -95,9 +95,7 @@ export class DownloadManager {
 
   init(): void {
     this.destroy();
-    const leave = (): void => {
-      for (const run of this.runs.splice(0)) run.stop();
-    };
+    const leave = (): void => this.stopDownload();
     this.listening = [
       // This uses the event hub, because all listeners of `onPCStageChange` are dropped just before the room is left.
       eventHub.on(`PC_STAGE_${PC_STAGE_ENUM.EXIT_ROOM}`, leave),
@@ -178,9 +176,9 @@ export class DownloadManager {
     return hasZip && hasFolder;
   }
 
-  /** Stops the main or idle run. Single packages go on, because signals wait for them. */
+  /** Stops the runs over the main list and the idle list. Single packages go on, because signals wait for them. */
   stopDownload(): void {
-    this.runs.at(-1)?.stop();
+    for (const run of this.runs.splice(0)) run.stop();
   }
 
   /**
