@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { isEntitled } from '@/shell/inBrowser/protocol';
-import { isSchool, mayBePlain, securely } from './schoolHosts';
+import { addressOfCode, isSchool, mayBePlain, schoolHosts, securely } from './schoolHosts';
 
 it.each([
   ['https://www.korvani.test', true],
@@ -56,4 +56,21 @@ it('an http address of the school becomes https, and no other address does', () 
     'http://elsewhere.test/',
     'a',
   ]);
+});
+
+it('code comes over https, except from this machine and from origins that the runtime file names', () => {
+  (schoolHosts as string[]).push('http://dev.test:3000');
+  const addresses = [
+    'http://www.korvani.test/a',
+    'https://elsewhere.test/',
+    'http://[::1]:80/',
+    'http://dev.test:3000/',
+  ];
+  expect(addresses.map((address) => addressOfCode(address).href)).toEqual([
+    'https://www.korvani.test/a',
+    'https://elsewhere.test/',
+    'http://[::1]/',
+    'http://dev.test:3000/',
+  ]);
+  expect(() => addressOfCode('http://elsewhere.test/')).toThrow('Not over https');
 });

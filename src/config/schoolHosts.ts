@@ -46,3 +46,13 @@ export function securely(address: string): string {
   const secure = new URL(address).href.replace('http:', 'https:');
   return isSchool(secure) ? secure : address;
 }
+
+/**
+ * Returns where to fetch what becomes a page or a program. On plain http, anybody in the pupil's network could replace
+ * it, whoever's host it is. So this throws unless https is possible, or `mayBePlain` allows the address.
+ */
+export function addressOfCode(address: string): URL {
+  const url = new URL(securely(address));
+  if (url.protocol !== 'https:' && !mayBePlain(url.href)) throw new Error(`Not over https: ${url.href}`);
+  return url;
+}

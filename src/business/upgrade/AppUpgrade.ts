@@ -4,6 +4,7 @@ import { download } from '@/business/download/common-down/sessionDownload';
 import { Tracing } from '@/common/monitor';
 import { httpBase } from '@/common/network/simple/httpBase';
 import { runtimeConfig } from '@/config/runtimeConfig';
+import { addressOfCode } from '@/config/schoolHosts';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { host } from '@/shell';
@@ -94,7 +95,7 @@ class Upgrade {
     if (!canInstall()) throw new Error('this client cannot install upgrades');
     const { url } = offer.updateInfo;
     // A forced upgrade that can never be loaded would lock the pupil out.
-    if (new URL(url).protocol !== 'https:') throw new Error(`the installer is not offered over https: ${url}`);
+    addressOfCode(url);
     this.window = new UpgradeWindow(offer, (closed) => void this.upgrade(offer, closed));
     this.window.open();
     track('offered');
@@ -112,7 +113,10 @@ class Upgrade {
     globalEventHub.emit(IAppGlobalEventEnum.APP_UPDATE, { type: 'downloading' });
     track('begun');
     try {
-      await this.downurl(isMac ? await (await import('./macFeed')).checkForUpdateMac(url) : url, closed);
+      await this.downurl(
+        isMac ? await (await import('./macFeed')).checkForUpdateMac(addressOfCode(url).href) : url,
+        closed,
+      );
       log.info('[版本更新]：触发更新结束');
       const installer = await checkedInstaller(fetchedByClient);
       closed.throwIfAborted();
@@ -135,7 +139,6 @@ class Upgrade {
     await download(url, {
       directory,
       filename: basename(fetchedByClient),
-      httpsOnly: true,
       signal,
       onProgress: ({ percent }) => this.window?.tell('UPDATE_PERCENT', percent),
     });

@@ -2,6 +2,7 @@ import { createWriteStream } from 'node:fs';
 import { mkdir, rm } from 'node:fs/promises';
 import { pipeline } from 'node:stream/promises';
 import type { Readable } from 'node:stream';
+import { addressOfCode } from '@/config/schoolHosts';
 import { removal, takeName } from '@/shell/system/disk';
 import { MAX_RETRY_COUNTER } from '@/utils/constants';
 import { print } from '@/utils/print';
@@ -88,10 +89,7 @@ export class PackageDownload {
   /** Downloads a package to `dest`/`filename`.tar. */
   private async httpsRequest(url: string, dest: string, filename: string): Promise<void> {
     await _createTempDir(dest);
-    const address = new URL(url);
-    // The downloaded code runs in the school's pages, so nobody may change it on the way.
-    if (address.protocol !== 'https:') throw new Error(`no https address: ${url}`);
-    const response = await this.connect(address);
+    const response = await this.connect(addressOfCode(url));
     if (response.statusCode !== 200) {
       response.destroy();
       throw new Error(`status ${response.statusCode} for ${url}`);

@@ -43,7 +43,7 @@ export interface BatchOptions {
   callback: BatchCallback;
 }
 
-/** One run over many files, several at a time. After a stop nothing more is reported. */
+/** One run over many pieces of video, several at a time. After a stop nothing more is reported. */
 export class BatchDownload {
   status: 'init' | 'endAll' | 'stop' = 'init';
   private readonly config: typeof defaults;
@@ -82,6 +82,7 @@ export class BatchDownload {
     const downloader = new Downloader(item.url, item.targetPath, {
       fileName: item.fileName,
       needsContent: true,
+      isHarmless: true,
       mayResume: () => tries++ < MORE_TRIES && this.pause(tries * PAUSE_MS),
       timeout: Math.min(this.config.timeout, STALL_MS),
       onProgress: (progress) => this.tellProgress(progress, item),

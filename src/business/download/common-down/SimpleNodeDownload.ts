@@ -4,7 +4,7 @@ import { Downloader } from './Downloader';
 
 export interface SimpleConfig extends Pick<
   TransferOptions,
-  'fileName' | 'override' | 'timeout' | 'withLogin' | 'httpsOnly'
+  'fileName' | 'override' | 'timeout' | 'withLogin' | 'isHarmless'
 > {
   url: string;
   targetPath: string;

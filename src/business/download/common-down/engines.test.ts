@@ -74,11 +74,14 @@ it('unpacks an archive for a page, into the client’s own folders only', async 
   const config = { url: school.url('www', '/a.zip'), tempDirectory: folder, filename: 'a', directory };
   expect(await downloadFile(config)).toEqual({ status: 0, data: directory });
   expect(await readdir(directory)).toEqual(['index.html']);
-  expect(await downloadFile({ ...config, url: school.url('www', '/none.zip') })).toEqual({
-    status: 1,
-    errmsg: '文件下载失败！请检查您的网络状况 Response status was 404',
-    data: '',
-  });
+  const plain = school.url('elsewhere', '/a.zip').replace('https:', 'http:');
+  for (const [url, reason] of [
+    [school.url('www', '/none.zip'), 'Response status was 404'],
+    [plain, `Not over https: ${plain}`],
+  ]) {
+    const errmsg = `文件下载失败！请检查您的网络状况 ${reason}`;
+    expect(await downloadFile({ ...config, url })).toEqual({ status: 1, errmsg, data: '' });
+  }
 
   school.requests.length = 0;
   const outside = join(APP_HOME_PATH, 'outside');

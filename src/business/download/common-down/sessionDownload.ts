@@ -6,7 +6,7 @@ import { isInside } from '@/utils/isInside';
 import { transfer, type TransferError, type TransferOptions } from '../transfer';
 import { type FileProgress, fileProgress, type FileRecord } from './singleFile';
 
-export interface SessionDownloadOptions extends Pick<TransferOptions, 'httpsOnly' | 'signal'> {
+export interface SessionDownloadOptions extends Pick<TransferOptions, 'signal'> {
   directory?: string;
   /** May contain folders below the directory. */
   filename: string;
@@ -24,7 +24,7 @@ const PROGRESS_EVERY_MS = 500;
 
 /** Downloads a file, and continues if it is interrupted in the middle. In the result `path` is the directory. */
 export async function download(url: string, options: SessionDownloadOptions): Promise<FileRecord> {
-  const { directory = APP_DATA_PATH, filename, httpsOnly, signal } = options;
+  const { directory = APP_DATA_PATH, filename, signal } = options;
   const path = join(directory, filename);
   if (!isInside(directory, dirname(path))) throw new Error(`not a file of ${directory}: ${filename}`);
   let [received, furthest, inVain] = [0, 0, 0];
@@ -35,7 +35,6 @@ export async function download(url: string, options: SessionDownloadOptions): Pr
   const { totalSize } = await transfer(url, dirname(path), {
     fileName: basename(path),
     withLogin: true,
-    httpsOnly,
     signal,
     timeout: SILENCE_MS,
     progressThrottle: PROGRESS_EVERY_MS,

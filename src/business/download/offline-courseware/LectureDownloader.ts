@@ -142,7 +142,8 @@ export class LectureDownloader {
   }
 
   private async downloadM3u8(fileName: string): Promise<Transferred> {
-    const download = new Downloader(this.options.url, this.savedPath, { fileName, timeout: PLAYLIST_SILENCE_MS });
+    const options = { fileName, timeout: PLAYLIST_SILENCE_MS, isHarmless: true };
+    const download = new Downloader(this.options.url, this.savedPath, options);
     this.running = download;
     if (this.needStop) download.stop();
     const playlist = await download.start();

@@ -36,7 +36,7 @@ export function justDownloadNormal(
   if (!URL.canParse(url)) return void host.dialogs.error('下载', UNKNOWN_FAILURE);
   const isInstaller = isPagesInstaller(path);
   const place = isInstaller
-    ? { targetPath: dirname(path), fileName: basename(path), httpsOnly: true, timeout: SILENCE_MS }
+    ? { targetPath: dirname(path), fileName: basename(path), timeout: SILENCE_MS }
     : { targetPath: path && exists(path) === 'dir' ? path : getOfflineNormalPath() };
   const fail = (): void => report('error', { code: Code.Failed, path: place.targetPath });
   const download = new SimpleNodeDownload({ url, ...place, withLogin: true }, (...[event, data]) => {
@@ -93,7 +93,8 @@ export async function justDownloadNotes(
   }
   const fileName = asFileName(String(name ?? ''));
   // A file with this name may contain notes of the pupil, so it is not overwritten.
-  const file = { targetPath, fileName, override: false };
+  // Without a name from the page, whoever answers could name the file as a program.
+  const file = { targetPath, fileName, override: false, isHarmless: fileName !== '' };
   const instance = new SimpleNodeDownload({ url, ...file, timeout: SILENCE_MS }, (...event) => {
     if (event[0] !== 'start' && event[0] !== 'progress') isNotesRunning = false;
     // Pages are not told about this failure. Without a message the pupil would think that the file was saved.

@@ -1,5 +1,5 @@
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
-import { securely } from '@/config/schoolHosts';
+import { addressOfCode, securely } from '@/config/schoolHosts';
 import { loginCookieFor } from '@/common/network/toSchool';
 import { isRedirect } from '@/common/network/request/request';
 import { exchange } from '@/common/network/transport/exchange';
@@ -20,14 +20,14 @@ const isNothingLeft = (part = '', asked: unknown): boolean => asked === part.rep
  */
 export async function open(
   address: string,
-  { withLogin, httpsOnly }: { withLogin?: boolean; httpsOnly?: boolean },
+  { withLogin, isHarmless }: { withLogin?: boolean; isHarmless?: boolean },
   signal: AbortSignal,
   /** Headers that ask only for the rest of the file. The server may still send the whole file. */
   forRest: OutgoingHttpHeaders,
 ): Promise<{ response: IncomingMessage; url: URL }> {
-  let url = new URL(securely(address));
+  const place = (next: string): URL => (isHarmless ? new URL(securely(next)) : addressOfCode(next));
+  let url = place(address);
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
-    if (httpsOnly && url.protocol !== 'https:') throw new Error(`Not over https: ${url.href}`);
     const cookie = withLogin && loginCookieFor(url);
     const response = await exchange({ url, method: 'GET', headers: { ...forRest, ...(cookie && { cookie }) }, signal });
     const { statusCode = 0, headers } = response;
@@ -40,7 +40,7 @@ export async function open(
       continue;
     }
     if (!isRedirect(statusCode) || !headers.location) throw new Error(`Response status was ${statusCode}`);
-    url = new URL(securely(new URL(headers.location, url).href));
+    url = place(new URL(headers.location, url).href);
   }
   throw new Error('Too many redirects');
 }

@@ -48,6 +48,20 @@ it('never asks the school over plain http, where anybody on the way could answer
   expect(school.requests.map((request) => request.url)).toEqual([url, old, url]);
 });
 
+it('takes over plain http only what is neither a page nor a program, unless it comes from this machine', async () => {
+  const [stranger, plain] = [school.url('elsewhere', '/a.bin'), `http://127.0.0.1:${school.port}/a.bin`];
+  const onWay = stranger.replace('https:', 'http:');
+  answer('/a.bin', { body });
+  answer('/old', { status: 302, headers: { location: onWay } });
+  for (const address of [onWay, school.url('elsewhere', '/old')]) {
+    await expect(transfer(address, folder)).rejects.toThrow('Not over https');
+  }
+  expect([await readdir(folder), school.requests.map(({ path }) => path)]).toEqual([[], ['/old']]);
+  await transfer(onWay, folder, { isHarmless: true });
+  await transfer(plain, folder);
+  expect(school.requests.slice(1).map((request) => request.url)).toEqual([onWay, plain.replace(/:\d+/, '')]);
+});
+
 it.each<[string, Answer, TransferFault]>([
   ['a cut body', { body, cut: true }, 'network'],
   [

@@ -23,8 +23,11 @@ export interface TransferOptions {
   timeout?: number;
   /** Sends the login cookie, but only to the school's hosts. */
   withLogin?: boolean;
-  /** Fails if the address or a redirect leads to plain http. */
-  httpsOnly?: boolean;
+  /**
+   * The file becomes neither a page nor a program, so it may also come over plain http, where anybody in the pupil's
+   * network could replace it.
+   */
+  isHarmless?: boolean;
   /** Stops the transfer. */
   signal?: AbortSignal;
   /** Treats an empty file as a failure. */

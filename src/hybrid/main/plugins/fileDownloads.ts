@@ -37,7 +37,6 @@ async function fetchFile(
     timeout: SILENCE_MS,
     progressThrottle: PROGRESS_EVERY_MS,
     withLogin: true,
-    httpsOnly: isInstaller,
     needsContent: true,
     signal,
     onProgress,
