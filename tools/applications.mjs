@@ -15,6 +15,9 @@ export const sharedFolders = {
 
 export const aliases = { '@kit': sharedFolders.kit, '@school': 'school', '@test': 'test', '@': 'src' };
 
+/** Names in the sources that each build replaces by a value. A copied file has another time, so the date is in the code. */
+export const constants = { BUILD_DATE: JSON.stringify(new Date().toISOString().slice(0, 10)) };
+
 /** How Vite reads the sources, for builds and for tests. */
 export async function viteSettings() {
   const { default: vue } = await import('@vitejs/plugin-vue');
@@ -22,7 +25,7 @@ export async function viteSettings() {
   // Applications are built at the same time, and the plug-in keeps one record per file for all of them. By default it
   // names a component's styles after the path from the application's folder, and that differs for the kit's components.
   const componentIdGenerator = (path, source, _isProduction, hash) => hash(basename(path) + source);
-  return { plugins: [vue({ features: { componentIdGenerator } })], resolve: { alias } };
+  return { plugins: [vue({ features: { componentIdGenerator } })], resolve: { alias }, define: constants };
 }
 
 export const isBelow = (file, folder) => file.startsWith(`${folder}/`);

@@ -8,6 +8,7 @@ import {
   BUILT,
   applicationsAmong,
   buildApplication,
+  constants,
   home,
   isBelow,
   offlinePage,
@@ -57,7 +58,7 @@ export const node = {
     js: `import { createRequire as __createRequire } from 'node:module';
 const require = __createRequire(import.meta.url), __bundleFile = import.meta.filename, __bundleFolder = import.meta.dirname;`,
   },
-  define: { __filename: '__bundleFile', __dirname: '__bundleFolder' },
+  define: { __filename: '__bundleFile', __dirname: '__bundleFolder', ...constants },
 };
 
 const page = { ...shared, platform: 'browser', format: 'iife', target: 'chrome120' };

@@ -112,6 +112,20 @@ it('asks the time servers once when no site answers, and nobody after a refusal'
   expect(Math.abs(offset()! + HOUR)).toBeLessThan(200);
 });
 
+it.each([
+  ['in the past, to a time that may be right', 1, 3, 2],
+  ['in the past, but to a time that is wrong as well', 4, 3, 0],
+  ['in the past, but not further back', 1, -3, 0],
+  ['after its build date', -1, 3, 0],
+])('lets time servers set a clock that stands %s', async (_, hoursToBuild, hoursOff, commands) => {
+  const server = await ntpServer(hoursOff * HOUR);
+  const [runner, builtAt] = [new Scripted(2), Date.now() + hoursToBuild * HOUR];
+  answer({ drop: true });
+  await new UpdateNtpDate({ sites, servers: [server.address], runner, isMac: false, builtAt })._bootstrap();
+  expect(runner.commands).toHaveLength(commands);
+  expect(Math.abs(offset()! - (commands ? 0 : hoursOff * HOUR))).toBeLessThan(200);
+});
+
 it('takes the middle one of the answers, and ignores packets that do not answer its question', async () => {
   const [right, wrong, strange, unsure] = await Promise.all([
     ntpServer(1000),

@@ -10,6 +10,9 @@ import { isMac } from '@/utils/platform';
 import { clockRunner } from './clockRunner';
 import { askNtp } from './ntp';
 
+/** The day on which this client was built, such as "2026-01-31". The build puts it in. */
+declare const BUILD_DATE: string;
+
 /** Sites whose answers contain the time, in the order in which they are asked. */
 const testUrl: readonly string[] = [SEARCH_PORTAL, DIRECTORY_PORTAL, CORE_DOMAIN[0]];
 
@@ -24,6 +27,7 @@ const realParts = {
   servers: NTP_SERVERS,
   runner: clockRunner,
   isMac,
+  builtAt: Date.parse(BUILD_DATE),
 };
 
 /** The commands that set the system clock, in local time. */
@@ -56,7 +60,7 @@ export class UpdateNtpDate {
       return this.counter < MAX_COUNTER ? this._getNetWorkTime(this.parts.sites[this.counter]) : this._getNtpTime();
     }
     UpdateSystemTimeLog.info(`network url ---${url}`);
-    if (answer.status === 200) await this._diff(answer.headers.date);
+    if (answer.status === 200) await this._diff(answer.headers.date, { isProven: url.startsWith('https:') });
   }
 
   async _getNtpTime(): Promise<void> {
@@ -67,17 +71,28 @@ export class UpdateNtpDate {
       UpdateSystemTimeLog.error(`获取NtpTime失败, error detail: ${errorJson(error)}`);
       return;
     }
-    await this._diff(date);
+    await this._diff(date, { isProven: false });
   }
 
-  async _diff(date: string | Date | undefined): Promise<void> {
+  /** The answers of websites are proven by their certificates. Those of time servers can come from anybody. */
+  async _diff(date: string | Date | undefined, { isProven = true } = {}): Promise<void> {
     const network = new Date(date ?? NaN);
     const local = new Date();
     const offset = network.getTime() - local.getTime();
     if (Number.isNaN(offset)) return;
     memoryData.set(MemoryKey.ntpDiffTime, offset);
     UpdateSystemTimeLog.info(`NTP时间：${dateFormat(network)} 本地时间：${dateFormat(local)}, 时间差:${offset}`);
-    if (Math.abs(offset) > DIFF_TIME) await this.setClock(network, local);
+    if (Math.abs(offset) <= DIFF_TIME) return;
+    if (isProven || this.isImpossible(local, network)) await this.setClock(network, local);
+  }
+
+  /**
+   * Whether the system clock must be wrong, and the other time need not be. No clock can be right that stands before the
+   * client was built. It also hides the websites, whose certificates are not valid yet at that time.
+   */
+  private isImpossible(local: Date, network: Date): boolean {
+    const { builtAt } = this.parts;
+    return local.getTime() < builtAt && network.getTime() >= builtAt;
   }
 
   private async setClock(network: Date, local: Date): Promise<void> {
