@@ -26,15 +26,20 @@ export interface MemoryValues {
 
 /** Values that are lost when the client ends. Their names are those of `MemoryKey`, or any others. */
 export class MemoryData {
-  private readonly values = new Map<string, unknown>();
+  private readonly values = new Map<string, () => unknown>();
 
   get<Key extends keyof MemoryValues>(key: Key): MemoryValues[Key] | undefined;
   get(key: string): unknown;
   get(key: string): unknown {
-    return this.values.get(key);
+    return this.values.get(key)?.();
   }
 
   set(key: string, value: unknown): void {
+    this.values.set(key, () => value);
+  }
+
+  /** From now on, the value is worked out whenever somebody reads it, until another one is set. */
+  derive(key: string, value: () => unknown): void {
     this.values.set(key, value);
   }
 }

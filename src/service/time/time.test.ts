@@ -1,9 +1,10 @@
-import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { writeRules } from '@/common/network/cloudRules/ruleList';
 import { request } from '@/common/network/request/request';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { dateFormat } from '@/utils/date';
+import { uptimeClock } from '@/utils/uptime';
 import type { Answer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { startNtpServer } from '@test/support/ntpServer';
@@ -59,6 +60,25 @@ it('learns the time of the school from its answers, once a minute', () => {
   uptime = 60_000;
   clock._syncServerTime(inTime(0).toUTCString());
   expect(clock._getNowTimeStamp() - Date.now()).toBeLessThan(1100);
+});
+
+it('goes on by itself when the system clock is set, and while the machine sleeps', () => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'], now: 0 });
+  onTestFinished(() => void vi.useRealTimers());
+  let slept = 0;
+  const clock = new Time(
+    undefined,
+    uptimeClock(() => performance.now() + slept),
+  );
+  clock._syncServerTime(inTime(5 * HOUR).toUTCString());
+  const times = () => [clock._getNowTimeStamp(), memoryData.get(MemoryKey.ServerDiffTime)];
+  expect(times()).toEqual([5 * HOUR, 5 * HOUR]);
+  vi.setSystemTime(3 * HOUR);
+  expect(times()).toEqual([5 * HOUR, 2 * HOUR]);
+  slept = 8 * HOUR;
+  vi.advanceTimersByTime(1000);
+  vi.setSystemTime(11 * HOUR);
+  expect(times()).toEqual([13 * HOUR + 1000, 2 * HOUR + 1000]);
 });
 
 it('learns it from every answer to the client, redirects included', async () => {

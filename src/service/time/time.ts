@@ -1,5 +1,6 @@
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
+import { uptime } from '@/utils/uptime';
 import { updateNtpDate } from './updateNtpDate';
 
 const syncLimit = 60_000;
@@ -9,10 +10,9 @@ export class Time {
   private static instance: Time | undefined;
   private lastSyncTime = -Infinity;
 
-  /** `uptime` is the clock for the limit of one minute. It does not jump when the system clock is set. */
   constructor(
     private readonly networkTime: { _bootstrap(): Promise<void> } = updateNtpDate,
-    private readonly uptime = () => performance.now(),
+    private readonly clock = uptime,
   ) {}
 
   static getInstance(): Time {
@@ -25,10 +25,12 @@ export class Time {
 
   /** Learns the school's time from the Date header of an answer, at most once a minute. */
   _syncServerTime(date: string | undefined): void {
-    const serverTime = Date.parse(date ?? '');
-    if (Number.isNaN(serverTime) || this.uptime() - this.lastSyncTime < syncLimit) return;
-    this.lastSyncTime = this.uptime();
-    memoryData.set(MemoryKey.ServerDiffTime, serverTime - Date.now());
+    const [serverTime, now] = [Date.parse(date ?? ''), this.clock()];
+    if (Number.isNaN(serverTime) || now - this.lastSyncTime < syncLimit) return;
+    this.lastSyncTime = now;
+    // The system clock may be set at any moment, also by the client. The school's time must not jump with it.
+    const schoolTime = (): number => serverTime + Math.round(this.clock() - now);
+    memoryData.derive(MemoryKey.ServerDiffTime, () => schoolTime() - Date.now());
   }
 
   _getNowTimeStamp(): number {
