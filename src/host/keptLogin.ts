@@ -1,14 +1,13 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { APP_USER_DATA_PATH } from '@/config/paths';
+import { LOGIN_COOKIE } from '@/common/network/transport/login';
 import { isCookieDomain } from '@/config/schoolHosts';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { replaceFile } from '@/data/replaceFile';
-import { type Cookie, host } from '@/shell';
+import { type Cookie, type CookieToSet, host } from '@/shell';
 import { removalSync } from '@/shell/system/disk';
 import { APPInitLog } from '@/logger';
-
-export const LOGIN_COOKIE = 'RAVOZO';
 
 /** `isWritten` means that the browser has the cookie on disk. The client then only reads it before it can ask there. */
 type KeptCookie = Cookie & { isWritten?: true };
@@ -31,6 +30,12 @@ function giveToBrowser({ domain, ...cookie }: Cookie): Promise<void> {
   // A cookie for a single host must not name a domain.
   return host.session.cookies.set({ ...cookie, url, ...(domain.startsWith('.') && { domain }) });
 }
+
+/** Whether the browser sends cookies of this domain to the host. Without a dot, the domain is a single host. */
+const isFor = (domain: string, host: string): boolean =>
+  domain.startsWith('.') ? `.${host}`.endsWith(domain) : domain === host;
+
+const mainHost = (): string => new URL(studentAppConfig._get('appHost')).hostname;
 
 /**
  * Keeps the login's cookies in a file of the client's own. At a start, the first requests need them before the browser
@@ -61,6 +66,41 @@ export class KeptLogin {
     }
     this.settleLater();
     return cookies[0]?.value ?? '';
+  }
+
+  /**
+   * Carries on what an answer of the school has done to the login. The browser has changed only the cookie that the
+   * answer names. The login can also lie beside it: for the school's other domains, or where the client has put it.
+   * Returns the login's value from now on, "" for none.
+   */
+  async follow(login: string, answered: CookieToSet, isWanted: () => boolean): Promise<string> {
+    const cookies = await loginCookies();
+    if (!isWanted()) return login;
+    const present = cookies.filter(({ value }) => value === login);
+    if ((answered.expires ?? Infinity) * 1000 <= Date.now()) return this.end(login, answered, present);
+    const { value } = answered;
+    const fresh = cookies.filter((cookie) => cookie.value === value);
+    // The browser has refused the cookie, or a later answer has replaced it already.
+    if (fresh.length === 0 || value === login) return login;
+    const renewed = present.map((cookie) => ({ ...cookie, value }));
+    // The file comes first, since the pupil may sign out while the browser is busy.
+    this.write([...fresh, ...renewed]);
+    this.settleLater();
+    await Promise.all(renewed.map(giveToBrowser));
+    return value;
+  }
+
+  /** Ends the login in the domain that the answer names. The client's own login is that of the main site. */
+  private async end(login: string, { url, domain, path }: CookieToSet, present: Cookie[]): Promise<string> {
+    const { hostname } = new URL(url);
+    const scope = domain ?? hostname;
+    if (!isFor(scope, hostname)) return login;
+    const ended = present.filter((cookie) => cookie.path === path && isFor(scope, cookie.domain.replace(/^\./, '')));
+    const left = present.filter((cookie) => !ended.includes(cookie));
+    const isOver = left.every((cookie) => isFor(scope, mainHost()) && !isFor(cookie.domain, mainHost()));
+    if (isOver) this.forget();
+    await Promise.all(ended.map((cookie) => giveToBrowser({ ...cookie, expires: 1 })));
+    return isOver ? '' : login;
   }
 
   forget(): void {

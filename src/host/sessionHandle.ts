@@ -1,13 +1,18 @@
 import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { isOn } from '@/common/application/flags';
+import { keepCookies } from '@/common/network/simple/answerCookies';
+import { isLoginLine, LOGIN_COOKIE } from '@/common/network/transport/login';
+import { isSchool } from '@/config/schoolHosts';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { appState } from '@/data/appState';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { host } from '@/shell';
 import { APPInitLog } from '@/logger';
+import { parseSetCookie } from '@/shell/session/setCookie';
 import { TIPS } from '@/utils/constants';
-import { keptLogin, LOGIN_COOKIE } from './keptLogin';
+import { inTurn } from '@/utils/inTurn';
+import { keptLogin } from './keptLogin';
 
 type Pair = [name: string, value: string];
 
@@ -39,6 +44,8 @@ export class SessionHandle {
 
   /** Counts logins and logouts. Work that began before the last of them must not change anything afterwards. */
   private turn = 0;
+  /** All logins since the last logout, because the school may have renewed them. */
+  private readonly values = new Set<string>();
 
   constructor(private readonly kept = keptLogin) {}
 
@@ -72,6 +79,18 @@ export class SessionHandle {
     return true;
   }
 
+  /** Call this before the first page loads. From then on, the client follows what answers to pages do to the login. */
+  _bootstrap(): void {
+    host.session.on('cookies', (url, lines) => void this.follow(url, lines));
+  }
+
+  /** Gives the browser what an answer to the client's own request has made of the login, and follows it. */
+  async answered(url: URL, setCookie: readonly string[]): Promise<void> {
+    const done = keepCookies(url.href, setCookie).then(() => this.follow(url.href, setCookie, '/'));
+    // At the start the browser cannot be asked yet, and requests do not wait for that.
+    if (host.session.cookies.isReady()) await done;
+  }
+
   /** Call this at the start, before the first page loads. The kept login counts until the browser has told its own. */
   async restoreLogin(): Promise<void> {
     const { turn } = this;
@@ -90,14 +109,35 @@ export class SessionHandle {
   async logOut(): Promise<string[]> {
     const turn = ++this.turn;
     this.kept.forget();
-    const own = new Map(pairsOf(memoryData.get(MemoryKey.cookie) ?? '')).get(LOGIN_COOKIE);
+    const values = [this.login, ...this.values];
+    this.values.clear();
     this.forgetCookie();
     const { cookies } = host.session;
     const known = await cookies.get({ name: LOGIN_COOKIE }).catch(() => []);
     await cookies.clear();
     // A request that began meanwhile may have taken the login from the browser once more.
     if (turn === this.turn) this.forgetCookie();
-    return [own ?? '', ...known.map(({ value }) => value)].filter((value) => value !== '');
+    return [...new Set([...values, ...known.map(({ value }) => value)])].filter((value) => value !== '');
+  }
+
+  /** The value of the login that the client's own requests carry, "" for none. */
+  private get login(): string {
+    return new Map(pairsOf(memoryData.get(MemoryKey.cookie) ?? '')).get(LOGIN_COOKIE) ?? '';
+  }
+
+  /** The last cookie of an answer counts. Without a login, nothing changes until a page reports one. */
+  private async follow(url: string, setCookie: readonly string[], path?: string): Promise<void> {
+    const line = setCookie.findLast(isLoginLine);
+    if (!line || !isSchool(url)) return;
+    const answered = { ...parseSetCookie(url, line), ...(path && { path }) };
+    await inTurn(LOGIN_COOKIE, async () => {
+      const { turn, login } = this;
+      if (!login) return;
+      const value = await this.kept.follow(login, answered, () => turn === this.turn);
+      if (turn !== this.turn || value === login) return;
+      if (value) this.use(value);
+      else this.forgetCookie();
+    }).catch((error: Error) => APPInitLog.error('登录状态更新失败', error.message));
   }
 
   private forgetCookie(): void {
@@ -108,6 +148,7 @@ export class SessionHandle {
 
   private use(value: string): void {
     const login = `${LOGIN_COOKIE}=${value}`;
+    this.values.add(value);
     this.updateCookie(login);
     appState._setUserState({ cookie: login });
   }

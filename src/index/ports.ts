@@ -3,7 +3,9 @@ import { getThemeFileById, getThemePath } from '@/business/download/themeLookup'
 import { classFlow } from '@/business/room/baseRoomController/classFlow';
 import { pageApi } from '@/common/application/pageApi';
 import { doubleCloud } from '@/common/network/cloudRules/store';
+import { loginHolder } from '@/common/network/transport/login';
 import { lessonLookups } from '@/data/commonData';
+import { sessionHandle } from '@/host/sessionHandle';
 import { serveHomePage } from '@/hybrid/main/v1/homePageServices';
 import { appLoadFail, ipcInit } from '@/hybrid/main/v1/ipcindex';
 import { ActionManager } from '@/hybrid/main/v2/ActionManager';
@@ -27,6 +29,7 @@ export function fillPorts(): void {
     },
   });
   classFlow.fill(AppManager);
+  loginHolder.fill(sessionHandle);
   lessonLookups.fill({ getAllRules: () => doubleCloud.getAllRules(), getThemePath, getThemeFileById });
   checkPorts();
 }

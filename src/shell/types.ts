@@ -470,6 +470,11 @@ export interface SessionEvents {
   redirected: [request: RequestNotice];
   completed: [request: RequestNotice & { status: number; fromCache: boolean }];
   failed: [request: RequestNotice & { error: string; fromCache: boolean }];
+  /**
+   * An answer from this address has set or deleted cookies in the browser. The lines are its "Set-Cookie" headers.
+   * Requests of strangers' frames are left out.
+   */
+  cookies: [url: string, lines: string[]];
 }
 
 /** The attribute is absent when the server did not set it; the browser then treats the cookie as "Lax". */
@@ -504,7 +509,9 @@ export interface HostCookies {
   isReady(): boolean;
   /** All cookies, or those that a request to the address would carry. */
   get(filter?: { url?: string; name?: string }): Promise<Cookie[]>;
+  /** A cookie that has expired already deletes the one with the same name, domain and path. */
   set(cookie: CookieToSet): Promise<void>;
+  /** Deletes all cookies of this name that a request to the address would carry. */
   remove(url: string, name: string): Promise<void>;
   clear(): Promise<void>;
   /** Resolves when all cookies are on the disk. */

@@ -48,12 +48,14 @@ export function cookieStore(): CookieStore {
     store.cookies.filter((cookie) => cookie.name !== name || !isFor(url)(cookie));
   const cookies = {
     isReady: () => !store.isStarting,
-    get: ({ url }: { url: string }) => use(() => store.cookies.filter(isFor(url))),
+    get: ({ url, name }: { url?: string; name?: string }) =>
+      use(() => store.cookies.filter((one) => (!url || isFor(url)(one)) && (!name || one.name === name))),
     set: ({ url, domain = new URL(url).hostname, ...rest }: CookieToSet) =>
       use(() => {
         const cookie = { path: '/', secure: false, httpOnly: false, ...rest, domain };
         if (!isFor(url)(cookie)) throw new Error(`the browser refused the cookie ${rest.name}`);
-        store.cookies = [...without(url, rest.name), cookie];
+        store.cookies = store.cookies.filter((one) => one.name !== cookie.name || one.domain !== cookie.domain);
+        if ((cookie.expires ?? Infinity) > Date.now() / 1000) store.cookies.push(cookie);
       }),
     remove: (url: string, name: string) => use(() => void (store.cookies = without(url, name))),
   };

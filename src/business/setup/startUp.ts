@@ -30,6 +30,7 @@ const PATIENCE_MS = 5000;
 export async function startUp(): Promise<void> {
   // The login must be restored before the first page loads.
   void sessionHandle.restoreLogin();
+  sessionHandle._bootstrap();
   mark(pointName.appReady);
   APPInitLog.info('start biz setup , 【RUNTIME CONFIG】: ', studentAppConfig._config);
   APPInitLog.info('【PROCESS_ENV】: ', process.versions);

@@ -15,7 +15,7 @@ export async function uploadPicture(path: string): Promise<{ status: number; dat
   try {
     form.append('act', 'picture');
     const { headers, body } = await multipart(form);
-    const cookie = loginCookieFor(url);
+    const cookie = await loginCookieFor(url);
     const options = { method: 'POST', headers: { ...headers, ...(cookie && { cookie }) }, body, timeout: 10_000 };
     const { status, data } = await urlLibRequest._request<string>(url.href, { ...options, dataType: 'text' });
     return { status, data };

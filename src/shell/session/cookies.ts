@@ -62,7 +62,14 @@ export class Cookies implements HostCookies {
   }
 
   remove(url: string, name: string): Promise<void> {
-    return this.withPage((session) => this.pipe.send('Network.deleteCookies', { url, name }, session));
+    return this.withPage(async (session) => {
+      const { cookies } = await this.pipe.send('Network.getCookies', { urls: [url] }, session);
+      // With the address alone, the browser would leave those that are for a whole domain.
+      const own = cookies.filter((cookie) => cookie.name === name);
+      await Promise.all(
+        own.map(({ domain, path }) => this.pipe.send('Network.deleteCookies', { name, domain, path }, session)),
+      );
+    });
   }
 
   clear(): Promise<void> {

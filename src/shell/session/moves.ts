@@ -1,6 +1,8 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Notice, Pipe } from '../browser/pipe';
+import type { Emitter } from '../events';
 import type { Targets } from '../targets';
+import type { SessionEvents } from '../types';
 import type { Cookies } from './cookies';
 import { parseSetCookie } from './setCookie';
 
@@ -40,10 +42,16 @@ export class Moves {
   private readonly carried = new Map<string, Carried>();
 
   constructor(
-    private readonly pipe: Pipe,
+    pipe: Pipe,
     private readonly targets: Targets,
     private readonly cookies: Cookies,
+    private readonly events: Emitter<SessionEvents>,
   ) {
+    // Only this notice tells which cookies an answer sets.
+    pipe.on('Network.responseReceivedExtraInfo', ({ requestId, headers }) => {
+      const carried = this.carried.get(requestId);
+      if (carried) carried.set = valueOf(headers, 'set-cookie') ?? '';
+    });
     pipe.on('Network.loadingFinished', ({ requestId }) => this.carried.delete(requestId));
     pipe.on('Network.loadingFailed', ({ requestId }) => this.carried.delete(requestId));
   }
@@ -100,22 +108,14 @@ export class Moves {
   /** Stores the cookies before the page gets the answer, since the page may go on with the login that they hold. */
   async answered({ networkId = '', request }: Paused): Promise<void> {
     const lines = this.carried.get(networkId)?.set.split('\n').filter(Boolean) ?? [];
+    if (lines.length === 0) return;
     await Promise.allSettled(lines.map((line) => this.cookies.set(parseSetCookie(request.url, line))));
+    this.events.emit('cookies', request.url, lines);
   }
 
   private carry(id: string, carried: Carried): void {
     if (this.carried.size >= MOST_CARRIED) this.carried.delete(this.carried.keys().next().value!);
-    if (this.carried.size === 0) this.listen();
     this.carried.set(id, carried);
-  }
-
-  /** Only this notice tells which cookies an answer sets. It comes for every file, so nobody listens without need. */
-  private listen(): void {
-    const stop = this.pipe.on('Network.responseReceivedExtraInfo', ({ requestId, headers }) => {
-      const carried = this.carried.get(requestId);
-      if (carried) carried.set = valueOf(headers, 'set-cookie') ?? '';
-      else if (this.carried.size === 0) stop();
-    });
   }
 
   /** Whether the page wants cookies to be sent. It does for its own host, unless it has turned them off. */

@@ -3,10 +3,12 @@ import type { Notice, Pipe } from '../browser/pipe';
 import type { Emitter } from '../events';
 import type { Targets } from '../targets';
 import type { RequestNotice, SessionEvents } from '../types';
+import { valueOf } from './moves';
 
 interface Sent extends RequestNotice {
   status: number;
   fromCache: boolean;
+  isStrangers?: true;
 }
 
 /** The browser need not keep bodies, which nobody here reads. A `maxPostDataSize` of 0 would mean "no limit". */
@@ -36,6 +38,12 @@ export class Notices {
     this.isWanted = true;
     this.targets.everywhere((session) => this.pipe.send('Network.enable', NOTHING_KEPT, session));
     this.pipe.on('Network.responseReceived', ({ requestId, response }) => this.answered(requestId, response));
+    this.pipe.on('Network.responseReceivedExtraInfo', ({ requestId, headers, blockedCookies }) => {
+      const request = this.open.get(requestId);
+      const lines = valueOf(headers, 'set-cookie')?.split('\n') ?? [];
+      const taken = lines.filter((line) => !blockedCookies.some(({ cookieLine }) => cookieLine === line));
+      if (request && !request.isStrangers && taken.length > 0) this.events.emit('cookies', request.url, taken);
+    });
     this.pipe.on('Network.loadingFinished', ({ requestId }) => {
       const request = this.take(requestId);
       if (request) this.events.emit('completed', request);
@@ -49,6 +57,12 @@ export class Notices {
     if (before) this.events.emit('redirected', before);
     else if (this.open.size >= MOST_OPEN) this.open.delete(this.open.keys().next().value!);
     this.open.set(request.id, { ...request, status: 0, fromCache: false });
+  }
+
+  /** The cookies that the answer sets are not reported. A stranger could sign the pupil in or out with them. */
+  comesFromStranger(id = ''): void {
+    const request = this.open.get(id);
+    if (request) request.isStrangers = true;
   }
 
   private answered(id: string, { status, fromDiskCache }: Protocol.Network.Response): void {

@@ -177,6 +177,9 @@ export class Requests {
       return 'redirect' in answer ? answer : { respond: answer };
     }
     const isOutsiders = await this.isOutsiders(paused);
+    if (isOutsiders || (isDocument && this.ways.isLedByStranger(paused.frameId))) {
+      this.notices.comesFromStranger(paused.networkId);
+    }
     const request = isOutsiders ? asAnybody(this.describe(paused, url)) : this.describe(paused, url);
     const decision = await this.hook?.(request);
     const target = decision && 'redirect' in decision ? decision.redirect : url;

@@ -36,7 +36,7 @@ export class Session extends Emitter<SessionEvents> implements HostSession {
     this.notices = new Notices(pipe, targets, this, (session, ...details) =>
       certificateRefused(targets.pageOfSession(session) ?? null, ...details),
     );
-    const moves = new Moves(pipe, targets, cookies);
+    const moves = new Moves(pipe, targets, cookies, this);
     this.requests = new Requests(pipe, targets, messages, this.files, this.notices, moves, ways);
   }
 

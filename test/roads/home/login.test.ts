@@ -82,6 +82,57 @@ test('after the client was killed, pages at the school’s second domain still h
   expect(await atSecond(second, (await homeWindow(second)).pageId)).toContain(`RAVOZO=${secrets.cookie}`);
 });
 
+test('a login that the school renews or ends in an answer is at once that of all pages and requests', async () => {
+  let latest = secrets.cookie;
+  school.answer('/renew', (request) => ({
+    headers: {
+      ...loginHeader(request, (latest = `${latest}1`), '; SameSite=None'),
+      'access-control-allow-origin': request.headers.origin ?? '*',
+      'access-control-allow-credentials': 'true',
+    },
+  }));
+  school.answer('/end', (request) => ({ headers: loginHeader(request, ''), body: {} }));
+  school.answer('/stranger', {
+    body: `<script>
+      fetch('${school.url('www', '/renew')}', { credentials: 'include' }).finally(() => parent.postMessage('done', '*'));
+    </script>`,
+  });
+  const client = await startClient({ school });
+  const { pageId } = await homeWindow(client);
+  const loginsOf = (cookie = ''): string[] => cookie.match(/(?<=RAVOZO=)[^;]*/g) ?? [];
+  const ofPages = async (): Promise<string[]> => {
+    school.requests.length = 0;
+    await client.run(pageId, `fetch('/echo').then(() => {})`);
+    return [...new Set(loginsOf((await school.waitFor('/echo')).headers.cookie))];
+  };
+  const ofClient = async (): Promise<string[]> => loginsOf(await cookieOfClient(client, pageId));
+  const byClient = (path: string) =>
+    ask(client, pageId, 'RetHttpRequest', 'HttpRequest', JSON.stringify({ url: school.url('api', path) }));
+
+  // The browser does not know this login. The client puts it there, beside the place that the school's answers name.
+  await ask(client, pageId, 'SystemInfo', 'Login', '13800002222', '2222', latest);
+  await client.run(pageId, `fetch('/renew').then(() => {})`);
+  expect([await ofClient(), await ofPages()]).toEqual([[latest], [latest]]);
+  await byClient('/renew');
+  expect([await ofClient(), await ofPages()]).toEqual([[latest], [latest]]);
+  expect(readFileSync(join(ownFolder(client), 'login.json'), 'utf8')).toContain(`"${latest}"`);
+
+  const own = latest;
+  await client.run(
+    pageId,
+    `new Promise((done) => {
+      addEventListener('message', done, { once: true });
+      document.body.append(Object.assign(document.createElement('iframe'), { src: '${school.url('elsewhere', '/stranger')}' }));
+    }).then(() => {})`,
+  );
+  expect([latest, await ofClient()]).toEqual([`${own}1`, [own]]);
+
+  await byClient('/renew');
+  await byClient('/end');
+  expect([await ofClient(), await ofPages()]).toEqual([[], []]);
+  expect(existsSync(join(ownFolder(client), 'login.json'))).toBe(false);
+});
+
 test('a pupil signs in and out at the school’s home page', async () => {
   const first = await startClient({ school });
   const home = await homeWindow(first);

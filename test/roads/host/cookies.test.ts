@@ -19,6 +19,10 @@ test('the latest cookies are on the disk before the browser is asked to end', as
   const host = await openHost({}, { dataDir });
   const window = await openWindow(host);
   await window.page.run(`document.cookie = 'kept=1; max-age=3600'`);
+  const [url, wide] = ['https://www.school.test/', { name: 'wide', value: '1' }];
+  await host.session.cookies.set({ ...wide, url, domain: '.school.test' });
+  expect(await host.session.cookies.get({ url, name: 'wide' })).toMatchObject([wide]);
+  await host.session.cookies.remove(url, 'wide');
   window.close();
   await vi.waitUntil(() => host['frames'].ahead(), { timeout: 60_000 });
   // On a slow disk the browser ends before it has written anything.

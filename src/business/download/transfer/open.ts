@@ -28,7 +28,7 @@ export async function open(
   const place = (next: string): URL => (isHarmless ? new URL(securely(next)) : addressOfCode(next));
   let url = place(address);
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
-    const cookie = withLogin && loginCookieFor(url);
+    const cookie = withLogin && (await loginCookieFor(url));
     const response = await exchange({ url, method: 'GET', headers: { ...forRest, ...(cookie && { cookie }) }, signal });
     const { statusCode = 0, headers } = response;
     if (statusCode === 200 || (statusCode === 206 && isRest(headers['content-range'], forRest.range)))

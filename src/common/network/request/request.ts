@@ -53,7 +53,7 @@ async function send(request: ClientRequest): Promise<ResponseImpl> {
  */
 export async function request(url: string, options: RequestOptions = {}): Promise<ResponseImpl> {
   const parsed = parserOptions(addressFor(url), options);
-  const cookie = loginCookieFor(parsed.parsedURL);
+  const cookie = await loginCookieFor(parsed.parsedURL);
   if (cookie) parsed.headers.set('cookie', cookie);
   else parsed.headers.delete('cookie');
   return send(parsed);

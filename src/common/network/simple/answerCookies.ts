@@ -43,17 +43,14 @@ async function store(url: string, header: string): Promise<void> {
   const { protocol, hostname } = new URL(url);
   try {
     if (domain && !`.${hostname}`.endsWith(`.${domain}`)) throw new Error(`${hostname} gives none for ${domain}`);
-    if (isDeleted) {
-      await host.session.cookies.remove(url, cookie.name);
-      return;
-    }
     await host.session.cookies.set({
       ...cookie,
       url,
       path: '/',
       ...(domain && { domain: `.${domain}` }),
       secure: protocol === 'https:',
-      expires: Date.now() / 1000 + LIFETIME,
+      // The browser deletes a cookie that has expired already.
+      expires: isDeleted ? 1 : Date.now() / 1000 + LIFETIME,
     });
   } catch (error) {
     HttpLog.error('cookie存储失败', cookie.name, errorJson(error));

@@ -1,13 +1,18 @@
 import { Readable } from 'node:stream';
 import { gzipSync } from 'node:zlib';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { studentAppConfig } from '@/config/studentAppConfig';
+import { appState } from '@/data/appState';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
+import { sessionHandle } from '@/host/sessionHandle';
 import type { Answer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { formParts } from '@school/services/form';
 import { cookieStore, enrol } from '@test/support/units';
 import { readRules, writeRules, getLocalRules } from '../cloudRules/ruleList';
+import { request } from '../request/request';
+import { loginHolder } from '../transport/login';
 import { getcookies, requestFactory } from './requestFactory';
 import { httpBase } from './httpBase';
 import { netRequest } from './netRequest';
@@ -17,6 +22,10 @@ const school = await enrol(await startSchool());
 const browser = cookieStore();
 const url = school.url('www', '/thing');
 const foreign = school.url('elsewhere', '/thing');
+
+loginHolder.fill(sessionHandle);
+studentAppConfig._bootstrap();
+appState._bootstrap();
 
 const answer = (given: Answer) => onTestFinished(school.answer({ path: '/thing' }, given));
 const cookieHeader = () => school.requests.at(-1)?.headers.cookie;
@@ -125,7 +134,9 @@ it('keeps the cookies of the school, and takes none from others', async () => {
   expect(browser.cookies[0].expires).toBeCloseTo(Date.now() / 1000 + 311_040_000, -1);
 
   answer({
-    headers: { 'set-cookie': ['RAVOZO=; Max-Age=0', 'theme=; expires=Thu, 01 Jan 1970 00:00:00 GMT'] },
+    headers: {
+      'set-cookie': ['RAVOZO=; Max-Age=0; Domain=korvani.test', 'theme=; expires=Thu, 01 Jan 1970 00:00:00 GMT'],
+    },
     body: {},
   });
   await requestFactory.get(url);
@@ -135,6 +146,25 @@ it('keeps the cookies of the school, and takes none from others', async () => {
   answer({ headers: { 'set-cookie': 'a=1' }, body: { fine: true } });
   expect(await requestFactory.get(url)).toEqual({ fine: true });
 });
+
+it.each<[what: string, setCookie: string, login: string, inBrowser: string[]]>([
+  ['renewed for the whole domain', 'RAVOZO=new; Domain=korvani.test; Path=/', 'RAVOZO=new', ['new', 'new', 'new']],
+  ['renewed for one host', 'RAVOZO=new; Path=/', 'RAVOZO=new', ['new', 'new', 'new']],
+  ['ended', 'RAVOZO=; Max-Age=0; Domain=korvani.test; Path=/', '', ['login']],
+  ['ended where it is for one host', 'RAVOZO=; Max-Age=0; Path=/', 'RAVOZO=login', ['login', 'login']],
+  ['set for a foreign domain', 'RAVOZO=new; Domain=velkina.test', 'RAVOZO=login', ['login', 'login', 'login']],
+])(
+  'a login that an answer has %s is known at once to the client and its pages',
+  async (_, setCookie, login, values) => {
+    const cookie = { name: 'RAVOZO', value: 'login', path: '/', secure: true, httpOnly: true };
+    const domains = ['.korvani.test', new URL(url).hostname, '.velkina.test'];
+    browser.cookies = domains.map((domain) => ({ ...cookie, domain }));
+    answer({ headers: { 'set-cookie': setCookie }, body: {} });
+    await request(url);
+    expect(memoryData.get(MemoryKey.cookie)).toBe(login);
+    expect(browser.cookies.map(({ value }) => value)).toEqual(values);
+  },
+);
 
 it('takes the login over from the browser, for the school only', async () => {
   const cookie = { value: '1', domain: 'www.korvani.test', path: '/', secure: true, httpOnly: true };

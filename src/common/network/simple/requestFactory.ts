@@ -5,7 +5,8 @@ import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { host } from '@/shell';
 import { HttpLog } from '@/logger';
-import { addressFor, SOURCE_KEY, sourceValue } from '../toSchool';
+import { addressFor, loginCookieFor, SOURCE_KEY, sourceValue } from '../toSchool';
+import { isLoginLine } from '../transport/login';
 import { keepCookies } from './answerCookies';
 import type { Method } from './apiInfo';
 import { type Answer, ask } from './ask';
@@ -53,12 +54,11 @@ export async function getcookies(url?: string): Promise<string> {
  * only through a page, and the start does not wait for the first one: if the login is still valid, the client knows the
  * cookie already.
  */
-async function cookieFor({ origin }: URL): Promise<string> {
-  if (!isSchool(origin)) return '';
-  const known = memoryData.get(MemoryKey.cookie);
+async function cookieFor(url: URL): Promise<string> {
+  const known = await loginCookieFor(url);
   if (known) return known;
-  if (!host.session.cookies.isReady()) return '';
-  const cookie = await getcookies(origin);
+  if (!isSchool(url) || !host.session.cookies.isReady()) return '';
+  const cookie = await getcookies(url.origin);
   // The pupil may have logged in meanwhile, and that cookie is newer.
   if (!memoryData.get(MemoryKey.cookie)) memoryData.set(MemoryKey.cookie, cookie);
   return memoryData.get(MemoryKey.cookie) ?? '';
@@ -87,7 +87,9 @@ async function send(method: Method, url: string, params: Params, settings: Setti
   });
   if (answer.status < 400) HttpLog.info('请求成功', address, answer.status);
   else HttpLog.warn('请求返回错误', address, answer.status);
-  await keepCookies(address, answer.headers['set-cookie']);
+  // If the request has carried the login, whoever holds that has already heard of a new one.
+  const setCookie = answer.headers['set-cookie']?.filter((line) => !cookie || !isLoginLine(line));
+  await keepCookies(address, setCookie);
   return __needres ? answer : answer.data;
 }
 

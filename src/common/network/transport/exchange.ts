@@ -6,6 +6,7 @@ import { makeUserAgent } from '@/config/helper';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { agentFor, type Protocol } from './agents';
 import { asReadable } from './multipart';
+import { isLoginLine, loginHolder } from './login';
 import { routeTo } from './route';
 
 export type Body = string | Uint8Array | Readable | null | undefined;
@@ -70,11 +71,7 @@ function sendBody(request: ClientRequest, body: Body): void {
   else pipeline(asReadable(body), request, () => {});
 }
 
-/**
- * Sends a request and returns the answer, whatever its status, before the body has come. The body ends with an error if
- * the connection breaks or is silent for too long. Destroying the body closes the connection.
- */
-export function exchange(outgoing: Outgoing): Promise<IncomingMessage> {
+function send(outgoing: Outgoing): Promise<IncomingMessage> {
   const { url, timeout } = outgoing;
   return new Promise((resolve, reject) => {
     const request = open(outgoing);
@@ -86,10 +83,21 @@ export function exchange(outgoing: Outgoing): Promise<IncomingMessage> {
     request.on('error', (error: NodeJS.ErrnoException) => {
       if (response) return;
       const isHangUp = error.code === 'ECONNRESET';
-      if (isHangUp && request.reusedSocket && !outgoing.isExpendable) resolve(exchange(outgoing));
+      if (isHangUp && request.reusedSocket && !outgoing.isExpendable) resolve(send(outgoing));
       else if (isHangUp) reject(new Error(`The server aborted the request: ${url.href}`, { cause: error }));
       else reject(error);
     });
     sendBody(request, outgoing.body);
   });
+}
+
+/**
+ * Sends a request and returns the answer, whatever its status, before the body has come. The body ends with an error if
+ * the connection breaks or is silent for too long. Destroying the body closes the connection.
+ */
+export async function exchange(outgoing: Outgoing): Promise<IncomingMessage> {
+  const response = await send(outgoing);
+  const logins = response.headers['set-cookie']?.filter(isLoginLine) ?? [];
+  if (logins.length > 0 && outgoing.headers.cookie) await loginHolder.get().answered(outgoing.url, logins);
+  return response;
 }

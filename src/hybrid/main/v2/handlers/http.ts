@@ -43,7 +43,7 @@ export const httpHandlers = {
       const { url, type, params, headers } = request as CoreRequest;
       if (!type) throw new Error('a request without a type');
       const address = addressFor(onAppHost(url));
-      const cookie = loginCookieFor(new URL(address));
+      const cookie = await loginCookieFor(new URL(address));
       const given = Object.entries(headers ?? {}).filter(([name]) => !/^(content-type|cookie)$/i.test(name));
       const { data } = await urlLibRequest._request<unknown>(address, {
         method: type.toUpperCase(),
