@@ -63,8 +63,10 @@ export class RouteSwitcher {
   }
 
   detectEnv(): { env: 'online' | 'tips' | 'docker' | 'unknow'; name?: string } {
-    if (location.host === new URL(settings.webOrigin).host)
-      return { env: `${location.search};${document.cookie}`.includes('__tips__') ? 'tips' : 'online' };
+    if (location.host === new URL(settings.webOrigin).host) {
+      const isTips = new URLSearchParams(location.search).has('__tips__') || /(^|; )__tips__=/.test(document.cookie);
+      return { env: isTips ? 'tips' : 'online' };
+    }
     const name = /^(.+)-docker/.exec(location.host)?.[1];
     return name ? { env: 'docker', name } : { env: 'unknow' };
   }

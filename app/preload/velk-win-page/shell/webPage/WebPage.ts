@@ -1,6 +1,7 @@
 // The life of a framed page: loading, the messages that it may send, and its end.
 import { ref } from 'vue';
 import { MIXED_ROOM } from '@kit/playback/lessons';
+import { getUrlParam } from '@kit/query';
 import { enterClassroom } from '../enterClassroom';
 import { eventBus } from '../eventBus';
 import { router } from '../router';
@@ -13,7 +14,7 @@ export const isWebAddress = (url: unknown): url is string =>
   typeof url === 'string' && /^https?:\/\//i.test(url) && URL.canParse(url);
 
 function frameAddress(loadUrl: string): string {
-  const isTestSetUp = /__tips__=?1/.test(location.href);
+  const isTestSetUp = getUrlParam('__tips__') === '1';
   return appendQuery(loadUrl, { ...(isTestSetUp && { __tips__: 1 }), timeStamp: Date.now() });
 }
 
