@@ -5,10 +5,11 @@ import { isWebAddress } from '@/common/application/windows/open';
 import { pagePath } from '@/common/system/file/pagePaths';
 import type { PingRecord } from '@/common/system/os/probes';
 import { systemHelper } from '@/common/system/os/systemHelper';
-import { trySpawn } from '@/common/system/os/childProcess';
+import { tryExec, tryExecFile, trySpawn } from '@/common/system/os/childProcess';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import { host } from '@/shell';
+import { host, type Sender } from '@/shell';
+import { IpcLog } from '@/logger';
 
 interface Command {
   cmd: string;
@@ -16,15 +17,38 @@ interface Command {
   options?: SpawnOptions;
 }
 
-/** Starts a program, given by its name or as a `Command`. The page does not learn what becomes of the program. */
-export async function spawnCommand(command: unknown): Promise<void> {
-  const { cmd, args, options } = (typeof command === 'string' ? { cmd: command } : (command ?? {})) as Command;
-  await trySpawn(cmd, args, options);
+/** Opens a web address in the pupil's browser. `open` is for everything else, which is a path. */
+const openAs = (target: string, open: (path: string) => Promise<boolean>): Promise<boolean> =>
+  isWebAddress(target) ? host.system.openAddress(target) : open(pagePath(target));
+
+/** The ways in which pages start programs. */
+const starts = {
+  /** Starts a program, given by its name or as a `Command`. */
+  spawn(given: unknown) {
+    const { cmd, args, options } = (typeof given === 'string' ? { cmd: given } : (given ?? {})) as Command;
+    return trySpawn(cmd, args, options);
+  },
+  exec: (line: unknown) => tryExec(line as string),
+  execFile: (file: unknown) => tryExecFile(file as string),
+  /** Opens something with the program that belongs to it. */
+  open: (target: unknown) => openAs(target as string, (path) => host.system.openPath(path)),
+  /** Shows where a file is. */
+  show: (target: unknown) => openAs(target as string, (path) => host.system.showInFolder(path)),
+};
+
+/** Returns the program's name without its arguments, which are the page's own business. */
+function programOf(way: keyof typeof starts, given: unknown): unknown {
+  if (typeof given !== 'string') return (given as Partial<Command> | undefined)?.cmd;
+  return way === 'exec' ? /"[^"]*"|\S+/.exec(given)?.[0] : given;
 }
 
-/** Opens a web address in the pupil's browser, and anything else as a path. */
-export async function openInSystem(target: string): Promise<void> {
-  await (isWebAddress(target) ? host.system.openAddress(target) : host.system.openPath(pagePath(target)));
+/**
+ * Starts what a page names: that is the page's own choice, and it does not learn what becomes of the program. Each
+ * start leaves a line in the log, so that it can be found out which page has started what.
+ */
+export async function startForPage({ frame }: Sender, way: keyof typeof starts, given: unknown): Promise<void> {
+  IpcLog.info('a page starts a program', frame.url, way, programOf(way, given));
+  await starts[way](given);
 }
 
 /** Pings the host of the course-ware, then the school's. Health records use both results; the second is returned. */

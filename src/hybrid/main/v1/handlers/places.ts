@@ -1,10 +1,8 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isWebAddress } from '@/common/application/windows/open';
-import { pagePath } from '@/common/system/file/pagePaths';
 import { APP_USER_LOCAL_TEMP_PATH, STATIC_PATH } from '@/config/paths';
 import { host } from '@/shell';
-import { openInSystem } from '../../machine';
+import { startForPage } from '../../machine';
 import type { HandlersV1 } from '../types';
 
 /** Folders that pages ask for, and files and addresses that they open. */
@@ -24,10 +22,10 @@ export const placeHandlers = {
   GetTestAudioFile: (event) =>
     event.reply('RetTestAudioFile', { file: host.session.fileUrl(join(STATIC_PATH, 'assets/test.mp3')) }),
 
-  Explorer: (_event, [, target]) => openInSystem(target),
+  Explorer: ({ sender }, [, target]) => startForPage(sender, 'open', target),
 
-  OpenUrl(event, [, [target]]) {
+  async OpenUrl(event, [, [target]]) {
     event.reply('RetOpenUrl', { isOpenUrlSuccess: true });
-    void (isWebAddress(target) ? host.system.openAddress(target) : host.system.showInFolder(pagePath(target)));
+    await startForPage(event.sender, 'show', target);
   },
 } satisfies Partial<HandlersV1>;

@@ -1,12 +1,11 @@
 import type { AppInfoRecord, SysInfoRecord } from '@/common/system/os/record';
-import { tryExec, tryExecFile } from '@/common/system/os/childProcess';
 import { SOURCE_KEY } from '@/common/network/toSchool';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
 import { IpcLog } from '@/logger';
-import { spawnCommand } from '../../machine';
+import { startForPage } from '../../machine';
 import type { HandlersV1 } from '../types';
 
 /** The machine, the client, and programs that pages start. */
@@ -35,17 +34,16 @@ export const systemHandlers = {
   TESTMETHOD: (event) => event.reply('TESTMETHOD', 'ok'),
   DevTestForce: () => {},
 
-  /** The page does not learn what becomes of the program. */
   async PCTrySpawn(event, [, command]) {
-    await spawnCommand(command);
+    await startForPage(event.sender, 'spawn', command);
     event.reply('RePCTrySpawn', true);
   },
   async PCTryExec(event, [, command]) {
-    await tryExec(command as string);
+    await startForPage(event.sender, 'exec', command);
     event.reply('RePCTryExec', true);
   },
   async PCTryExecFile(event, [, file]) {
-    await tryExecFile(file as string);
+    await startForPage(event.sender, 'execFile', file);
     event.reply('RePCTryExecFile', true);
   },
 } satisfies Partial<HandlersV1>;

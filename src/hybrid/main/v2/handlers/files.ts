@@ -5,13 +5,12 @@ import { subFolders } from '@/common/system/file/fs2';
 import { pagePath } from '@/common/system/file/pagePaths';
 import { removable } from '@/common/system/file/entries';
 import { notesFolder } from '@/common/system/file-manager/folders';
-import { tryExec, tryExecFile } from '@/common/system/os/childProcess';
 import { SaveImg } from '@/common/application/pageTools/screenshot';
 import { APP_USER_LOCAL_TEMP_PATH, getAllPathConfig } from '@/config/paths';
 import { IpcLog } from '@/logger';
 import { removeFile } from '@/shell/system/disk';
 import { errorJson } from '@/utils/errors';
-import { openInSystem, spawnCommand } from '../../machine';
+import { startForPage } from '../../machine';
 import { uploadPicture } from '../../uploadPicture';
 import { standard, success } from '../reply';
 import type { HandlersV2 } from '../types';
@@ -60,9 +59,9 @@ export const fileHandlers = {
     if (file) feedbackData.set(key, file);
     return file;
   },
-  EV2Explorer: (_event, _room, { url }) => openInSystem(url),
+  EV2Explorer: (sender, _room, { url }) => startForPage(sender, 'open', url),
 
-  PCTrySpawn: (_event, _room, command) => started(spawnCommand(command)),
-  PCTryExec: (_event, _room, line) => started(tryExec(line as string)),
-  PCTryExecFile: (_event, _room, file) => started(tryExecFile(file as string)),
+  PCTrySpawn: (sender, _room, command) => started(startForPage(sender, 'spawn', command)),
+  PCTryExec: (sender, _room, line) => started(startForPage(sender, 'exec', line)),
+  PCTryExecFile: (sender, _room, file) => started(startForPage(sender, 'execFile', file)),
 } satisfies Partial<HandlersV2>;
