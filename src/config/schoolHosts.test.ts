@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest';
 import { isEntitled } from '@/shell/inBrowser/protocol';
-import { addressOfCode, isSchool, mayBePlain, schoolHosts, securely } from './schoolHosts';
+import { addressOfCode, isPageOfSchool, isSchool, mayBePlain, schoolHosts, securely } from './schoolHosts';
 
 it.each([
   ['https://www.korvani.test', true],
   ['https://Velkina.test:8443/a?b', true],
   ['https://pupil:word@upload.korvani.test/', true],
-  // These match "*.korvani.test" in the runtime file.
+  // This matches "*.b.korvani.test" in the runtime file.
   ['https://a.b.korvani.test', true],
   ['http://www.korvani.test', false],
   ['ftp://www.korvani.test', false],
@@ -21,6 +21,13 @@ it.each([
   ['', false],
 ])('%s is the school’s: %s', (address, answer) => {
   expect(isSchool(address)).toBe(answer);
+});
+
+it('only the sites of the school have pages, and not the services that keep what pupils upload', () => {
+  const pages = ['www.korvani.test', 'velkina.test', 'course.korvani.test', 'course2.korvani.test', 'a.b.korvani.test'];
+  const services = ['upload.korvani.test', 'store.korvani.test', 'static.korvani.test'];
+  const isPage = [...pages, ...services].filter((host) => isPageOfSchool(`https://${host}/`));
+  expect(isPage).toEqual(pages);
 });
 
 it('an http origin counts only where it is listed as such, with its port', () => {

@@ -12,18 +12,30 @@ function entryOf(name: string): string[] {
   return [protocol === 'http:' ? `http://${host}` : hostname];
 }
 
-const names = [
+const hostsOf = (names: readonly string[]): readonly string[] => [...new Set(names.flatMap(entryOf))];
+
+/**
+ * The hosts that serve the school's pages, in the web-view host's format: "*.school.test" stands for every host below
+ * school.test. Other services of the school may keep what pupils upload, and an uploaded drawing can contain scripts.
+ */
+export const pageHosts = hostsOf([
   runtimeConfig.appHost,
   ...CORE_DOMAIN,
-  ...Object.values(serviceHosts),
+  ...[serviceHosts.main, serviceHosts.teaching, serviceHosts.teaching2],
   ...(runtimeConfig.schoolHosts ?? []),
-];
+]);
 
-/** The school's origins in the web-view host's format: "*.school.test" stands for every host below school.test. */
-export const schoolHosts: readonly string[] = [...new Set(names.flatMap(entryOf))];
+/** All hosts of the school, in the same format. */
+export const schoolHosts = hostsOf([...pageHosts, ...Object.values(serviceHosts)]);
 
-/** Whether an address belongs to the school. The login is sent only to such addresses, and accepted only from them. */
+/**
+ * Whether an address belongs to the school. The login is sent only to such addresses, and accepted only from them. This
+ * does not mean that a document from there may call the client: see `isPageOfSchool`.
+ */
 export const isSchool = (address: string | URL): boolean => isEntitled(String(address), schoolHosts);
+
+/** Whether a document from this address is a page of the school, and not just a file that one of its services keeps. */
+export const isPageOfSchool = (address: string | URL): boolean => isEntitled(String(address), pageHosts);
 
 export const isThisMachine = (host: string): boolean =>
   host === 'localhost' || host === '::1' || (isIPv4(host) && host.startsWith('127.'));

@@ -33,7 +33,7 @@ export default class HostEventHandle {
     app.on('quit', (exitCode) => globalEventHub.emit(Event.APP_QUIT, exitCode));
     app.on('activate', () => globalEventHub.emit(Event.ACTIVATE));
     app.on('turned-away', (_page, url, isClick) => {
-      if (!isClick || !isWebAddress(url)) return APPInitLog.warn('拒绝离开页面', url);
+      if (!isClick || !(isWebAddress(url) || /^mailto:/i.test(url))) return APPInitLog.warn('拒绝离开页面', url);
       APPInitLog.info('在浏览器中打开', url);
       void host.system.openAddress(url);
     });

@@ -17,6 +17,8 @@ export interface PageDocument {
   frameId: string;
   origin: string;
   isTop: boolean;
+  /** A stranger has brought the document, or one around it. See `pages/leads.ts`. */
+  isBrought: boolean;
 }
 
 /**
@@ -37,8 +39,8 @@ export class Documents {
   private readonly urls = new Map<string, { page: Page; url: string }>();
   /** Origins of the frames' last documents. */
   private readonly past = new Map<string, string>();
-  /** Whether a document may speak to the client. This is needed for every message and never changes. */
-  private readonly entitled = new WeakMap<PageDocument, boolean>();
+  /** Whether a document has the messenger. This is needed for every message and never changes. */
+  private readonly reached = new WeakMap<PageDocument, boolean>();
   /** Functions to call when a document is gone. */
   private readonly ends = new WeakMap<PageDocument, Set<() => void>>();
   private readonly flood = new Map<PageDocument, { texts: string[]; characters: number }>();
@@ -93,15 +95,24 @@ export class Documents {
     return frameId === undefined ? undefined : this.byFrame.get(frameId);
   }
 
+  /** Returns a session's documents. They belong to one page, and all have the same origin. */
+  ofSession(session: string): PageDocument[] {
+    return [...this.byFrame.values()].filter((document) => document.session === session);
+  }
+
   ofPage(page: Page): PageDocument[] {
     return [...this.byFrame.values()].filter((document) => document.page === page);
   }
 
-  isEntitled(document: PageDocument): boolean {
-    let known = this.entitled.get(document);
-    if (known === undefined) this.entitled.set(document, (known = isEntitled(document.origin, document.page.hosts)));
+  /** Whether the document's host is one of those whose documents get the messenger. */
+  hasMessenger(document: PageDocument): boolean {
+    let known = this.reached.get(document);
+    if (known === undefined) this.reached.set(document, (known = isEntitled(document.origin, document.page.hosts)));
     return known;
   }
+
+  /** Whether the document may speak to the client. If it only has the messenger, all that it asks is refused. */
+  mayCall = (document: PageDocument): boolean => !document.isBrought && this.hasMessenger(document);
 
   onGone(document: PageDocument, end: () => void): Unsubscribe {
     const ends = this.ends.get(document);
@@ -110,9 +121,9 @@ export class Documents {
     return () => void ends?.delete(end);
   }
 
-  /** Sends a message to a document. If the document is gone or may not hear the client, nothing is sent. */
+  /** Sends a message to a document. If the document is gone or has no messenger, nothing is sent. */
   tell(document: PageDocument, message: ToPage): void {
-    if (this.ofContext(document.session, document.context) !== document || !this.isEntitled(document)) return;
+    if (this.ofContext(document.session, document.context) !== document || !this.hasMessenger(document)) return;
     let text = pack(message);
     if (!fitsInCommand(text)) {
       const error = new Error('the answer is too large for a page');

@@ -39,7 +39,7 @@ import { Frames } from './windows/frames';
 import { ShellDocuments } from './windows/shellDocuments';
 import { Windows } from './windows/windows';
 
-const PERMISSIONS = ['windowManagement', 'audioCapture', 'videoCapture', 'notifications', 'loopbackNetwork'] as const;
+const PERMISSIONS = ['windowManagement', 'audioCapture', 'videoCapture', 'loopbackNetwork'] as const;
 
 /** All parts of the host. They can be used as soon as this file is loaded; calls that need the browser wait for it. */
 export class BrowserHost implements Host {

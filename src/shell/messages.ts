@@ -30,8 +30,8 @@ export class Messages implements HostMessages {
     pipe.on('Runtime.bindingCalled', ({ name, payload, executionContextId }, session) => {
       if (name !== BINDING) return;
       const document = targets.documents.ofContext(session, executionContextId);
-      // The browser says which document has sent the message. Documents that may not speak to the client are ignored.
-      if (document && targets.documents.isEntitled(document)) this.take(document, payload);
+      // The browser says which document has sent the message. Documents without a messenger can only have forged it.
+      if (document && targets.documents.hasMessenger(document)) this.take(document, payload);
     });
   }
 
@@ -109,6 +109,10 @@ export class Messages implements HostMessages {
         this.comers.get(id)?.();
         return;
       }
+    }
+    // Nobody waits for an answer to these, so there is nothing to refuse.
+    if (!sender.mayCall) return;
+    switch (message[0]) {
       case 'script-error':
         return void document.page.emit('script-error', message[1], message[2]);
       case 'drag':
@@ -158,6 +162,7 @@ export class Messages implements HostMessages {
     return {
       page,
       window: page.window,
+      mayCall: documents.mayCall(document),
       frame: { id: frameId, document: uniqueContextId, url: documents.urlOf(frameId), origin, isTop },
       reply: (channel, ...args) => documents.tell(document, ['message', channel, args]),
       onGone: (end) => documents.onGone(document, end),

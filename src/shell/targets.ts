@@ -2,6 +2,7 @@ import { BrowserGone, type Pipe } from './browser/pipe';
 import { Documents } from './documents';
 import { TELL_FAILURE } from './inBrowser/frameFailures';
 import { BINDING, isEntitled, nameOfBlank } from './inBrowser/protocol';
+import { Leads } from './pages/leads';
 import type { Page } from './pages/page';
 
 /** The origin that the browser gives to documents without one, such as its error page. */
@@ -13,6 +14,7 @@ const NO_ORIGIN = '://';
  */
 export class Targets {
   readonly documents: Documents;
+  readonly leads: Leads;
   /** Which page a protocol session speaks for; frames of other sites and workers have sessions of their own. */
   private readonly pages = new Map<string, Page>();
   /** The sessions of pages that are being prepared, by target. */
@@ -20,13 +22,14 @@ export class Targets {
   /** The targets whose process ended before they had a page. */
   private readonly ended = new Set<string>();
   private readonly byTarget = new Map<string, Page>();
-  /** The hosts of all these pages together. */
-  private hosts: string[] = [];
+  /** The hosts of all these pages together: those whose documents may call, and all that belong to the school. */
+  private hosts = { calling: [] as string[], all: [] as string[] };
   private readonly wanted: ((session: string) => Promise<unknown>)[] = [];
 
   constructor(private readonly pipe: Pipe) {
     this.documents = new Documents(pipe);
-    const { documents } = this;
+    this.leads = new Leads(pipe, this.documents, (session) => this.pages.get(session));
+    const { documents, leads } = this;
     pipe.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       const page = this.byTarget.get(targetId);
       if (page?.session) return page.crashed(status, errorCode);
@@ -44,9 +47,11 @@ export class Targets {
       const page = this.pages.get(session);
       const data = context.auxData as { isDefault?: boolean; frameId?: string } | undefined;
       if (!page || !data?.isDefault || !data.frameId) return;
-      const isTop = data.frameId === page.targetId;
+      const { frameId } = data;
+      const isTop = frameId === page.targetId;
       const { id, uniqueId, origin } = context;
-      documents.add({ page, session, context: id, uniqueContextId: uniqueId, frameId: data.frameId, origin, isTop });
+      const isBrought = leads.isBrought(page, frameId);
+      documents.add({ page, session, context: id, uniqueContextId: uniqueId, frameId, origin, isTop, isBrought });
       // A bootstrap script may have come too late for the browser's own error page.
       if (!isTop && origin === NO_ORIGIN)
         pipe.tell('Runtime.evaluate', { expression: TELL_FAILURE, uniqueContextId: uniqueId }, session);
@@ -84,6 +89,9 @@ export class Targets {
     pipe.on('Network.loadingFailed', ({ requestId }, session) => this.topSession(session)?.loads.notComing(requestId));
     pipe.on('Network.responseReceived', ({ type, frameId = '', response }, session) => {
       if (type === 'Document') top(session, frameId)?.loads.answered(response);
+    });
+    pipe.on('Page.javascriptDialogOpening', ({ type, frameId }, session) => {
+      if (type !== 'beforeunload') this.pages.get(session)?.asking.push(frameId);
     });
     pipe.on('Page.domContentEventFired', (_, session) => this.topSession(session)?.domReady());
     pipe.on('Page.lifecycleEvent', ({ frameId, name }, session) => {
@@ -140,20 +148,27 @@ export class Targets {
     return this.pages.get(session);
   }
 
+  /** Whether an address belongs to the school, so that requests to it carry the pupil's login. */
+  isSchool = (url: string): boolean => isEntitled(url, this.hosts.all);
+
   /** Whether documents of this address may speak to the client in any page: for requests that belong to none. */
-  isEntitled(url: string): boolean {
-    return isEntitled(url, this.hosts);
-  }
+  isCaller = (url: string): boolean => isEntitled(url, this.hosts.calling);
 
   drop(page: Page): void {
     this.byTarget.delete(page.targetId);
     this.gatherHosts();
     for (const [session, owner] of [...this.pages]) if (owner === page) this.forget(session);
     this.documents.removeUrls(page);
+    this.leads.forget(page.targetId);
   }
 
   private gatherHosts(): void {
-    this.hosts = [...new Set([...this.byTarget.values()].flatMap(({ hosts }) => hosts))];
+    const pages = [...this.byTarget.values()];
+    const calling = pages.flatMap(({ hosts }) => hosts);
+    this.hosts = {
+      calling: [...new Set(calling)],
+      all: [...new Set([...calling, ...pages.flatMap(({ serviceHosts }) => serviceHosts)])],
+    };
   }
 
   private topSession(session: string): Page | undefined {

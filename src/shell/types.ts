@@ -129,6 +129,11 @@ export interface PageOptions {
    * Documents of all other hosts in the same page get nothing and are not heard.
    */
   hosts?: string[];
+  /**
+   * Further hosts of the same owner. The page may go there, and requests to them carry the login, but their documents
+   * are strangers to the client.
+   */
+  serviceHosts?: string[];
   userAgent?: string;
   /** Values for the scripts, found as `client.values`. */
   values?: Record<string, unknown>;
@@ -391,6 +396,11 @@ export interface HostWindows {
 export interface Sender {
   readonly page: HostPage;
   readonly window: HostWindow;
+  /**
+   * False for a document that a stranger has brought, whoever's it is, and for all within a stranger's document. Its
+   * messages arrive only so that each gets a refusal: nothing else may be done for it.
+   */
+  readonly mayCall: boolean;
   readonly frame: {
     readonly id: string;
     /** Identifies the document. The next document in the same frame has another name. */

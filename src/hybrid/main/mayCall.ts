@@ -1,18 +1,19 @@
 import { sep } from 'node:path';
 import { STATIC_PATH } from '@/config/paths';
-import { isSchool } from '@/config/schoolHosts';
+import { isPageOfSchool } from '@/config/schoolHosts';
 import { host, type HostMessages, type Sender } from '@/shell';
 import { IpcLog } from '@/logger';
 import type { Arguments, Checks, Entry, Message, PageKind } from '../sharedIPC/contract';
 import type { PrivateChannel, PrivateHandlers } from '../sharedIPC/privateChannels';
 
 /** What kind of page asks, as the browser knows it; null for one that has no business here. */
-export function kindOf({ frame }: Sender): PageKind | null {
+export function kindOf({ frame, mayCall }: Sender): PageKind | null {
+  if (!mayCall) return null;
   if (host.session.isLocal(`${frame.origin}/`)) {
     const file = host.session.filePath(frame.url);
     return file?.startsWith(STATIC_PATH + sep) ? 'builtin' : 'courseware';
   }
-  return isSchool(frame.origin) ? 'school' : null;
+  return isPageOfSchool(frame.origin) ? 'school' : null;
 }
 
 /** Whether the contract lets this page call; a refusal is logged. */

@@ -21,6 +21,7 @@ class PageDocument {
   ask = (channel: string, ...args: unknown[]): unknown =>
     handlers.get(channel)!(
       {
+        mayCall: true,
         frame: { id: 'frame', document: this.document, origin, url: `${origin}/` },
         reply: (_channel: string, name: unknown) => this.heard.push(name),
         onGone: (end: () => void) => this.ends.push(end),

@@ -2,6 +2,7 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { get, set } from 'lodash-es';
+import { MAIL } from '../inBrowser/protocol';
 import { writeWholeSync } from '../system/disk';
 import type { Size } from '../types';
 import { border } from '../windows/placement';
@@ -41,6 +42,10 @@ export function writePreferences(profile: string, { ownDomains = [], firstWindow
   // school's domains, and only those are allowed.
   const pairs = ownDomains.flatMap((from) => ownDomains.map((page) => [`[*.]${from},[*.]${page}`, ALLOW] as const));
   set(preferences, 'profile.content_settings.exceptions.cookies', Object.fromEntries(pairs));
+  // Without this, the browser would open the mail program for every frame that wants it, even without a click. Now it
+  // loads this address instead, and the client decides.
+  const mail = { protocol: 'mailto', url: `${MAIL}%s`, default: true, last_modified: '0' };
+  set(preferences, 'custom_handlers', { enabled: true, registered_protocol_handlers: [mail] });
   // The browser must not offer to save a pupil's password.
   set(preferences, 'credentials_enable_service', false);
   // The browser would warn of forms with old http addresses, but those lead to the school over https.

@@ -13,6 +13,9 @@ export const LOCAL_HOST = 'client.invalid';
 /** Beginning of the addresses at which a page gets the answer to a synchronous call. */
 export const ANSWERS = `https://${LOCAL_HOST}/.answer/`;
 
+/** Beginning of the addresses that the browser loads in place of a "mailto:" address, which follows as a whole. */
+export const MAIL = `https://${LOCAL_HOST}/.mail/`;
+
 /** The older function for full screen has an event of its own, which frames in a window's document cause as well. */
 export const FULL_SCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange'];
 

@@ -16,7 +16,7 @@ beforeAll(async () => {
   );
   await import('./shell');
   shell = (globalThis as unknown as { shell: Shell }).shell;
-  void shell.add('page-1', '', null, true, ['school.test'], 'about:blank');
+  void shell.add('page-1', '', null, true, { hosts: ['school.test'], serviceHosts: [] }, 'about:blank');
   frame = document.querySelector('controlledframe')!;
 });
 

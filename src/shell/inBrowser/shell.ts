@@ -51,10 +51,15 @@ export interface Place {
   height: number;
 }
 
-/** The page that a frame holds. A frame that was made ahead gets its page later. */
-interface Owner {
-  name: string;
+/** The page's hosts, as in its options. */
+export interface PageHosts {
   hosts: string[];
+  serviceHosts: string[];
+}
+
+/** The page that a frame holds. A frame that was made ahead gets its page later. */
+interface Owner extends PageHosts {
+  name: string;
 }
 
 interface Entry {
@@ -133,12 +138,12 @@ function watchSockets({ request }: ControlledFrame, owner: Owner): void {
   });
   sockets.addEventListener('beforesendheaders', (event) => {
     const { url, headers } = event.request;
-    const { hosts } = owner;
+    const { hosts, serviceHosts } = owner;
     const origin = headers.get('origin') ?? '';
     // Course-ware is served from this machine, and may connect to everything.
     if (isEntitled(origin, hosts) || isNearby(origin)) return;
     if (isNearby(url)) return event.preventDefault();
-    if (!isEntitled(url.replace(/^ws/, 'http'), hosts)) return;
+    if (!isEntitled(url.replace(/^ws/, 'http'), [...hosts, ...serviceHosts])) return;
     headers.delete('cookie');
     event.setRequestHeaders(headers);
   });
@@ -181,7 +186,7 @@ const shell = {
     partition: string,
     at: Place | null,
     visible: boolean,
-    hosts: string[],
+    hosts: PageHosts,
     blank: string,
   ): Promise<void> {
     const box = document.createElement('div');
@@ -192,7 +197,7 @@ const shell = {
     Object.assign(frame.style, { position: 'absolute', width: '100%', height: '100%', border: '0' });
     frame.partition = partition;
     frame.setAttribute('allowtransparency', '');
-    const owner = { name, hosts };
+    const owner = { name, ...hosts };
     watch(frame, owner);
     watchSockets(frame, owner);
     frame.src = `${blank}#${name}`;
@@ -213,11 +218,11 @@ const shell = {
     await led.made;
   },
   /** Gives a frame that was made ahead to a page. */
-  give(spare: string, name: string, at: Place | null, visible: boolean, hosts: string[]): void {
+  give(spare: string, name: string, at: Place | null, visible: boolean, hosts: PageHosts): void {
     const given = entry(spare);
     entries.delete(spare);
     entries.set(name, given);
-    Object.assign(given.owner, { name, hosts });
+    Object.assign(given.owner, { name, ...hosts });
     place(given.box, at);
     given.box.style.visibility = visible ? 'visible' : 'hidden';
     focusPage();

@@ -49,7 +49,7 @@ export class Farewells {
 
   /** Resolves when the page has nothing more to ask, or when its time is over. Never rejects. */
   async hear(page: Page): Promise<void> {
-    const documents = this.documents.ofPage(page).filter((document) => this.documents.isEntitled(document));
+    const documents = this.documents.ofPage(page).filter((document) => this.documents.hasMessenger(document));
     const stay = (): void => {
       if (documents.some(({ frameId }) => this.waiting.has(frameId)))
         this.pipe.tell('Page.stopLoading', undefined, page.session);

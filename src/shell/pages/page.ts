@@ -51,11 +51,14 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   readonly id = ++lastId;
   readonly name = `page-${this.id}`;
   readonly hosts: string[];
+  readonly serviceHosts: string[];
   readonly bootstrap: string;
   readonly loads: Loads;
   targetId = '';
   session = '';
   dragRegions: DragRegion[] = [];
+  /** The frames that have called `alert`, `confirm` or `prompt`, in order. The window's document does not know them. */
+  readonly asking: string[] = [];
   /** The page waits for the person's answer to an alert or a question. */
   isAsking = false;
 
@@ -80,6 +83,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     super();
     this.beginsLocal = options.beginsLocal ?? isGround;
     this.hosts = options.hosts ?? [];
+    this.serviceHosts = options.serviceHosts ?? [];
     this.bootstrap = bootstrapText(options, {
       hosts: this.hosts,
       windowId: window.id,
@@ -234,7 +238,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   send(channel: string, ...args: unknown[]): void {
     const { documents } = this.services.targets;
     const document = documents.ofFrame(this.targetId);
-    if (document) documents.tell(document, ['message', channel, args]);
+    if (document && documents.mayCall(document)) documents.tell(document, ['message', channel, args]);
   }
 
   /** Callers see the page as gone at once. Until this resolves, the page still gets messages and is heard. */

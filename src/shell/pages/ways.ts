@@ -34,8 +34,6 @@ const STAY: RequestDecision = { respond: { status: 204 } };
  */
 export class Ways {
   private readonly ways = new WeakMap<Page, Way>();
-  /** Frames whose present navigation a stranger has asked for. */
-  private readonly led = new Set<string>();
   /** Addresses of links that open a new window. The browser begins to load them before the window is refused. */
   private readonly refused = new Set<string>();
 
@@ -50,9 +48,6 @@ export class Ways {
       if (/^new/.test(disposition)) return this.opensWindow({ url, userGesture: false, windowFeatures: [] }, session);
       // An address that was just refused as a new window may still be shown in a frame.
       this.refused.delete(withoutHash(url));
-      const asking = targets.pageOfSession(session);
-      if (asking && asking.hosts.length > 0 && !this.isOfSchool(asking, session)) this.led.add(frameId);
-      else this.led.delete(frameId);
       const page = this.guarded(frameId);
       if (page) this.of(page).asked = { url: withoutHash(url), leader: this.leaderIn(page, session) };
     });
@@ -71,11 +66,8 @@ export class Ways {
       this.of(page).home = undefined;
       if (!isWeb(unreachableUrl)) page.load(home).catch(() => {});
     });
-    pipe.on('Page.frameDetached', ({ frameId, reason }) => reason === 'remove' && this.led.delete(frameId));
     pipe.on('Page.windowOpen', (notice, session) => this.opensWindow(notice, session));
   }
-
-  isLedByStranger = (frameId: string): boolean => this.led.has(frameId);
 
   /** Called for the request of a page's next document, before anything else is decided about it. */
   refuse({ request, frameId, networkId, requestId }: Notice<'Fetch.requestPaused'>): RequestDecision {
@@ -94,14 +86,22 @@ export class Ways {
 
   /** Called for the same request when no hook sends it elsewhere. */
   refuseAddress({ request, frameId }: Notice<'Fetch.requestPaused'>): RequestDecision {
+    this.targets.leads.sent(frameId, request.url);
     const page = this.guarded(frameId);
     if (!page || this.shows(page, request.url)) return undefined;
     const { leader, isClick } = this.of(page).present!;
     const isGround = page.window.page === page;
-    if (!isGround && (leader === 'client' || !this.isOfSchool(page, page.session))) return undefined;
+    if (!isGround && (leader === 'client' || !this.isAtSchool(page))) return undefined;
     if (leader !== 'client') return this.turnAway(page, request.url, isClick);
     this.turnedAway(page, request.url, false);
     return { fail: 'not an address of the school' };
+  }
+
+  /** Called instead when a frame goes to a "mailto:" address. A stranger's frame cannot open the person's programs. */
+  writeMail(frameId: string, address: string): RequestDecision {
+    const page = this.targets.pageOfFrame(frameId);
+    if (page) this.turnedAway(page, address, !this.targets.leads.isLedByStranger(frameId, address));
+    return STAY;
   }
 
   private turnAway(page: Page, url: string, isClick: boolean): RequestDecision {
@@ -111,10 +111,10 @@ export class Ways {
 
   /** Addresses such as "data:" cause no request. A page that goes there is stopped, or taken back. */
   private beginsElsewhere(page: Page, url: string): void {
-    if (isWeb(url) || nameOfBlank(url)) return;
+    if (isWeb(url) || /^mailto:/i.test(url) || nameOfBlank(url)) return;
     const leader = this.of(page).asked?.leader ?? 'page';
     const isOwn = /^(about:blank|blob:)/.test(url) && leader !== 'stranger';
-    if (isOwn || !this.isOfSchool(page, page.session)) return;
+    if (isOwn || !this.isAtSchool(page)) return;
     this.pipe.tell('Page.stopLoading', undefined, page.session);
     this.of(page).home = page.url();
     this.turnedAway(page, url, false);
@@ -143,16 +143,17 @@ export class Ways {
     return page && page.targetId === frameId && page.hosts.length > 0 ? page : undefined;
   }
 
-  private shows = (page: Page, url: string): boolean => isEntitled(url, [LOCAL_HOST, ...page.hosts]);
+  private shows = (page: Page, url: string): boolean =>
+    isEntitled(url, [LOCAL_HOST, ...page.hosts, ...page.serviceHosts]);
 
-  /** Documents of different origins never share a session, so one document tells for the whole session. */
-  private isOfSchool(page: Page, session: string): boolean {
-    const documents = this.targets.documents.ofPage(page).filter((document) => document.session === session);
-    return documents.some(({ origin }) => this.shows(page, origin));
+  /** Whether the page now shows the school or the client. Documents of different origins never share a session. */
+  private isAtSchool(page: Page): boolean {
+    return this.targets.documents.ofSession(page.session).some(({ origin }) => this.shows(page, origin));
   }
 
   private leaderIn(page: Page, session: string): Leader {
-    if (session === page.session || !this.isOfSchool(page, page.session)) return 'page';
-    return this.isOfSchool(page, session) ? 'frame' : 'stranger';
+    if (session === page.session || !this.isAtSchool(page)) return 'page';
+    const { documents } = this.targets;
+    return documents.ofSession(session).some(documents.mayCall) ? 'frame' : 'stranger';
   }
 }

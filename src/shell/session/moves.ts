@@ -62,8 +62,8 @@ export class Moves {
     const next = { ...paused, request: { ...request, url } };
     const referrer = this.referrerFor(request, url);
     const headers = { ...without(request.headers, 'referer'), ...(referrer && { Referer: referrer }) };
-    const isForeign = !this.targets.isEntitled(url);
-    if (isForeign || !this.targets.isEntitled(request.url)) {
+    const isForeign = !this.targets.isSchool(url);
+    if (isForeign || !this.targets.isSchool(request.url)) {
       next.request.headers = without(headers, 'cookie', ...(isForeign ? ['authorization'] : []));
       return next;
     }
@@ -84,7 +84,7 @@ export class Moves {
     const { request, networkId = '' } = paused;
     const carried = this.carried.get(networkId);
     if (!carried) return paused;
-    if (!this.targets.isEntitled(request.url) || (carried.isSecure && !isSecure(request.url))) {
+    if (!this.targets.isSchool(request.url) || (carried.isSecure && !isSecure(request.url))) {
       // A stranger must not be able to send the request back with the pupil's login.
       this.carried.delete(networkId);
       return paused;

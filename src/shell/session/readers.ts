@@ -53,7 +53,7 @@ export class Readers {
   }
 
   private isReader(url: string): boolean {
-    return isEntitled(url, [LOCAL_HOST]) || this.targets.isEntitled(url);
+    return isEntitled(url, [LOCAL_HOST]) || this.targets.isCaller(url);
   }
 
   /** A blank document can be judged only by its origin, and one in a sandbox only by its address. */

@@ -2,7 +2,7 @@ import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import { complain } from '../faults';
 import type { Messages } from '../messages';
-import { ANSWERS, isOwnBlank } from '../inBrowser/protocol';
+import { ANSWERS, MAIL, isOwnBlank } from '../inBrowser/protocol';
 import type { Ways } from '../pages/ways';
 import type { Targets } from '../targets';
 import type { PageRequest, PageResponse, RequestDecision, RequestNotice, ResourceType, SchemeHandler } from '../types';
@@ -122,8 +122,10 @@ export class Requests {
 
   /** Whether the answer has to be checked, because the host's name may lead to this machine. */
   private isDoubtful({ request, resourceType, frameId }: Paused): boolean {
-    if (this.targets.isEntitled(request.url)) return false;
-    return resourceType === 'Document' ? this.ways.isLedByStranger(frameId) : !this.readers.isKnown(frameId);
+    if (this.targets.isSchool(request.url)) return false;
+    return resourceType === 'Document'
+      ? this.targets.leads.isLedByStranger(frameId, request.url)
+      : !this.readers.isKnown(frameId);
   }
 
   /**
@@ -134,7 +136,7 @@ export class Requests {
    */
   private async goesUnseen({ resourceType, frameId }: Paused, url: string): Promise<boolean> {
     if (resourceType === 'Document') return false;
-    if (!this.targets.isEntitled(url)) return true;
+    if (!this.targets.isSchool(url)) return true;
     return !unread.includes(resourceType) && (await this.readers.mayRead(frameId));
   }
 
@@ -151,8 +153,10 @@ export class Requests {
       const text = await this.messages.pickUp(url.slice(ANSWERS.length), paused.frameId);
       return { respond: text === null ? { status: 403 } : { status: 200, body: text } };
     }
+    if (url.startsWith(MAIL) && paused.resourceType === 'Document')
+      return this.ways.writeMail(paused.frameId, decodeURIComponent(url.slice(MAIL.length)));
     // A service worker outlives its page, so strangers get none. The script of every new service worker passes here.
-    if ('Service-Worker' in paused.request.headers && !this.targets.isEntitled(url)) {
+    if ('Service-Worker' in paused.request.headers && !(this.targets.isCaller(url) && this.targets.leads.isClean(url))) {
       return { respond: { status: 403 } };
     }
     if (this.notices.isWanted) this.notices.sent(this.outline(paused));
@@ -191,8 +195,8 @@ export class Requests {
   }
 
   /** Whether a stranger's frame has sent the request, or has taken another frame to this address. */
-  private async isStrangers({ resourceType, frameId }: Paused): Promise<boolean> {
-    if (resourceType === 'Document') return this.ways.isLedByStranger(frameId);
+  private async isStrangers({ request, resourceType, frameId }: Paused): Promise<boolean> {
+    if (resourceType === 'Document') return this.targets.leads.isLedByStranger(frameId, request.url);
     if (await this.readers.mayRead(frameId)) return false;
     // Course-ware may load the files that lie beside it.
     const own = `${this.targets.documents.ofFrame(frameId)?.origin}/`;
@@ -202,11 +206,13 @@ export class Requests {
   /**
    * Whether a request to the school comes from a page that is not entitled to the pupil's login. Here every page can
    * read the answers of every host, even pictures, and the browser sends the cookie of the single sign-on with every
-   * request. A stranger would read as the pupil. So the stranger gets what the school answers to anybody.
+   * request. A stranger would read as the pupil. So the stranger gets what the school answers to anybody. Only its own
+   * host knows a document of the school's services as the pupil's, as in every browser.
    */
   private async isOutsiders({ request, resourceType, frameId }: Paused): Promise<boolean> {
-    if (unread.includes(resourceType) || !this.targets.isEntitled(request.url)) return false;
-    return !(await this.readers.mayRead(frameId));
+    if (unread.includes(resourceType) || !this.targets.isSchool(request.url)) return false;
+    if (await this.readers.mayRead(frameId)) return false;
+    return this.targets.documents.ofFrame(frameId)?.origin !== new URL(request.url).origin;
   }
 
   private outline({ request, resourceType, frameId, networkId, requestId }: Paused): RequestNotice {

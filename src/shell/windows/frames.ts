@@ -1,5 +1,6 @@
 import type { Pipe } from '../browser/pipe';
 import { blankFor, LOCAL_BLANK } from '../inBrowser/protocol';
+import type { PageHosts } from '../inBrowser/shell';
 import type { Page } from '../pages/page';
 import { NOTHING_KEPT } from '../session/notices';
 import type { Targets } from '../targets';
@@ -19,6 +20,8 @@ export interface SpareFrame {
 }
 
 let lastSpare = 0;
+
+const hostsOf = ({ hosts, serviceHosts }: PageHosts): PageHosts => ({ hosts, serviceHosts });
 
 /** Makes frames for pages. Each needs a new process, and a page waits for that longer than for anything else. */
 export class Frames {
@@ -40,14 +43,13 @@ export class Frames {
 
   /** Makes the frame of a page and resolves with its target's id. `bounds` is null for a window's own page. */
   async add(document: ShellDocument, page: Page, bounds: Rect | null): Promise<string> {
-    const { name, hosts } = page;
-    return this.make(document, page.blank(), name, bounds, bounds === null, hosts);
+    return this.make(document, page.blank(), page.name, bounds, bounds === null, hostsOf(page));
   }
 
   /** Makes a frame ahead and out of sight. A local page will keep the frame's process. */
   prepare(document: ShellDocument): SpareFrame {
     const name = `page-ahead-${++lastSpare}`;
-    const made = this.make(document, LOCAL_BLANK, name, null, false, []);
+    const made = this.make(document, LOCAL_BLANK, name, null, false, { hosts: [], serviceHosts: [] });
     const frame: SpareFrame = { name, blank: LOCAL_BLANK, made };
     this.spares.add(frame);
     const known = made.then(
@@ -96,7 +98,7 @@ export class Frames {
   async give(document: ShellDocument, spare: SpareFrame, page: Page, bounds: Rect | null): Promise<string> {
     const { name, made } = spare;
     if (!this.spares.delete(spare)) return this.replace(document, name, page, bounds);
-    await document.call('give', name, page.name, bounds, bounds === null, page.hosts);
+    await document.call('give', name, page.name, bounds, bounds === null, hostsOf(page));
     return made;
   }
 
@@ -106,7 +108,7 @@ export class Frames {
     name: string,
     bounds: Rect | null,
     isVisible: boolean,
-    hosts: string[],
+    hosts: PageHosts,
   ): Promise<string> {
     await document.call('add', name, PARTITION, bounds, isVisible, hosts, blank);
     return this.targets.find(name);

@@ -118,7 +118,10 @@ export class Windows implements HostWindows {
       case 'dialog': {
         const [, name, id, type, text] = notice;
         const page = window.pageNamed(name);
-        if (!page) return window.shell('answerDialog', id, false, '');
+        const frameId = page?.asking.shift();
+        // The person would take a stranger's words for those of the client, which shows them in a box of its own.
+        if (!page || (frameId && this.parts.targets.leads.isStrangersFrame(page, frameId)))
+          return window.shell('answerDialog', id, false, '');
         page.isAsking = true;
         return void this.parts.askForPage(page, type, text).then((accepted) => {
           page.isAsking = false;

@@ -3,7 +3,7 @@ import { pageApi } from '@/common/application/pageApi';
 import { isWebAddress } from '@/common/application/windows/open';
 import { RoomType } from '@/config/businessConfig';
 import { getAllPathConfig } from '@/config/paths';
-import { isSchool, securely } from '@/config/schoolHosts';
+import { isPageOfSchool, securely } from '@/config/schoolHosts';
 import { appState } from '@/data/appState';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
@@ -142,7 +142,7 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
 function isForeign({ option, isLocal }: ClassRequest): boolean {
   const address = typeof option === 'string' ? option : option.enter;
   if (isLocal || !isWebAddress(address) || !URL.canParse(address)) return false;
-  return !isSchool(securely(address)) && !host.session.isLocal(address);
+  return !isPageOfSchool(securely(address)) && !host.session.isLocal(address);
 }
 
 function kindOf({ option, isLocal, facts }: ClassRequest): RoomType {

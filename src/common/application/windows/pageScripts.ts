@@ -5,7 +5,7 @@ import { API_VERSION } from '@/config/coreConfig';
 import { isCoreLayout } from '@/config/layout';
 import { V1_PRELOAD_PATH, V2_PRELOAD_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
-import { schoolHosts } from '@/config/schoolHosts';
+import { pageHosts, schoolHosts } from '@/config/schoolHosts';
 import type { PageOptions, PageScript } from '@/shell';
 import { LOCAL_HOST } from '@/shell/inBrowser/protocol';
 import { isMac } from '@/utils/platform';
@@ -54,6 +54,8 @@ export function pageScripts(name: ScriptName): PageOptions {
     subFrames,
   });
   const ofFrames = 'inFrames' in kind ? [script(kind.inFrames, true)] : [];
-  const hosts = forOwnPages.includes(name) ? [LOCAL_HOST] : [LOCAL_HOST, ...schoolHosts];
-  return { hosts, scripts: [script(name, kind.subFrames), ...ofFrames], values: kind.values };
+  const hosts = forOwnPages.includes(name)
+    ? { hosts: [LOCAL_HOST] }
+    : { hosts: [LOCAL_HOST, ...pageHosts], serviceHosts: schoolHosts.filter((name) => !pageHosts.includes(name)) };
+  return { ...hosts, scripts: [script(name, kind.subFrames), ...ofFrames], values: kind.values };
 }

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isSchool } from '@/config/schoolHosts';
+import { isPageOfSchool } from '@/config/schoolHosts';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { STATIC_PATH } from '@/config/paths';
 import { host, type PageRequest, type PageResponse } from '@/shell';
@@ -13,7 +13,7 @@ const PLAYER = /^\/elearning\/course\/local_(videoplayer(?:_tss)?)$/;
  * disk then, and has the page's storage: the lesson, and how far it has been watched.
  */
 export async function builtInPlayer({ url, type }: PageRequest): Promise<PageResponse | undefined> {
-  if (type !== 'mainFrame' || !isSchool(url)) return undefined;
+  if (type !== 'mainFrame' || !isPageOfSchool(url)) return undefined;
   const [, player] = PLAYER.exec(new URL(url).pathname) ?? [];
   if (!player) return undefined;
   const path = join(STATIC_PATH, runtimeConfig.offlineSanliveRoom, `${player}.html`);

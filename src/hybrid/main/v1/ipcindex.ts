@@ -33,7 +33,9 @@ function requestEvent(sender: Sender, fromid: FromId, { reply = {} }: MethodV1):
     reply: answer,
     refuse(errMsg) {
       const [name] = Object.keys(reply);
-      if (name) answer(name, { errNo: 1, errMsg } satisfies Refusal);
+      const refusal = { errNo: 1, errMsg } satisfies Refusal;
+      // The page's other frames have asked for nothing, and could take the refusal for their own answer.
+      if (name) sender.reply(name, unfilteredReplies.has(name) ? refusal : AssignCallBackData(fromid, refusal));
     },
   };
 }
@@ -70,6 +72,7 @@ export function appLoadFail(window: HostWindow): void {
   const sender: Sender = {
     page,
     window,
+    mayCall: true,
     frame,
     reply: (...message) => page.send(...message),
     onGone: (end) => page.once('destroyed', end),

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { serviceHosts } from '@/apis';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { memoryData } from '@/data/memoryData';
 import type { HostMessages, Sender } from '@/shell';
@@ -17,8 +18,9 @@ const messages = {
 const actions = new ActionRegistry(messages);
 actions.init();
 
-const ask = async (channel: string, argument?: unknown, origin = new URL(runtimeConfig.appHost).origin) =>
-  handlers.get(channel)!({ frame: { url: `${origin}/`, origin } } as Sender, argument);
+const school = new URL(runtimeConfig.appHost).origin;
+const ask = async (channel: string, argument?: unknown, origin = school, mayCall = true) =>
+  handlers.get(channel)!({ mayCall, frame: { url: `${origin}/`, origin } } as Sender, argument);
 
 test('before the first room some requests tell the failure, and others fail', async () => {
   const ids = { bwId: 1, bvId: 2 };
@@ -30,7 +32,10 @@ test('before the first room some requests tell the failure, and others fail', as
 test('pages of strangers and wrong arguments are refused, and nothing is done', async () => {
   const request = { key: 'colour', value: 'red' };
   const refusal = { funcName: 'PCSetMemoryData', arg: {}, errNo: 1 };
-  expect(await ask('PCSetMemoryData', request, 'https://elsewhere.test')).toEqual({ ...refusal, errMsg: 'refused' });
+  // The second keeps what pupils upload, and a stranger has brought the last page.
+  const strangers = [['https://elsewhere.test'], [`https://${serviceHosts.upload}`], [school, false]] as const;
+  for (const stranger of strangers)
+    expect(await ask('PCSetMemoryData', request, ...stranger)).toEqual({ ...refusal, errMsg: 'refused' });
   expect(await ask('PCSetMemoryData', 'colour')).toEqual({ ...refusal, errMsg: 'wrong arguments' });
   expect(memoryData.get('colour')).toBe(undefined);
   expect(await ask('PCSetMemoryData', request)).toMatchObject({ errNo: 0, arg: {}, data: 0 });

@@ -1,0 +1,152 @@
+import { expect, test, vi } from 'vitest';
+import type { BrowserHost } from '@/shell/host';
+import { openHost } from '@test/support/host';
+
+vi.setConfig({ testTimeout: 120_000 });
+
+const school = 'https://www.school.test/page';
+/** Another host of the school with pages. */
+const course = 'https://course.school.test/page';
+/** A host of the school that keeps what pupils upload. */
+const drawing = 'https://store.school.test/drawing';
+const stranger = 'https://www.stranger.test/page';
+
+/** Runs code for the page around it. `lead` waits until what it does has brought another document into the frame. */
+const agent = `<!doctype html><body><script>
+  addEventListener('message', async ({ data, source }) => {
+    if (data.code) source.postMessage({ id: data.id, answer: await eval(data.code) }, '*');
+  });
+  const ask = async (opened, code) => {
+    const frame = await opened;
+    return new Promise((done) => {
+      const id = Math.random();
+      addEventListener('message', ({ data }) => data.id === id && 'answer' in data && done(data.answer));
+      frame.contentWindow.postMessage({ id, code }, '*');
+    });
+  };
+  const lead = async (opened, act) => {
+    const frame = await opened;
+    return new Promise((done) => {
+      frame.addEventListener('load', () => done(frame), { once: true });
+      if (typeof act === 'string') ask(frame, act);
+      else act(frame);
+    });
+  };
+  const open = (properties) =>
+    lead(document.createElement('iframe'), (frame) => document.body.append(Object.assign(frame, properties)));
+  const check = (opened) => ask(opened, 'mayCall()');
+  const mayCall = () => window.askClient ? askClient() : 'no API';
+</script>`;
+
+async function openSchool(): Promise<BrowserHost> {
+  const host = await openHost();
+  host.session.onRequest(({ url }) => {
+    const to = new URL(url).searchParams.get('to');
+    if (to) return { respond: { status: 302, headers: { location: to } } };
+    return { respond: { status: 200, headers: { 'content-type': 'text/html' }, body: agent } };
+  });
+  host.messages.handle('mayCall', ({ mayCall }) => mayCall);
+  return host;
+}
+
+const options = {
+  hosts: ['www.school.test', 'course.school.test'],
+  serviceHosts: ['store.school.test'],
+  scripts: [{ name: 'api', source: `window.askClient = () => client.invoke('mayCall')`, subFrames: true }],
+};
+
+const text = JSON.stringify;
+const from = (url: string): string => `open({ src: ${text(url)} })`;
+const copy = 'document.documentElement.outerHTML';
+/** A frame in which a stranger has sent itself to the school. */
+const brought = `lead(${from(stranger)}, 'location = ${text(course)}')`;
+
+/** Each returns whether the document that it brings into a frame may call the client. */
+const ofSchool: Record<string, string> = {
+  'opened by the school': `check(${from(course)})`,
+  'within a frame of the school': `ask(${from(course)}, ${text(`check(${from(school)})`)})`,
+  'that moves on': `check(lead(${from(course)}, 'location = "?2"'))`,
+  'loaded again': `check(lead(${from(course)}, 'location.reload()'))`,
+  'that goes back': `check(lead(lead(${from(course)}, 'location = "?2"'), 'history.back()'))`,
+  'redirected by a service of the school': `check(${from(`${drawing}?to=${course}`)})`,
+  'without an address': `check(open({ srcdoc: ${copy} }))`,
+  'made by the school': `check(open({ src: URL.createObjectURL(new Blob([${copy}], { type: 'text/html' })) }))`,
+  'that takes the place of a stranger': `check(lead(${from(stranger)}, (frame) => (frame.src = ${text(course)})))`,
+  'that takes the place of a brought one': `check(lead(${brought}, (frame) => (frame.src = '${course}?2')))`,
+};
+const ofStranger: Record<string, string> = {
+  'opened by a stranger': `ask(${from(stranger)}, ${text(`check(${from(school)})`)})`,
+  'opened by a drawing': `ask(${from(drawing)}, ${text(`check(${from(school)})`)})`,
+  'to which a stranger goes': `check(${brought})`,
+  'to which a stranger posts a form': `check(lead(${from(stranger)}, ${text(
+    `document.body.innerHTML = '<form method="post" action="${school}">'; document.forms[0].submit()`,
+  )}))`,
+  'to which a stranger refreshes': `check(lead(${from(stranger)}, ${text(
+    `document.head.innerHTML = '<meta http-equiv="refresh" content="0;url=${school}">'`,
+  )}))`,
+  'to which a stranger redirects': `check(${from(`${stranger}?to=${school}`)})`,
+  'to which a stranger goes back': `check(
+    lead(lead(${from(course)}, (frame) => (frame.src = ${text(stranger)})), 'history.back()'),
+  )`,
+  'brought, and loaded again': `check(lead(${brought}, 'location.reload()'))`,
+  'brought, that moves on': `check(lead(${brought}, 'location = "?2"'))`,
+  'brought, to which the school goes back': `check(
+    lead(lead(${brought}, (frame) => (frame.src = '${course}?2')), 'history.back()'),
+  )`,
+  'within a brought one': `ask(${brought}, ${text(`check(${from(school)})`)})`,
+  'without an address in a brought one': `ask(${brought}, ${text(`check(open({ srcdoc: ${copy} }))`)})`,
+};
+
+test('a document may call the client only if no stranger has brought it, or one around it', async () => {
+  const host = await openSchool();
+  const window = host.windows.create({ width: 600, height: 400, page: options });
+  await window.page.load(school);
+  const run = (code: string): Promise<unknown> => window.page.run(`(async () => ${code})()`);
+  for (const [name, code] of Object.entries(ofSchool)) expect.soft(await run(code), name).toBe(true);
+  for (const [name, code] of Object.entries(ofStranger)) expect.soft(await run(code), name).toBe(false);
+  expect(await run(`check(${from(drawing)})`)).toBe('no API');
+
+  // A view can show a stranger's page, which can lead it to the school.
+  const { page } = window.createView(options);
+  const steps: [does: () => unknown, at: string, may: boolean | 'no API'][] = [
+    [() => page.load(stranger), stranger, 'no API'],
+    [() => page.run(`location = ${text(school)}`), school, false],
+    [() => page.run('location.reload()'), school, false],
+    [() => page.reload(), school, false],
+    [() => page.run(`location = ${text(course)}`), course, false],
+    [() => page.load(school), school, true],
+    [() => page.run('history.back()'), course, false],
+    [() => page.load(`${stranger}?to=${school}`), school, false],
+    [() => page.load(`${drawing}?to=${school}`), school, true],
+  ];
+  for (const [index, [does, at, may]] of steps.entries()) {
+    const loaded = new Promise((done) => page.once('load-finished', () => done(true)));
+    await does();
+    await loaded;
+    expect(await page.run('(async () => [location.href, await mayCall()])()'), `step ${index}`).toEqual([at, may]);
+  }
+});
+
+test('a stranger’s frame does not speak to the person', async () => {
+  const host = await openSchool();
+  const { page } = host.windows.create({ width: 600, height: 400, page: options });
+  const turnedAway: unknown[] = [];
+  host.app.on('turned-away', (_page, url, mayOpen) => turnedAway.push([url, mayOpen]));
+  await page.load(school);
+  const say = (name: string): string => `
+    location = 'mailto:${name}@a.test';
+    alert(${text(name)});
+    Promise.all([Notification.requestPermission(), confirm(${text(name)}), open({ srcdoc: '<script>alert("${name}")</script>' }).then(() => 0)])`;
+  const inFrame = (url: string): Promise<unknown> =>
+    page.run(`ask(${from(url)}, ${text(say(new URL(url).hostname.split('.')[0]))})`);
+  for (let count = 0; count < 3; count++) host.dialogs.answerNext(0);
+  expect(await inFrame(stranger)).toEqual(['denied', false, 0]);
+  expect(await inFrame(course)).toEqual(['denied', true, 0]);
+  expect(host.dialogs.shown).toMatchObject([{ message: 'course' }, { message: 'course' }, { message: 'course' }]);
+  await expect
+    .poll(() => turnedAway)
+    .toEqual([
+      ['mailto:www@a.test', false],
+      ['mailto:course@a.test', true],
+    ]);
+});
