@@ -60,5 +60,7 @@ function openTool(id?: unknown): void {
 export async function debugInit(): Promise<void> {
   await host.app.whenReady();
   host.shortcuts.register(isMac ? 'Meta+Alt+Z' : 'Ctrl+Shift+Z', () => openTool());
-  host.messages.on(IpcMainHandleChannel.EV2OpenDevTool, (_, id) => openTool(id));
+  host.messages.on(IpcMainHandleChannel.EV2OpenDevTool, ({ mayCall }, id) => {
+    if (mayCall) openTool(id);
+  });
 }

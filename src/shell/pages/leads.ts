@@ -51,8 +51,8 @@ export class Leads {
     private readonly documents: Documents,
     pageOf: (session: string) => Page | undefined,
   ) {
-    pipe.on('Page.frameAttached', ({ frameId, parentFrameId }) => {
-      this.frame(frameId).parent = parentFrameId;
+    pipe.on('Page.frameAttached', ({ frameId, parentFrameId }, session) => {
+      if (pageOf(session)) this.frame(frameId).parent = parentFrameId;
     });
     pipe.on('Page.frameRequestedNavigation', ({ frameId, url }, session) => {
       const page = pageOf(session);

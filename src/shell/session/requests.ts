@@ -156,7 +156,10 @@ export class Requests {
     if (url.startsWith(MAIL) && paused.resourceType === 'Document')
       return this.ways.writeMail(paused.frameId, decodeURIComponent(url.slice(MAIL.length)));
     // A service worker outlives its page, so strangers get none. The script of every new service worker passes here.
-    if ('Service-Worker' in paused.request.headers && !(this.targets.isCaller(url) && this.targets.leads.isClean(url))) {
+    if (
+      'Service-Worker' in paused.request.headers &&
+      !(this.targets.isCaller(url) && this.targets.leads.isClean(url))
+    ) {
       return { respond: { status: 403 } };
     }
     if (this.notices.isWanted) this.notices.sent(this.outline(paused));

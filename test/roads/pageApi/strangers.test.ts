@@ -1,11 +1,13 @@
 import { once } from 'node:events';
+import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { type Client, startClient } from '@test/support/client';
-import { localFolder, openWindow, schoolOfFile } from '@test/support/home';
+import { writing } from '@test/support/clientSystem';
+import { localFolder, logsOf, openWindow, schoolOfFile } from '@test/support/home';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
@@ -94,6 +96,38 @@ test('a neighbour cannot access the school’s frames, which can still use the c
   expect(await inTop(within('frames[1]', answered))).toBe(true);
   const read = `fetch(${text(school.url('static', '/service.js'))}).then((answer) => answer.text())`;
   expect(await inTop(within('frames[1]', read))).toContain('running');
+});
+
+test('a page of the school that a neighbour has brought is refused at once, and so is a drawing that a pupil has uploaded', async () => {
+  const { inTop } = await openPage();
+  const program = (name: string): string => join(client.dataDir, name);
+  const run = (name: string): string => `new Promise((done) => {
+    KCefClient.addEventListener('RePCTryExec', done);
+    KCefClient.invokeMethod('PCTryExec', ${text(writing('run', program(name)))});
+  })`;
+  const inBrought = (code: string): Promise<unknown> =>
+    inTop(within('frames[0]', within(`load({ src: ${text(school.url('www', '/agent'))} })`, code)));
+  const refusal = { errNo: 1, errMsg: 'refused' };
+  expect(await inBrought(run('brought'))).toMatchObject(refusal);
+  // The page stands still until the store answers.
+  expect(await inBrought(`new Promise(() => KCefClient.localData.get('a')).catch(({ message }) => message)`)).toBe(
+    'localData/read: refused',
+  );
+  expect(await inBrought(`navigator.serviceWorker.register('/service.js').catch(() => 'refused')`)).toBe('refused');
+  const plugin = `new Promise((done) => {
+    const embed = Object.assign(document.createElement('embed'), { type: 'application/x-ppapi-kppfilemanager' });
+    embed.addEventListener('message', ({ data }) => done(data));
+    embed.postMessage('{ "method": "getImgDir", "callback": "told" }');
+  })`;
+  expect(await inBrought(plugin)).toBe(JSON.stringify({ callback: 'told', parameters: refusal }));
+  expect(await inTop(within(`load({ src: 'https://upload.korvani.test/agent' })`, 'typeof KCefClient'))).toBe(
+    'undefined',
+  );
+
+  expect(await inTop(run('called'))).toBe(true);
+  await client.waitFor(() => existsSync(program('called')));
+  expect(existsSync(program('brought'))).toBe(false);
+  await client.waitFor(() => /a page starts a program.*course\.korvani\.test\/agent/.test(logsOf(client)));
 });
 
 test('a neighbour gets answers without the pupil’s login, even if the browser has cached the pupil’s', async () => {

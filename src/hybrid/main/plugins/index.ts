@@ -5,6 +5,7 @@ import { logBasePath } from '@/logger/paths';
 import { host, type PluginStart, type Sender } from '@/shell';
 import { logDateFormat } from '@/utils/date';
 import { errorJson } from '@/utils/errors';
+import type { Refusal } from '../../sharedIPC/contract';
 import { pluginChannels } from '../../sharedIPC/privateChannels';
 import { kindOf, servePrivate } from '../mayCall';
 import { fileManager } from './fileManager';
@@ -29,17 +30,22 @@ function log(data: unknown): void {
 
 const plugins: Record<string, PluginStart> = { kppfilemanager: fileManager, kpplogger: () => log };
 
+/** Takes the place of a plug-in in a page that may not embed it. */
+const refusing: PluginStart = (post) => (data) => {
+  const { callback } = readRequest(data);
+  const parameters: Refusal = { errNo: 1, errMsg: 'refused' };
+  if (callback) post(JSON.stringify({ callback, parameters }));
+};
+
 /**
  * Lets only the pages use a plug-in that may embed it. Messages that the plug-in cannot read are logged and ignored.
  */
 const plugin =
   (name: string, start: PluginStart): PluginStart =>
   (post, sender) => {
-    if (!mayEmbed(sender)) {
-      PPAPILog.warn(`${name}: refused`, sender.frame.origin);
-      return () => undefined;
-    }
-    const hear = start(post, sender);
+    const isRefused = !mayEmbed(sender);
+    if (isRefused) PPAPILog.warn(`${name}: refused`, sender.frame.origin);
+    const hear = (isRefused ? refusing : start)(post, sender);
     return (data) => {
       try {
         hear(data);

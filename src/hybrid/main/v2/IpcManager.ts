@@ -1,5 +1,6 @@
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { host, type HostMessages, type Sender } from '@/shell';
+import type { Refusal } from '../../sharedIPC/contract';
 import { BUS, busEntry, type EmitMessage } from '../../sharedIPC/v2/bus';
 import { areGood, mayCall } from '../mayCall';
 import { openRoom } from './reply';
@@ -7,6 +8,11 @@ import { route } from './router';
 import type { Room } from './types';
 
 type Handler = (event: Sender, room: Room, message: EmitMessage) => void;
+
+/** Events have no answers, except for a page that gives a callback and waits. */
+function refuse(sender: Sender, { options: { _callback } }: EmitMessage): void {
+  if (_callback) sender.reply(_callback.channel, { errNo: 1, errMsg: 'refused' } satisfies Refusal);
+}
 
 /** The event bus of the rooms. It is made with the first online room, and each later online room is handed to it. */
 export class IpcManager {
@@ -32,8 +38,9 @@ export class IpcManager {
   registerOn(channelName: string, handle: Handler): void {
     if (this.listeners.has(channelName)) throw new Error(`ipc channel 已注册，channelOnceName:${channelName}`);
     this.messages.on(channelName, (sender, message) => {
-      if (mayCall(channelName, sender, busEntry) && areGood(channelName, [message], busEntry.args))
-        handle(sender, this.getMainWindow(), message as EmitMessage);
+      if (!areGood(channelName, [message], busEntry.args)) return;
+      if (mayCall(channelName, sender, busEntry)) handle(sender, this.getMainWindow(), message as EmitMessage);
+      else refuse(sender, message as EmitMessage);
     });
     this.listeners.add(channelName);
   }

@@ -49,6 +49,18 @@ test('the button that opens a page does not keep the focus', () => {
   expect([shown().length, document.activeElement]).toEqual([1, document.body]);
 });
 
+test.each([
+  ['?__tips__=1', true],
+  ['?__tips__=0', false],
+  ['?x__tips__=1', false],
+  ['?a=__tips__=1#__tips__=1', false],
+])('a page opened from %s belongs to the test environment: %s', async (address, is) => {
+  history.replaceState(null, '', address);
+  $openPage({ loadUrl: 'https://a.test/' });
+  await vi.advanceTimersByTimeAsync(0);
+  expect((all('body iframe') as HTMLIFrameElement[])[0].src.includes('__tips__=1')).toBe(is);
+});
+
 test('each overlay hears its own frame and the home window, and nobody else', async () => {
   history.replaceState(null, '', '?__tips__=1');
   $openPage({ loadUrl: 'https://a.test/?a=1#top', screenType: 1, winName: 'first' });
