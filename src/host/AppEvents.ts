@@ -32,8 +32,8 @@ export default class HostEventHandle {
     app.on('will-quit', () => globalEventHub.emit(Event.APP_WILL_QUIT));
     app.on('quit', (exitCode) => globalEventHub.emit(Event.APP_QUIT, exitCode));
     app.on('activate', () => globalEventHub.emit(Event.ACTIVATE));
-    app.on('turned-away', (_page, url, isClick) => {
-      if (!isClick || !(isWebAddress(url) || /^mailto:/i.test(url))) return APPInitLog.warn('拒绝离开页面', url);
+    app.on('turned-away', (_page, url, mayOpen) => {
+      if (!mayOpen || !(isWebAddress(url) || /^mailto:/i.test(url))) return APPInitLog.warn('拒绝离开页面', url);
       APPInitLog.info('在浏览器中打开', url);
       void host.system.openAddress(url);
     });

@@ -6,6 +6,9 @@ import { complain } from './faults';
 import type { Page } from './pages/page';
 import type { Unsubscribe } from './types';
 
+/** The origin that the browser gives to documents without one, such as its error page. */
+export const NO_ORIGIN = '://';
+
 /** A document that a frame holds now, as the browser describes it. */
 export interface PageDocument {
   page: Page;

@@ -1,12 +1,9 @@
 import { BrowserGone, type Pipe } from './browser/pipe';
-import { Documents } from './documents';
+import { Documents, NO_ORIGIN } from './documents';
 import { TELL_FAILURE } from './inBrowser/frameFailures';
 import { BINDING, isEntitled, nameOfBlank } from './inBrowser/protocol';
 import { Leads } from './pages/leads';
 import type { Page } from './pages/page';
-
-/** The origin that the browser gives to documents without one, such as its error page. */
-const NO_ORIGIN = '://';
 
 /**
  * Finds the browser's target of each frame and prepares every document in it: binding and bootstrap scripts are in

@@ -80,9 +80,10 @@ export interface AppEvents {
   'child-gone': [details: ProcessGone & { type: string; name: string }];
   /**
    * A page was to go to an address that its window does not show, or to open a new window. The page stays where it is.
-   * If the person has clicked, the address may be opened in their own browser.
+   * If the person has clicked, the address may be opened in their own browser. A "mailto:" address may be opened if a
+   * page of the school wants it, but not for a stranger.
    */
-  'turned-away': [page: HostPage, url: string, isClick: boolean];
+  'turned-away': [page: HostPage, url: string, mayOpen: boolean];
   'certificate-error': [page: HostPage | null, url: string, error: string, answer: (accept: boolean) => void];
   /** Something has gone wrong in the host. The client goes on, unless `failure` is set. */
   fault: [text: string];

@@ -1,5 +1,5 @@
 import type { Pipe } from '../browser/pipe';
-import type { Documents, PageDocument } from '../documents';
+import { type Documents, NO_ORIGIN, type PageDocument } from '../documents';
 import { isEntitled } from '../inBrowser/protocol';
 import { schemeAddress } from '../session/addresses';
 import { isNearby } from '../session/nearby';
@@ -22,6 +22,8 @@ interface Frame {
   coming?: Navigation;
   /** A stranger has brought the present document. */
   isBrought: boolean;
+  /** The same of the document to which the client is about to take the frame back. */
+  wasBrought?: boolean;
 }
 
 /** A navigation begins at once when a document asks for it, so only the last few are needed. */
@@ -41,8 +43,11 @@ const isCourseware = (origin: string): boolean => isNearby(origin) || schemeAddr
  */
 export class Leads {
   private readonly frames = new Map<string, Frame>();
-  /** The addresses of the school to which strangers have led frames of a page. Its history may lead there again. */
-  private readonly addresses = new WeakMap<Page, Set<string>>();
+  /**
+   * The addresses of the school to which strangers have led pages and their frames. Their history may lead there again,
+   * and then a page's frames are new ones.
+   */
+  private readonly addresses = { pages: new WeakMap<Page, Set<string>>(), frames: new WeakMap<Page, Set<string>>() };
   /** The origins of these addresses, in all pages. */
   private readonly origins = new Set<string>();
 
@@ -76,11 +81,13 @@ export class Leads {
       // The first blank document of a frame comes without a navigation.
       const { coming } = frame;
       if (coming && coming.id === loaderId) frame.isBrought = coming.byStranger || coming.sentTo !== undefined;
-      if (frame.isBrought) this.remember(page, url);
+      if (frame.isBrought) this.remember(page, id, url);
+      // The school has chosen this address as well.
+      else this.addressesOf(page, id).delete(withoutHash(url));
     });
     pipe.on('Page.navigatedWithinDocument', ({ frameId, url }, session) => {
       const page = pageOf(session);
-      if (page && this.documents.ofFrame(frameId)?.isBrought) this.remember(page, url);
+      if (page && this.documents.ofFrame(frameId)?.isBrought) this.remember(page, frameId, url);
     });
     pipe.on('Page.frameDetached', ({ frameId, reason }) => {
       if (reason === 'remove') this.forget(frameId);
@@ -109,6 +116,11 @@ export class Leads {
     if (!isEntitled(url, [...hosts, ...serviceHosts]) && !isCourseware(new URL(url).origin)) coming.sentTo = url;
   }
 
+  /** Called before the client loads a page again only because it has left its address. */
+  takesBack(frameId: string, wasBrought: boolean): void {
+    this.frame(frameId).wasBrought = wasBrought;
+  }
+
   /** Whether strangers have brought no document of this address's origin, which could have had it do their work. */
   isClean = (url: string): boolean => !this.origins.has(new URL(url).origin);
 
@@ -133,11 +145,19 @@ export class Leads {
     return frame;
   }
 
-  private remember(page: Page, url: string): void {
-    if (!isEntitled(url, page.hosts)) return;
-    this.origins.add(new URL(url).origin);
-    const known = this.addresses.get(page) ?? new Set();
-    this.addresses.set(page, known);
+  private addressesOf(page: Page, frameId: string): Set<string> {
+    const all = frameId === page.targetId ? this.addresses.pages : this.addresses.frames;
+    const known = all.get(page) ?? new Set();
+    all.set(page, known);
+    return known;
+  }
+
+  private remember(page: Page, frameId: string, url: string): void {
+    // The address of a document that a page has made itself contains the page's origin.
+    const { origin } = new URL(url);
+    if (!isEntitled(origin, page.hosts)) return;
+    this.origins.add(origin);
+    const known = this.addressesOf(page, frameId);
     if (known.size < MOST_ADDRESSES) known.add(withoutHash(url));
   }
 
@@ -154,17 +174,21 @@ export class Leads {
 
   private isBegunByStranger(page: Page, frameId: string, url: string, type: string): boolean {
     if (page.hosts.length === 0) return false;
-    const { asked, isBrought } = this.frame(frameId);
-    if (/^reload/.test(type)) return isBrought;
+    const frame = this.frame(frameId);
+    const { asked, isBrought, wasBrought = false } = frame;
     const present = this.documents.ofFrame(frameId);
-    const isAtStranger = present !== undefined && this.isStranger(present);
+    // The browser's error page is nobody's document. Only who has led the frame to the failed address counts then.
+    const isAtStranger = isBrought || (present && present.origin !== NO_ORIGIN && this.isStranger(present)) === true;
+    if (/^reload/.test(type)) return isAtStranger;
     if (/^(history|restore)/.test(type)) {
-      const known = this.addresses.get(page);
-      return isAtStranger || (known !== undefined && (known.size >= MOST_ADDRESSES || known.has(url)));
+      const known = this.addressesOf(page, frameId);
+      return isAtStranger || known.size >= MOST_ADDRESSES || known.has(url);
     }
     const ask = asked.findLast((one) => one.url === url);
-    if (frameId === page.targetId && page.loads.isOwed() && (!ask?.byStranger || withoutHash(page.url()) === url))
-      return false;
+    if (frameId === page.targetId && page.loads.isOwed() && (!ask?.byStranger || withoutHash(page.url()) === url)) {
+      frame.wasBrought = undefined;
+      return wasBrought;
+    }
     return ask?.byStranger ?? (isAtStranger || asked.some(({ byStranger }) => byStranger));
   }
 }

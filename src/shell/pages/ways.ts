@@ -15,8 +15,8 @@ interface Way {
   clickedAt: number;
   /** The present navigation. Its redirects count as its leader's doing, too. */
   present?: { id: string; leader: Leader; isClick: boolean };
-  /** The address to which the page must return. */
-  home?: string;
+  /** The address to which the page must return, and whether a stranger has brought it there. */
+  home?: { url: string; isBrought: boolean };
 }
 
 /** How long a click counts for pages that redirect by themselves, as a payment page does on the way to the bank. */
@@ -64,7 +64,9 @@ export class Ways {
       const home = page && this.of(page).home;
       if (!page || !home) return;
       this.of(page).home = undefined;
-      if (!isWeb(unreachableUrl)) page.load(home).catch(() => {});
+      if (isWeb(unreachableUrl)) return;
+      targets.leads.takesBack(id, home.isBrought);
+      page.load(home.url).catch(() => {});
     });
     pipe.on('Page.windowOpen', (notice, session) => this.opensWindow(notice, session));
   }
@@ -116,7 +118,7 @@ export class Ways {
     const isOwn = /^(about:blank|blob:)/.test(url) && leader !== 'stranger';
     if (isOwn || !this.isAtSchool(page)) return;
     this.pipe.tell('Page.stopLoading', undefined, page.session);
-    this.of(page).home = page.url();
+    this.of(page).home = { url: page.url(), isBrought: this.targets.leads.isBrought(page, page.targetId) };
     this.turnedAway(page, url, false);
   }
 

@@ -40,7 +40,9 @@ const agent = `<!doctype html><body><script>
 
 async function openSchool(): Promise<BrowserHost> {
   const host = await openHost();
+  let hasBroken = '';
   host.session.onRequest(({ url }) => {
+    if (url.endsWith('?breaks') && !hasBroken) return { fail: (hasBroken = 'once') };
     const to = new URL(url).searchParams.get('to');
     if (to) return { respond: { status: 302, headers: { location: to } } };
     return { respond: { status: 200, headers: { 'content-type': 'text/html' }, body: agent } };
@@ -52,7 +54,13 @@ async function openSchool(): Promise<BrowserHost> {
 const options = {
   hosts: ['www.school.test', 'course.school.test'],
   serviceHosts: ['store.school.test'],
-  scripts: [{ name: 'api', source: `window.askClient = () => client.invoke('mayCall')`, subFrames: true }],
+  scripts: [
+    {
+      name: 'api',
+      source: `window.askClient = () => client.invoke('mayCall'); window.tellClient = client.send;`,
+      subFrames: true,
+    },
+  ],
 };
 
 const text = JSON.stringify;
@@ -84,6 +92,9 @@ const ofStranger: Record<string, string> = {
   'to which a stranger refreshes': `check(lead(${from(stranger)}, ${text(
     `document.head.innerHTML = '<meta http-equiv="refresh" content="0;url=${school}">'`,
   )}))`,
+  'to which a drawing goes by loading another address again': `check(lead(${from(drawing)}, ${text(
+    `history.replaceState(null, '', '?to=${school}'); location.reload()`,
+  )}))`,
   'to which a stranger redirects': `check(${from(`${stranger}?to=${school}`)})`,
   'to which a stranger goes back': `check(
     lead(lead(${from(course)}, (frame) => (frame.src = ${text(stranger)})), 'history.back()'),
@@ -106,18 +117,40 @@ test('a document may call the client only if no stranger has brought it, or one 
   for (const [name, code] of Object.entries(ofStranger)) expect.soft(await run(code), name).toBe(false);
   expect(await run(`check(${from(drawing)})`)).toBe('no API');
 
+  // The last words of a frame come when the frame around it is gone already.
+  const last: [url: string, may: boolean][] = [];
+  host.messages.on('last', ({ frame, mayCall }) => last.push([frame.url, mayCall]));
+  const speaking = `ask(${from(school)}, 'void (onpagehide = () => { tellClient("last") })')`;
+  for (const around of [course, stranger])
+    await run(
+      `(async () => { const frame = await ${from(around)}; await ask(frame, ${text(speaking)}); frame.remove(); })()`,
+    );
+  await expect
+    .poll(() => last)
+    .toEqual([
+      [school, true],
+      [school, false],
+    ]);
+
   // A view can show a stranger's page, which can lead it to the school.
   const { page } = window.createView(options);
+  /** The page answers before it leaves. */
+  const soon = (code: string): Promise<unknown> => page.run(`void setTimeout(() => { ${code} })`);
   const steps: [does: () => unknown, at: string, may: boolean | 'no API'][] = [
     [() => page.load(stranger), stranger, 'no API'],
-    [() => page.run(`location = ${text(school)}`), school, false],
-    [() => page.run('location.reload()'), school, false],
+    [() => soon(`location = ${text(school)}`), school, false],
+    [() => soon('location.reload()'), school, false],
     [() => page.reload(), school, false],
-    [() => page.run(`location = ${text(course)}`), course, false],
+    [() => soon(`location = ${text(course)}`), course, false],
     [() => page.load(school), school, true],
-    [() => page.run('history.back()'), course, false],
+    [() => soon('history.back()'), course, false],
     [() => page.load(`${stranger}?to=${school}`), school, false],
     [() => page.load(`${drawing}?to=${school}`), school, true],
+    [() => page.load(course), course, true],
+    // What a stranger does in a frame has no effect on the page's own history.
+    [() => soon(`${brought}.then(() => (location = '?2'))`), `${course}?2`, true],
+    [() => soon('history.back()'), course, true],
+    [() => page.load(`${school}?breaks`).catch(() => page.reload()), `${school}?breaks`, true],
   ];
   for (const [index, [does, at, may]] of steps.entries()) {
     const loaded = new Promise((done) => page.once('load-finished', () => done(true)));
