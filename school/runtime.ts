@@ -31,6 +31,7 @@ export const settings = {
   talvikUrl: `https://${hosts.api}/talvik/modules`,
   talvikAppId: 'pcskyform',
   coreDomain: ['https://korvani.test', 'https://velkina.test'],
+  // Only because they are all on this machine: a real school lists single hosts, and none that keeps uploads.
   schoolHosts: ['*.korvani.test', '*.velkina.test'],
   publicHosts,
 };

@@ -99,7 +99,7 @@ export class Ways {
     return { fail: 'not an address of the school' };
   }
 
-  /** Called instead when a frame goes to a "mailto:" address. A stranger's frame cannot open the person's programs. */
+  /** Called when a frame goes to a "mailto:" address. A stranger cannot open the person's mail program. */
   writeMail(frameId: string, address: string): RequestDecision {
     const page = this.targets.pageOfFrame(frameId);
     if (page) this.turnedAway(page, address, !this.targets.leads.isLedByStranger(frameId, address));

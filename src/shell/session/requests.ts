@@ -209,8 +209,8 @@ export class Requests {
   /**
    * Whether a request to the school comes from a page that is not entitled to the pupil's login. Here every page can
    * read the answers of every host, even pictures, and the browser sends the cookie of the single sign-on with every
-   * request. A stranger would read as the pupil. So the stranger gets what the school answers to anybody. Only its own
-   * host knows a document of the school's services as the pupil's, as in every browser.
+   * request. A stranger would read as the pupil. So the stranger gets what the school answers to anybody. A
+   * document of one of the school's services still has the login at its own host, as in every browser.
    */
   private async isOutsiders({ request, resourceType, frameId }: Paused): Promise<boolean> {
     if (unread.includes(resourceType) || !this.targets.isSchool(request.url)) return false;
