@@ -129,6 +129,17 @@ function keepFromSharedWorkers(): void {
   if (!isNearby(self.origin)) Reflect.deleteProperty(globalThis, 'SharedWorker');
 }
 
+/** The print preview covers the window, and needs no click. A stranger's frame could show anything in it. */
+function keepFromPrinting(): void {
+  Reflect.deleteProperty(globalThis, 'print');
+  const { prototype } = Document;
+  const execute = Reflect.get(prototype, 'execCommand') as (...args: unknown[]) => boolean;
+  Reflect.set(prototype, 'execCommand', function (this: Document, command: unknown, ...more: unknown[]) {
+    const name = String(command);
+    return name.toLowerCase() !== 'print' && execute.call(this, name, ...more);
+  });
+}
+
 /** Returns null in a document that may not speak to the client. */
 export function start(settings: MessengerSettings): PageMessenger | null {
   keepBrowserOut();
@@ -137,6 +148,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   delete scope[BINDING];
   if (!isEntitled(self.origin, settings.hosts)) {
     keepFromSharedWorkers();
+    if (window.top !== window) keepFromPrinting();
     return null;
   }
   if (!toHost) return null;

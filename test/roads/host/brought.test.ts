@@ -172,6 +172,13 @@ test('a stranger’s frame does not speak to the person', async () => {
     Promise.all([Notification.requestPermission(), confirm(${text(name)}), open({ srcdoc: '<script>alert("${name}")</script>' }).then(() => 0)])`;
   const inFrame = (url: string): Promise<unknown> =>
     page.run(`ask(${from(url)}, ${text(say(new URL(url).hostname.split('.')[0]))})`);
+  const printing = `[self, document.body.appendChild(document.createElement('iframe')).contentWindow].map((scope) => typeof scope.print)`;
+  expect(await page.run(`ask(${from(stranger)}, ${text(`[...${printing}, document.execCommand('print')]`)})`)).toEqual([
+    'undefined',
+    'undefined',
+    false,
+  ]);
+  expect(await page.run(printing)).toEqual(['function', 'function']);
   for (let count = 0; count < 3; count++) host.dialogs.answerNext(0);
   expect(await inFrame(stranger)).toEqual(['denied', false, 0]);
   expect(await inFrame(course)).toEqual(['denied', true, 0]);
