@@ -184,7 +184,7 @@ export class Requests {
       return 'redirect' in answer ? answer : { respond: answer };
     }
     const isOutsiders = await this.isOutsiders(paused);
-    if (isOutsiders || (isDocument && this.ways.isLedByStranger(paused.frameId))) {
+    if (isOutsiders || (isDocument && this.targets.leads.isLedByStranger(paused.frameId, url))) {
       this.notices.comesFromStranger(paused.networkId);
     }
     const request = isOutsiders ? asAnybody(this.describe(paused, url)) : this.describe(paused, url);

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { BrowserHost } from '@/shell/host';
+import type { RequestDecision } from '@/shell/types';
 import { openHost } from '@test/support/host';
 
 vi.setConfig({ testTimeout: 120_000 });
@@ -41,7 +42,7 @@ const agent = `<!doctype html><body><script>
 async function openSchool(): Promise<BrowserHost> {
   const host = await openHost();
   let hasBroken = '';
-  host.session.onRequest(({ url }) => {
+  host.session.onRequest(({ url }): RequestDecision => {
     if (url.endsWith('?breaks') && !hasBroken) return { fail: (hasBroken = 'once') };
     const to = new URL(url).searchParams.get('to');
     if (to) return { respond: { status: 302, headers: { location: to } } };

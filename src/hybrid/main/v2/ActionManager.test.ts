@@ -33,7 +33,11 @@ test('pages of strangers and wrong arguments are refused, and nothing is done', 
   const request = { key: 'colour', value: 'red' };
   const refusal = { funcName: 'PCSetMemoryData', arg: {}, errNo: 1 };
   // The second keeps what pupils upload, and a stranger has brought the last page.
-  const strangers = [['https://elsewhere.test'], [`https://${serviceHosts.upload}`], [school, false]] as const;
+  const strangers: [origin: string, mayCall: boolean][] = [
+    ['https://elsewhere.test', true],
+    [`https://${serviceHosts.upload}`, true],
+    [school, false],
+  ];
   for (const stranger of strangers)
     expect(await ask('PCSetMemoryData', request, ...stranger)).toEqual({ ...refusal, errMsg: 'refused' });
   expect(await ask('PCSetMemoryData', 'colour')).toEqual({ ...refusal, errMsg: 'wrong arguments' });
