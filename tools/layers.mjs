@@ -30,6 +30,8 @@ const exceptions = [
   ['app/kit/widgets/base', 'src/logger/redactText'],
   // Pages read the common data of a lesson through this code, too. A test checks that it can be bundled for browsers.
   ['src/hybrid/render', 'src/data/commonData/localCommonData'],
+  // Players pass over the damaged segments of a stream in the way in which the client mends kept lessons.
+  ['src/hybrid/render', 'src/utils/segments'],
 ];
 
 const isIn = (file, folder) => file === folder || file.startsWith(`${folder}/`) || file.startsWith(`${folder}.`);

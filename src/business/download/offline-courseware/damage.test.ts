@@ -2,6 +2,8 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { segmentsOf } from '@school/media/videos';
+import { without } from '@test/support/segments';
 import { playableList } from './damage';
 
 const folder = mkdtempSync(join(tmpdir(), 'segments-'));
@@ -29,4 +31,20 @@ test.for<[string, Buffer | undefined]>([
   const lines = (await playableList(['#EXTM3U', before, damaged, after].join('\n'))).split('\n');
   const around = '#EXT-X-DISCONTINUITY';
   expect(lines).toEqual(['#EXTM3U', before, around, '#DAMAGED', before, around, after, '#EXT-X-ENDLIST', '']);
+});
+
+test('segments at the beginning that lack a track are replaced, but no more than half of the lesson', async () => {
+  const [{ content }] = segmentsOf('review');
+  const [all, mute, blind] = [content, without('sound', content), without('picture', content)];
+  const paths = ['0.ts', '1.ts', '2.ts', '3.ts', '4.ts'].map((name) => join(folder, name));
+  const skipped = async (...contents: Buffer[]): Promise<number[]> => {
+    contents.forEach((one, index) => writeFileSync(paths[index], one));
+    const mended = (await playableList(paths.join('\n'))).split('\n');
+    const segments = mended.filter((line) => !line.startsWith('#EXT') && line);
+    return segments.flatMap((line, index) => (line === '#DAMAGED' ? index : []));
+  };
+  expect(await skipped(mute, all, all, all, all)).toEqual([0]);
+  expect(await skipped(blind, mute, all, all, all)).toEqual([0, 2]);
+  expect(await skipped(mute, mute, mute, all, all)).toEqual([]);
+  expect(await skipped(all, mute, all, all, all)).toEqual([]);
 });

@@ -1,12 +1,11 @@
 // Replaces damaged segments in the playlist of a lesson. At a missing or damaged segment, a browser would end the video
 // or show everything after it at the wrong time.
 import { open, readFile } from 'node:fs/promises';
+import { FIRST_BYTE, isSegment, PACKET, replaceDamaged, tracksIn } from '@/utils/segments';
 import { sleep } from '@/utils/timer';
-import { isTsLine } from './playlist';
 
-/** A segment consists of packets of this size. Each packet begins with the same byte. */
-const PACKET = 188;
-const FIRST_BYTE = 0x47;
+/** The table of a segment's tracks lies in one of its first packets. */
+const START = 10 * PACKET;
 /** How many segments are checked at the same time. */
 const AT_ONCE = 8;
 /** How long the whole check may take, because the pupil waits for it. Segments not checked by then count as whole. */
@@ -14,26 +13,25 @@ const LOOK_MS = 1500;
 /** How long the check of the segments' inner parts may take. A whole lesson has hundreds of megabytes. */
 const MIDDLE_MS = 500;
 
-const BREAK = '#EXT-X-DISCONTINUITY';
-/**
- * Tells our players to skip the segment. With the standard mark for a gap, the browser would end the lesson too early.
- */
-const DAMAGED = '#DAMAGED';
 const END = '#EXT-X-ENDLIST';
 
-/** Checks the size of a file and both its ends. This finds half files, files of zeros, and files with other content. */
-async function hasWholeEnds(path: string): Promise<boolean> {
+/**
+ * Checks the size of a file and both its ends. This finds half files, files of zeros, and files with other content.
+ * Returns the number of the segment's tracks, or nothing if it is damaged.
+ */
+async function tracksOfWhole(path: string): Promise<number | undefined> {
   const file = await open(path).catch(() => undefined);
-  if (!file) return false;
+  if (!file) return undefined;
   try {
     const { size } = await file.stat();
-    if (size === 0 || size % PACKET !== 0) return false;
-    const ends = Buffer.alloc(2);
-    await file.read(ends, 0, 1, 0);
-    await file.read(ends, 1, 1, size - PACKET);
-    return ends.every((byte) => byte === FIRST_BYTE);
+    if (size === 0 || size % PACKET !== 0) return undefined;
+    const start = Buffer.alloc(Math.min(START, size));
+    const last = Buffer.alloc(1);
+    await file.read(start, 0, start.length, 0);
+    await file.read(last, 0, 1, size - PACKET);
+    return start[0] === FIRST_BYTE && last[0] === FIRST_BYTE ? tracksIn(start) : undefined;
   } catch {
-    return false;
+    return undefined;
   } finally {
     await file.close();
   }
@@ -46,8 +44,20 @@ async function hasWholePackets(path: string): Promise<boolean> {
   return content.length > 0;
 }
 
+/**
+ * Returns the first segments of a lesson if they have fewer tracks than most. Recorders that start before the microphone
+ * make such segments. The browser would play only the tracks of the first segment, and fail where another one begins.
+ */
+function incompleteStart(paths: readonly string[], tracks: ReadonlyMap<string, number>): string[] {
+  const counts = [...tracks.values()].sort((one, other) => one - other);
+  const usual = counts[Math.floor(counts.length / 2)];
+  const firstComplete = paths.findIndex((path) => tracks.get(path)! >= usual);
+  return paths.slice(0, Math.max(0, firstComplete));
+}
+
 async function damagedAmong(paths: readonly string[]): Promise<Set<string>> {
   const damaged = new Set<string>();
+  const tracks = new Map<string, number>();
   async function look(isWhole: (path: string) => Promise<boolean>, ms: number): Promise<void> {
     const end = performance.now() + ms;
     const waiting = paths.values();
@@ -59,10 +69,15 @@ async function damagedAmong(paths: readonly string[]): Promise<Set<string>> {
     };
     await Promise.all(Array.from({ length: AT_ONCE }, lookAtNext));
   }
+  async function hasWholeEnds(path: string): Promise<boolean> {
+    const count = await tracksOfWhole(path);
+    if (count !== undefined) tracks.set(path, count);
+    return count !== undefined;
+  }
   // The ends come first: they are read quickly, and most damage shows there.
   const looking = look(hasWholeEnds, LOOK_MS).then(() => look(hasWholePackets, MIDDLE_MS));
   await Promise.race([looking, sleep(LOOK_MS)]);
-  return new Set(damaged);
+  return new Set([...damaged, ...incompleteStart(paths, tracks)]);
 }
 
 /**
@@ -71,19 +86,6 @@ async function damagedAmong(paths: readonly string[]): Promise<Set<string>> {
  */
 export async function playableList(playlist: string): Promise<string> {
   const lines = playlist.trimEnd().split(/\r?\n/);
-  const segments = lines.filter(isTsLine);
-  const damaged = await damagedAmong(segments);
-  let substitute = segments.find((path) => !damaged.has(path));
-  let [isBroken, wasDamaged] = [false, false];
-  const mended = lines.flatMap((line) => {
-    if (line === BREAK) isBroken = true;
-    if (!substitute || !isTsLine(line)) return line;
-    const isDamaged = damaged.has(line);
-    if (!isDamaged) substitute = line;
-    // Two marks for a break in a row would make the playlist invalid.
-    const marks = [...(!isBroken && (isDamaged || wasDamaged) ? [BREAK] : []), ...(isDamaged ? [DAMAGED] : [])];
-    [isBroken, wasDamaged] = [false, isDamaged];
-    return [...marks, substitute];
-  });
-  return [...mended, ...(lines.includes(END) ? [] : [END]), ''].join('\n');
+  const damaged = await damagedAmong(lines.filter(isSegment));
+  return [...replaceDamaged(lines, damaged), ...(lines.includes(END) ? [] : [END]), ''].join('\n');
 }

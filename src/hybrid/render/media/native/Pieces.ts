@@ -1,24 +1,29 @@
+import { DAMAGED, isSegment } from '@/utils/segments';
 import { LOCAL_ORIGIN } from '../../../sharedIPC/localAddress';
 
 /** A part of the lesson, in seconds. */
-interface Piece {
+interface Part {
   from: number;
   to: number;
 }
 
-/** The segments of a kept lesson's playlist. The client has replaced each damaged segment by a marked one. */
+export interface Piece extends Part {
+  address: string;
+}
+
+/** The segments of a lesson's playlist, in which each damaged segment has been replaced by a marked one. */
 export class Pieces {
-  private readonly all: Piece[] = [];
+  readonly all: Piece[] = [];
   /** The damaged parts. Adjoining ones are joined. */
-  private readonly damaged: Piece[] = [];
+  private readonly damaged: Part[] = [];
 
   constructor(playlist: string) {
     let [from, length, isDamaged] = [0, 0, false];
     for (const line of playlist.split('\n')) {
       if (line.startsWith('#EXTINF:')) length = parseFloat(line.slice('#EXTINF:'.length)) || 0;
-      else if (line === '#DAMAGED') isDamaged = true;
-      else if (line && !line.startsWith('#')) {
-        const piece = { from, to: from + length };
+      else if (line === DAMAGED) isDamaged = true;
+      else if (isSegment(line)) {
+        const piece = { from, to: from + length, address: line };
         this.all.push(piece);
         const last = this.damaged.at(-1);
         if (isDamaged && last?.to === from) last.to = piece.to;
@@ -38,7 +43,7 @@ export class Pieces {
 
   static areIn = (address: string): boolean => address.startsWith(LOCAL_ORIGIN) && /\.m3u8(\?|$)/.test(address);
 
-  damageAt = (position: number): Piece | undefined =>
+  damageAt = (position: number): Part | undefined =>
     this.damaged.find(({ from, to }) => from <= position && position < to);
 
   /** Returns where the next segment begins, or nothing in the last segment. */
