@@ -120,7 +120,7 @@ test('controls: keys, speed, volume, and a seek in full screen', async () => {
   await room.seeks(0.5);
   await room.shows('fractions', 20);
   await room.press('ArrowLeft');
-  await room.shows('fractions', 15, 4);
+  await room.shows('fractions', 10, 9);
   await room.clicks('退出全屏');
   await lessons.client.waitFor(() => room.run('document.fullscreenElement === null'), patience);
   await room.leaves();

@@ -256,15 +256,13 @@ test('keys: a held arrow takes longer steps, and space is heard twice a second a
   for (let count = 0; count < 12; count++) key('keydown', 'ArrowLeft', count > 0);
   key('keyup', 'ArrowLeft');
   const seeks = () => told.filter(({ method }) => method === 'seek').map(({ parameters }) => parameters.pos);
-  expect(seeks()).toEqual([110, 125, 140, 155, 145, 130, 115, 100, 85, 70, 55, 40, 25, 15, 15, 15]);
+  expect(seeks()).toEqual([110, 125, 140, 155, 145, 130, 115, 100, 85, 70, 55, 40, 25, 10, 0, 0]);
 
-  // Clicks the last pixel of the bar.
   const line = document.querySelector('.vod-line')!;
   Object.defineProperty(line, 'clientWidth', { value: 1000 });
-  const click = new MouseEvent('click', { bubbles: true });
-  Object.defineProperty(click, 'pageX', { value: 999 });
-  line.dispatchEvent(click);
-  expect(seeks().at(-1)).toBe(299);
+  // The last pixel is the last second, not the end.
+  for (const clientX of [0, 10, 500, 999]) line.dispatchEvent(new MouseEvent('click', { bubbles: true, clientX }));
+  expect(seeks().slice(-4)).toEqual([0, 3, 150, 299]);
 
   const toggles = () => told.filter(({ method }) => /pause|resume/.test(method)).map(({ method }) => method);
   for (const pause of [0, 400, 500]) {
@@ -340,9 +338,32 @@ test('the time that is spent watching is told in stretches', async () => {
   await wait(400_000);
   await event('OnPlayerPause');
   await wait(400_000);
+  // While the machine sleeps, its clock goes on and its timers do not.
+  await event('OnPlayerResume');
+  await wait(20_000);
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await wait(10_000);
+  // A wait for data begins a new stretch, and the time before it counts as well.
+  await event('OnPlayerStart');
+  await wait(4000);
+  await event('OnPlayerPause');
+  await wait(40_000);
+  button('离开教室').click();
+  [...document.querySelectorAll<HTMLElement>('.quit-dialog-wrap.show *')]
+    .findLast(({ textContent }) => textContent === '离开')!
+    .click();
   expect(learning[0]).toEqual({ method: 'setUid', parameters: { uid: '501' } });
+  const [resumed, woken, playing] = [800_000, 4_425_000, 4_430_000];
+  const stretches = [
+    ...[180_000, 360_000, 400_000].map((to) => [0, to]),
+    ...[
+      [resumed, resumed + 20_000],
+      [woken, playing],
+      [playing, playing + 4000],
+    ],
+  ];
   expect(learning.slice(1).map(({ parameters }) => parameters.data)).toEqual(
-    [180_000, 360_000, 400_000].map((ms) => ({ lessonId: '12', bt: begin, et: begin + ms })),
+    stretches.map(([from, to]) => ({ lessonId: '12', bt: begin + from, et: begin + to })),
   );
 });
 

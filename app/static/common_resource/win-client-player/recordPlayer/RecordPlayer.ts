@@ -6,11 +6,10 @@ import { client } from '../client';
 import { type Start, startParameters, type Told } from './messages';
 import { type PlayTimeReport, playTime } from './PlayTimeReport';
 
-const BUFFERING_MS = 5000;
+/** Seconds. After buffering for this long, the pupil is told. */
+const BUFFERING = 5;
 /** After buffering for this long, the pupil no longer counts as watching. */
 const IDLE_MS = 60_000;
-/** The player cannot seek to an earlier second. */
-const FIRST_SEEK = 15;
 
 type TimeListener = (time: number) => void;
 
@@ -85,7 +84,7 @@ export class RecordPlayer {
   pause = (): void => this.send('pause_player');
 
   seek(time: number): void {
-    this.send('seek', { pos: Math.max(time, FIRST_SEEK) });
+    this.send('seek', { pos: time });
     this.stopBuffering();
   }
 
@@ -127,6 +126,12 @@ export class RecordPlayer {
     { to = this.main, module = 'module_player', callback = 'callback' } = {},
   ): void {
     to?.postMessage?.({ module, method, ...(parameters && { parameters }), callback });
+  }
+
+  /** Counts single seconds, since a machine that has slept wakes every timer that was due meanwhile. */
+  private awaitPicture(events: PlayerHandlers, seconds = BUFFERING): void {
+    const next = () => (seconds > 1 ? this.awaitPicture(events, seconds - 1) : events.networkError());
+    this.bufferingTimer = window.setTimeout(next, 1000);
   }
 
   private stopBuffering(): void {
@@ -178,7 +183,7 @@ export class RecordPlayer {
         clearTimeout(this.idleTimer);
         this.idleTimer = window.setTimeout(() => this.playTime.stop(), IDLE_MS);
         // The timer is kept after it has fired, so that each wait causes only one message.
-        this.bufferingTimer ??= window.setTimeout(() => events.networkError(), BUFFERING_MS);
+        if (!this.bufferingTimer) this.awaitPicture(events);
         break;
       case 'OnPlayerPause':
         this.playTime.stop();
@@ -195,6 +200,7 @@ export class RecordPlayer {
         events.damaged();
         break;
       case 'OnError':
+        this.playTime.stop();
         events.abnormalHandler(told, 10001);
     }
   }
