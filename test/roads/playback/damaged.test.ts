@@ -1,14 +1,18 @@
 // Kept lessons with damaged segments. The clock in the video's picture shows what is really played.
 import { readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeAll, test, vi } from 'vitest';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { encodeM3u8 } from '@/addons/natives/playlistCodec';
 import { playlistOf, segmentsOf, type VideoName } from '@school/media/videos';
 import { schoolOfFile } from '@test/support/home';
+import { without } from '@test/support/segments';
+import { sleeps } from '@test/support/sleep';
 import { KeptLessons } from './keptLessons';
 
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
 
+/** Longer than a player waits for a lesson that stands still. */
+const SLEEP_MS = 11_000;
 const SKIPPED = '这一段视频已损坏，已为你跳过';
 
 const school = await schoolOfFile();
@@ -34,20 +38,38 @@ const damages: ((path: string, size: number) => void)[] = [
   (path) => writeFileSync(path, readFileSync('school/media/poster.png')),
 ];
 
+/** Puts the first segment on the disk as it is without its sound or its picture. */
+function shorten(folder: string, video: VideoName, track: 'sound' | 'picture'): void {
+  const [{ name, content }] = segmentsOf(video);
+  writeFileSync(join(folder, name), without(track, content));
+}
+
 /** Damages these segments, which are five seconds long, each in another way. Also removes the playlist's end mark. */
 function damage(folder: string, video: VideoName, damaged: readonly number[]): void {
   const filename = `${video}.m3u8`;
   const content = playlistOf(video).replace('#EXT-X-ENDLIST\n', '');
   writeFileSync(join(folder, filename), encodeM3u8({ content, filename }));
   for (const [index, { name, content }] of segmentsOf(video).entries()) {
+    writeFileSync(join(folder, name), content);
     if (damaged.includes(index)) damages[damaged.indexOf(index)](join(folder, name), content.length);
   }
 }
 
-test('the playback player skips each damaged part, and tells the pupil', async () => {
+test('the playback player goes on after a sleep, and skips each damaged part and tells the pupil', async () => {
   let room = await lessons.open('single');
   // The test learns the clock's digits from the undamaged video.
   await room.shows('fractions', 0, 40);
+  await room.seeks(0.1);
+  await room.shows('fractions', 4);
+  await sleeps(lessons.client, SLEEP_MS);
+  await room.shows('fractions', 4, 12);
+  expect(await room.reads()).not.toMatch(/损坏|异常|失败/);
+  await room.leaves();
+  await lessons.backHome();
+  await lessons.run(`localStorage.removeItem('vod_player_record_list')`);
+  shorten(lessons.folderOf('single'), 'fractions', 'sound');
+  room = await lessons.open('single');
+  await room.shows('fractions', 5, 9);
   await room.leaves();
   await lessons.backHome();
   await lessons.run(`localStorage.removeItem('vod_player_record_list')`);
@@ -63,6 +85,11 @@ test('the mixed-room player skips damaged parts, even at the beginning', async (
   let room = await lessons.openMixedRoom();
   await room.plays();
   await room.pictureClock();
+  await room.leaves();
+  await lessons.backHome();
+  shorten(lessons.folderOf('mixedRoom'), 'adding', 'picture');
+  room = await lessons.openMixedRoom();
+  await room.shows(5, 9);
   await room.leaves();
   await lessons.backHome();
   damage(lessons.folderOf('mixedRoom'), 'adding', [0, 1, 2, 5, 6]);

@@ -31,6 +31,13 @@ export class PictureFlow {
     signal.addEventListener('abort', () => this.settle());
   }
 
+  /** Reports at once that the pictures stand still. While the video is loaded again, the element itself is silent. */
+  interrupt(): void {
+    this.settle();
+    this.isFlowing = false;
+    this.tell(false);
+  }
+
   private expect(): void {
     this.settle();
     const { video } = this;

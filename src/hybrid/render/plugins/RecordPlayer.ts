@@ -106,7 +106,9 @@ export class RecordPlayer {
         this.tell('OnDamaged');
       } else if (event === 'onInterrupted') {
         // A stream may stop without an error.
-        playback.tryNext();
+        playback.tryAgain();
+      } else if (event === 'onBuffering') {
+        flow.interrupt();
       } else if (event === 'onError') {
         const told = { code: NOT_PLAYABLE, isSilent: details[0] === PlayerFault.TIMEOUT };
         if (owesAnswer) answer(told);
@@ -118,7 +120,7 @@ export class RecordPlayer {
     cover(this.embed, video);
     const part = partOf(parameters, 'stream');
     if (part) showPart(video, part);
-    new PictureFlow(video, (isFlowing) => this.tell(isFlowing ? 'OnPlayerStart' : 'OnBuffering'), signal);
+    const flow = new PictureFlow(video, (isFlowing) => this.tell(isFlowing ? 'OnPlayerStart' : 'OnBuffering'), signal);
     const reportPosition = this.positionReports(playback, Number(parameters.time_callback_spacing) || 1000);
     // The browser raises this event four times a second and after each seek.
     video.addEventListener('timeupdate', reportPosition, { signal });

@@ -59,6 +59,48 @@ test('a kept lesson that stands still goes on behind that place, or has failed a
   expect([player.getCurrentPosition(), heard]).toEqual([7, ['onPrepared', 'onError']]);
 });
 
+test('a stream that fails is loaded again where it was, with growing pauses, and at last given up', async () => {
+  vi.stubGlobal('fetch', () => Promise.reject(new Error('no line')));
+  player.on('onBuffering', () => heard.push('onBuffering'));
+  player.pullAndPlay(1, { cdn_url: 'https://one.test/lesson' });
+  raise('loadedmetadata');
+  video.currentTime = 20;
+  const fails = () => (video.removeAttribute('src'), raise('error'));
+  const pause = async (): Promise<number> => {
+    const begin = performance.now();
+    for (let steps = 0; steps < 20 && !video.hasAttribute('src'); steps++) await vi.advanceTimersToNextTimerAsync();
+    return performance.now() - begin;
+  };
+  fails();
+  expect([await pause(), heard]).toEqual([300, ['onPrepared', 'onBuffering']]);
+  // The pupil chooses another place meanwhile, and the line comes back.
+  fails();
+  player.seekTo(1, 25);
+  expect(await pause()).toBeGreaterThan(300);
+  raise('loadedmetadata');
+  expect([video.currentTime, player.getStatus()]).toEqual([25, 3]);
+
+  video.currentTime = 60;
+  fails();
+  expect(await pause()).toBe(300);
+  for (let count = 0; count < 40 && player.getStatus() === 3; count++) {
+    fails();
+    if (player.getStatus() === 3) await pause();
+  }
+  expect([heard.at(-1), player.getCurrentPosition(), vi.getTimerCount()]).toEqual(['onError', 60, 0]);
+});
+
+test('a kept lesson goes on after a sleep, which wakes all timers at once', async () => {
+  vi.stubGlobal('fetch', async () => new Response('#EXTINF:5,\na.ts\n'.repeat(4)));
+  player.pullAndPlay(1, { cdn_url: '/lesson.m3u8' });
+  await vi.advanceTimersByTimeAsync(0);
+  raise('loadedmetadata');
+  video.currentTime = 3;
+  raise('timeupdate');
+  vi.advanceTimersToNextTimer();
+  expect(player.getCurrentPosition()).toBe(3);
+});
+
 test('neither short waits nor a pause in the middle of one are an interruption', () => {
   raise('loadedmetadata');
   for (const position of [1, 2, 3]) {

@@ -3,17 +3,22 @@ import { loadEvenUnseen } from '../unseen';
 import { type PlayerEvents, PlayerFault, PlayerStatus } from './define';
 import { Pieces } from './Pieces';
 import type { PlayerRender } from './render';
+import { StreamFaults } from './StreamFaults';
 
 /** How long the last address may take to answer. */
 const OPEN_MS = 20_000;
 /** How long a stream may stand still before it counts as interrupted, and how long any other address may take. */
 const STALL_MS = 10_000;
+/** The longest that a watchdog sleeps at once. */
+const STEP_MS = 1000;
 /** How often a hidden page looks for its first picture. */
 const LOOK_MS = 20;
 /** Seconds between two reports of the element's time. Damage is passed over that much earlier. */
 const TICK = 0.25;
 /** Seconds. How long before a damaged place the browser may already give up. */
 const AHEAD = 1;
+/** How often a stream is loaded again at one place: for half a minute if it has played, else for some seconds. */
+const RETRIES = { played: 24, unopened: 9 };
 
 export interface Stream {
   /** Addresses or paths of the same stream, in the order in which they are tried. */
@@ -42,11 +47,16 @@ export class Playback {
 
   readonly video = document.createElement('video');
   private readonly listening = new AbortController();
-  private tried = 0;
+  /** Counts the addresses that have been loaded. After the last one the first follows. */
+  private loads = 0;
+  private readonly faults: StreamFaults;
   /** The position to go to when the address has been opened. Nothing while it is open. */
   private start?: number;
-  /** The segments of a kept lesson. */
+  /** The segments of a kept lesson, or of a stream that has lost some. */
   private pieces?: Pieces;
+  private isKept = false;
+  /** The playlist of a stream that has lost segments. */
+  private mended = '';
   /** Where and when a kept lesson has stopped, until it plays again. */
   private lost?: { position: number; since: number };
   private isPrepared = false;
@@ -62,7 +72,9 @@ export class Playback {
     /** Draws each picture. Without it the first picture is not reported either. */
     private readonly render: PlayerRender | undefined,
     private readonly tell: Tell,
-  ) {}
+  ) {
+    this.faults = new StreamFaults(stream.addresses);
+  }
 
   get position(): number {
     if (this.status === PlayerStatus.COMPLETED && this.duration) return this.duration;
@@ -74,6 +86,7 @@ export class Playback {
     const handlers = {
       loadedmetadata: () => this.opened(),
       timeupdate: () => {
+        if (this.start !== undefined) return;
         this.passDamage();
         this.watchProgress();
       },
@@ -131,6 +144,7 @@ export class Playback {
     this.video.cancelVideoFrameCallback(this.frameRequest);
     this.video.removeAttribute('src');
     this.video.load();
+    URL.revokeObjectURL(this.mended);
   }
 
   private get isReleased(): boolean {
@@ -139,21 +153,35 @@ export class Playback {
 
   private load(start: number): void {
     this.start = start;
-    const address = localAddress(this.stream.addresses[this.tried++] || '');
+    const { addresses } = this.stream;
+    const address = localAddress(addresses[this.loads++ % addresses.length] || '');
     // An address gets less time if another one is left.
-    const isLast = this.tried >= this.stream.addresses.length && !this.lost;
+    const isLast = this.loads >= addresses.length && !this.isPrepared;
     this.watch(isLast ? OPEN_MS : STALL_MS, () => this.failed(PlayerFault.TIMEOUT, 'no answer'));
     this.pieces = undefined;
-    if (Pieces.areIn(address)) void this.openKept(address);
+    this.isKept = Pieces.areIn(address);
+    if (this.isKept) void this.openKept(address);
+    else if (this.faults.areLasting) void this.openMended(address);
     else this.use(address);
   }
 
   private async openKept(address: string): Promise<void> {
-    const { tried } = this;
+    const { loads } = this;
     const pieces = await Pieces.of(address);
-    if (this.isReleased || this.tried !== tried) return;
+    if (this.isReleased || this.loads !== loads) return;
     this.pieces = pieces;
     this.use(address);
+  }
+
+  private async openMended(address: string): Promise<void> {
+    const { loads } = this;
+    const playlist = await this.faults.mended(address);
+    if (this.isReleased || this.loads !== loads) return;
+    if (!playlist) return this.use(address);
+    this.pieces = new Pieces(playlist);
+    URL.revokeObjectURL(this.mended);
+    this.mended = URL.createObjectURL(new Blob([playlist], { type: 'application/vnd.apple.mpegurl' }));
+    this.use(this.mended);
   }
 
   /** An empty address fails later, like any other that cannot be played. */
@@ -214,7 +242,7 @@ export class Playback {
       const standsStill = this.status === PlayerStatus.PLAYING && this.video.currentTime === currentTime;
       if (!standsStill) return;
       // The rest of a kept lesson cannot come later: no network is involved.
-      if (this.pieces) this.failed(PlayerFault.TIMEOUT, 'no data');
+      if (this.isKept) this.failed(PlayerFault.TIMEOUT, 'no data');
       else this.tell('onInterrupted', PlayerFault.TIMEOUT, 'no data');
     });
   }
@@ -262,35 +290,46 @@ export class Playback {
     this.tell('onCompleted');
   }
 
-  /** Continues with the next address from the current position. Returns false if there is none. */
-  tryNext(): boolean {
-    const isLeft = this.tried < this.stream.addresses.length;
-    if (isLeft) this.load(this.position);
-    return isLeft;
+  /** Loads the stream again where it is, maybe from another address. Returns false if that is hopeless. */
+  tryAgain(most = this.isPrepared ? RETRIES.played : RETRIES.unopened): boolean {
+    const { position } = this;
+    // Nobody waits for a lesson that is paused, so it may take any time.
+    const isPaused = this.status === PlayerStatus.PAUSED;
+    const pause = this.faults.pauseAfter(position, this.video.buffered, isPaused ? Infinity : most);
+    if (pause === undefined) return false;
+    this.start = position;
+    if (this.status === PlayerStatus.PLAYING) this.tell('onBuffering');
+    if (pause > 0) this.watch(pause, () => this.load(this.start!));
+    else this.load(position);
+    return true;
   }
 
   /** Continues a kept lesson behind damage that the client had not found, if it plays anywhere nearby. */
   private tryBehind(): boolean {
-    const next = this.isPrepared ? this.pieces?.after(this.position + AHEAD) : undefined;
+    const next = this.isPrepared && this.isKept ? this.pieces?.after(this.position + AHEAD) : undefined;
     if (next === undefined) return false;
     this.lost ??= { position: this.position, since: performance.now() };
     if (performance.now() - this.lost.since >= STALL_MS) return false;
-    this.tried--;
+    this.loads--;
     this.load(next);
     return true;
   }
 
   private failed(code: number, message: string): void {
     const { position } = this;
-    if (this.tryNext() || this.tryBehind()) return;
+    // The pupil has already waited long for a stream that gives no answer at all.
+    const isMute = code === PlayerFault.TIMEOUT && !this.isPrepared;
+    if (this.tryAgain(isMute ? 0 : undefined) || this.tryBehind()) return;
     this.start = this.lost?.position ?? position;
     this.status = PlayerStatus.ERROR;
     this.release();
     this.tell('onError', code, message);
   }
 
+  /** Takes short steps: a machine that has slept wakes every timer that was due meanwhile, and nothing could come. */
   private watch(ms: number, expired: () => void): void {
     clearTimeout(this.watchdog);
-    this.watchdog = window.setTimeout(expired, ms);
+    const step = Math.min(ms, STEP_MS);
+    this.watchdog = window.setTimeout(() => (ms > step ? this.watch(ms - step, expired) : expired()), step);
   }
 }

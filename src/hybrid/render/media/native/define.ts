@@ -25,12 +25,14 @@ export interface PlayerEvents {
   /** Raised at the requested interval while the stream plays. */
   onCurrentPosition: [seconds: number];
   onSeekCompleted: [];
+  /** The stream has failed while it played, and is loaded again. */
+  onBuffering: [];
   /** No data have arrived for a long time. The stream continues by itself when they do. */
   onInterrupted: [code: number, message: string];
-  /** The stream skips a damaged piece of a kept lesson. */
+  /** The stream skips a damaged piece of the lesson. */
   onDamaged: [];
   onCompleted: [];
-  /** The stream has failed, and must be opened again. */
+  /** The stream has failed for good, and must be opened again. */
   onError: [code: number, message: string];
 }
 

@@ -1,0 +1,77 @@
+// A lesson that is streamed from the school, over a bad line and from a bad recording. One player plays it all the time.
+import { beforeAll, expect, test, vi } from 'vitest';
+import type { Answer, Answerer } from '@school/answers';
+import { segmentsOf } from '@school/media/videos';
+import { recordings } from '@school/recordings';
+import { startSchool } from '@school/server';
+import { schoolOfFile } from '@test/support/home';
+import { without } from '@test/support/segments';
+import { startHomeApp } from '../home/homeApp';
+import { PlaybackRoom } from './playbackRoom';
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
+
+const school = await schoolOfFile(startSchool);
+let room: PlaybackRoom;
+
+beforeAll(async () => {
+  const app = await startHomeApp(school);
+  await app.reload(`/course-detail?courseId=710&lessonId=${recordings.single.lessonId}`);
+  await app.person.clicks('看回放');
+  room = await PlaybackRoom.find(app.client);
+  await room.shows('fractions', 0, 40);
+  await room.run(`window.told = new Set();
+    const note = () => document.body.innerText.match(/.*(失败|异常|损坏).*/g)?.forEach((text) => told.add(text));
+    new MutationObserver(note).observe(document.body, { subtree: true, childList: true }); 0`);
+});
+
+const SKIPPED = '这一段视频已损坏，已为你跳过';
+
+/** What the pupil has been told since the last call. */
+async function told(): Promise<unknown> {
+  const texts = await room.run('[...told]');
+  await room.run('told.clear()');
+  return texts;
+}
+
+const once = (answer: Answer): Answerer => {
+  let isOver = false;
+  return () => (isOver ? undefined : ((isOver = true), answer));
+};
+
+const contents = segmentsOf('fractions').map(({ content }) => content);
+const segment = (body: Buffer): Answer => ({ body, headers: { 'access-control-allow-origin': '*' } });
+
+test.for<[string, RegExp, Answerer]>([
+  ['a connection that breaks', /fractions-06/, once({ ...segment(contents[6]), cut: true })],
+  ['a server that is busy for a moment', /fractions-0/, once({ status: 503 })],
+  ['three seconds without a line', /recordings/, () => ({ drop: true })],
+])('the lesson outlives %s, and says nothing', async ([name, requests, answer]) => {
+  await room.seeks(0.01);
+  await room.shows('fractions', 0);
+  const mend = school.answer(requests, answer);
+  if (name.includes('three')) setTimeout(mend, 3000);
+  await room.seeks(0.75);
+  await room.shows('fractions', 30);
+  expect(await told()).toEqual([]);
+  mend();
+  const records = JSON.parse(String(await room.run('localStorage.vod_player_record_list'))) as Record<string, object>;
+  expect(Object.values(records)).toEqual([
+    { totalTime: 40, played: expect.closeTo(await room.counter(), -0.4) as number },
+  ]);
+});
+
+test.for<[string, RegExp, Answerer, number]>([
+  ['lost', /fractions-01/, () => ({ status: 404 }), 10],
+  ['without sound', /fractions-00/, () => segment(without('sound', contents[0])), 5],
+  ['without picture', /fractions-00/, () => segment(without('picture', contents[0])), 5],
+])('a segment that is %s is passed over', async ([, requests, answer, next]) => {
+  await room.seeks(0.01);
+  await room.shows('fractions', 0);
+  const mend = school.answer(requests, answer);
+  await room.clicks('刷新');
+  await room.shows('fractions', next);
+  expect(await told()).toEqual([SKIPPED]);
+  mend();
+  await room.clicks('刷新');
+});
