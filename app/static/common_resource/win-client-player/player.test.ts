@@ -348,19 +348,26 @@ test('the time that is spent watching is told in stretches', async () => {
   await wait(4000);
   await event('OnPlayerPause');
   await wait(40_000);
+  // A wait that the player reports again and again counts for a minute.
+  await event('OnPlayerStart');
+  for (let count = 0; count < 3; count++) {
+    await event('OnBuffering');
+    await wait(40_000);
+  }
   button('离开教室').click();
   [...document.querySelectorAll<HTMLElement>('.quit-dialog-wrap.show *')]
     .findLast(({ textContent }) => textContent === '离开')!
     .click();
   expect(learning[0]).toEqual({ method: 'setUid', parameters: { uid: '501' } });
-  const [resumed, woken, playing] = [800_000, 4_425_000, 4_430_000];
+  const [resumed, woken, playing, waiting] = [800_000, 4_425_000, 4_430_000, 4_474_000];
   const stretches = [
-    ...[180_000, 360_000, 400_000].map((to) => [0, to]),
-    ...[
-      [resumed, resumed + 20_000],
-      [woken, playing],
-      [playing, playing + 4000],
-    ],
+    [0, 180_000],
+    [0, 360_000],
+    [0, 400_000],
+    [resumed, resumed + 20_000],
+    [woken, playing],
+    [playing, playing + 4000],
+    [waiting, waiting + 60_000],
   ];
   expect(learning.slice(1).map(({ parameters }) => parameters.data)).toEqual(
     stretches.map(([from, to]) => ({ lessonId: '12', bt: begin + from, et: begin + to })),

@@ -13,9 +13,9 @@ export class PlayTimeReport {
   private since = Date.now();
   private isOver = false;
   private timer?: number;
+  /** When the clock was looked at last, and the end of the last report. */
   private looked = this.since;
   private reported = this.since;
-
   private readonly log = new LearningLog();
 
   constructor(private readonly lessonId: string | null) {}

@@ -167,6 +167,7 @@ export class RecordPlayer {
       case 'OnPlayerStart':
         events.playStart();
         clearTimeout(this.idleTimer);
+        this.idleTimer = undefined;
         this.playTime.send();
         this.stopBuffering();
         break;
@@ -180,9 +181,8 @@ export class RecordPlayer {
         break;
       case 'OnBuffering':
         events.buffering();
-        clearTimeout(this.idleTimer);
-        this.idleTimer = window.setTimeout(() => this.playTime.stop(), IDLE_MS);
-        // The timer is kept after it has fired, so that each wait causes only one message.
+        // Both timers are kept after they have fired: the player may report the same wait several times.
+        this.idleTimer ??= window.setTimeout(() => this.playTime.stop(), IDLE_MS);
         if (!this.bufferingTimer) this.awaitPicture(events);
         break;
       case 'OnPlayerPause':
