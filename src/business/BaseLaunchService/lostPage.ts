@@ -33,8 +33,8 @@ export async function replaceFailedPage(): Promise<void> {
 
 /** Loads a crashed page again. After a second crash it shows the error page, and after a third it gives up. */
 export function loadAfterCrash(page: HostPage): void {
-  inARow = Date.now() - lastAt < SOUND_AFTER_MS ? inARow + 1 : 1;
-  lastAt = Date.now();
+  inARow = performance.now() - lastAt < SOUND_AFTER_MS ? inARow + 1 : 1;
+  lastAt = performance.now();
   if (inARow === 1) page.reload();
   if (inARow === 2) showErrorPage();
 }

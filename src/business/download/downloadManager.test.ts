@@ -33,7 +33,7 @@ beforeEach(() => {
   setSwitch(1, 1);
   runtimeConfig.lectureDownload = { parallel: 1, longestPause: 1 };
   // Progress reports depend on the clock, which moves only when a test moves it.
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['performance'] });
 });
 afterEach(() => {
   manager.destroy();
@@ -74,7 +74,7 @@ test('a whole run, report by report; a skin that fails is only listed', async ()
     newPackage(81, { 'assets/art/b.png': 'kept' }),
   ]);
   school.answer(packagePath(lost), { status: 404 });
-  school.answer(packagePath(cocos), () => void vi.setSystemTime(Date.now() + 1001));
+  school.answer(packagePath(cocos), () => void vi.advanceTimersByTime(1001));
   localData.set('PC_THEME_CONFIG', { [id]: { 12: 'earlier' }, other: { 11: 'its own' } });
   const sourceList = [skin, lost, ui, ai, hd, cocos].map((record, at) => ({ ...record, resourceSize: at ? 10 : 50 }));
 

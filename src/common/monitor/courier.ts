@@ -55,7 +55,7 @@ export class Courier {
   private sendWaiting(): void {
     for (const letter of this.waiting.splice(0, MOST_UNDER_WAY - this.underWay.size)) {
       const request = new AbortController();
-      this.underWay.set(request, Date.now());
+      this.underWay.set(request, performance.now());
       void this.carry(letter, request.signal)
         .then(letter.done, letter.fail)
         .finally(() => {
@@ -66,7 +66,7 @@ export class Courier {
   }
 
   private endStalled(): void {
-    for (const [request, leftAt] of this.underWay) if (Date.now() - leftAt > STALLED_MS) request.abort();
+    for (const [request, leftAt] of this.underWay) if (performance.now() - leftAt > STALLED_MS) request.abort();
   }
 }
 

@@ -58,6 +58,6 @@ export function isInUse(profile: string): boolean {
  * over to the old one and end as well. The caller holds the data folder, so no living client uses the old browser.
  */
 export async function earlierBrowserGone(profile: string): Promise<void> {
-  const until = Date.now() + LIMIT_MS;
-  while (isInUse(profile) && Date.now() < until) await pause(10);
+  const until = performance.now() + LIMIT_MS;
+  while (isInUse(profile) && performance.now() < until) await pause(10);
 }

@@ -44,13 +44,13 @@ export const forgetIdentity = (profile: string): void => rmSync(noteIn(profile),
 async function createHidden(pipe: Pipe, url: string, headless: boolean): Promise<string> {
   // Without a display the browser has no hidden pages, and does not need them.
   if (headless) return (await pipe.send('Target.createTarget', { url, newWindow: true })).targetId;
-  const until = Date.now() + HANGS_AFTER_MS;
+  const until = performance.now() + HANGS_AFTER_MS;
   for (;;) {
     try {
       return (await pipe.send('Target.createTarget', { url, hidden: true })).targetId;
     } catch (error) {
       // Right after its start the browser does not allow hidden pages yet.
-      if (Date.now() > until) throw error;
+      if (performance.now() > until) throw error;
       await pause(15);
     }
   }
@@ -72,9 +72,9 @@ export async function readOrigin(pipe: Pipe, headless: boolean): Promise<string>
 }
 
 async function findOrigin(pipe: Pipe, sessionId: string): Promise<string> {
-  const until = Date.now() + HANGS_AFTER_MS;
+  const until = performance.now() + HANGS_AFTER_MS;
   const expression = 'document.querySelector("web-app-internals-app")?.shadowRoot?.textContent ?? ""';
-  while (Date.now() < until) {
+  while (performance.now() < until) {
     const answer = await pipe
       .send('Runtime.evaluate', { expression, returnByValue: true }, sessionId)
       .catch(() => null);

@@ -53,7 +53,7 @@ export class Ways {
     });
     pipe.on('Network.requestWillBeSent', ({ requestId, frameId, type, hasUserGesture }) => {
       const page = type === 'Document' && hasUserGesture && this.guarded(frameId);
-      if (page) Object.assign(this.of(page), { clicked: requestId, clickedAt: Date.now() });
+      if (page) Object.assign(this.of(page), { clicked: requestId, clickedAt: performance.now() });
     });
     pipe.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
       const page = this.guarded(frameId);
@@ -79,7 +79,7 @@ export class Ways {
     const id = networkId ?? requestId;
     if (way.present?.id !== id) {
       const leader = page.loads.isOwed() ? 'client' : way.asked?.url === request.url ? way.asked.leader : 'page';
-      const isClick = leader === 'frame' || way.clicked === id || Date.now() - way.clickedAt < CLICK_LASTS_MS;
+      const isClick = leader === 'frame' || way.clicked === id || performance.now() - way.clickedAt < CLICK_LASTS_MS;
       way.present = { id, leader, isClick };
       way.asked = undefined;
     }
@@ -134,7 +134,7 @@ export class Ways {
   }
 
   private of(page: Page): Way {
-    const way = this.ways.get(page) ?? { clickedAt: 0 };
+    const way = this.ways.get(page) ?? { clickedAt: -Infinity };
     this.ways.set(page, way);
     return way;
   }

@@ -38,9 +38,9 @@ export class Readers {
     const isUnknown = (): boolean => !this.targets.documents.ofFrame(frameId);
     const worker = isUnknown() && (await this.workerOrigin(frameId));
     if (worker) return this.isReader(worker);
-    const end = Date.now() + PATIENCE_MS;
+    const end = performance.now() + PATIENCE_MS;
     while (!this.holdsReader(frameId)) {
-      if (Date.now() > end || !(isUnknown() || this.arriving.has(frameId))) return false;
+      if (performance.now() > end || !(isUnknown() || this.arriving.has(frameId))) return false;
       await pause(LOOK_EVERY_MS, undefined, { ref: false });
     }
     return true;

@@ -26,6 +26,6 @@ export async function writeCookies(pipe: Pipe, session: string, profile: string)
   const cookie = { name: 'written', url: 'https://client.invalid/.client-cookies', expires: Date.now() / 1000 + 60 };
   const cookies = Array.from({ length: MANY_CHANGES }, (_, index) => ({ ...cookie, value: String(index) }));
   await pipe.send('Network.setCookies', { cookies }, session);
-  const began = Date.now();
-  while (!isWritten() && Date.now() < began + (isWriting() ? HANGS_AFTER_MS : BEGINS_WITHIN_MS)) await pause(5);
+  const began = performance.now();
+  while (!isWritten() && performance.now() < began + (isWriting() ? HANGS_AFTER_MS : BEGINS_WITHIN_MS)) await pause(5);
 }

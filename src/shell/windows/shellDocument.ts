@@ -143,14 +143,14 @@ export class ShellDocument {
   private static async launch(pipe: Pipe, manifestId: string): Promise<string> {
     // Right after its start the browser does not know its apps and refuses. If it has lost the app, it never answers.
     const late = pause(HANGS_AFTER_MS, null, { ref: false });
-    const until = Date.now() + HANGS_AFTER_MS;
+    const until = performance.now() + HANGS_AFTER_MS;
     for (;;) {
       try {
         const answer = await Promise.race([pipe.send('PWA.launch', { manifestId }), late]);
         if (!answer) throw new NoWindow('The browser opens no window. Please start the client again.');
         return answer.targetId;
       } catch (error) {
-        if (Date.now() >= until) throw error;
+        if (performance.now() >= until) throw error;
         await pause(15);
       }
     }
@@ -158,8 +158,8 @@ export class ShellDocument {
 
   private async whenLoaded(): Promise<void> {
     const expression = 'document.readyState === "complete" && shell';
-    const until = Date.now() + HANGS_AFTER_MS;
-    while (Date.now() < until && !this.isLost) {
+    const until = performance.now() + HANGS_AFTER_MS;
+    while (performance.now() < until && !this.isLost) {
       const answer = await this.pipe.send('Runtime.evaluate', { expression }, this.session).catch(() => null);
       if (answer?.result.objectId && !answer.exceptionDetails) {
         this.functions = answer.result.objectId;

@@ -173,7 +173,7 @@ test.each<[Partial<BatchConfig>, string[]]>([
 test('a silent server loses its first attempt after 15 s, and one every 3 s from then on', async () => {
   const record = await newPackage(81);
   holdBack(school, record);
-  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
+  vi.useFakeTimers({ toFake: ['performance', 'setInterval', 'clearInterval'] });
   const { over } = begin(laidOut(record));
   for (const [index, ms] of [18_000, 3000, 3000, 3000, 3000, 3000].entries()) {
     await school.waitFor(() => askedFor(school, record).length === index + 1);
@@ -198,9 +198,9 @@ test('if a class needs a zip that is already being fetched ahead of it, it repor
   const release = holdBack(school, record);
   const ahead = begin(laidOut(record), { ignoreZip: true });
   await school.waitFor(packagePath(record));
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['performance'] });
   const { over } = begin(laidOut(record));
-  vi.setSystemTime(Date.now() + 1001);
+  vi.advanceTimersByTime(1001);
   release();
   for (const heard of [await ahead.over, await over]) expect(heard).toMatchObject({ reports: 1, events: ['end 1/0'] });
 });

@@ -73,7 +73,7 @@ export class BatchTaskRunner {
 
   /** Resolves when no task is running any more. The listener gets the outcome. */
   async start(): Promise<void> {
-    this.lastReportTime = Date.now();
+    this.lastReportTime = performance.now();
     const watchdog = setInterval(() => this.restartStalled(), WATCH_EVERY_MS);
     try {
       await asyncPool(this.config.parallel, this.list, (item) => this.run(item));
@@ -119,8 +119,8 @@ export class BatchTaskRunner {
     while (this.interruption) await this.interruption.over;
     if (this.status !== 'init') return;
     const task = new DownloadTask(item, this.config);
-    const activity = { path: item.fullPath, lastActiveTime: Date.now() };
-    const active = (): void => void (activity.lastActiveTime = Date.now());
+    const activity = { path: item.fullPath, lastActiveTime: performance.now() };
+    const active = (): void => void (activity.lastActiveTime = performance.now());
     this.running.set(task, activity);
     task.on('turn', active).on('progress', active);
     task.on('progress', ({ speed }) => this.measure(task, speed));
@@ -168,7 +168,7 @@ export class BatchTaskRunner {
 
   private measure(task: DownloadTask, speed: number): void {
     this.speeds.set(task, speed);
-    if (this.status !== 'init' || Date.now() - this.lastReportTime <= REPORT_EVERY_MS) return;
+    if (this.status !== 'init' || performance.now() - this.lastReportTime <= REPORT_EVERY_MS) return;
     const sum = (numbers: number[]): number => numbers.reduce((all, one) => all + one, 0);
     this.listener.onProgress?.({
       progress: Math.round((this.endRecord.length / this.list.length) * 100),
@@ -176,14 +176,14 @@ export class BatchTaskRunner {
       downloaded: sum(this.endRecord.map(({ downloadedSize }) => downloadedSize)),
       speed: sum([...this.speeds.values()]),
     });
-    this.lastReportTime = Date.now();
+    this.lastReportTime = performance.now();
     this.speeds.clear();
   }
 
   /** A restart does not count as activity. A task that stays silent therefore loses an attempt at every check. */
   private restartStalled(): void {
     for (const [task, { path, lastActiveTime }] of this.running) {
-      const idle = Date.now() - lastActiveTime;
+      const idle = performance.now() - lastActiveTime;
       if (idle <= STALLED_AFTER_MS) continue;
       log.error(`[BatchTask] 超时检测： ${path} 超过${idle}ms未能有进展， isRequesting:${task.getStatus()}`);
       task.handleNoResponse();

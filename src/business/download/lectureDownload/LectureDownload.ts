@@ -88,7 +88,7 @@ export class LectureDownload {
     if (need > 0 && need + SPARE_MEGABYTES >= sourceManager.getCacheDiskSpace()) {
       return this.fail(DownloadErrorEnum.DISKError, messageOf(DownloadErrorEnum.DISKError));
     }
-    const startTime = Date.now();
+    const startTime = performance.now();
     this.total = size > 0 ? size : list.length;
     this.markPoint('started');
     this.batch = new BatchTaskRunner(
@@ -103,7 +103,7 @@ export class LectureDownload {
           this.sendMeasured(DownloadEventType.download);
         },
         onError: (error, item) => this.handleError(error, item),
-        onEnd: (results, failures) => this._handleOnEnd(results, failures, Date.now() - startTime),
+        onEnd: (results, failures) => this._handleOnEnd(results, failures, Math.round(performance.now() - startTime)),
       },
     );
     void this.batch.start();

@@ -169,7 +169,7 @@ export class LectureDownloadManager {
     if (this.freeMegabytes() < DISK_MIN_SIZE) return post('error', diskFailure(origin));
     this.states.begin(id, origin, isOnDrive);
     const Job = roomsOfTask(origin).length > 0 ? RoomsDownloader : LectureDownloader;
-    this.running = { id, instance: new Job(origin, post), hasPaused: false, startTime: Date.now() };
+    this.running = { id, instance: new Job(origin, post), hasPaused: false, startTime: performance.now() };
     void this.running.instance.start();
   }
 

@@ -192,8 +192,10 @@ export class LectureDownloader {
     return (bytes) => {
       current += bytes;
       // The speed is in bytes per millisecond. It cannot be measured before the second segment.
-      const speed = firstEnd ? Math.round((current - present) / Math.max(Date.now() - firstEnd, 1)) : random(1500);
-      firstEnd ??= Date.now();
+      const speed = firstEnd
+        ? Math.round((current - present) / Math.max(performance.now() - firstEnd, 1))
+        : random(1500);
+      firstEnd ??= performance.now();
       this.reportProgress('progress', { type: 'progress', path, total: this.fileSize, current, speed });
     };
   }

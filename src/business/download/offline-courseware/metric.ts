@@ -11,7 +11,7 @@ import { type LectureDownloadTask, ThreadNum } from './types';
 export async function reportMetric(request: LectureDownloadTask, startTime: number, bytes: number): Promise<void> {
   const name = IAPMToolPointName.LECTURE_DOWNLOAD_METRICS;
   const engine = request.nativeDownload ? 'NATIVE' : 'NORMAL';
-  const costTime = round((Date.now() - startTime) / 1000, 2);
+  const costTime = round((performance.now() - startTime) / 1000, 2);
   const totalSize = round(bytes / 1024 ** 2, 2);
   try {
     const [cpu, memory] = await Promise.all([systemHelper.getCpuUsage(), clientProcesses().then(memoryAppUsed)]);

@@ -22,12 +22,12 @@ export class Meter {
     /** Begins with the number of bytes that an earlier response has brought. */
     public downloaded: number,
   ) {
-    this.period = { since: Date.now(), downloaded };
+    this.period = { since: performance.now(), downloaded };
   }
 
   /** Returns the progress if a new report is due, and always after the last byte. */
   add(bytes: number): TransferProgress | undefined {
-    const now = Date.now();
+    const now = performance.now();
     const downloaded = (this.downloaded += bytes);
     const { total, period } = this;
     const speedSoFar = Math.round(((downloaded - period.downloaded) * 1000) / Math.max(now - period.since, 1));
