@@ -104,7 +104,14 @@ async function installPackages(title, packages) {
 
 /** Installs a display that exists in memory only, a window manager and a task bar, for tests with real windows. */
 export async function virtualDisplay() {
-  const programs = { Xvfb: 'xvfb', openbox: 'openbox', tint2: 'tint2', xdotool: 'xdotool', xprop: 'x11-utils' };
+  const programs = {
+    Xvfb: 'xvfb',
+    openbox: 'openbox',
+    tint2: 'tint2',
+    xdotool: 'xdotool',
+    xprop: 'x11-utils',
+    xrandr: 'x11-xserver-utils',
+  };
   const missing = Object.keys(programs).filter((name) => !inPath(name).some(isProgram));
   // On other systems the tests that need these programs are skipped, and say so.
   if (missing.length === 0 || !isDebian() || process.getuid() !== 0) return;

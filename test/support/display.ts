@@ -19,7 +19,7 @@ const has = (program: string): boolean => {
 };
 
 /** Tests that need a display are skipped where a program for it is missing. `npm test` installs them on Debian. */
-export const hasDisplay = ['Xvfb', 'openbox', 'tint2', 'xdotool', 'xprop', 'xev', 'xmessage'].every(has);
+export const hasDisplay = ['Xvfb', 'openbox', 'tint2', 'xdotool', 'xprop', 'xev', 'xmessage', 'xrandr'].every(has);
 
 /** Codes of the keys that are held together with others, or that change what other keys do. */
 const MODIFIERS = [37, 50, 62, 64, 66, 77, 78, 92, 105, 108, 133, 134, 203, 204, 205, 206, 207];
@@ -104,6 +104,18 @@ export class Display {
       (window) => /"(.*)"/.exec(this.xprop('-id', window, '_NET_WM_NAME'))?.[1] ?? [],
     );
     return titles.filter((title) => title !== 'tint2');
+  }
+
+  /** Changes the size of the screen, such as "1024x768". It cannot become larger than it was at first. */
+  resize(size: string): void {
+    const xrandr = (...args: string[]): string =>
+      execFileSync('xrandr', ['-display', this.name, ...args], { encoding: 'utf8' });
+    if (!xrandr().includes(` ${size} `)) {
+      const [width, height] = size.split('x');
+      xrandr('--newmode', size, '0', width, '0', '0', width, height, '0', '0', height);
+      xrandr('--addmode', 'screen', size);
+    }
+    xrandr('--output', 'screen', '--mode', size);
   }
 
   /** Whether a task bar takes up a part of the screen. */

@@ -257,8 +257,10 @@ const shell = {
     const box = entries.get(name)?.box;
     if (box) box.style.pointerEvents = on ? 'none' : '';
   },
-  place(name: string, at: Place | null): void {
+  /** Returns the window's size, to which the place belongs. */
+  place(name: string, at: Place | null): [width: number, height: number] {
     place(entry(name).box, at);
+    return shell.size();
   },
   /** Gives the page of a hidden window its later size, so that it is laid out before it is seen. */
   hold(name: string, width: number, height: number): void {

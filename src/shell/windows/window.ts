@@ -129,9 +129,21 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
 
   /** Calls a function of the window's document. The call is dropped if the window has closed meanwhile. */
   shell<Name extends keyof Shell>(name: Name, ...args: Parameters<Shell[Name]>): void {
-    void this.work
-      .then(() => (this.gone ? undefined : this.document?.call(name, ...args)))
-      .catch((error: Error) => this.complain(name, error));
+    void this.tryToAsk(name, ...args);
+  }
+
+  /** Like `ask`, but returns undefined if the call has failed or the window has closed. */
+  private async tryToAsk<Name extends keyof Shell>(
+    name: Name,
+    ...args: Parameters<Shell[Name]>
+  ): Promise<Awaited<ReturnType<Shell[Name]>> | undefined> {
+    try {
+      await this.work;
+      return this.gone ? undefined : await this.document?.call(name, ...args);
+    } catch (error) {
+      this.complain(name, error as Error);
+      return undefined;
+    }
   }
 
   private measure(): void {
@@ -220,8 +232,9 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.stack();
   }
 
-  place(view: View): void {
-    this.shell('place', view.page.name, view.bounds());
+  /** Returns the window's size at the moment when the view got its place. */
+  place(view: View): Promise<[width: number, height: number] | undefined> {
+    return this.tryToAsk('place', view.page.name, view.bounds());
   }
 
   removeView(view: View): void {

@@ -57,7 +57,7 @@ test.skipIf(!hasDisplay)('after full screen, the home window is small again when
   await client.waitFor(() => display.activeWindow().width === 1078);
 });
 
-test.skipIf(!hasDisplay)('a class covers the task bar, even after Escape was held down', async () => {
+test.skipIf(!hasDisplay)('a class covers the task bar and each new screen, even after Escape was held', async () => {
   const display = await openDisplay({ panel: true });
   const pupil = await Pupil.start(school, display.name);
   const { client } = pupil;
@@ -75,6 +75,21 @@ test.skipIf(!hasDisplay)('a class covers the task bar, even after Escape was hel
     return client.run(room.pageId, 'window.released === "Escape"');
   });
   await hasSize(1280, 800);
+
+  // Like the pages of a class, this one lays its view anew as soon as the window has another size.
+  const begin = `const stage = () => ({ name: 'stage', bounding: { x: 0, y: 0, width: innerWidth, height: innerHeight } });
+    addEventListener('resize', () => ZI2Dodeve.bvManager.updateBrowserView(stage()));
+    ZI2Dodeve.bvManager.createBrowserView(stage()).then(() => {})`;
+  await client.run(room.pageId, begin);
+  // The page and the client notice the new size at different moments.
+  const known = 'ZI2Dodeve.invokeMethod.getContentSize().then(({ data }) => [innerWidth, innerHeight, ...data].join())';
+  for (const size of ['1024x600', '1280x800', '1100x720', '1280x800']) {
+    const [width, height] = size.split('x').map(Number);
+    display.resize(size);
+    await expect.poll(() => client.run(room.pageId, known)).toBe([width, height, width, height].join());
+    const [{ views }] = await pupil.rooms();
+    expect(views.map(({ bounds }) => bounds)).toEqual([{ x: 0, y: 0, width, height }]);
+  }
   await client.run(room.pageId, 'ZI2Dodeve.invokeMethod.max()');
   await hasSize(1078, 688);
 });
