@@ -45,7 +45,12 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
     '--no-default-browser-check',
     // With StrictOriginIsolation hosts of one domain share no process. Otherwise two pages that both relax
     // `document.domain` could reach into each other.
-    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,UnframedIwa,StrictOriginIsolation',
+    // Without the last entry the browser reports a script's data only once it is complete, and on a slow line a large
+    // script would look as if it never came.
+    `--enable-features=${[
+      ...['IsolatedWebApps', 'IsolatedWebAppDevMode', 'UnframedIwa', 'StrictOriginIsolation'],
+      'BackgroundResourceFetch:background-script-response-processor/false',
+    ].join()}`,
     // TreatUnsafeDownloadsAsActive would block files behind old http links, which lead to the school over https.
     '--disable-features=Translate,MediaRouter,OptimizationHints,DialMediaRouteProvider,TreatUnsafeDownloadsAsActive',
     ...(install ? [`--install-isolated-web-app-from-url=http://${SHELL_HOST}`] : []),

@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Emitter } from '../events';
-import type { PageEvents } from '../types';
+import type { PageEvents, Unsubscribe } from '../types';
 import { failureCode } from './failures';
 import { groundOnceFilled, HAS_CONTENT, HAS_TEXT } from './unseen';
 
@@ -9,6 +9,8 @@ export interface LoadingPage extends Pick<Emitter<PageEvents>, 'emit'> {
   evaluate(expression: string): Promise<unknown>;
   /** Makes the browser stop loading. */
   abort(): void;
+  /** Calls the listener whenever something that the page loads has brought more data. */
+  onData(listener: () => void): Unsubscribe;
   isInSight(): boolean;
   /** Whether the page's window shows no views. Under a view a page may stay empty. */
   isAlone(): boolean;
@@ -61,8 +63,14 @@ export class Loads {
   private document: Arrived = { isTold: true };
   /** Grows with every navigation. What was found out about an earlier one no longer counts. */
   private turn = 0;
-  /** Limits the time until the page shows something. It outlasts a load that finishes with an empty page. */
+  /**
+   * Limits the time without any data until the page shows something. It outlasts a load that finishes with an empty page.
+   */
   private timer: NodeJS.Timeout | undefined;
+  /** Set while `timer` runs. The browser's notices of data are many, so they are read only then. */
+  private stopListening: Unsubscribe | undefined;
+  /** When the document came, or data for it. */
+  private heardAt = 0;
 
   constructor(
     private readonly page: LoadingPage,
@@ -113,13 +121,13 @@ export class Loads {
 
   /** Ends the load, if any. `tell` emits the end: its listeners find the page at rest, and may load it again. */
   end(tell?: () => void): void {
-    clearTimeout(this.timer);
+    this.stopWaiting();
     this.rest(tell);
   }
 
   /** Ends the load without any event. */
   drop(): void {
-    clearTimeout(this.timer);
+    this.stopWaiting();
     this.document = {};
     this.release();
   }
@@ -176,10 +184,30 @@ export class Loads {
     load.status = undefined;
     load.hasStopped = false;
     this.turn++;
-    clearTimeout(this.timer);
-    if (this.showWithinMs) this.timer = setTimeout(() => this.timeIsUp(load), this.showWithinMs).unref();
+    this.stopWaiting();
+    if (this.showWithinMs) {
+      this.timer = setTimeout(() => this.timeIsUp(load), this.showWithinMs).unref();
+      this.stopListening = this.page.onData(() => this.received());
+    }
     return load;
   }
+
+  private stopWaiting(): void {
+    clearTimeout(this.timer);
+    this.stopListening?.();
+    this.stopListening = undefined;
+  }
+
+  /** On a slow line a page may take any time, as long as data still comes. */
+  private received(): void {
+    // Until the new document is there, only the last one can have got data.
+    if (this.present && !this.hasArrived(this.present)) return;
+    if (this.document.hasShown) return this.stopWaiting();
+    this.heardAt = performance.now();
+    this.timer?.refresh();
+  }
+
+  private hasArrived = ({ awaits, refusal, coming }: Load): boolean => !awaits && !refusal && !coming;
 
   private rest(tell?: () => void): void {
     const wasRunning = this.present !== undefined;
@@ -213,8 +241,8 @@ export class Loads {
 
   private async lookUnseen(patienceMs: number): Promise<void> {
     const { document } = this;
-    const until = Date.now() + patienceMs;
-    const isWanted = (): boolean => document === this.document && Date.now() < until;
+    this.heardAt = performance.now();
+    const isWanted = (): boolean => document === this.document && performance.now() < this.heardAt + patienceMs;
     const ground = await groundOnceFilled(this.page, isWanted);
     if (ground === undefined) return;
     document.hasShown = true;
@@ -236,9 +264,10 @@ export class Loads {
   }
 
   private timeIsUp(load: Load): void {
+    this.stopWaiting();
     if (!this.present) return void this.failIfEmpty(load.url);
     const { hasShown, isParsed } = this.document;
-    const hasArrived = !load.awaits && !load.refusal && !load.coming;
+    const hasArrived = this.hasArrived(load);
     if (hasArrived && hasShown) return;
     if (hasArrived && isParsed && !(this.page.isInSight() && this.page.isAlone()))
       return void this.failIfEmpty(load.url);

@@ -12,7 +12,15 @@ import {
 } from '../inBrowser/protocol';
 import { NOTHING_KEPT } from '../session/notices';
 import type { Targets } from '../targets';
-import type { CaptureOptions, ConsoleLine, HostPage, PageEvents, PageOptions, ProcessGone } from '../types';
+import type {
+  CaptureOptions,
+  ConsoleLine,
+  HostPage,
+  PageEvents,
+  PageOptions,
+  ProcessGone,
+  Unsubscribe,
+} from '../types';
 import { takePicture } from '../windows/pictures';
 import type { Window } from '../windows/window';
 import { bootstrapText } from './bootstrap';
@@ -172,6 +180,11 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   abort(): void {
     this.whenReady(() => this.services.pipe.tell('Page.stopLoading', undefined, this.session));
   }
+
+  onData = (listener: () => void): Unsubscribe =>
+    this.services.pipe.on('Network.dataReceived', (_, session) => {
+      if (this.services.targets.pageOfSession(session) === this) listener();
+    });
 
   async run(code: string, options: { userGesture?: boolean } = {}): Promise<unknown> {
     await this.ready;

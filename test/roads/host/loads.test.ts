@@ -24,6 +24,7 @@ const answers: Record<string, Answer> = {
   '/drawing.svg': { body: '<svg xmlns="http://www.w3.org/2000/svg"/>', headers: { 'content-type': 'image/svg+xml' } },
   '/download': { body: 'x', headers: { 'content-disposition': 'attachment' } },
   '/script-hangs': { body: '<body style="background:red"><script src="/never"></script><p>Lesson' },
+  '/slow-script': { body: '<div id="app"></div><script src="/half"></script>' },
   '/app-hangs': { body: '<div id="app"></div><script async src="/never"></script>' },
   '/app': { body: '<div id="app"></div>' },
   '/app-waits': { body: '<div id="app"></div><script type="module">fetch("/never")</script>' },
@@ -31,7 +32,12 @@ const answers: Record<string, Answer> = {
   '/frame-shows': { body: '<iframe src="/picture-hangs"></iframe>' },
   '/leads-on': { body: '<script>location.replace("/slow")</script>' },
   '/leads-nowhere': { body: '<script>location.replace("/204")</script>' },
-  '/leads-to-silence': { body: '<p>Wait<script>onload = () => location.replace("/never")</script>' },
+  '/leads-to-silence': {
+    body: `<p>Wait<script>
+      onload = () => location.replace('/never');
+      setInterval(() => fetch('/page').catch(() => {}), 20);
+    </script>`,
+  },
   '/routes': {
     body: `<p>Lesson <img src="/slow"><script>
       let route = 0;
@@ -49,7 +55,7 @@ async function openWindow(options: WindowOptions = {}) {
   const window = host.windows.create({ ...options, page: { showWithinMs: SHOW_WITHIN_MS } });
   const page = host.remote.page(window.page.id);
   await page.run('0');
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'], shouldAdvanceTime: true });
   onTestFinished(() => void vi.useRealTimers());
   const origin = 'http://www.school.test';
   return {
@@ -162,6 +168,40 @@ test('a page fails if it shows nothing in time, but not if it shows something an
   }
 });
 
+test('a page on a slow line is waited for as long as it gets data', async () => {
+  const { window, page, told, load, asked, school } = await openWindow();
+  const isHalfThere = async (): Promise<void> => {
+    const data = new Promise<void>((done) => window.page.onData(done));
+    sendHalf();
+    await data;
+  };
+  let sendHalf = (): void => {};
+  const half: Answer = { body: Buffer.from('/*'.padEnd(50_000)), endless: true };
+  school.answer('/half', () => new Promise((done) => (sendHalf = () => done(half))));
+  const fetchData = (): Promise<unknown> => page.evaluate(`fetch('/page').then((answer) => answer.text())`);
+  const lastPageGetsData = (): Promise<unknown> => {
+    school.requests.length = 0;
+    return expect.poll(() => school.requests.length).toBeGreaterThan(2);
+  };
+  const cases: [path: string, file: string, data: () => Promise<unknown>, early: string[], late: string[]][] = [
+    ['/slow-script', '/half', isHalfThere, [], ['TIMED_OUT']],
+    ['/app-waits', '/never', fetchData, ['finished'], ['finished', 'TIMED_OUT']],
+    ['/leads-to-silence', '/never', lastPageGetsData, ['TIMED_OUT'], ['TIMED_OUT']],
+  ];
+  for (const [path, file, data, early, late] of cases) {
+    school.requests.length = told.length = 0;
+    load(path).catch(() => {});
+    await asked(file);
+    vi.advanceTimersByTime(SHOW_WITHIN_MS * 0.6);
+    await data();
+    vi.advanceTimersByTime(SHOW_WITHIN_MS * 0.6);
+    await page.evaluate('new Promise((done) => setTimeout(done, 100))');
+    expect(told, path).toEqual(early);
+    vi.advanceTimersByTime(SHOW_WITHIN_MS);
+    await expect.poll(() => told, path).toEqual(late);
+  }
+});
+
 test('an application that has loaded but stays empty fails, unless there are views over it', async () => {
   const { window, page, told, load } = await openWindow();
   const cases: [meanwhile: () => unknown, outcome: string[]][] = [
@@ -192,6 +232,18 @@ test('a hidden window becomes ready and does not fail while a picture hangs', as
   await ready;
   vi.advanceTimersByTime(SHOW_WITHIN_MS);
   expect(told).toEqual([]);
+});
+
+test('a hidden window becomes ready however late its page is filled, if data has come until then', async () => {
+  const { window, page, load } = await openWindow({ show: false });
+  const ready = new Promise<void>((done) => window.once('ready-to-show', done));
+  await load('/app-waits');
+  for (let part = 0; part < 2; part++) {
+    vi.advanceTimersByTime(SHOW_WITHIN_MS * 0.6);
+    await page.evaluate(`fetch('/page').then((answer) => answer.text())`);
+  }
+  await page.evaluate('app.innerText = "Lesson"');
+  await ready;
 });
 
 test('a loaded page stays when it starts a download, and fails when it goes to an address that fails', async () => {
