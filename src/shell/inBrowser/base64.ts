@@ -5,5 +5,10 @@ export function toText(bytes: Uint8Array): string {
   return btoa(text);
 }
 
-export const toBytes = (text: string): Uint8Array<ArrayBuffer> =>
-  Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0));
+export function toBytes(text: string): Uint8Array<ArrayBuffer> {
+  const letters = atob(text);
+  const bytes = new Uint8Array(letters.length);
+  // A picture has millions of bytes. `Uint8Array.from` would need ten times as long.
+  for (let at = 0; at < letters.length; at++) bytes[at] = letters.charCodeAt(at);
+  return bytes;
+}

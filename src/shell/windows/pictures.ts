@@ -16,9 +16,10 @@ export async function takePicture(
 ): Promise<Buffer> {
   if (!rect) return Buffer.from(await takeWhole(pipe, window, session, { format: type, quality }), 'base64');
   // When it cuts a part out of a frame with a process of its own, as every page is, the browser adds the frame's place
-  // twice. So the whole picture is taken and cut afterwards.
+  // twice. So the whole picture is taken and cut afterwards. Its way back into the browser takes the most time, and a
+  // JPEG of the best quality has a third of the size.
   const [whole, { result }] = await Promise.all([
-    takeWhole(pipe, window, session, { format: 'png', optimizeForSpeed: true }),
+    takeWhole(pipe, window, session, { format: type, quality: 100, optimizeForSpeed: true }),
     pipe.send('Runtime.evaluate', { expression: 'devicePixelRatio' }, session),
   ]);
   const scale = Number(result.value);
