@@ -79,3 +79,18 @@ test('a window that is shown tells no size on its way to the one that its page a
     ['resize', 1000, 600],
   ]);
 });
+
+test('of many views the browser gets only a few at a time, and none whose page has closed before its turn', async () => {
+  const begun = (): string[] =>
+    [...document.querySelectorAll('controlledframe')].map((one) => (one as HTMLIFrameElement).src.split('#')[1]);
+  frame.dispatchEvent(new Event('loadstop'));
+  await Promise.resolve();
+  const names = Array.from({ length: 14 }, (_, index) => `view-${index}`);
+  const made = names.map((name) => shell.add(name, '', null, false, [], 'about:blank'));
+  expect(begun()).toEqual(['page-1', ...names.slice(0, 10)]);
+  shell.remove('view-10');
+  await made[10];
+  document.querySelectorAll('controlledframe')[1].dispatchEvent(new Event('loadstop'));
+  await made[0];
+  expect(begun()).toEqual(['page-1', ...names.slice(0, 10), 'view-11']);
+});

@@ -78,6 +78,13 @@ interface Entry {
 const entries = new Map<string, Entry>();
 /** Frames that the browser is making at this moment. */
 const unmade = new Set<Promise<void>>();
+/**
+ * The browser must complete each frame that it has begun, even if the window has closed. If it got hundreds at once, the
+ * next window would wait for all of them.
+ */
+const MOST_UNMADE = 10;
+/** Frames that the browser does not know yet. They can still be dropped. */
+const unbegun = new Map<Entry, { begin: () => Promise<void>; done: () => void }>();
 const dialogs = new Map<number, { name: string; event: FrameDialog }>();
 let lastDialog = 0;
 
@@ -170,6 +177,26 @@ function watch(frame: ControlledFrame, owner: Owner): void {
   });
 }
 
+function beginFrames(): void {
+  for (const [entry, { begin, done }] of unbegun) {
+    if (unmade.size >= MOST_UNMADE) return;
+    unbegun.delete(entry);
+    const made = begin();
+    unmade.add(made);
+    void made.then(() => {
+      unmade.delete(made);
+      done();
+      beginFrames();
+    });
+  }
+}
+
+/** Returns whether the browser has never heard of the frame. */
+function dropUnbegun(entry: Entry): boolean {
+  unbegun.get(entry)?.done();
+  return unbegun.delete(entry);
+}
+
 /** Resolves when the frame's page has loaded, or its process has ended. */
 const whenLoaded = (frame: ControlledFrame): Promise<void> =>
   new Promise((done) => {
@@ -201,12 +228,17 @@ const shell = {
     watch(frame, owner);
     watchSockets(frame, owner);
     frame.src = `${blank}#${name}`;
-    const made = whenLoaded(frame);
-    unmade.add(made);
-    void made.then(() => unmade.delete(made));
-    entries.set(name, { owner, box, frame, strips: [], made, pictures: 0 });
-    box.append(frame);
+    let done = (): void => {};
+    const made = new Promise<void>((resolve) => (done = resolve));
+    const added: Entry = { owner, box, frame, strips: [], made, pictures: 0 };
+    entries.set(name, added);
     document.body.append(box);
+    const begin = (): Promise<void> => {
+      box.prepend(frame);
+      return whenLoaded(frame);
+    };
+    unbegun.set(added, { begin, done });
+    beginFrames();
     focusPage();
     return made;
   },
@@ -241,10 +273,12 @@ const shell = {
     if (!gone) return;
     entries.delete(name);
     gone.box.style.visibility = 'hidden';
+    if (dropUnbegun(gone)) return gone.box.remove();
     void gone.made.then(() => gone.box.remove());
   },
   /** Empties the document once no frame is being made any more; until then the window must not close. */
   async clear(): Promise<void> {
+    for (const entry of unbegun.keys()) dropUnbegun(entry);
     await Promise.all(unmade);
     holding = undefined;
     entries.clear();
