@@ -99,7 +99,8 @@ export class BrowserHost implements Host {
     pidOf: (page) => this.pageProcesses.pidOf(page),
     documents: this.documents,
     frames: this.frames,
-    display: () => this.displays.primary(),
+    display: (place) => (place ? this.displays.around(place) : this.displays.primary()),
+    readDisplays: (session) => this.displays.read(this.pipe, session),
     attached: async (page) => {
       await Promise.all([this.allowed, this.session.cookies.connect(page.session)]);
     },

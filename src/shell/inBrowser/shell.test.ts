@@ -8,6 +8,7 @@ let frame: Element;
 
 beforeAll(async () => {
   vi.stubGlobal('shellToHost', (text: string) => heard.push(JSON.parse(text)));
+  vi.stubGlobal('screen', new EventTarget());
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
   document.exitFullscreen = () => Promise.resolve();
   const request = { createWebRequestInterceptor: () => new EventTarget() };

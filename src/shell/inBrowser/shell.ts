@@ -9,6 +9,9 @@ import { isNearby } from '../session/nearby';
 import { FULL_SCREEN_EVENTS, isEntitled } from './protocol';
 import type { DragRegion } from './protocol';
 
+/** The screen tells that it has changed, which the types do not know. */
+declare const screen: Screen & EventTarget;
+
 interface FrameRequest extends Event {
   /** Who asks: a request for full screen names the origin, all others the address. */
   url?: string;
@@ -452,6 +455,7 @@ addEventListener('resize', () => {
   if (holding) letFill();
   else tell('resize', ...shell.size());
 });
+screen.addEventListener('change', () => tell('screen'));
 addEventListener('focus', () => {
   focusPage();
   tell('focus');

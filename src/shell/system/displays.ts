@@ -1,5 +1,5 @@
 import { BrowserGone, type Pipe } from '../browser/pipe';
-import type { Display, HostDisplays } from '../types';
+import type { Display, HostDisplays, Rect } from '../types';
 
 export class Displays implements HostDisplays {
   /** Resolves with the browser's first answer, even if that is an error. */
@@ -19,6 +19,16 @@ export class Displays implements HostDisplays {
   }
 
   primary = (): Display => this.list[0];
+
+  /** The display on which the middle of this place lies, or the primary one. */
+  around({ x, y, width, height }: Rect): Display {
+    const isWithin = (at: number, start: number, length: number): boolean => at >= start && at < start + length;
+    const found = this.list.find(
+      ({ workArea }) =>
+        isWithin(x + width / 2, workArea.x, workArea.width) && isWithin(y + height / 2, workArea.y, workArea.height),
+    );
+    return found ?? this.primary();
+  }
 
   /** Asks the browser for the displays. Any of its pages can be used for that. */
   async read(pipe: Pipe, session: string): Promise<void> {

@@ -206,3 +206,22 @@ it('lets a window go only when its last place has arrived, which the next one wo
   arrived();
   await expect.poll(() => letGo.mock.calls.length).toBe(1);
 });
+
+it('is never larger than its screen, and stays within reach when that changes', () => {
+  let workArea: Rect = { x: 0, y: 0, width: 1920, height: 1080 };
+  const placement = new Placement(
+    slowDesktop('normal', 0).pipe,
+    { width: 1070, height: 680, minWidth: 1070, minHeight: 680 },
+    () => ({ size: workArea, workArea }),
+    () => {},
+  );
+  const on = (width: number, height: number): Rect => {
+    workArea = { x: 0, y: 0, width, height };
+    placement.fit();
+    return placement.bounds();
+  };
+  expect(placement.bounds()).toEqual({ x: 425, y: 200, width: 1070, height: 680 });
+  expect(on(1366, 768)).toEqual({ x: 288, y: 80, width: 1070, height: 680 });
+  expect(on(1024, 600)).toEqual({ x: 0, y: 0, width: 1016, height: 592 });
+  expect(on(1920, 1080)).toEqual({ x: 0, y: 0, width: 1070, height: 680 });
+});

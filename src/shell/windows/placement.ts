@@ -61,7 +61,8 @@ export class Placement {
   constructor(
     private readonly pipe: Pipe,
     options: WindowOptions,
-    private readonly display: () => Pick<Display, 'size' | 'workArea'>,
+    /** The display on which this place lies, or the primary one. */
+    private readonly display: (place?: Rect) => Pick<Display, 'size' | 'workArea'>,
     private readonly tell: (change: Change) => void,
     /** The person has brought up a window that should stay hidden. */
     private readonly sought = (): void => {},
@@ -97,6 +98,8 @@ export class Placement {
 
   begin(window: BrowserWindow): void {
     this.window = window;
+    // The displays may have become known only now.
+    this.setBounds({});
     if (!this.placed) this.center();
     this.apply();
   }
@@ -119,6 +122,17 @@ export class Placement {
     if (!this.isFullScreen() && !this.maximized) this.setContent(this.rect);
     // Without a change the browser gets no command, since what the person does during a command may go unnoticed.
     if (isMoved || this.rect.width !== before.width || this.rect.height !== before.height) this.apply();
+  }
+
+  /** The displays have changed. A window is never larger than its screen, and nothing of it may lie out of reach. */
+  fit(): void {
+    const { workArea } = this.display(this.rect);
+    const { width, height } = this.limited(this.rect);
+    const within = (at: number, start: number, room: number): number => Math.max(start, Math.min(at, start + room));
+    const x = within(this.rect.x, workArea.x, workArea.width - width - border.width);
+    const y = within(this.rect.y, workArea.y, workArea.height - height - border.height);
+    const isPlaced = x === this.rect.x && y === this.rect.y;
+    this.setBounds({ width, height, ...(!isPlaced && { x, y }) });
   }
 
   center(): void {
@@ -253,11 +267,12 @@ export class Placement {
 
   private limited(rect: Rect): Rect {
     const { min, max } = this.limits;
-    return {
-      ...rect,
-      width: Math.max(1, min.width, Math.min(max.width, Math.round(rect.width))),
-      height: Math.max(1, min.height, Math.min(max.height, Math.round(rect.height))),
+    const { workArea } = this.display(rect);
+    const within = (side: 'width' | 'height'): number => {
+      const wanted = Math.max(1, min[side], Math.min(max[side], Math.round(rect[side])));
+      return Math.min(wanted, workArea[side] - border[side]);
     };
+    return { ...rect, width: within('width'), height: within('height') };
   }
 
   private wanted(): WindowState {

@@ -18,7 +18,10 @@ import { View } from './view';
 export interface WindowServices extends PageServices {
   documents: ShellDocuments;
   frames: Frames;
-  display(): Display;
+  /** The display on which this place lies, or the primary one. */
+  display(place?: Rect): Display;
+  /** Asks the browser for the displays, by the session of a window's document. */
+  readDisplays(session: string): Promise<void>;
   /** The window's document is ready, and from now on its notices are for this window. */
   opened(window: Window, document: ShellDocument): void;
   focused(window: Window): void;
@@ -64,7 +67,7 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.placement = new Placement(
       services.pipe,
       options,
-      () => services.display(),
+      (place) => services.display(place),
       (change) => {
         if (change === 'resize') {
           for (const view of this.living) view.windowResized();
@@ -402,6 +405,14 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   }
 
   resized = (width: number, height: number): void => void this.placement.resized(width, height).catch(() => {});
+  screenChanged(): void {
+    const fit = async (): Promise<void> => {
+      await this.services.readDisplays(await this.shellSession());
+      this.placement.fit();
+    };
+    // The window may close meanwhile.
+    fit().catch(() => {});
+  }
   look = (): void => void this.placement.look().catch(() => {});
 
   /** The person has come back from another window, perhaps from that of another program. */

@@ -11,6 +11,7 @@ type ShellNotice =
   | ['resize', width: number, height: number]
   | ['focus']
   | ['visibility']
+  | ['screen']
   | ['dialog', page: string, id: number, type: 'alert' | 'confirm' | 'prompt', text: string]
   | ['fullscreen', page: string]
   | ['unwanted-fullscreen', page: string];
@@ -113,6 +114,8 @@ export class Windows implements HostWindows {
     switch (notice[0]) {
       case 'resize':
         return window.resized(notice[1], notice[2]);
+      case 'screen':
+        return window.screenChanged();
       case 'focus':
         return window.isVisible() ? this.focus(window) : undefined;
       case 'dialog': {

@@ -70,7 +70,7 @@ test.skipIf(!hasDisplay)('the client knows when a person minimises its window an
   await school.close();
 });
 
-test.skipIf(!hasDisplay)('a person can resize the home window, or maximise it by a double click', async () => {
+test.skipIf(!hasDisplay)('a person can resize and maximise the home window, and change the screen', async () => {
   const school = await startTrialSchool();
   const display = await openDisplay({ panel: true });
   const client = await startClient({ school, display: display.name });
@@ -101,6 +101,12 @@ test.skipIf(!hasDisplay)('a person can resize the home window, or maximise it by
   // The page's own button then restores the window, as the person expects.
   await doubleClick(true);
   await client.run(pageId, `KCefClient.invokeMethod('Max')`);
+  await width(1078);
+
+  // On a smaller screen the whole window stays within reach, above the task bar.
+  display.resize('1024x600');
+  await expect.poll(() => display.activeWindow()).toEqual({ x: 0, y: 0, width: 1024, height: 570 });
+  display.resize('1280x800');
   await width(1078);
   await school.close();
 });

@@ -198,7 +198,7 @@ test('a page on a slow line is waited for as long as it gets data', async () => 
     await page.evaluate('new Promise((done) => setTimeout(done, 100))');
     expect(told, path).toEqual(early);
     vi.advanceTimersByTime(SHOW_WITHIN_MS);
-    await expect.poll(() => told, path).toEqual(late);
+    await expect.poll(() => told, { message: path }).toEqual(late);
   }
 });
 
