@@ -87,7 +87,7 @@ test('of many views the browser gets only a few at a time, and none whose page h
   frame.dispatchEvent(new Event('loadstop'));
   await Promise.resolve();
   const names = Array.from({ length: 14 }, (_, index) => `view-${index}`);
-  const made = names.map((name) => shell.add(name, '', null, false, [], 'about:blank'));
+  const made = names.map((name) => shell.add(name, '', null, false, { hosts: [], serviceHosts: [] }, 'about:blank'));
   expect(begun()).toEqual(['page-1', ...names.slice(0, 10)]);
   shell.remove('view-10');
   await made[10];
