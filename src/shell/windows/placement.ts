@@ -353,8 +353,9 @@ export class Placement {
 
   /** A desktop takes its time to bring a window back. Until then the browser refuses any other state or size. */
   private async whenLeft(window: BrowserWindow, state: WindowState, isEnough = () => false): Promise<void> {
-    const until = Date.now() + RESTORE_MS;
-    while ((await this.boundsOf(window))?.windowState === state && !isEnough() && Date.now() < until) await pause(5);
+    const until = performance.now() + RESTORE_MS;
+    while ((await this.boundsOf(window))?.windowState === state && !isEnough() && performance.now() < until)
+      await pause(5);
   }
 
   private async boundsOf({ windowId }: BrowserWindow): Promise<Protocol.Browser.Bounds | undefined> {

@@ -200,7 +200,8 @@ test('if a class needs a zip that is already being fetched ahead of it, it repor
   await school.waitFor(packagePath(record));
   vi.useFakeTimers({ toFake: ['performance'] });
   const { over } = begin(laidOut(record));
-  vi.advanceTimersByTime(1001);
+  // The turned clock begins at 0.
+  vi.advanceTimersByTime(3_600_000);
   release();
   for (const heard of [await ahead.over, await over]) expect(heard).toMatchObject({ reports: 1, events: ['end 1/0'] });
 });
