@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process';
 import { X509Certificate, createHash } from 'node:crypto';
-import { readFileSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Readable, Writable } from 'node:stream';
+import { removalSync } from '../system/disk';
 import type { AppEvents, HostSettings } from '../types';
 import { guard } from './guard';
 import { withoutIcons } from './icons';
@@ -119,13 +120,23 @@ export interface Browser {
 }
 
 export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper: LostHelper) => void): Browser {
+  const dumps = join(options.profile, 'Crash Reports');
+  const dropDumps = (): void => {
+    try {
+      rmSync(dumps, removalSync);
+    } catch {
+      // The crash reporter still writes there. What is left goes when the browser ends, or before it starts again.
+    }
+  };
+  dropDumps();
   const child = spawn(options.path, switches(options), {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-    // Otherwise its crash dumps would lie among those of the person's own browser.
+    // Every crash leaves a dump of the memory, in which a page's texts and its login can be read. The browser does not
+    // work without its crash reporter, so it gets a folder for the dumps that can be deleted.
     env: {
       ...process.env,
       ...withoutIcons(options.profile),
-      BREAKPAD_DUMP_LOCATION: join(options.profile, 'Crash Reports'),
+      BREAKPAD_DUMP_LOCATION: dumps,
       ...options.env,
     },
     // In a process group of its own the browser does not get Ctrl-C, so that the client can first run the closing
@@ -137,8 +148,12 @@ export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper:
   const silent = new Promise((done) => child.stderr!.once('close', done));
   createInterface(child.stderr!).on('line', (line) => {
     const helper = lostHelper(line);
-    if (helper) helperLost?.(helper);
-    const [, fault] = /:(?:ERROR|FATAL):[^\]]+\] (.+)/.exec(line) ?? [];
+    if (helper) {
+      dropDumps();
+      helperLost?.(helper);
+    }
+    // The crash reporter complains after each crash, and would hide the reason.
+    const [, fault] = /:(?:ERROR|FATAL):(?!third_party\/crashpad)[^\]]+\] (.+)/.exec(line) ?? [];
     if (fault) faults.push(fault);
     if (faults.length > 2) faults.shift();
   });
@@ -146,6 +161,8 @@ export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper:
     child.once('error', () => done(null));
     child.once('exit', (code) => done(code));
   });
+  pipe.on('Target.targetCrashed', dropDumps);
+  void ended.then(dropDumps);
   void ended.then(() => {
     pipe.close();
     // A helper process that outlives the browser keeps this stream open. The short delay is for the last messages.

@@ -26,6 +26,10 @@ function browserProcesses(client: Client): number[] {
     .map((line) => Number.parseInt(line));
 }
 
+/** Dumps of the memory of crashed processes, in which a login can be read. */
+const dumpsOf = async (client: Client): Promise<string[]> =>
+  (await readdir(client.dataDir, { recursive: true })).filter((file) => file.endsWith('.dmp'));
+
 const isHomeShown = async (client: Client): Promise<boolean> =>
   (await client.windows()).some(({ url, visible }) => visible && url.includes('/home'));
 
@@ -34,20 +38,25 @@ test('a killed client leaves no browser behind, and starts again at once', async
   await client.waitFor(() => isHomeShown(client), patience);
   expect(browserProcesses(client).length).toBeGreaterThan(1);
   await client.kill();
+  const dumps = join(ownFolder(client), 'browser/Crash Reports/pending');
+  await mkdir(dumps, { recursive: true });
+  await writeFile(join(dumps, 'of-the-killed.dmp'), '');
   const next = await startClient({ school, dataDir: client.dataDir });
   await next.waitFor(() => isHomeShown(next), patience);
+  expect(await dumpsOf(next)).toEqual([]);
   await next.kill();
   await expect.poll(() => browserProcesses(client)).toEqual([]);
 });
 
-test('a client whose browser is killed ends with one line and a code of its own', async () => {
+test('a client whose browser crashes ends with one line and a code of its own, and leaves no dump of the memory', async () => {
   const client = await startClient({ school });
   await client.waitFor(() => isHomeShown(client), patience);
-  process.kill(browserProcesses(client)[0], 'SIGKILL');
+  process.kill(browserProcesses(client)[0], 'SIGSEGV');
   const { code, stderr } = await client.ended;
   expect(code).toBe(3);
   const reason = 'The browser that shows the client has ended unexpectedly.';
   expect(stderr).toBe(`${reason}\n`);
+  expect(await dumpsOf(client)).toEqual([]);
   // The school's support only has this record to find the cause.
   const [ofCrash] = await readdir(join(localFolder(client), 'log/crashlog'));
   const record = await readFile(join(localFolder(client), 'log/crashlog', ofCrash), 'utf8');

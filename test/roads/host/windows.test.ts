@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs';
 import { PNG } from 'pngjs';
 import { expect, test, vi } from 'vitest';
 import type { HostView, HostWindow, Rect } from '@/shell';
@@ -148,7 +149,7 @@ test('many views that are made at the same time all get their pages', async () =
   expect(new Set(views.map((view) => view.page.url()))).toEqual(new Set([address('ff0000')]));
 });
 
-test('a view crashes alone and can be loaded again', async () => {
+test('a view crashes alone, leaves no dump of its memory, and can be loaded again', async () => {
   const host = await openHost(pages);
   const { window, views } = await windowWithViews(host);
   const gone = new Promise((done) => views[1].page.once('gone', done));
@@ -160,6 +161,7 @@ test('a view crashes alone and can be loaded again', async () => {
   await running;
   await expect(views[1].page.run('1 + 1')).rejects.toThrow('the page is gone');
   expect(lost).toEqual([[views[1].page.id, 'crashed']]);
+  expect(readdirSync(host.app.path('userData'), { recursive: true }).join()).not.toContain('.dmp');
   expect(await window.page.run('1 + 1')).toBe(2);
   expect(await views[0].page.run('1 + 1')).toBe(2);
   await views[1].page.load(address('0000ff'));
