@@ -77,14 +77,18 @@ test('a dialog stays above the views, and its opener decides what a click does',
   await allGone();
 });
 
-test('the two dialog pages order their buttons differently, and show markup without running scripts', async () => {
+test('the two dialog pages order their buttons differently, and show markup that runs and covers nothing', async () => {
   const { client } = room;
-  const msg = `<b>粗</b><img src="data:," onerror="window.ran = 1"><script>window.ran = 1</script>
+  const msg = `<b style="position: fixed; inset: -1000px; z-index: 9">粗</b><img src="data:," onerror="window.ran = 1"><script>window.ran = 1</script>
     <a href="https://elsewhere.test/">link</a><iframe></iframe><form><input></form>`;
   const request = { title: '<i>提示</i>', msg, confirmBtn: { text: '是' }, closeBtn: { text: '否' } };
   const look = `({
     tags: [...document.querySelectorAll('.title *, .content *')].map((one) => one.localName + one.getAttributeNames()),
     buttons: [...document.querySelectorAll('button')].map((one) => [one.innerText, one.offsetLeft, one.offsetWidth]),
+    covered: [...document.querySelectorAll('button')].filter((one) => {
+      const { x, y, width, height } = one.getBoundingClientRect();
+      return !one.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+    }).length,
     confirm: getComputedStyle(document.querySelector('.confirm')).backgroundColor,
     globals: ['ran', 'ZI2Dodeve', 'UIChannel'].filter((name) => name in window),
   })`;
@@ -92,7 +96,8 @@ test('the two dialog pages order their buttons differently, and show markup with
     client.run((await show(`dialog(${JSON.stringify({ ...request, ...more })})`)).pageId, look);
 
   expect(await seen({})).toMatchObject({
-    tags: ['i', 'b', 'imgsrc', 'a'],
+    tags: ['i', 'bstyle', 'imgsrc', 'a'],
+    covered: 0,
     buttons: [
       ['是', 49, 106],
       ['否', 180, 106],

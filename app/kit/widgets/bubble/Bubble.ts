@@ -27,7 +27,8 @@ export class Bubble {
     this.element = document.createElement('div');
     this.element.className = 'win-bubble';
     this.element.setAttribute('role', 'status');
-    showMarkup(this.element, text);
+    // The arrow is outside of the text, so it needs another element.
+    showMarkup(this.element.appendChild(document.createElement('div')), text);
     const { style } = this.element;
     style.right = `${window.innerWidth - place.right}px`;
     style.bottom = `${window.innerHeight - place.top + (type === 'live' ? 13 : 29)}px`;

@@ -23,7 +23,7 @@ const takeAway = (element: Element): void => element.classList.remove(...Object.
 
 export function show({ content = '', container, duration = 5000, type = 1 }: ToastOptions = {}): void {
   // Without a container each toast has an element of its own.
-  const present = container && [...container.children].find((child) => child.classList.contains('live-toast'));
+  const present = container?.querySelector<HTMLElement>(':scope > .live-toast');
   const element = present ?? Object.assign(document.createElement('div'), { className: 'live-toast', id: 'liveToast' });
   if (!present) {
     element.setAttribute('role', 'status');

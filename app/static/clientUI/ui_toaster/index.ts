@@ -3,7 +3,7 @@ import type { ToastRequest } from '@/enum/clientUI';
 
 function runToast({ msg, loading }: ToastRequest): void {
   document.body.classList.toggle('loading', Boolean(loading));
-  showMarkup(document.querySelector('.message')!, msg ?? '');
+  showMarkup(document.querySelector<HTMLElement>('.message')!, msg ?? '');
   document.body.hidden = false;
 }
 
