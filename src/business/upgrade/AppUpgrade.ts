@@ -14,14 +14,14 @@ import { AppUpgradeLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isMac, macSystemVersion } from '@/utils/platform';
 import { sleep } from '@/utils/timer';
-import { canInstall, checkedInstaller, fetchedByClient, noteInstaller, openInstaller } from './installer';
+import { canInstall, checkedInstaller, fetchedByClient, isNewer, noteInstaller, openInstaller } from './installer';
 import { UpgradeWindow } from './UpgradeWindow';
 
 export interface Offer {
   /** 1 if there is an upgrade for this client. */
   match: number;
-  /** `content` holds the release notes, with "-#" between their lines. */
-  updateInfo: { url: string; taskId: unknown; forceUpdate?: number | string; content?: string };
+  /** `content` holds the release notes, with "-#" between their lines, and `vcname` the version. */
+  updateInfo: { url: string; taskId: unknown; forceUpdate?: number | string; content?: string; vcname?: string };
 }
 
 /** `IS_UPDATE` is 0 if the upgrade window has just been opened, and 1 if the caller may go on. */
@@ -79,7 +79,9 @@ class Upgrade {
       log.info('[版本更新]：入参', fields);
       const answer = await Promise.race([ask<{ data: Offer }>('update', fields), tooLate()]);
       log.info('[版本更新]：返回数据', answer);
-      if (answer.data.match === 1) return this.createUpdateView(answer.data);
+      const { match, updateInfo } = answer.data;
+      // If it were forced, an upgrade to the same version would come again after every installation.
+      if (match === 1 && isNewer(updateInfo.vcname)) return this.createUpdateView(answer.data);
       log.info('[版本更新]：不需要更新');
       track('none');
       Tracing.time('appupgradetime', 'e');

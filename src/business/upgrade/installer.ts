@@ -44,6 +44,10 @@ const isInstaller = (file: unknown): file is string =>
 export const canInstall = (): boolean =>
   host.system.canInstall() && (runtimeConfig.installerPublishers ?? []).length > 0;
 
+/** An offer without a version passes, since only the service can know then whether it is newer. */
+export const isNewer = (version?: string | number): boolean =>
+  !version || String(version).localeCompare(runtimeConfig.appVersion ?? '', 'en', { numeric: true }) > 0;
+
 /** Throws unless one of the publishers in the runtime file has signed the file. */
 export async function checkSignature(file: string): Promise<void> {
   const publishers = (runtimeConfig.installerPublishers ?? []).map((pem) => new X509Certificate(pem));

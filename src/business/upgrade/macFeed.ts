@@ -7,6 +7,7 @@ import { APP_EXE_ROOT_PATH } from '@/config/paths';
 import { AppUpdateLog } from '@/logger';
 import { isObject } from '@/utils/kinds';
 import { writeWhole } from '@/utils/writeWhole';
+import { isNewer } from './installer';
 
 const UPDATE_CONFIG = join(APP_EXE_ROOT_PATH, 'resources', 'app-update.yml');
 const ADDRESS = /^https:\/\/[\w-]+(\.[\w-]+)*(:\d+)?(\/[\w.?=&-]*)*$/;
@@ -32,7 +33,8 @@ export async function checkForUpdateMac(offered: string): Promise<string> {
   const feed = checked(offered.slice(0, offered.lastIndexOf('/')));
   await modifyUpdateConfig(feed);
   const latest = await requestFactory.get<Buffer>(`${feed}/latest-mac.yml`, {}, { noDataType: true });
-  const { version, path } = parse(String(latest)) as { version: string; path: string };
+  const { version, path } = parse(String(latest)) as { version: string | number; path: string };
   AppUpdateLog.info('the feed has version', version);
+  if (!isNewer(version)) throw new Error('the feed has no newer client');
   return checked(new URL(path, `${feed}/`).href);
 }

@@ -106,6 +106,9 @@ test('a pupil can enter a class if the upgrade service fails, but must skip an o
     await call('Login', '13800001234', '1234', '');
     await client.waitFor(() => client.output.split('先跳过更新').length === before + 2);
   }
+  answers(UPGRADE, offer({ forceUpdate: 1, vcname: '1.0.0' }));
+  await call('Login', '13800001234', '1234', '');
+  await client.waitFor(() => client.output.includes('不需要更新'));
   answers(UPGRADE, { body: '{', endless: true });
   await goToClass();
   await client.do('close', { window: (await homeWindow(client, '/classroom/room')).id });

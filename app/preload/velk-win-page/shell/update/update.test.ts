@@ -39,6 +39,7 @@ async function start(upgrade: Reply, versionCode = '424') {
 
 beforeEach(() => {
   vi.clearAllMocks();
+  localStorage.clear();
   place = '/downloads/Update.exe';
 });
 
@@ -83,6 +84,13 @@ test('an update that the client cannot install is not offered, even if it is for
   eventBus.$emit('checkUpdate', false, true);
   await page.pass();
   expect(page.text()).toContain('您已是最新版本');
+});
+
+test.each(['1.9.9', '1.10.0', '1.11'])('version %s is offered only to a pupil who has an older one', async (vcname) => {
+  localStorage.versionName = '1.10.0';
+  const page = await start(offer({ vcname, forceUpdate: 1 }));
+  await page.send('SystemInfo', {});
+  expect(page.all('.update')).toHaveLength(Number(vcname === '1.11'));
 });
 
 test('a failed check is shown only to a pupil who has asked for it, once for several presses', async () => {

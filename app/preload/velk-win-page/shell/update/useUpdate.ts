@@ -47,6 +47,10 @@ async function checkSystemIsXP(): Promise<boolean> {
   return versionCode !== '' && (major < 5 || (major === 5 && minor <= 2));
 }
 
+/** An update without a version passes, since only the school can know then whether it is newer. */
+const isNewer = ({ vcname }: UpdateInfo): boolean =>
+  !vcname || String(vcname).localeCompare(pageStorage.get('versionName') ?? '', 'en', { numeric: true }) > 0;
+
 /** Names the computer's system as the update service does. Returns "" if nothing is known about the computer. */
 async function getOsVersion(record?: SystemRecord): Promise<string> {
   const isXP = await checkSystemIsXP();
@@ -97,7 +101,7 @@ export function useUpdate() {
       { cancelConfig: { includeParams: false } },
     );
     // An update that the client cannot install is ignored: if it were forced, the pupil could not go on.
-    if (match && found && (await askHost('startUpdate', 'UpdateDir')).PATH) updateInfo.value = found;
+    if (match && found && isNewer(found) && (await askHost('startUpdate', 'UpdateDir')).PATH) updateInfo.value = found;
   }
 
   async function checkUpdateInfo(isAutomatic: boolean, isInteractive: boolean): Promise<void> {
