@@ -24,6 +24,16 @@ it('keeps lines until they can be written, whatever happens to its folder', asyn
   await expect.poll(() => readFileSync(path, 'utf8')).toBe('a\n课\n');
 });
 
+it('puts a full file aside before the next lines', async () => {
+  const path = join(folder, 'simple.log');
+  const file = new BackgroundFile(path, { size: 4, files: 1 });
+  for (const line of ['a\n', 'b\n', 'c\n']) {
+    file.append(line);
+    await file.flush();
+  }
+  expect([path, `${path}.1`].map((one) => readFileSync(one, 'utf8'))).toEqual(['c\n', 'a\nb\n']);
+});
+
 it('has every line in its file once and in order, even if the process ends in the middle of a write', async () => {
   const program = join(folder, 'src/writer.mjs');
   const contents = `

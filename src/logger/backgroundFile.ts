@@ -1,7 +1,7 @@
 import { closeSync, constants, fstatSync, mkdirSync, openSync, writeSync } from 'node:fs';
 import { type FileHandle, mkdir, open } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { mostWaiting } from './logFile';
+import { mostWaiting, roll, type Rolling } from './logFile';
 
 /** The lines of this many milliseconds are written together. A process that is killed loses them. */
 const gathering = 50;
@@ -24,7 +24,10 @@ export class BackgroundFile {
   private work: Promise<void> = Promise.resolve();
   private isEnding = false;
 
-  constructor(readonly path: string) {}
+  constructor(
+    readonly path: string,
+    private readonly rolling?: Rolling,
+  ) {}
 
   /** Creates the file. */
   open(): void {
@@ -54,6 +57,11 @@ export class BackgroundFile {
     this.timer ??= setTimeout(() => void this.flush(), delay).unref();
   }
 
+  /** A part of the waiting text may be in the file already. Then the rest must go there, too. */
+  private roll(): void {
+    if (this.rolling && this.start === undefined) roll(this.path, this.rolling);
+  }
+
   /** If the file has become shorter, it has been replaced, and the text goes to its end. */
   private placeIn(size: number): number {
     return (this.start = Math.min(this.start ?? size, size));
@@ -63,6 +71,7 @@ export class BackgroundFile {
     if (!this.waiting) return;
     let file: FileHandle | undefined;
     try {
+      this.roll();
       file = await open(this.path, flags).catch(async () => {
         await mkdir(dirname(this.path), { recursive: true });
         return open(this.path, flags);
@@ -85,6 +94,7 @@ export class BackgroundFile {
   private writeNow(): void {
     try {
       mkdirSync(dirname(this.path), { recursive: true });
+      this.roll();
       const file = openSync(this.path, flags);
       try {
         const start = this.placeIn(fstatSync(file).size);

@@ -8,6 +8,15 @@ export interface Rolling {
   files: number;
 }
 
+/** Puts a full file aside. The next line goes to a new file. */
+export function roll(path: string, { size, files }: Rolling): void {
+  if ((statSync(path, { throwIfNoEntry: false })?.size ?? 0) < size) return;
+  for (let number = files - 1; number >= 0; number--) {
+    const earlier = number === 0 ? path : `${path}.${number}`;
+    if (statSync(earlier, { throwIfNoEntry: false })) renameSync(earlier, `${path}.${number + 1}`);
+  }
+}
+
 /** How much text may wait while a file cannot be written. Beyond this, the oldest text is dropped. */
 export const mostWaiting = 1_000_000;
 
@@ -28,7 +37,7 @@ export class LogFile {
   append(text: string): void {
     this.waiting += text;
     try {
-      this.roll();
+      if (this.rolling) roll(this.path, this.rolling);
       this.write();
       this.waiting = '';
     } catch {
@@ -44,16 +53,6 @@ export class LogFile {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
       mkdirSync(dirname(this.path), { recursive: true });
       appendFileSync(this.path, this.waiting);
-    }
-  }
-
-  private roll(): void {
-    if (!this.rolling) return;
-    const { size, files } = this.rolling;
-    if ((statSync(this.path, { throwIfNoEntry: false })?.size ?? 0) < size) return;
-    for (let number = files - 1; number >= 0; number--) {
-      const earlier = number === 0 ? this.path : `${this.path}.${number}`;
-      if (statSync(earlier, { throwIfNoEntry: false })) renameSync(earlier, `${this.path}.${number + 1}`);
     }
   }
 }

@@ -95,9 +95,16 @@ export class Targets {
       if (name === 'firstPaint') top(session, frameId)?.painted();
       if (name === 'firstContentfulPaint') this.pages.get(session)?.loads.shown();
     });
-    pipe.on('Runtime.consoleAPICalled', (notice, session) => this.pages.get(session)?.consoleCalled(notice));
+    /** Returns the page whose console gets the line. What a document writes that may not call is not for the client. */
+    const pageOfLine = (session: string, context = 0): Page | undefined => {
+      const document = documents.ofContext(session, context);
+      return document && documents.mayCall(document) ? document.page : undefined;
+    };
+    pipe.on('Runtime.consoleAPICalled', (notice, session) =>
+      pageOfLine(session, notice.executionContextId)?.consoleCalled(notice),
+    );
     pipe.on('Runtime.exceptionThrown', ({ exceptionDetails }, session) =>
-      this.pages.get(session)?.scriptFailed(exceptionDetails),
+      pageOfLine(session, exceptionDetails.executionContextId)?.scriptFailed(exceptionDetails),
     );
   }
 

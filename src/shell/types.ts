@@ -194,6 +194,7 @@ export interface PageEvents {
   /** The page holds a new document, which has sent no message yet. A route change keeps the document. */
   'new-document': [];
   title: [title: string];
+  /** A line that a document that may call has written to the console, or its uncaught error. */
   console: [ConsoleLine];
   'script-error': [script: string, error: Error];
   gone: [ProcessGone];

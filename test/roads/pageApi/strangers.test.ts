@@ -8,6 +8,7 @@ import { WebSocketServer } from 'ws';
 import { type Client, startClient } from '@test/support/client';
 import { writing } from '@test/support/clientSystem';
 import { localFolder, logsOf, openWindow, schoolOfFile } from '@test/support/home';
+import { expectPageFault } from '@test/support/tracks';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
@@ -96,6 +97,17 @@ test('a neighbour cannot access the school’s frames, which can still use the c
   expect(await inTop(within('frames[1]', answered))).toBe(true);
   const read = `fetch(${text(school.url('static', '/service.js'))}).then((answer) => answer.text())`;
   expect(await inTop(within('frames[1]', read))).toContain('running');
+});
+
+test('a neighbour writes nothing into the logs that the school gets', async () => {
+  const { inTop, inNeighbour } = await openPage();
+  const write = `console.log('written by the neighbour'), console.error('written by the neighbour')`;
+  await inNeighbour(write);
+  await inNeighbour(within(`load({ src: ${text(school.url('www', '/agent'))} })`, write));
+  await inTop(`console.log('written by the school'), setTimeout(() => { throw new Error('thrown by the school'); }), 0`);
+  expectPageFault('thrown by the school');
+  await client.waitFor(() => /written by the school[^]*thrown by the school/.test(logsOf(client)));
+  expect(logsOf(client)).not.toContain('written by the neighbour');
 });
 
 test('a page of the school that a neighbour has brought is refused at once, and so is a drawing that a pupil has uploaded', async () => {
