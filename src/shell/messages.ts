@@ -1,10 +1,13 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Pipe } from './browser/pipe';
 import type { PageDocument } from './documents';
 import { asError, complain } from './faults';
 import { BINDING } from './inBrowser/protocol';
 import type { FromPage } from './inBrowser/protocol';
 import { pack, unpack } from './inBrowser/wire';
+import type { Page } from './pages/page';
 import type { Targets } from './targets';
+import { Turns } from './turns';
 import type { HostMessages, Sender, Unsubscribe } from './types';
 
 type Listener = (sender: Sender, ...args: unknown[]) => void;
@@ -21,6 +24,7 @@ export class Messages implements HostMessages {
   private readonly answers = new Map<string, { frameId: string; text: Promise<string>; limit: NodeJS.Timeout }>();
   private readonly comers = new Map<string, () => void>();
   private readonly watched = new WeakMap<PageDocument, Promise<void>[]>();
+  private readonly turns = new Turns<Page>();
 
   constructor(
     pipe: Pipe,
@@ -31,7 +35,10 @@ export class Messages implements HostMessages {
       if (name !== BINDING) return;
       const document = targets.documents.ofContext(session, executionContextId);
       // The browser says which document has sent the message. Documents without a messenger can only have forged it.
-      if (document && targets.documents.hasMessenger(document)) this.take(document, payload);
+      if (!document || !targets.documents.hasMessenger(document)) return;
+      // By the time that its turn comes, the frame may show another document.
+      const sender = this.senderOf(document);
+      this.turns.take(document.page, payload.length, () => this.take(document, sender, payload));
     });
   }
 
@@ -58,12 +65,16 @@ export class Messages implements HostMessages {
     return requests;
   }
 
+  /** Resolves when all messages of the page that have arrived so far have reached their listeners and handlers. */
+  taken = (page: Page): Promise<void> => this.turns.reached(page);
+
   /** Returns the answer to a synchronous call, or null if this frame has made no call with that id. */
   async pickUp(id: string, frameId: string | undefined): Promise<string | null> {
     if (!this.answers.has(id)) {
       // The page's request for the answer has overtaken the message with the call.
       const came = new Promise<void>((done) => this.comers.set(id, done));
-      const late = new Promise<void>((done) => setTimeout(done, 2000).unref());
+      const page = this.targets.pageOfFrame(frameId);
+      const late = (page ? this.taken(page) : Promise.resolve()).then(() => pause(2000, undefined, { ref: false }));
       await Promise.race([came, late]);
       this.comers.delete(id);
     }
@@ -74,14 +85,15 @@ export class Messages implements HostMessages {
     return answer.text;
   }
 
-  private take(document: PageDocument, payload: string): void {
+  private take(document: PageDocument, sender: Sender, payload: string): void {
+    // A page that has closed is no longer heard.
+    if (!this.targets.pageOfFrame(document.page.targetId)) return;
     let message: FromPage;
     try {
       message = unpack(payload) as FromPage;
     } catch {
       return;
     }
-    const sender = this.senderOf(document);
     switch (message[0]) {
       case 'send': {
         const [, channel, args] = message;
@@ -112,6 +124,8 @@ export class Messages implements HostMessages {
     }
     // Nobody waits for an answer to these, so there is nothing to refuse.
     if (!sender.mayCall) return;
+    // These tell of the document itself, which may have gone while its message waited.
+    if (this.targets.documents.ofFrame(document.frameId) !== document) return;
     switch (message[0]) {
       case 'script-error':
         return void document.page.emit('script-error', message[1], message[2]);

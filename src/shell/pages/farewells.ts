@@ -88,12 +88,13 @@ export class Farewells {
   }
 
   /** Resolves after everything that the document sends until its next turn has arrived: both come the same way. */
-  private async run({ uniqueContextId, session }: PageDocument, code: string): Promise<void> {
+  private async run({ page, uniqueContextId, session }: PageDocument, code: string): Promise<void> {
     const functionDeclaration = `function () { ${code} return new Promise((done) => setTimeout(done)); }`;
     await this.pipe.send(
       'Runtime.callFunctionOn',
       { functionDeclaration, uniqueContextId, awaitPromise: true },
       session,
     );
+    await this.messages.taken(page);
   }
 }

@@ -54,7 +54,7 @@ test('frames of the school’s hosts have the page API and are answered, all oth
     expect(seen).toContain(url);
 });
 
-test('ten thousand messages and calls from three pages all arrive, in order for each page', async () => {
+test('ten thousand messages of three pages all arrive in order, and a flood of one page holds up no other', async () => {
   const host = await openHost();
   const counts = new Map<number, number>();
   const wrong: string[] = [];
@@ -93,6 +93,19 @@ test('ten thousand messages and calls from three pages all arrive, in order for 
   expect(sums).toEqual([expected, expected, expected]);
   await expect.poll(() => [...counts.values()]).toEqual([3334, 3334, 3334]);
   expect(wrong).toEqual([]);
+
+  const FLOOD = 1000;
+  let floodSoFar = 0;
+  host.messages.on('slow', () => {
+    for (const end = performance.now() + 5; performance.now() < end;);
+    floodSoFar++;
+  });
+  await pages[0].run(`for (let n = 0; n < ${FLOOD}; n++) page.send('slow')`);
+  await pages[1].run(`page.invoke('asked', 3335)`);
+  expect(floodSoFar).toBeLessThan(FLOOD);
+  // A synchronous call waits for its turn, however long the page's own flood takes.
+  expect(await pages[0].run(`page.callSync('waited', 3335)`)).toBe(-3335);
+  expect(floodSoFar).toBe(FLOOD);
 });
 
 test('values keep their types, and sending a value that cannot be transferred throws an error', async () => {

@@ -104,7 +104,9 @@ test('a neighbour writes nothing into the logs that the school gets', async () =
   const write = `console.log('written by the neighbour'), console.error('written by the neighbour')`;
   await inNeighbour(write);
   await inNeighbour(within(`load({ src: ${text(school.url('www', '/agent'))} })`, write));
-  await inTop(`console.log('written by the school'), setTimeout(() => { throw new Error('thrown by the school'); }), 0`);
+  await inTop(
+    `console.log('written by the school'), setTimeout(() => { throw new Error('thrown by the school'); }), 0`,
+  );
   expectPageFault('thrown by the school');
   await client.waitFor(() => /written by the school[^]*thrown by the school/.test(logsOf(client)));
   expect(logsOf(client)).not.toContain('written by the neighbour');
