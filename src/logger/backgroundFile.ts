@@ -1,7 +1,7 @@
 import { closeSync, constants, fstatSync, mkdirSync, openSync, writeSync } from 'node:fs';
 import { type FileHandle, mkdir, open } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { mostWaiting, roll, type Rolling } from './logFile';
+import { mostWaiting, roll, usualRolling } from './logFile';
 
 /** The lines of this many milliseconds are written together. A process that is killed loses them. */
 const gathering = 50;
@@ -26,7 +26,7 @@ export class BackgroundFile {
 
   constructor(
     readonly path: string,
-    private readonly rolling?: Rolling,
+    private readonly rolling = usualRolling,
   ) {}
 
   /** Creates the file. */
@@ -57,11 +57,6 @@ export class BackgroundFile {
     this.timer ??= setTimeout(() => void this.flush(), delay).unref();
   }
 
-  /** A part of the waiting text may be in the file already. Then the rest must go there, too. */
-  private roll(): void {
-    if (this.rolling && this.start === undefined) roll(this.path, this.rolling);
-  }
-
   /** If the file has become shorter, it has been replaced, and the text goes to its end. */
   private placeIn(size: number): number {
     return (this.start = Math.min(this.start ?? size, size));
@@ -71,7 +66,8 @@ export class BackgroundFile {
     if (!this.waiting) return;
     let file: FileHandle | undefined;
     try {
-      this.roll();
+      // If a part of the waiting text may be in the file already, the rest must go there, too.
+      if (this.start === undefined) roll(this.path, this.rolling);
       file = await open(this.path, flags).catch(async () => {
         await mkdir(dirname(this.path), { recursive: true });
         return open(this.path, flags);
@@ -94,7 +90,6 @@ export class BackgroundFile {
   private writeNow(): void {
     try {
       mkdirSync(dirname(this.path), { recursive: true });
-      this.roll();
       const file = openSync(this.path, flags);
       try {
         const start = this.placeIn(fstatSync(file).size);

@@ -8,6 +8,9 @@ export interface Rolling {
   files: number;
 }
 
+/** One run can write this much to each of its logs, so that no page or service can fill the disk with them. */
+export const usualRolling: Rolling = { size: 10 * 1024 * 1024, files: 5 };
+
 /** Puts a full file aside. The next line goes to a new file. */
 export function roll(path: string, { size, files }: Rolling): void {
   if ((statSync(path, { throwIfNoEntry: false })?.size ?? 0) < size) return;
@@ -26,7 +29,7 @@ export class LogFile {
 
   constructor(
     readonly path: string,
-    private readonly rolling?: Rolling,
+    private readonly rolling = usualRolling,
   ) {}
 
   /** Creates the file. */
@@ -37,7 +40,7 @@ export class LogFile {
   append(text: string): void {
     this.waiting += text;
     try {
-      if (this.rolling) roll(this.path, this.rolling);
+      roll(this.path, this.rolling);
       this.write();
       this.waiting = '';
     } catch {

@@ -4,21 +4,18 @@ import { LogLevel } from '@/enum/logger';
 import { BackgroundFile } from './backgroundFile';
 import { consoleAction, hookConsole } from './consoleHook';
 import { LogBook, type LogBookOptions } from './logBook';
-import { LogFile, type Rolling } from './logFile';
+import { LogFile } from './logFile';
 import { LOG_PATHS } from './paths';
 import { logState, useBook } from './state';
 
 const opensAll = Number(runtimeConfig.logLevelOpenAll) === 1;
 
-/** One run can write this much to each of its logs: no page or service can fill the disk with them. */
-const rolling: Rolling = { size: 10 * 1024 * 1024, files: 5 };
-
 export const configure = (): LogBookOptions => ({
   threshold: isDev || opensAll ? LogLevel.ALL : LogLevel.INFO,
   files: {
-    simple: new BackgroundFile(LOG_PATHS.SIMPLE_LOG_PATH.location, rolling),
-    http: new BackgroundFile(LOG_PATHS.HTTP_LOG_PATH.location, rolling),
-    fe: new LogFile(LOG_PATHS.FE_LOG_PATH.location, rolling),
+    simple: new BackgroundFile(LOG_PATHS.SIMPLE_LOG_PATH.location),
+    http: new BackgroundFile(LOG_PATHS.HTTP_LOG_PATH.location),
+    fe: new LogFile(LOG_PATHS.FE_LOG_PATH.location),
   },
   print: isDev ? consoleAction : undefined,
 });
