@@ -22,7 +22,7 @@ import { Person } from '@test/support/person';
 vi.setConfig({ testTimeout: 120_000 });
 
 const school = await schoolOfFile();
-const plainAddress = school.url('static', INSTALLER).replace('https', 'http');
+const plainAddress = 'http://installers.elsewhere.test/korvani.exe';
 const answers = (path: string, answer: Answer): void => onTestFinished(school.answer(path, answer));
 
 const inSight = async (client: Client): Promise<string[]> =>
@@ -64,8 +64,7 @@ test('a forced upgrade opens nothing but the school’s own installer, reports, 
   expect([await opened(client), existsSync(join(ownFolder(client), 'Update1.exe'))]).toEqual([[], false]);
 
   undo();
-  const elsewhere = 'http://installers.elsewhere.test/korvani.exe';
-  const moved = school.answer(INSTALLER, { status: 302, headers: { location: elsewhere } });
+  const moved = school.answer(INSTALLER, { status: 302, headers: { location: plainAddress } });
   await page.clicks('点击重试');
   await client.waitFor(() => logsOf(client).includes('Not over https'));
   await page.sees('下载失败');
