@@ -49,11 +49,12 @@ test.each<[platform: string, take: (profile: string) => string, leave: (profile:
 
 test.runIf(process.platform === 'linux')('a browser has ended even if nobody asks how', async () => {
   // The shell becomes `sleep`, which never asks.
-  const parent = spawn('sh', ['-c', 'sleep 0.1 & echo $!; exec sleep 60']);
+  const parent = spawn('sh', ['-c', 'sleep 60 & echo $!; exec sleep 60']);
   onTestFinished(() => void parent.kill());
   const [number] = (await once(parent.stdout, 'data')) as [Buffer];
   const child = Number(number);
   expect(isAlive(child)).toBe(true);
+  process.kill(child, 'SIGKILL');
   await expect.poll(() => isAlive(child)).toBe(false);
   expect(() => process.kill(child, 0)).not.toThrow();
 });
