@@ -6,6 +6,7 @@ import { eventBus } from '../shell/eventBus';
 import { homeAppStore } from '../shell/store';
 import { uid } from './CacheLists';
 import { lessonDownloadManager } from './downloadManager';
+import { resolveRouteUrl } from './resolveRouteUrl';
 
 /** How long the school's player may take to answer. Without a working connection it might never do so. */
 const PATIENCE_MS = 3000;
@@ -18,9 +19,9 @@ const query = (lesson: CachedLesson, isOnline: boolean): string =>
  * built-in one if the school's cannot be reached.
  */
 export async function playerAddress(lesson: CachedLesson): Promise<string> {
-  const { mvpPlaybackUrl = '' } = lesson;
   const { hasOwnRoom, builtInPlayer } = playbackOf(lesson);
-  const online = hasOwnRoom && isSchoolAddress(mvpPlaybackUrl) ? mvpPlaybackUrl : conf.VOD_URL;
+  const ownPlayer = resolveRouteUrl(lesson.mvpPlaybackUrl || '');
+  const online = hasOwnRoom && isSchoolAddress(ownPlayer) ? ownPlayer : conf.VOD_URL;
   const options = { cache: 'no-store', signal: AbortSignal.timeout(PATIENCE_MS) } as const;
   const isThere = await fetch(online, options).then(
     ({ ok }) => ok,

@@ -3,7 +3,23 @@ import type { RepliesV1, ReplyNameV1 } from '@/hybrid/sharedIPC/v1/methods';
 import { getUrlParam } from '@kit/query';
 import AVATAR_DEFAULT from './pictures/avatar.svg';
 
-type PageApi = NonNullable<Window['KCefClient']>;
+/** What other clients offer to this application as well. This client has none of it. */
+interface OfOtherClients {
+  /** Shows web pages in the window's own view, below the header. */
+  IdeBvSDK?: {
+    loadURLByCurrentBV?(url: string): void;
+    triggerCurrentBVClose?(): void;
+    afterCurrentBVClose?(callback: () => void): void;
+  };
+  /** Where the pages are that are addressed as "krv:/page/NAME". `routes` has the exceptions, by their addresses. */
+  routingMap?: {
+    host: string;
+    prefix_path: string;
+    routes: Record<string, { host?: string; prefix_path?: string; value: string }>;
+  };
+}
+
+type PageApi = NonNullable<Window['KCefClient']> & OfOtherClients;
 
 /** Lets the pages run outside the client. Their requests to it do nothing. */
 function silentSubstitute(): PageApi {
@@ -23,8 +39,10 @@ function silentSubstitute(): PageApi {
 const player = (name: string): string =>
   `${location.origin}/elearning/course/${name}?os=stuwin&env=${encodeURIComponent(getUrlParam('env') || 'prod')}`;
 
+const KCefClient: PageApi = window.KCefClient ?? silentSubstitute();
+
 export const conf = {
-  KCefClient: window.KCefClient ?? silentSubstitute(),
+  KCefClient,
   VOD_URL: player('videoplayer'),
   OFFLINE_VOD_URL: player('local_videoplayer'),
   OFFLINE_VOD_URL_TSS: player('local_videoplayer_tss'),
