@@ -1,5 +1,6 @@
 import { getUrlParam } from '@kit/query';
-import { onHost } from '../conf';
+import { conf, onHost } from '../conf';
+import { eventBus } from '../eventBus';
 import { setTrackingGlobal } from '../monitoring/tracking';
 import { learnPupil } from '../session';
 import { pageStorage } from '../storage';
@@ -21,6 +22,8 @@ export function initApp(callback: () => void): void {
     pageStorage.set('stuwin_cuid', MAC);
     pageStorage.set('vsCode', versionCode ?? '');
   });
+
+  conf.KCefClient.IdeBvSDK?.afterCurrentBVClose?.(() => eventBus.$emit('finishCloseBV'));
 
   if (isLogin) void learnPupil();
   callback();

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { conf } from '../conf';
 import { eventBus } from '../eventBus';
 import { homeAppStore } from '../store';
 import { $toast } from '../widgets/toast';
@@ -82,6 +83,27 @@ test('each overlay hears its own frame and the home window, and nobody else', as
   expect(toasts()).toEqual([[{ msg: '不支持此类直播间，请联系辅导老师吧～' }]]);
   expect(await hear(first.contentWindow, { action: 'intercept', operate: 'back' })).toBe(2);
   expect(await hear(window, { action: 'closePage' })).toBe(0);
+});
+
+test('a client with a view of its own shows the page there, below a header that goes with the view', async () => {
+  const loadURLByCurrentBV = vi.fn();
+  const view = { loadURLByCurrentBV, triggerCurrentBVClose: () => eventBus.$emit('finishCloseBV') };
+  const closed = vi.fn();
+  eventBus.$on('closeIframe', closed);
+  onTestFinished(() => (eventBus.$off('closeIframe', closed), void delete conf.KCefClient.IdeBvSDK));
+  const headers = () => all('.host-view-overlay .win-header').length;
+
+  for (const IdeBvSDK of [view, { loadURLByCurrentBV }]) {
+    conf.KCefClient.IdeBvSDK = IdeBvSDK;
+    expect($openPage({ loadUrl: 'https://a.test/', type: 1 })).toBeUndefined();
+    await vi.dynamicImportSettled();
+    expect([headers(), shown(), loadURLByCurrentBV.mock.lastCall]).toEqual([1, [], ['https://a.test/']]);
+    all('.host-view-overlay .left button')[0].click();
+    expect(headers()).toBe(0);
+  }
+  for (const loadUrl of ['', 'javascript:alert(1)']) $openPage({ loadUrl, type: 1 });
+  await vi.dynamicImportSettled();
+  expect([headers(), loadURLByCurrentBV.mock.calls.length, closed.mock.calls.length]).toEqual([0, 2, 4]);
 });
 
 test('reports lie over each other, and one without a web address does not open', () => {
