@@ -64,6 +64,7 @@ export class CommonUIContainer {
     return prop === CommonUIProp.ResidentSingle ? residentSingleName(this.type) : name;
   }
 
+  getBVType = (): BrowserViewType => BrowserViewType.UIBV;
   isResident = (): boolean => this.prop !== CommonUIProp.TransientSingle;
   checkBounding = (bounding?: Bounding): boolean => Object.values(bounding ?? {}).every(Number.isInteger);
   canSetInvisible = (): boolean => [...this.component.values()].every(({ isDestoryed }) => isDestoryed);
@@ -80,7 +81,7 @@ export class CommonUIContainer {
     this.options = options;
     this.prop = options.prop ?? CommonUIProp.TransientSingle;
     this.name = this.getName(options);
-    const type = BrowserViewType.UIBV;
+    const type = this.getBVType();
     // Only its opener closes a dialog. All other overlays end by themselves.
     const endsWith = this.type === CommonUIType.Dialog && !this.isResident() ? pageApi.__containerId__ : undefined;
     const reply = await pageApi.bvManager.createBrowserView({

@@ -19,6 +19,8 @@ import type { EventRules, OverlayReport, OverlayRequest } from './types';
 
 const PAGE_FILE = 'common-ui.html';
 
+type Open = (request: OverlayRequest) => Promise<CommonUIContainer>;
+
 /** Chooses the view for each overlay of a page, and hands what the overlays report to their openers. */
 export class CommonUIHub {
   /** Kinds that always come from the school. */
@@ -67,6 +69,18 @@ export class CommonUIHub {
     log.warn(isShared ? '常驻多业务' : '常驻单业务', kept.name, ', 容器发生意外，不存在, 需要重新创建');
     return this.make(kind, request);
   }
+
+  // Offered to other modules; the facade calls `open` with the kind.
+  readonly dialog: Open = (request) => this.open('Dialog', request);
+  readonly toast: Open = (request) => this.open('Toast', request);
+  readonly energyShow: Open = (request) => this.open('EnergyShow', request);
+  readonly helpCenter: Open = (request) => this.open('HelpCenter', request);
+  readonly resultFeedback: Open = (request) => this.open('ResultFeedback', request);
+  readonly screenshotAnimation: Open = (request) => this.open('ScreenshotAnimation', request);
+  readonly cameraUpload: Open = (request) => this.open('CameraUpload', request);
+  readonly singlePraise: Open = (request) => this.open('SinglePraise', request);
+  readonly bigSkill: Open = (request) => this.open('BigSkill', request);
+  readonly knockblackboard: Open = (request) => this.open('Knockblackboard', request);
 
   /** Closes the transient overlays; resident views stay. */
   destroyAllUI(): void {
