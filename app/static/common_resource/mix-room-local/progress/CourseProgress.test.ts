@@ -73,11 +73,13 @@ async function enter({
   saved = '100',
   showSpeed = 1,
   plays = true,
+  tellsOfLock = true,
   ...record
 }: {
   saved?: string;
   showSpeed?: unknown;
   plays?: boolean;
+  tellsOfLock?: boolean;
   playProgress?: number;
   playPosition?: number;
 } = {}) {
@@ -97,7 +99,7 @@ async function enter({
     },
     KRVPLAYER: { KrvMediaPlayer: Player },
     system: {
-      systemLock: (listener: typeof client.lock) => (client.lock = listener),
+      systemLock: (listener: typeof client.lock) => (tellsOfLock ? (client.lock = listener) : expect.fail()),
       getVolume: async () => ({ data: client.systemVolume }),
     },
     invokeMethod: {
@@ -296,6 +298,11 @@ test('a refresh in the last moment of the lesson is no failure', async () => {
   player().resume = () => Object.assign(player(), { status: COMPLETED, position: LENGTH }).status;
   await wait(3000);
   expect(find('.cover')).toBeNull();
+});
+
+test('the lesson also plays if the client cannot tell when the screen is locked', async () => {
+  await enter({ tellsOfLock: false });
+  expect(player().seeks).toEqual([100]);
 });
 
 test('the volume is muted and given back, and a drag tells the player at its end', async () => {

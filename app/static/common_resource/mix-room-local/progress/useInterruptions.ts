@@ -42,12 +42,16 @@ export function useSystemLock(playback: Playback): void {
   // The client cannot remove this listener, so it is only ignored later.
   let listens = true;
   onScopeDispose(() => (listens = false));
-  pageApi.system?.systemLock((isLocked) => {
-    if (!listens) return;
-    log.info('系统锁屏数据：', JSON.stringify(isLocked));
-    if (isLocked) playback.pause();
-    else playback.play();
-  });
+  try {
+    pageApi.system?.systemLock((isLocked) => {
+      if (!listens) return;
+      log.info('系统锁屏数据：', JSON.stringify(isLocked));
+      if (isLocked) playback.pause();
+      else playback.play();
+    });
+  } catch (error) {
+    log.warn('fe系统锁屏错误', error);
+  }
 }
 
 /** Saves the pupil's place while the lesson plays, since a client that crashes does not leave the room in order. */
