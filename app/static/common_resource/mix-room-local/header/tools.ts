@@ -10,7 +10,8 @@ import { throttle } from '@kit/throttle';
 const PAUSE_MS = 2000;
 /** A folder's name has 255 bytes at most, and a letter takes up to four. */
 const LONGEST_NAME = 60;
-const VEIL_COLOUR = [255, 200, 150].join(',');
+const EyeCareSetting = { open: 1, close: 0, r: 255, g: 200, b: 150 } as const;
+const VEIL_COLOUR = [EyeCareSetting.r, EyeCareSetting.g, EyeCareSetting.b].join(',');
 
 const log = taggedLog('[header]');
 

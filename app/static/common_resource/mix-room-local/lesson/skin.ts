@@ -4,18 +4,12 @@ import { executeHostMethod } from '@kit/classroom/kcef';
 import { pageLog as log } from '@kit/classroom/log';
 import { ResourceType } from '@kit/overlays/names';
 import { isObject, once } from 'lodash-es';
+import { OfflineHostMethod } from '../hostMethods';
 import { fieldsOf } from '../utils';
 import { CommonData } from './CommonData';
+import type { SkinKey } from './skinKeys';
 
 const { skinInClass, skinDownload } = ResourceType;
-
-/** The values that this page takes from a skin. */
-export const skinKeys = {
-  loadingViewRefreshBtnBgColor: 'loadingView.loadingViewRefreshBtnBgColor',
-  loadingImg: 'courseWareLoadState.loadingImg',
-  failImg: 'courseWareLoadState.failImg',
-  headerBgColor: 'common.headerBgColor',
-} as const;
 
 const loaded = new Map<number, object>();
 
@@ -30,8 +24,8 @@ export async function getSkinConfig(type: number = skinInClass): Promise<object 
   const path = getThemePath();
   log.info('[skin] getThemeConfig path', path);
   if (!path) return false;
-  const config = await executeHostMethod('getOfflineThemeFile', { fileName: 'config', path }).catch((error: unknown) =>
-    log.error('[skin] getSkinConfig has error ', error),
+  const config = await executeHostMethod(OfflineHostMethod.getOfflineThemeFile, { fileName: 'config', path }).catch(
+    (error: unknown) => log.error('[skin] getSkinConfig has error ', error),
   );
   if (!isObject(config)) {
     log.info('[skin] 没有 config.json 或 json 多一个逗号', config);
@@ -43,7 +37,7 @@ export async function getSkinConfig(type: number = skinInClass): Promise<object 
 }
 
 /** Returns an empty text without a skin, and null if the skin does not have the key. */
-export function getSkinColor(key: string, type: number = skinInClass): unknown {
+export function getSkinColor(key: SkinKey, type: number = skinInClass): unknown {
   const config = loaded.get(type);
   if (!config) {
     log.info('[skin]: cache 没数据', [...loaded.keys()]);
@@ -54,13 +48,13 @@ export function getSkinColor(key: string, type: number = skinInClass): unknown {
 }
 
 /** Returns a style. It is empty if the skin has no such colour, so that the page's own colour stays. */
-export function skinBackground(key: string): { backgroundColor?: string } {
+export function skinBackground(key: SkinKey): { backgroundColor?: string } {
   const colour = getSkinColor(key);
   return colour && typeof colour === 'string' ? { backgroundColor: colour } : {};
 }
 
 /** Returns the picture's path, or false if the skin has no such picture. */
-export function getSkinImage(key: string, type?: number): string | false {
+export function getSkinImage(key: SkinKey, type?: number): string | false {
   const name = getSkinColor(key, type);
   if (!name || typeof name !== 'string') return false;
   log.info('[skin] sourceName', name);

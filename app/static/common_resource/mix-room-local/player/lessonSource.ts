@@ -1,6 +1,7 @@
 // What the player is started with: the lesson's playlist, and the two canvases with their parts of its picture.
 import { executeHostMethod } from '@kit/classroom/kcef';
 import { pageLog as log } from '@kit/classroom/log';
+import { OfflineHostMethod } from '../hostMethods';
 import { CommonData } from '../lesson/CommonData';
 import { $dialog } from '../notices';
 import { exitClassRoom } from '../page';
@@ -29,7 +30,7 @@ function tellOfMissingAddress(): void {
 export async function lessonSource(): Promise<PlayerSetup> {
   const scissorInfo = CommonData.getScissorInfo() ?? {};
   log.info('Player-scissorInfo', scissorInfo);
-  const playlist = await executeHostMethod('getDecodeM3U8Path', { path: CommonData.getPath() }).catch(
+  const playlist = await executeHostMethod(OfflineHostMethod.getDecodeM3U8Path, { path: CommonData.getPath() }).catch(
     (error: unknown) => log.error('getVideoUrl has error', error),
   );
   log.info('getVideoUrl nowM3u8RealPath', playlist);

@@ -1,5 +1,6 @@
 // How far the pupil has come: the position in the page's storage, and with the watched share in the client's record.
 import { executeHostMethod } from '@kit/classroom/kcef';
+import { OfflineHostMethod } from '../hostMethods';
 import { CommonData } from '../lesson/CommonData';
 import { $toast } from '../notices';
 import { log } from './log';
@@ -36,6 +37,6 @@ export function saveProgress({ currentDuration, maxDuration, isFinishLesson }: P
     playProgress: isWhole ? WHOLE : Math.ceil((100 * currentDuration) / maxDuration),
     playPosition: currentDuration,
   };
-  void executeHostMethod('saveOfflinePlayProgress', record);
+  void executeHostMethod(OfflineHostMethod.saveOfflinePlayProgress, record);
   return record;
 }
