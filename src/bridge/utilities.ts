@@ -1,4 +1,13 @@
 // Offered to modules that hook into the application's life. The client itself imports each of these files directly.
+export { closeMode, openMode } from '@/common/application/pageTools/eyeProtection';
+export { getScreenShot, SaveImg } from '@/common/application/pageTools/screenshot';
+export { setMenu } from '@/common/application/windows/macMenu';
+export * from '@/common/system/offered/baseCheckWork';
+export * from '@/common/system/offered/fileHelper';
+export * from '@/common/system/offered/folderHelper';
+export * from '@/common/system/offered/zipHelper';
+export { isDev } from '@/config/devMode';
+export { _isTips_ } from '@/config/testEnvironment';
 export * from '@/utils/constants';
 export * from '@/utils/date';
 export * from '@/utils/decorators';

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { fillFileProtocol, getDomain, getSearchParams, getUrlparams, urlFormat } from './url';
 
 it.each([
@@ -17,6 +17,12 @@ it.each([
   ['p', 'y', null],
 ])('reads from %s the parameter %s: %s', (url, key, value) => {
   expect(getUrlparams(url, key)).toBe(value);
+});
+
+it('reads the address of the page if it gets none', () => {
+  vi.stubGlobal('location', { href: 'https://a.test/?y=2' });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  expect(getUrlparams(undefined, 'y')).toBe('2');
 });
 
 it('returns 0 for a search parameter that is absent or empty', () => {

@@ -8,9 +8,12 @@ export function getSearchParams(url: string, key: string): string | 0 {
   return new URL(url).searchParams.get(key) || 0;
 }
 
-/** Returns the value of a query parameter. The address may be incomplete; a fragment counts as part of the value. */
-export function getUrlparams(url: string, key: string): string | null {
-  const [, query] = url.split('?');
+/**
+ * Returns the value of a query parameter. The address may be incomplete; a fragment counts as part of the value. In a
+ * page the address can be left out, and the page's own is read.
+ */
+export function getUrlparams(url: string | undefined, key: string): string | null {
+  const [, query] = (url ?? location.href).split('?');
   const start = `${key}=`;
   const part = query?.split('&').find((text) => text.startsWith(start));
   return part === undefined ? null : decodeURIComponent(part.slice(start.length));
