@@ -15,7 +15,7 @@ test('hooks are called for their events from the start on, in the order of their
   app.setup(() => heard.push('too late'));
   app.loggedIn(({ uid }) => heard.push(uid));
   app.locked(() => heard.push('locked'));
-  AppEvent.emit('APP_READY');
+  AppEvent.emit('APP_READY', { type: 'ready', preventDefault() {} });
   AppEvent.emit('APP_LOCK_SCREEN', true);
   AppEvent.emit('APP_USER_LOGGED_IN', { uid: 2 });
   expect(heard).toEqual(['setup', 'first', 2]);

@@ -1,4 +1,4 @@
-import type { AppEvents } from '@/shell';
+import type { AppEvents, HostPage, ProcessGone, Refusable } from '@/shell';
 
 /** Events of the application-wide hub of the main process. */
 export const IAppGlobalEventEnum = {
@@ -34,17 +34,32 @@ export const IAppGlobalEventEnum = {
 } as const;
 export type IAppGlobalEventEnum = (typeof IAppGlobalEventEnum)[keyof typeof IAppGlobalEventEnum];
 
-/** The arguments of each event. Events that come from the host keep the host's arguments. */
+/** Comes first with every event of the host. Only the quit that `APP_BEFORE_QUIT` announces can be prevented. */
+export interface HostEvent extends Refusable {
+  readonly type: keyof AppEvents;
+  /** The page whose process has ended. */
+  readonly page?: HostPage;
+}
+
+/** The arguments of each event. */
 export interface AppGlobalEventArguments {
-  ACTIVATE: AppEvents['activate'];
-  APP_READY: AppEvents['ready'];
-  APP_WINDOW_ALL_CLOSED: AppEvents['window-all-closed'];
-  APP_BEFORE_QUIT: AppEvents['before-quit'];
-  APP_WILL_QUIT: AppEvents['will-quit'];
-  APP_QUIT: AppEvents['quit'];
-  CHILD_PROCESS_GONE: AppEvents['child-gone'];
-  RENDER_PROCESS_GONE: AppEvents['page-gone'];
-  APP_CERTIFICATE_ERROR: AppEvents['certificate-error'];
+  ACTIVATE: [HostEvent];
+  APP_READY: [HostEvent];
+  APP_WINDOW_ALL_CLOSED: [];
+  APP_BEFORE_QUIT: [HostEvent];
+  APP_WILL_QUIT: [HostEvent];
+  APP_QUIT: [HostEvent, exitCode: number];
+  CHILD_PROCESS_GONE: [HostEvent, ...AppEvents['child-gone']];
+  RENDER_PROCESS_GONE: [HostEvent, details: ProcessGone];
+  /** The certificate is always null, since the browser does not hand out those that it has refused. */
+  APP_CERTIFICATE_ERROR: [
+    HostEvent,
+    page: HostPage | null,
+    url: string,
+    error: string,
+    certificate: null,
+    answer: (accept: boolean) => void,
+  ];
   APP_LOCK_SCREEN: [true];
   APP_UNLOCK_SCREEN: [true];
   APP_SUSPEND: [true];

@@ -1,10 +1,17 @@
 import { apmTool } from '@/common/monitor';
 import { isWebAddress } from '@/common/application/windows/open';
 import { IAPMToolPointName } from '@/enum/common';
+import type { HostEvent } from '@/enum/globalEvents';
 import { host, type HostApp, type HostPower, type ProcessGone } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum as Event } from '@/lifecycle/AppEvent';
 import { APPInitLog, BwLog } from '@/logger';
 import { messageOf } from '@/utils/errors';
+
+const eventOf = (type: HostEvent['type'], more?: Partial<HostEvent>): HostEvent => ({
+  type,
+  preventDefault() {},
+  ...more,
+});
 
 /** Turns events of the host and the system into global events, and logs failures that nothing else has caught. */
 export default class HostEventHandle {
@@ -21,23 +28,29 @@ export default class HostEventHandle {
   private passOn(): void {
     const { app, power } = this;
     app.on('fault', (text) => BwLog.error(text));
-    app.on('ready', () => globalEventHub.emit(Event.APP_READY));
+    app.on('ready', () => globalEventHub.emit(Event.APP_READY, eventOf('ready')));
     app.on('child-gone', (details) =>
-      processGone('child', details, () => globalEventHub.emit(Event.CHILD_PROCESS_GONE, details)),
+      processGone('child', details, () =>
+        globalEventHub.emit(Event.CHILD_PROCESS_GONE, eventOf('child-gone'), details),
+      ),
     );
     app.on('page-gone', (page, details) =>
-      processGone('render', details, () => globalEventHub.emit(Event.RENDER_PROCESS_GONE, page, details)),
+      processGone('render', details, () =>
+        globalEventHub.emit(Event.RENDER_PROCESS_GONE, eventOf('page-gone', { page }), details),
+      ),
     );
-    app.on('before-quit', (event) => globalEventHub.emit(Event.APP_BEFORE_QUIT, event));
-    app.on('will-quit', () => globalEventHub.emit(Event.APP_WILL_QUIT));
-    app.on('quit', (exitCode) => globalEventHub.emit(Event.APP_QUIT, exitCode));
-    app.on('activate', () => globalEventHub.emit(Event.ACTIVATE));
+    app.on('before-quit', (event) => globalEventHub.emit(Event.APP_BEFORE_QUIT, eventOf('before-quit', event)));
+    app.on('will-quit', () => globalEventHub.emit(Event.APP_WILL_QUIT, eventOf('will-quit')));
+    app.on('quit', (exitCode) => globalEventHub.emit(Event.APP_QUIT, eventOf('quit'), exitCode));
+    app.on('activate', () => globalEventHub.emit(Event.ACTIVATE, eventOf('activate')));
     app.on('turned-away', (_page, url, mayOpen) => {
       if (!mayOpen || !(isWebAddress(url) || /^mailto:/i.test(url))) return APPInitLog.warn('拒绝离开页面', url);
       APPInitLog.info('在浏览器中打开', url);
       void host.system.openAddress(url);
     });
-    app.on('certificate-error', (...details) => globalEventHub.emit(Event.APP_CERTIFICATE_ERROR, ...details));
+    app.on('certificate-error', (page, url, error, answer) =>
+      globalEventHub.emit(Event.APP_CERTIFICATE_ERROR, eventOf('certificate-error'), page, url, error, null, answer),
+    );
 
     const powerEvents = {
       'lock-screen': Event.APP_LOCK_SCREEN,

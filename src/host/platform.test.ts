@@ -89,14 +89,17 @@ test('events of the host and the system become global events with their argument
   app.emit('page-gone', page, gone);
   app.emit('child-gone', { ...gone, type: 'gpu', name: '' });
   app.emit('certificate-error', null, 'https://a.test/', 'expired', answer);
+  const preventDefault = vi.fn();
+  app.emit('before-quit', { preventDefault });
   app.emit('quit', 3);
   for (const name of ['lock-screen', 'unlock-screen', 'suspend', 'resume'] as const) power.emit(name);
-  expect(heard).toEqual([
-    ['APP_READY'],
-    ['RENDER_PROCESS_GONE', page, gone],
-    ['CHILD_PROCESS_GONE', { ...gone, type: 'gpu', name: '' }],
-    ['APP_CERTIFICATE_ERROR', null, 'https://a.test/', 'expired', answer],
-    ['APP_QUIT', 3],
+  expect(heard).toMatchObject([
+    ['APP_READY', { type: 'ready' }],
+    ['RENDER_PROCESS_GONE', { type: 'page-gone', page }, gone],
+    ['CHILD_PROCESS_GONE', { type: 'child-gone' }, { ...gone, type: 'gpu', name: '' }],
+    ['APP_CERTIFICATE_ERROR', { type: 'certificate-error' }, null, 'https://a.test/', 'expired', null, answer],
+    ['APP_BEFORE_QUIT', { type: 'before-quit', preventDefault }],
+    ['APP_QUIT', { type: 'quit' }, 3],
     ['APP_LOCK_SCREEN', true],
     ['APP_UNLOCK_SCREEN', true],
     ['APP_SUSPEND', true],

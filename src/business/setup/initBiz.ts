@@ -17,7 +17,7 @@ export default async function initBiz(): Promise<void> {
     if (getMainWindow()?.isDestroyed()) BeforeClass.createMainWindow(host.network.isOnline());
   });
   // A connection with a wrong certificate is always refused, because somebody else could read it.
-  globalEventHub.on(Event.APP_CERTIFICATE_ERROR, (_page, url, error, answer) => {
+  globalEventHub.on(Event.APP_CERTIFICATE_ERROR, (_event, _page, url, error, _certificate, answer) => {
     APPInitLog.error('证书错误', url, error);
     apmTool._log2APM({ certificate_error: 1, url });
     answer(false);
@@ -29,7 +29,7 @@ export default async function initBiz(): Promise<void> {
   });
   globalEventHub.on(Event.APP_READY, () => void startUp());
   globalEventHub.on(Event.APP_INDEXED_LAUNCHED, () => void homePageLoaded());
-  globalEventHub.on(Event.CHILD_PROCESS_GONE, (details) =>
+  globalEventHub.on(Event.CHILD_PROCESS_GONE, (_event, details) =>
     APPInitLog.error('child-process-gone:子进程崩溃', JSON.stringify(details)),
   );
   // The host accepts the client's own schemes only before it is ready.
