@@ -168,7 +168,7 @@ export default class MainWindow {
     return this.browserViewManager ? this.browserViewManager.destroyBrowserView(query) : false;
   }
 
-  updateBrowserView(options: ViewUpdate): ViewInfo | undefined {
+  updateBrowserView(options: ViewUpdate): ViewInfo | { errMsg: unknown } | undefined {
     return this.browserViewManager?.updateBrowserView(options);
   }
 

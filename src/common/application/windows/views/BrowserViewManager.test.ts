@@ -58,6 +58,17 @@ test('all views end with their manager, after it has said so', () => {
   expect(manager.getBrowserViews()).toEqual([]);
 });
 
+test('a view that cannot be updated or ended is an answer, not an error, and its name is free again', () => {
+  add('stuck');
+  const broken = (): never => {
+    throw new Error('no page');
+  };
+  Object.assign(manager.getBrowserViewWebContent({ name: 'stuck' })!, { loadFile: broken, toolsOpen: broken });
+  expect(manager.updateBrowserView({ name: 'stuck', url: '/a.html' })).toHaveProperty('errMsg.message', 'no page');
+  expect(manager.destroyBrowserView({ name: 'stuck' })).toBe(false);
+  expect(add('stuck')).toHaveProperty('name', 'stuck');
+});
+
 const web = 'https://www.korvani.test/child';
 test.each<[string, Omit<ViewOptions, 'name'>, { url: string; search?: unknown }]>([
   ['no parent', { url: web, urlSearch: { search: 'a=1' } }, { url: web, search: { search: 'a=1' } }],

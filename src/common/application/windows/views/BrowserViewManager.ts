@@ -118,8 +118,8 @@ export class BrowserViewManager extends EventEmitter<ManagerEvents> {
     }
   }
 
-  /** Returns nothing if there is no such view. */
-  destroyBrowserView(query: ViewQuery): true | undefined {
+  /** Returns nothing if there is no such view, and false if its page could not be ended. */
+  destroyBrowserView(query: ViewQuery): boolean | undefined {
     const text = JSON.stringify(query);
     BvmLog.info(`销毁BV_开始:${text},当前BVList:${this.stack.listText()}`);
     const view = this.getBrowserView(query);
@@ -127,22 +127,35 @@ export class BrowserViewManager extends EventEmitter<ManagerEvents> {
       reportError(CatchStatus.DOING, `[销毁BV]_销毁失败:${text}_未找到对应BV`, NAME);
       return undefined;
     }
-    track(FlowHookId.DESTORY, view.name, view.type);
-    this.destoryFunc(view);
-    return true;
+    const { name, type } = view;
+    track(FlowHookId.DESTORY, name, type);
+    try {
+      this.destoryFunc(view);
+      return true;
+    } catch (error) {
+      BvmLog.error(`BV销毁_异常_name:${name}_${errorJson(error)}`);
+      reportError(CatchStatus.DOING, `[销毁BV]_异常捕获:${text}_${errorJson(error)}`, NAME);
+      track(FlowHookId.DESTORYERROR, name, type);
+      return false;
+    }
   }
 
   destroyAllBrowserView(): void {
     BvmLog.info(`销毁所有BV_当前BVList:${this.stack.listText()}`);
-    for (const id of this.stack.ids()) this.destroyBrowserView({ id });
-    v2MonitorManage.containerUbs({
-      target: SuccessStatus.DOING,
-      type: ContainerFlag.BV,
-      extcode: `[销毁所有BV]_操作结束_销毁成功_当前BVList:${this.stack.listText()}`,
-      name: NAME,
-      id: this.window.id,
-      url: '',
-    });
+    try {
+      for (const id of this.stack.ids()) this.destroyBrowserView({ id });
+      v2MonitorManage.containerUbs({
+        target: SuccessStatus.DOING,
+        type: ContainerFlag.BV,
+        extcode: `[销毁所有BV]_操作结束_销毁成功_当前BVList:${this.stack.listText()}`,
+        name: NAME,
+        id: this.window.id,
+        url: '',
+      });
+    } catch (error) {
+      BvmLog.error(`销毁所有BV_异常_${errorJson(error)}`);
+      reportError(CatchStatus.DOING, `[销毁所有BV]_异常捕获_${errorJson(error)}`, NAME);
+    }
   }
 
   destroy(): void {
@@ -150,8 +163,8 @@ export class BrowserViewManager extends EventEmitter<ManagerEvents> {
     this.destroyAllBrowserView();
   }
 
-  /** Returns nothing if there is no such view. Throws for a file that pages may not read. */
-  updateBrowserView(options: ViewUpdate): ViewInfo | undefined {
+  /** Returns nothing if there is no such view, and an error if, for example, pages may not read the new file. */
+  updateBrowserView(options: ViewUpdate): ViewInfo | { errMsg: unknown } | undefined {
     const text = JSON.stringify(options);
     const view = this.getBrowserView(options);
     if (!view) {
@@ -159,20 +172,26 @@ export class BrowserViewManager extends EventEmitter<ManagerEvents> {
       BvmLog.info(`更新BV失败:${text}_未找到对应BV`);
       return undefined;
     }
-    if (options.bounding) {
-      view.setBounds(options.bounding);
-      reportSuccess(SuccessStatus.DOING, `[更新BV]_更新成功:${text}_BV更新范围区域执行成功`, view);
-      BvmLog.debug(`更新BV区域_结束:${text}`);
+    try {
+      if (options.bounding) {
+        view.setBounds(options.bounding);
+        reportSuccess(SuccessStatus.DOING, `[更新BV]_更新成功:${text}_BV更新范围区域执行成功`, view);
+        BvmLog.debug(`更新BV区域_结束:${text}`);
+      }
+      if (options.isClickedThrough !== undefined) view.letClicksThrough(options.isClickedThrough);
+      if (options.takesKeys) view.page.focus();
+      if (options.url) {
+        view.loadURL(options.url);
+        reportSuccess(SuccessStatus.DOING, `[更新BV]_更新成功:${text}_BV更新URL执行成功`, view);
+        BvmLog.debug(`更新BV地址_结束:${text}`);
+      }
+      this.reloadUI(view.id, 'updateBrowserView');
+      return infoOf(view);
+    } catch (error) {
+      BvmLog.error(`更新BV异常:${text}_${errorJson(error)}`);
+      reportError(CatchStatus.DOING, `[更新BV]_异常捕获:${text}_${errorJson(error)}`, NAME);
+      return { errMsg: error };
     }
-    if (options.isClickedThrough !== undefined) view.letClicksThrough(options.isClickedThrough);
-    if (options.takesKeys) view.page.focus();
-    if (options.url) {
-      view.loadURL(options.url);
-      reportSuccess(SuccessStatus.DOING, `[更新BV]_更新成功:${text}_BV更新URL执行成功`, view);
-      BvmLog.debug(`更新BV地址_结束:${text}`);
-    }
-    this.reloadUI(view.id, 'updateBrowserView');
-    return infoOf(view);
   }
 
   dealCrashed(handler: (notice: CrashNotice) => void): void {

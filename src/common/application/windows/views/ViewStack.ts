@@ -75,7 +75,7 @@ export class ViewStack {
       return true;
     }
     const steps = this.BVIndexManager.queryAdd2BottomAction(view.id);
-    BvmLog.info(`${head}  step=${JSON.stringify(steps)} 当前总BW=${this.listText()}`);
+    BvmLog.info(`${head}  step=${JSON.stringify(steps)} 当前总BV=${this.listText()}`);
     for (const id of steps) {
       this.registry.getBrowserViewById(id)?.raiseIfShown();
       this.BVIndexManager.add(id);

@@ -30,7 +30,8 @@ export const BrowserViewFunc = {
     /** A missing view counts as a success, with a message of its own. */
     EV2UpdateBrowserView(room, options) {
       const view = room.updateBrowserView(options);
-      return view ? { data: { bvId: view.id, name: view.name } } : { errMsg: '未找到更新的bv', data: {} };
+      if (!view) return { errMsg: '未找到更新的bv', data: {} };
+      return 'errMsg' in view ? { errNo: 1, ...view } : { data: { bvId: view.id, name: view.name } };
     },
 
     EV2SetTopBrowserView: (room, { options }) => found(room.setTopBrowserView(options), 'false'),
