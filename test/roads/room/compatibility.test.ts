@@ -1,5 +1,6 @@
 // Pages in views that were written for other clients.
 import { beforeAll, expect, test, vi } from 'vitest';
+import { heapReport, pluginActionRelay } from '@/common/application/windows/offered/viewScripts';
 import { schoolOfFile } from '@test/support/home';
 import { openRoom, type Room } from './openRoom';
 
@@ -70,6 +71,17 @@ test('views without a name in their address ask at the same time, and each gets 
   })`;
   for (const view of views) await room.client.run(view, call);
   for (const view of views) expect(await room.client.run(view, 'results')).toEqual([answerTo(view)]);
+});
+
+test('scripts for views carry the actions of a view without a parent to the room, and report its memory', async () => {
+  const view = await room.view({ name: 'alone' });
+  expect(await room.client.run(view, `${pluginActionRelay} ${action}`)).toEqual(answerTo(view));
+  const report = `new Promise((done) => {
+    ZI2Dodeve.invokeEmitOn.emit = (...event) => done(event);
+    ${heapReport}
+  })`;
+  const heap = expect.objectContaining({ containerId: view, usedJSHeapSize: expect.any(Number) as number }) as object;
+  expect(await room.client.run(view, report)).toEqual(['__BVPrefLog__', heap, 'mainProcess']);
 });
 
 test.for(['course', 'www', 'velkina'] as const)('a frame of the school host %s can call its parent', async (host) => {
