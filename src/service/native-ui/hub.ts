@@ -56,6 +56,16 @@ export class UIHub {
     }
   };
 
+  /** From now on nothing tells the hub when to raise toasts and dialogs above the views of this manager. */
+  unBindEvent(manager: BrowserViewManager): void {
+    if (!this.bound.delete(manager)) return;
+    manager.off('TopLevelChange', this.reloadUI);
+    log.info('注销注册事件');
+  }
+
+  /** Offered to other modules. It does nothing, because toasts and dialogs keep their places by themselves. */
+  update(): void {}
+
   /** Listens to each room's manager separately, because a manager announces its end only once. */
   private bind(manager: BrowserViewManager): void {
     log.info('try registerTopLevelChange ');
@@ -63,11 +73,7 @@ export class UIHub {
     log.info('registerTopLevelChange success');
     this.bound.add(manager);
     manager.on('TopLevelChange', this.reloadUI);
-    manager.once('Destroy', () => {
-      this.bound.delete(manager);
-      manager.off('TopLevelChange', this.reloadUI);
-      log.info('注销注册事件');
-    });
+    manager.once('Destroy', () => this.unBindEvent(manager));
   }
 }
 

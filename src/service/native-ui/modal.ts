@@ -36,6 +36,10 @@ export class Dialogs {
     return dialog !== undefined;
   }
 
+  // Offered to other modules. These do nothing: a dialog keeps its content, and follows its window by itself.
+  update(): void {}
+  updatePosition(): void {}
+
   /** Passes a click on to the dialog's opener. Clicks from other pages are ignored. */
   clicked(pageId: number, button: IpcRenderUIDialogEvent): void {
     this.open.get(pageId)?.opener.reply(IpcRenderUIChannel.UIDialogOnClick, button);
