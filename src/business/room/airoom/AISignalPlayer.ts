@@ -103,14 +103,18 @@ export class AISignalPlayer {
 
   private _parseVideoThumbnail(folder: string): void {
     try {
-      const path = join(folder, 'map.txt');
-      log.info('deepMapTxtPath', path);
-      const config: unknown = JSON.parse(readFileSync(path, 'utf8'));
+      const config: unknown = JSON.parse(readFileSync(this._getVideoThumbnailDeepPath(folder), 'utf8'));
       this._videoThumbnailConf = { prefix: addressOf(folder + sep), config };
       log.info('jsonParse', this._videoThumbnailConf.prefix);
     } catch (error) {
       log.error('_parseVideoThumbnail error', errorJson(error));
     }
+  }
+
+  private _getVideoThumbnailDeepPath(folder: string): string {
+    const path = join(folder, 'map.txt');
+    log.info('deepMapTxtPath', path);
+    return path;
   }
 
   private _bindEvent(mainWindow: MainWindow): void {

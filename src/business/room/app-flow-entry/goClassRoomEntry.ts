@@ -55,6 +55,7 @@ export class GoClassRoomEntry implements Entry<readonly unknown[]> {
 
   async dispatchClassRoom(args: readonly unknown[]): Promise<void> {
     const isWanted = EV2AppInit.wish();
+    if (args.length === 1) log.info('goClassroomAction new version');
     const request = parseArgs(args);
     const { lessonId, courseId, ai, isTeacher } = request.facts;
     log.info('PARSE args: ', request.facts);

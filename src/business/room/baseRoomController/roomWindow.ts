@@ -80,9 +80,18 @@ export function unmaskHome(): void {
   if (home && !home.isDestroyed() && home.isVisible()) pageApi.get().tellShown(home);
 }
 
+/** How long macOS needs to end the full screen of a class. Only then can the home window leave it, too. */
+const FULL_SCREEN_ENDS_MS = 1000;
+
 export function backToHome(): void {
   unmaskHome();
   showHome();
+  if (isMac) setTimeout(leaveFullScreen, FULL_SCREEN_ENDS_MS);
+}
+
+function leaveFullScreen(): void {
+  const home = getMainWindow();
+  if (home && !home.isDestroyed() && home.isFullScreen()) home.setFullScreen(false);
 }
 
 export function hideHome(): void {
