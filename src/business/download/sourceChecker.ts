@@ -29,14 +29,17 @@ export function FILE_SIZE_CHECKER(path?: string): CheckResult {
   }
 }
 
-/** Returns whether the file was last changed more than `days` ago. A file that cannot be examined counts as old. */
-export function CHECK_FILE_MTIME(path: string, days: number): boolean {
+/** A file that cannot be examined counts as old. */
+function isOlder(path: string, time: 'mtimeMs' | 'birthtimeMs', days: number): boolean {
   try {
-    return statSync(path).mtimeMs + days * DAY_MS < Date.now();
+    return statSync(path)[time] + days * DAY_MS < Date.now();
   } catch {
     return true;
   }
 }
+
+/** Returns whether the file was last changed more than `days` ago. */
+export const CHECK_FILE_MTIME = (path: string, days: number): boolean => isOlder(path, 'mtimeMs', days);
 
 /** Succeeds if the zip is not too old and has the right digest. Deletes a zip with another digest. */
 export async function CHECK_ZIP_MD5(path: string, digest?: string): Promise<CheckResult> {
@@ -48,3 +51,17 @@ export async function CHECK_ZIP_MD5(path: string, digest?: string): Promise<Chec
   await rm(path, removal);
   return { status: ICheckerStatus.NOEQUAL, message: `MD5校验失败：${digest}!== ${found} (${path})` };
 }
+
+// Offered to other modules; the client itself calls nothing of what follows.
+
+/** Returns whether the file was created more than `days` ago. */
+export const CHECK_FILE_CREATETIME = (path: string, days: number): boolean => isOlder(path, 'birthtimeMs', days);
+
+/** Returns whether each zip has either been downloaded, as its state says, or lies in the cache. */
+export const ZIP_SIZE_CHECKER = (
+  zips: readonly { fullPath?: string; downloadState?: { fileSize?: number } }[],
+): boolean =>
+  zips.every(
+    ({ fullPath, downloadState }) =>
+      (downloadState?.fileSize ?? 0) > 0 || FILE_SIZE_CHECKER(fullPath).status === ICheckerStatus.SUCCESS,
+  );

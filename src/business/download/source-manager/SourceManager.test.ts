@@ -41,6 +41,16 @@ test.each([
   expect(manager.layOut([item(type)], 7, whole)[0].targetUnzipPath).toBe(inRoom(`${type}_d`));
 });
 
+test.each([
+  ['UI_CONFIG', 9],
+  ['CODE_115', 115],
+  ['SOURCE_130', 130],
+  ['CODE_', undefined],
+  ['constructor', undefined],
+])('the name %s is that of type %s', (alias, type) => {
+  expect(manager.querySourceTypeByAlias(alias)).toBe(type);
+});
+
 test('mirrors take the place of the address, and types of other clients are left out', () => {
   const list = [
     { ...item(9), cdnUrlList: [] },

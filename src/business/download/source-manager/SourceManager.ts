@@ -52,6 +52,8 @@ export class SourceManager {
   isPremanent = (type: number): boolean => permanentContainerSourceType.includes(type);
   checkSourceTypeErrorCanIgnore = (type: number): boolean => WhenErrorIgnoreSource.includes(type);
   queryContainerNameByType = sourceHandle.queryContainerNameByType;
+  /** Offered to other modules; the client itself does not call it. */
+  querySourceTypeByAlias = sourceHandle.querySourceTypeByAlias;
   makeHDPath = (id: RoomId): string => sourceHandle.hdFolder(this.lecturePath, id);
 
   /** Returns the packages that this client needs, with their places. Does not change the layout of the room. */

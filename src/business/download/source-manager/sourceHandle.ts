@@ -50,6 +50,13 @@ export const querySourceRangeNameByType = (type: number): Range | undefined =>
 export const queryContainerNameByType = (type: number): string =>
   containerNames[type] ?? (isCode(type) ? `CODE_${type}` : '');
 
+/** Returns the type with this name, such as "UI_CONFIG" or "CODE_115". Offered to other modules. */
+export function querySourceTypeByAlias(alias: string): number | undefined {
+  if (Object.hasOwn(sourceNameNoMap, alias)) return sourceNameNoMap[alias as keyof typeof sourceNameNoMap];
+  const [, number] = /^(?:CODE|SOURCE)_(\d+)$/.exec(alias) ?? [];
+  return number === undefined ? undefined : Number(number);
+}
+
 const sourceTypeNameOf = (type: number): string =>
   sourceTypeConfig[type as keyof typeof sourceTypeConfig] ?? querySourceRangeNameByType(type) ?? 'common';
 
