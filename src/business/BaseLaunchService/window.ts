@@ -61,8 +61,9 @@ export const roomsClosed = (): Promise<unknown> => Promise.all(openRooms().map((
 /** During a class the home window is not on the taskbar. */
 export const isInClass = (home: HostWindow): boolean => home.state().skipTaskbar === true;
 
-/** Returns whether the upgrade window is open in place of the home window. */
-export const waitsForUpgrade = (): boolean => memoryData.get(MemoryKey.isOpenAppUpgrade) === 'yes';
+/** Returns whether the upgrade window is open in place of the home window, and not only looked for an upgrade. */
+export const waitsForUpgrade = (): boolean =>
+  memoryData.get(MemoryKey.isOpenAppUpgrade) === 'yes' && memoryData.get(MemoryKey.isOpenUpDateWindow) === 1;
 
 /** Returns whether the launch window is still open, that is, whether the home window has not been shown yet. */
 export const isStarting = (): boolean => globalBwController.launchBw?.isDestroyed() === false;

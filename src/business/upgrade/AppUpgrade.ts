@@ -1,6 +1,4 @@
 // Asks at every login and before every class whether there is a newer client, and carries out the upgrade.
-import { basename, dirname } from 'node:path';
-import { download } from '@/business/download/common-down/sessionDownload';
 import { Tracing } from '@/common/monitor';
 import { httpBase } from '@/common/network/simple/httpBase';
 import { runtimeConfig } from '@/config/runtimeConfig';
@@ -8,13 +6,12 @@ import { addressOfCode } from '@/config/schoolHosts';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { host } from '@/shell';
-import { removeFile } from '@/shell/system/disk';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
 import { AppUpgradeLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isMac, macSystemVersion } from '@/utils/platform';
 import { sleep } from '@/utils/timer';
-import { canInstall, checkedInstaller, fetchedByClient, isNewer, noteInstaller, openInstaller } from './installer';
+import { canInstall, checkedInstaller, fetchedByClient, fetchInstaller, isNewer, openInstaller } from './installer';
 import { UpgradeWindow } from './UpgradeWindow';
 
 export interface Offer {
@@ -74,6 +71,7 @@ class Upgrade {
 
   private async checkUpdate(): Promise<Verdict> {
     Tracing.time('appupgradetime', 's');
+    memoryData.set(MemoryKey.isOpenAppUpgrade, 'yes');
     try {
       const fields = question();
       log.info('[版本更新]：入参', fields);
@@ -101,7 +99,6 @@ class Upgrade {
     this.window = new UpgradeWindow(offer, (closed) => void this.upgrade(offer, closed));
     this.window.open();
     track('offered');
-    memoryData.set(MemoryKey.isOpenUpDateWindow, 1);
     globalEventHub.emit(IAppGlobalEventEnum.APP_UPDATE, { type: 'openUpgradeWindow' });
     return { IS_UPDATE: 0 };
   }
@@ -115,10 +112,7 @@ class Upgrade {
     globalEventHub.emit(IAppGlobalEventEnum.APP_UPDATE, { type: 'downloading' });
     track('begun');
     try {
-      await this.downurl(
-        isMac ? await (await import('./macFeed')).checkForUpdateMac(addressOfCode(url).href) : url,
-        closed,
-      );
+      await this.downurl(isMac ? await (await import('./macFeed')).newestBeside(addressOfCode(url).href) : url, closed);
       log.info('[版本更新]：触发更新结束');
       const installer = await checkedInstaller(fetchedByClient);
       closed.throwIfAborted();
@@ -134,17 +128,10 @@ class Upgrade {
   }
 
   private async downurl(url: string, signal: AbortSignal): Promise<void> {
-    await removeFile(fetchedByClient).catch(() => log.info('[版本更新]：没有目录不需要移除'));
-    noteInstaller(fetchedByClient);
-    const directory = dirname(fetchedByClient);
-    log.info(` [版本更新]：-----下载目录：${directory}`);
-    await download(url, {
-      directory,
-      filename: basename(fetchedByClient),
+    await fetchInstaller(url, {
       signal,
       onProgress: ({ percent }) => this.window?.tell('UPDATE_PERCENT', percent),
     });
-    log.info('[版本更新]：下载完成');
     track('loaded');
   }
 

@@ -28,6 +28,7 @@ export class UpgradeWindow {
     const size = { width: 760, height: 560, resizable: false, movable: false };
     const window = (this.window = SuperWindow.createBrowserWindow({ ...size, page: pageScripts('builtIn') }));
     memoryData.set(MemoryKey.isOpenAppUpgrade, 'yes');
+    memoryData.set(MemoryKey.isOpenUpDateWindow, 1);
     getMainWindow()?.hide();
     // This only closes the launch window. The home window stays hidden because an upgrade is open.
     showMainWindow();

@@ -2,8 +2,9 @@
 import { execFile } from 'node:child_process';
 import { X509Certificate } from 'node:crypto';
 import { copyFile, mkdir, mkdtemp } from 'node:fs/promises';
-import { basename, join, normalize } from 'node:path';
+import { basename, dirname, join, normalize } from 'node:path';
 import { promisify } from 'node:util';
+import { download, type SessionDownloadOptions } from '@/business/download/common-down/sessionDownload';
 import { remove } from '@/common/system/file/entries';
 import { APP_USER_DATA_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
@@ -32,6 +33,19 @@ const CHECKED = join(APP_USER_DATA_PATH, 'checkedInstaller');
 export function noteInstaller(path = fetchedByPage()): string {
   localData.set(INSTALLER_KEY, path);
   return path;
+}
+
+/** Loads an installer into the client's own folder, in place of the last one. */
+export async function fetchInstaller(
+  url: string,
+  options: Pick<SessionDownloadOptions, 'signal' | 'onProgress'>,
+): Promise<void> {
+  await removeFile(fetchedByClient).catch(() => AppUpgradeLog.info('[版本更新]：没有目录不需要移除'));
+  noteInstaller(fetchedByClient);
+  const directory = dirname(fetchedByClient);
+  AppUpgradeLog.info(` [版本更新]：-----下载目录：${directory}`);
+  await download(url, { ...options, directory, filename: basename(fetchedByClient) });
+  AppUpgradeLog.info('[版本更新]：下载完成');
 }
 
 /** Pages can change the store. A path from there is therefore opened or removed only if it belongs to an installer. */

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { requestFactory } from '@/common/network/simple/requestFactory';
-import { checkForUpdateMac, modifyUpdateConfig } from './macFeed';
+import { modifyUpdateConfig, newestBeside } from './macFeed';
 
 test.for([
   ['https://a.test/mac/any.dmg', '99.0', 'korvani-99.dmg', 'https://a.test/mac/korvani-99.dmg'],
@@ -14,7 +14,7 @@ test.for([
   vi.spyOn(requestFactory, 'get').mockImplementation(async (url) =>
     Buffer.from(url === 'https://a.test/mac/latest-mac.yml' ? `version: ${version}\npath: ${path}\n` : ''),
   );
-  expect(await checkForUpdateMac(offered).catch((error: Error) => error.message)).toBe(outcome);
+  expect(await newestBeside(offered).catch((error: Error) => error.message)).toBe(outcome);
 });
 
 const folder = mkdtempSync(join(tmpdir(), 'feed-'));

@@ -12,7 +12,7 @@ import { isNewer } from './installer';
 const UPDATE_CONFIG = join(APP_EXE_ROOT_PATH, 'resources', 'app-update.yml');
 const ADDRESS = /^https:\/\/[\w-]+(\.[\w-]+)*(:\d+)?(\/[\w.?=&-]*)*$/;
 
-function checked(url: string): string {
+export function checkedAddress(url: string): string {
   if (!ADDRESS.test(url)) throw new Error('当前更新链接不合法');
   return url;
 }
@@ -28,13 +28,25 @@ export async function modifyUpdateConfig(url: string, file = UPDATE_CONFIG): Pro
   }
 }
 
-/** Sets the feed next to the offered address as the client's update feed. Returns the address of its newest version. */
-export async function checkForUpdateMac(offered: string): Promise<string> {
-  const feed = checked(offered.slice(0, offered.lastIndexOf('/')));
-  await modifyUpdateConfig(feed);
+/** Returns the feed that is set. */
+export async function presentFeed(): Promise<string> {
+  const { url } = parse(await readFile(UPDATE_CONFIG, 'utf8')) as { url: string };
+  return checkedAddress(url);
+}
+
+/** Returns the address of the newest client in the feed, or nothing if it is not newer than this one. */
+export async function newestIn(feed: string): Promise<string | undefined> {
   const latest = await requestFactory.get<Buffer>(`${feed}/latest-mac.yml`, {}, { noDataType: true });
   const { version, path } = parse(String(latest)) as { version: string | number; path: string };
   AppUpdateLog.info('the feed has version', version);
-  if (!isNewer(version)) throw new Error('the feed has no newer client');
-  return checked(new URL(path, `${feed}/`).href);
+  return isNewer(version) ? checkedAddress(new URL(path, `${feed}/`).href) : undefined;
+}
+
+/** Sets the feed next to the offered address as the client's update feed. Returns the address of its newest client. */
+export async function newestBeside(offered: string): Promise<string> {
+  const feed = checkedAddress(offered.slice(0, offered.lastIndexOf('/')));
+  await modifyUpdateConfig(feed);
+  const newest = await newestIn(feed);
+  if (!newest) throw new Error('the feed has no newer client');
+  return newest;
 }
