@@ -1,4 +1,5 @@
 // Offered to modules that hook into the application's life. The client itself imports each of these files directly.
+export { modifyUpdateConfig } from '@/business/upgrade/macFeed';
 export { closeMode, openMode } from '@/common/application/pageTools/eyeProtection';
 export { getScreenShot, SaveImg } from '@/common/application/pageTools/screenshot';
 export { setMenu } from '@/common/application/windows/macMenu';
