@@ -61,7 +61,7 @@ export const roomsClosed = (): Promise<unknown> => Promise.all(openRooms().map((
 /** During a class the home window is not on the taskbar. */
 export const isInClass = (home: HostWindow): boolean => home.state().skipTaskbar === true;
 
-/** Returns whether the upgrade window is open in place of the home window, and not only looked for an upgrade. */
+/** Returns whether the upgrade window is open in place of the home window. A mere look for upgrades hides nothing. */
 export const waitsForUpgrade = (): boolean =>
   memoryData.get(MemoryKey.isOpenAppUpgrade) === 'yes' && memoryData.get(MemoryKey.isOpenUpDateWindow) === 1;
 
