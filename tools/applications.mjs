@@ -56,6 +56,18 @@ const packageLayout = {
   assetFileNames: ({ names }) => `${assetFolders[extname(names[0] ?? '')] ?? 'img'}/[name]-[hash][extname]`,
 };
 
+export const player = 'app/static/common_resource/win-client-player';
+
+/** The player's widgets come with a sound that keeps its name, since pages of the school may play it too. */
+const playerLayout = {
+  assetFileNames: ({ names }) =>
+    names[0] === 'coin.mp3'
+      ? 'static/win-common/widget/components/credit-icon/resource/coin.mp3'
+      : `${BUILT}/[name]-[hash][extname]`,
+};
+
+const layouts = { [home.folder]: packageLayout, [offlinePage]: packageLayout, [player]: playerLayout };
+
 /** The length from which a script is not fetched ahead: it holds a player or the like, which few pupils need. */
 const HEAVY = 500_000;
 
@@ -106,7 +118,7 @@ export async function buildApplication(folder, files) {
       modulePreload: { polyfill: false },
       rolldownOptions: {
         input: Object.fromEntries(pages.map((page) => [basename(page, '.html'), join(root, page)])),
-        output: [home.folder, offlinePage].includes(folder) ? packageLayout : undefined,
+        output: layouts[folder],
         // Both warn of what is no fault: a busy machine is slow, and an SDK may load lazily what is already there.
         checks: { bundlerTimings: false, ineffectiveDynamicImport: false },
       },

@@ -13,6 +13,7 @@ import {
   isBelow,
   offlinePage,
   pageMode,
+  player,
   sharedFolders,
 } from './applications.mjs';
 import { licenceTexts, packagesOf } from './licences.mjs';
@@ -101,6 +102,13 @@ function kinds(src, app, school) {
       // The older page bridge, which the offline page loads as a plain script.
       entryPoints: [`${sharedFolders.sdks}/bridge/standalone.ts`],
       outfile: join(builtPlace(offlinePage), 'js/hybridSdkCommon.js'),
+      ...page,
+    },
+    {
+      // jQuery for pages that load the player's widgets. The player itself does not need it.
+      entryPoints: [`${sharedFolders.kit}/widgets/offered/common.ts`],
+      outfile: join(builtPlace(player), 'common.js'),
+      minify: true,
       ...page,
     },
     {

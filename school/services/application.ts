@@ -10,7 +10,7 @@ interface Application {
   host: string;
   /** The path below which it is served, with a "/" at both ends. */
   base: string;
-  /** Its pages by their names below that path. */
+  /** Its pages, and the other files that keep their names, by their names below that path. */
   pages: Record<string, string>;
 }
 

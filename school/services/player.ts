@@ -54,11 +54,18 @@ function door({ query }: SchoolRequest): Answer {
   return { body, headers: { 'content-type': 'text/html; charset=utf-8' } };
 }
 
+const COIN_SOUND = 'static/win-common/widget/components/credit-icon/resource/coin.mp3';
+
 const [plain, threeSplit, ...scripts] = application({
   folder: 'dist/client/static/common_resource/win-client-player',
   host: hosts.www,
   base: BASE,
-  pages: { videoplayer: 'videoplayer.html', videoplayer_tss: 'videoplayer_tss.html' },
+  pages: {
+    videoplayer: 'videoplayer.html',
+    videoplayer_tss: 'videoplayer_tss.html',
+    'common.js': 'common.js',
+    [COIN_SOUND]: COIN_SOUND,
+  },
 });
 
 export const player: readonly Route[] = [
