@@ -8,3 +8,10 @@ declare module '*.vue' {
   const component: Component;
   export default component;
 }
+
+// The whole package as one object, which its types leave out.
+declare module 'lodash-es/lodash.default.js' {
+  import * as lodash from 'lodash-es';
+
+  export default lodash;
+}

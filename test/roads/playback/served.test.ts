@@ -11,6 +11,19 @@ import { PlaybackRoom } from './playbackRoom';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
+/** The modules that a script in the player's page can request, besides those of the player itself. */
+const widgets = [
+  ...['common/win-console/win-console', 'common/faultKCef/faultKCef', 'common/scroll-to/scroll-to'],
+  ...['common/krv-img-src/krv-img-src', 'common/shot-screen/shot-screen', 'common/global-log/global-log'],
+  ...['components/credit-icon/credit-icon', 'components/toast/toast', 'components/bubble/bubble'],
+  ...['components/eye-protect/eye-protect', 'components/addition/video-sign-addition'],
+  ...['components/live-exercise/live-exercise', 'components/live-exercise/component/answer/answer'],
+  ...['components/live-exercise/component/result/result', 'components/class-exam/handleClassExam'],
+  ...['components/class-exam/class-exam', 'components/class-exam/before-exam/before-exam'],
+  ...['components/class-exam/in-exam/in-exam', 'components/class-exam/after-exam/after-exam'],
+  ...['components/slide-subject/slide-subject', 'components/newSub-dialog/newSub-dialog'],
+].map((path) => `win-common:widget/${path}`);
+
 const school = await schoolOfFile(startSchool);
 let app: HomeApp;
 
@@ -118,5 +131,22 @@ test('a kept lesson plays from the disk, with the questions from the school', as
   await expect.poll(() => app.client.run(page, `document.querySelector('video')?.currentTime`)).toBeGreaterThan(1);
   expect(await app.client.run(page, `document.querySelector('video').src`)).toMatch(/^https:\/\/client\.invalid\//);
   await person.sees('单选题');
+
+  // A script in the page shows a widget that the player itself does not need.
+  const run = (code: string) => app.client.run(page, code);
+  const isLoaded = `performance.getEntriesByType('resource').some(({ name }) => name.includes('/library-'))`;
+  expect(await run(isLoaded)).toBe(false);
+  const names = [...widgets, 'win-client-player:widget/common/download/download'];
+  await run(`Promise.all(${JSON.stringify(names)}.map(request)).then(() => undefined)`);
+  expect(await run(isLoaded)).toBe(true);
+  await run(`(async () => {
+    const { createApp, h } = await request('win-common:widget/common/vue/vue');
+    const dialog = await request('win-common:widget/components/newSub-dialog/newSub-dialog');
+    const app = createApp(() => h(dialog, { show: true, onClose: () => app.unmount() }, { content: () => '请大声跟读' }));
+    app.mount(document.body.appendChild(document.createElement('div')));
+  })()`);
+  await person.sees('请大声跟读');
+  await person.clicks({ role: 'button', name: '关闭' });
+  await app.client.waitFor(() => run(`!document.body.textContent.includes('请大声跟读')`));
   await leave();
 });

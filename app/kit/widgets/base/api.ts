@@ -53,25 +53,24 @@ export function requester<Key extends string>(
   };
 }
 
-const atLoad = clientFields();
+export const atLoad = clientFields();
+
+export const paths = {
+  videoPlayTime: '/course/student/videoplayrecord',
+  msgList: '/chat/ajax/videomessage',
+  exerciseList: '/course/lesson/videomap',
+  videoSignLesson: '/course/lesson/videosignlesson',
+  deleteVideoSign: '/course/lesson/deletevideosign',
+  addVideoSign: '/course/lesson/addvideosign',
+  videoSignStatus: '/elearning/lesson/videosignstatus',
+  restartList: '/course/api/getplaybackinfo',
+  getCurrentTimestamp: '/elearning/ajax/getcurrenttimestamp',
+  addcollect: '/elearning/student/addcollect',
+  updateUrl: '/noctil/publish/checkappupdate',
+  updateReport: '/noctil/publish/updatereport',
+};
 
 /** The requests of all widgets. They describe the client as it was when the page was loaded. */
-export const api = requester(
-  {
-    videoPlayTime: '/course/student/videoplayrecord',
-    msgList: '/chat/ajax/videomessage',
-    exerciseList: '/course/lesson/videomap',
-    videoSignLesson: '/course/lesson/videosignlesson',
-    deleteVideoSign: '/course/lesson/deletevideosign',
-    addVideoSign: '/course/lesson/addvideosign',
-    videoSignStatus: '/elearning/lesson/videosignstatus',
-    restartList: '/course/api/getplaybackinfo',
-    getCurrentTimestamp: '/elearning/ajax/getcurrenttimestamp',
-    addcollect: '/elearning/student/addcollect',
-    updateUrl: '/noctil/publish/checkappupdate',
-    updateReport: '/noctil/publish/updatereport',
-  },
-  () => atLoad,
-);
+export const api = requester(paths, () => atLoad);
 
 define('win-common:widget/common/api/api', () => api);

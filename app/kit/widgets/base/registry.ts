@@ -20,5 +20,17 @@ export function request(name: string): unknown {
   return made.get(name);
 }
 
+const page = globalThis as { request?: typeof request };
+
 // For plain scripts of the page. If the page already has a `request` function, it keeps that.
-(globalThis as { request?: typeof request }).request ??= request;
+page.request ??= request;
+
+/**
+ * Lets the page's scripts request modules that are not there yet. They get a promise for each, since its file must be
+ * loaded first; what is there now, they still get at once.
+ */
+export function loadLater(load: () => Promise<unknown>): void {
+  if (page.request !== request) return;
+  const present = new Set(makers.keys());
+  page.request = (name) => (present.has(name) ? request(name) : load().then(() => request(name)));
+}

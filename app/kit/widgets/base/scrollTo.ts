@@ -1,11 +1,16 @@
 import { define } from './registry';
 
-/** The value of the browser's "ease" curve after this share of the time, 0 to 1. */
-function ease(progress: number): number {
-  const effect = new KeyframeEffect(null, null, { duration: 1, easing: 'ease', fill: 'both' });
-  new Animation(effect).currentTime = progress;
-  return effect.getComputedTiming().progress ?? progress;
+/** Returns a function from the share of the time, 0 to 1, to the share of the way. Takes the curve's two inner points. */
+export function cubicBezier(...points: [x1: number, y1: number, x2: number, y2: number]) {
+  const easing = `cubic-bezier(${points.join()})`;
+  return (progress: number): number => {
+    const effect = new KeyframeEffect(null, null, { duration: 1, easing, fill: 'both' });
+    new Animation(effect).currentTime = progress;
+    return effect.getComputedTiming().progress ?? progress;
+  };
 }
+
+const ease = cubicBezier(0.25, 0.1, 0.25, 1);
 
 function whole(value: unknown, otherwise: number): number {
   const number = parseInt(String(value), 10);

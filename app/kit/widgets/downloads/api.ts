@@ -1,5 +1,6 @@
 // Requests of pages that list a pupil's courses and lessons. Each describes the client as it is at that moment.
 import { clientFields, requester } from '../base/api';
+import { define } from '../base/registry';
 
 const LONGEST_MS = 5000;
 
@@ -36,3 +37,5 @@ export const courseApi = requester(
   clientFields,
   LONGEST_MS,
 );
+
+define('window-client-player:widget/common/api/api', () => courseApi);

@@ -3,7 +3,7 @@ import './globals';
 import '@kit/look.css';
 import './page.css';
 import '@kit/widgets/alert';
-import { define } from '@kit/widgets/base/registry';
+import { define, loadLater } from '@kit/widgets/base/registry';
 import { chatroom } from '@kit/widgets/chat';
 import { clientUpdate } from '@kit/widgets/update';
 import { createApp } from 'vue';
@@ -22,3 +22,5 @@ const playbackView = define('win-client-player:widget/vod-player/vod-player', ()
 playbackView();
 chatroom();
 clientUpdate();
+
+loadLater(() => import('@kit/widgets/library'));
