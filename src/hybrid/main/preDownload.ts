@@ -1,5 +1,6 @@
 import { lecturePredownload } from '@/business/download/lecturePredownload';
 import { IpcLog } from '@/logger';
+import type { Sender } from '@/shell';
 import { preDownloadChannel, preDownloadMessages, type Version, VERSION_Enum } from '../sharedIPC/preDownload';
 import { onMessage } from './mayCall';
 import { streamTo } from './streamTo';
@@ -13,18 +14,22 @@ function logged(work: () => void): void {
 }
 
 /** Both generations of pages use the same engine, which fetches lessons ahead of class. */
+export const mainMethods = {
+  startPreDownload(sender: Sender, { lectureConfig, __cbEvent }: { lectureConfig: unknown; __cbEvent: string }): void {
+    IpcLog.info('start preDownload');
+    lecturePredownload.startPreDownload(lectureConfig, streamTo(sender, __cbEvent));
+  },
+  /** Stops all lessons, whichever one the page names. */
+  stopPreDownload: (): void => lecturePredownload.stop(),
+};
+
 function listen(version: Version): void {
   const { startPreDownload, stopPreDownload } = preDownloadMessages;
   onMessage(preDownloadChannel(version, 'startPreDownload'), startPreDownload, (sender, message) =>
-    logged(() => {
-      IpcLog.info('start preDownload');
-      const { lectureConfig, __cbEvent } = message;
-      lecturePredownload.startPreDownload(lectureConfig, streamTo(sender, __cbEvent));
-    }),
+    logged(() => mainMethods.startPreDownload(sender, message)),
   );
-  // This stops all lessons, whichever one the page names.
   onMessage(preDownloadChannel(version, 'stopPreDownload'), stopPreDownload, () =>
-    logged(() => lecturePredownload.stop()),
+    logged(() => mainMethods.stopPreDownload()),
   );
 }
 

@@ -135,8 +135,8 @@ async function ask(page: number, name: RequestNameV2, { send, gets }: Call): Pro
 function wrongCall(name: RequestNameV2, { wrong, gets }: Row): Call | undefined {
   if (wrong === 'none') return undefined;
   if (wrong === 'same') return { send: 42, gets };
-  const { echo }: RequestV2 = requestsV2[name];
-  const refusal = ok({ errNo: 1, errMsg: 'wrong arguments', ...(echo === false && { arg: {} }) });
+  const { echo, failed: data }: RequestV2 = requestsV2[name];
+  const refusal = ok({ errNo: 1, errMsg: 'wrong arguments', ...(echo === false && { arg: {} }), data });
   return wrong === 'refused' ? { send: 42, gets: refusal } : wrong;
 }
 

@@ -22,7 +22,9 @@ export const GoRoomStep = {
 export type GoRoomStep = (typeof GoRoomStep)[keyof typeof GoRoomStep];
 
 /** The open room, which loads the next page. */
-type PageWindow = Pick<MainWindow, 'loadURL' | 'setBackgroundColor'>;
+export interface PageWindow extends Pick<MainWindow, 'setBackgroundColor'> {
+  loadURL(url: string): Promise<unknown>;
+}
 
 export interface MoveOptions {
   /** The next page is a three-split-screen page before class. */

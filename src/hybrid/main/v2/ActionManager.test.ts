@@ -19,14 +19,31 @@ const actions = new ActionRegistry(messages);
 actions.init();
 
 const school = new URL(runtimeConfig.appHost).origin;
+const load = vi.fn();
 const ask = async (channel: string, argument?: unknown, origin = school, mayCall = true) =>
-  handlers.get(channel)!({ mayCall, frame: { url: `${origin}/`, origin } } as Sender, argument);
+  handlers.get(channel)!(
+    { mayCall, frame: { url: `${origin}/`, origin }, page: { load } } as unknown as Sender,
+    argument,
+  );
 
 test('before the first room some requests tell the failure, and others fail', async () => {
   const ids = { bwId: 1, bvId: 2 };
   const failure = { errNo: 1, errMsg: new Error('no room is open') };
   expect(await ask('EV2Mini', ids)).toEqual({ funcName: 'EV2Mini', arg: ids, ...failure });
   await expect(ask('EV2IsMax', ids)).rejects.toThrow('no room is open');
+});
+
+test('before the first room, a page is followed by the next one in its own place', async () => {
+  await ask('EV2RegEnterRoomFlowConfig', ['init', 'next']);
+  await ask('EV2RegEnterRoomPageConfig', { next: `${school}/next` });
+  await ask('EV2PageSwitch', { from: 'init' });
+  expect(load).toHaveBeenCalledExactlyOnceWith(`${school}/next`);
+});
+
+test('a view without a name is refused, and no refusal passes for a file or a text', async () => {
+  expect(await ask('EV2CreateBrowserView', { url: school })).toMatchObject({ errNo: 1, errMsg: 'wrong arguments' });
+  await expect(ask('EV2GetFeedbackData')).rejects.toThrow('wrong arguments');
+  expect(await ask('TriggerPCEvent')).toMatchObject({ errNo: 1, data: '' });
 });
 
 test('pages of strangers and wrong arguments are refused, and nothing is done', async () => {

@@ -9,11 +9,10 @@ export const success = (name: RequestNameV2, argument: unknown): EV2Reply => {
   return { funcName: name, arg: echo === false ? {} : argument, errNo: 0, errMsg: 'success' };
 };
 
-export const failure = (name: RequestNameV2, argument: unknown, errMsg: unknown): EV2Reply => ({
-  ...success(name, argument),
-  errNo: 1,
-  errMsg,
-});
+export const failure = (name: RequestNameV2, argument: unknown, errMsg: unknown): EV2Reply => {
+  const { failed }: RequestV2 = requestsV2[name];
+  return { ...success(name, argument), errNo: 1, errMsg, ...(failed !== undefined && { data: failed }) };
+};
 
 /** Returns the open room. Throws if there has been none yet. */
 export function openRoom(room: Room): MainWindow {

@@ -10,6 +10,7 @@ import { TargetName, TargetType } from '@/enum/ipc';
 import { AISignalPlayerIpcEvent as Ai, SignalPlayerIpcEvent } from '@/enum/signal';
 import type { Sender } from '@/shell';
 import { IPCManagerLog as log } from '@/logger';
+import { messageOf } from '@/utils/errors';
 import { type EmitMessage, type ExtInfo, mainEventsV2, otherMainEvent } from '../../sharedIPC/v2/bus';
 import { areGood, mayCall } from '../mayCall';
 
@@ -73,7 +74,11 @@ export function route(sender: Sender, room: MainWindow, { eventName, data, optio
     case 'all':
       log.debug('发送给所有消息', eventName, data);
       toViews();
-      return room.send2BWRenderProcess(eventName, data, extInfo);
+      try {
+        return room.send2BWRenderProcess(eventName, data, extInfo);
+      } catch (error) {
+        return log.error('发送给所有消息 error:', messageOf(error), data);
+      }
     case 'window':
       log.debug('发送给BW消息', eventName, data);
       return room.send2BWRenderProcess(eventName, data, extInfo);

@@ -72,11 +72,25 @@ export class ZI2Dodeve {
     this.__apiVersion__ = API_VERSION;
   }
 
-  /** Does nothing. Older pages call it first. */
-  init(): void {}
-
   /** Closes the whole window, even if a view's page calls it. */
   close(): void {
     this.currentWindow.close();
   }
+}
+
+/** The page API of a room window's own page. */
+export class BWClient extends ZI2Dodeve {
+  /** Does nothing. Older pages call it first. */
+  init(): void {}
+}
+
+/** The page API of a view's page. */
+export class BVClient extends ZI2Dodeve {
+  constructor(client: PageMessenger, objects: PageObjects) {
+    super(client, objects);
+    this.init();
+  }
+
+  /** Does nothing. Older pages call it again. */
+  init(): void {}
 }

@@ -6,7 +6,7 @@ import { BvContainerManager } from './containerManager';
 import { IpcFunc } from './IpcFunc';
 import { createPageObjects } from './pageObjects';
 import { AiSignalPlayer, BvSignalManager, BvSignalPlayer } from './signalPlayers';
-import { ZI2Dodeve } from './ZI2Dodeve';
+import { BVClient, BWClient } from './ZI2Dodeve';
 
 export type Container = 'browserWindow' | 'browserView';
 
@@ -15,7 +15,7 @@ export type Container = 'browserWindow' | 'browserView';
  */
 export function openPage(client: PageMessenger, container: Container) {
   const objects = createPageObjects(client);
-  const api = new ZI2Dodeve(client, objects);
+  const api = container === 'browserWindow' ? new BWClient(client, objects) : new BVClient(client, objects);
   window.ZI2Dodeve = api;
 
   const { httpRequst } = objects.invoke;

@@ -3,7 +3,7 @@ import { hackH5PluginActionIfNotExist } from './compatible/h5PluginAction';
 import { __liveStatlogCompatible } from './compatible/liveStatlog';
 import { serveFrames } from './compatible/standInParent';
 import type { ViewApi } from './compatible/types';
-import type { openPage } from './members';
+import { type openPage, setUp } from './members';
 
 type Page = ReturnType<typeof openPage>;
 
@@ -16,7 +16,7 @@ export function addHttpRequest({ objects }: Page): void {
 /** Adds what pages need that were written for other clients. */
 export function addCompatibility(client: PageMessenger, { api }: Page): void {
   const view = api as ViewApi;
-  __liveStatlogCompatible(view);
+  setUp('==== 兼容性liveStatlog 实现 ==== liveStatlog 兼容失败', () => __liveStatlogCompatible(view));
   hackH5PluginActionIfNotExist(view);
   serveFrames(client);
 }

@@ -21,6 +21,8 @@ export interface RequestV2 extends Entry {
   readonly answer?: Check<unknown>;
   /** If this is false, the standard answer does not contain the argument. */
   readonly echo?: false;
+  /** The `data` of a failure, for pages that do not look at the number. */
+  readonly failed?: unknown;
   /** Pages have no method for it. */
   readonly hidden?: true;
 }

@@ -43,12 +43,8 @@ export const dataHandlers = standard({
   EV2GetBaseOrigin: () => ({ data: studentAppConfig._get('appHost') }),
 
   async EV2FileReader(_room, { filePath, opts }) {
-    try {
-      const { status, message, content } = await fileReader(filePath ?? '', opts ?? {});
-      return { errNo: status, errMsg: message, data: { content } };
-    } catch (errMsg) {
-      return { errNo: 1, errMsg, data: { content: '' } };
-    }
+    const { status, message, content } = await fileReader(filePath ?? '', opts ?? {});
+    return { errNo: status, errMsg: message, data: { content } };
   },
 
   EV2MarkPoint(_room, { type, data }) {

@@ -10,10 +10,17 @@ import { APP_USER_LOCAL_TEMP_PATH, getAllPathConfig } from '@/config/paths';
 import { IpcLog } from '@/logger';
 import { removeFile } from '@/shell/system/disk';
 import { errorJson } from '@/utils/errors';
+import { like } from '../../../sharedIPC/v2/request';
 import { startForPage } from '../../machine';
 import { uploadPicture } from '../../uploadPicture';
 import { standard, success } from '../reply';
 import type { HandlersV2 } from '../types';
+
+interface ThemeFile {
+  name: string;
+  type: number | string;
+  primaryKey?: number | string;
+}
 
 /** Files of skins by room, type and name, until the process ends. */
 const feedbackData = new Map<string, unknown>();
@@ -53,6 +60,7 @@ export const fileHandlers = {
   },
   async EV2GetFeedbackData(_event, _room, request) {
     IpcLog.info('EV2GetFeedbackData', request);
+    if (!like<ThemeFile>(request)) throw new Error('wrong arguments');
     const { name, type, primaryKey = '' } = request;
     const key = [primaryKey, type, name].join('/');
     const file = feedbackData.get(key) ?? (await getThemeFileById(name, Number(type), primaryKey));

@@ -2,19 +2,29 @@ import { AppManager, IEntryEnum } from '@/business/app-manager';
 import { containerManager } from '@/business/container/ContainerManager';
 import {
   pageSwitch,
+  type PageWindow,
   regEnterRoomIngPageConfig,
   regEnterRoomIngPageRouter,
 } from '@/business/room/GoClassRoomService/pageRouter';
 import { roomManager } from '@/business/room/lecture/RoomManager';
 import { PCStageSwitch } from '@/business/room/stage';
+import { isWebAddress, open } from '@/common/application/windows/open';
+import { _isTips_ } from '@/config/testEnvironment';
 import { localData } from '@/data/localData';
 import { ExitRoomType } from '@/enum/common';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { consoleAction, IpcLog } from '@/logger';
+import type { Sender } from '@/shell';
 import { eventHub } from '@/utils/events';
 import { isObject } from '@/utils/kinds';
 import { inRoom, standard } from '../reply';
 import type { HandlersV2 } from '../types';
+
+/** Before the first room, the next page takes the place of the one that asks. */
+const ownWindowOf = ({ page, window }: Sender): PageWindow => ({
+  loadURL: (url) => open(page, isWebAddress(url) ? _isTips_(url) : url),
+  setBackgroundColor: (color) => window.setBackgroundColor(color),
+});
 
 const lectureOptions = (given: unknown) => (isObject(given) ? given : {});
 
@@ -33,9 +43,9 @@ export const roomFlowHandlers = {
   EV2IsGoClassRoom: (_event, _room, course) => IpcLog.info('EV2IsGoClassRoom', course),
   PCStageSwitch: (_event, _room, { stage, options = {} }) => PCStageSwitch(stage, options),
 
-  async EV2PageSwitch(_event, room, { from, to = '', config = {} }) {
+  async EV2PageSwitch(event, room, { from, to = '', config = {} }) {
     IpcLog.info('EV2PageSwitch', from, to, config);
-    await pageSwitch(from, to, config, room);
+    await pageSwitch(from, to, config, room ?? ownWindowOf(event));
   },
   EV2RegEnterRoomFlowConfig: (_event, _room, flow) => regEnterRoomIngPageRouter(flow),
   EV2RegEnterRoomPageConfig: (_event, _room, pages) => regEnterRoomIngPageConfig(pages),
@@ -67,12 +77,8 @@ export const roomFlowHandlers = {
   },
   ...standard({
     TriggerPCEvent(_room, { eventName, data }) {
-      try {
-        eventHub.emit(eventName, data);
-        return { data: '' };
-      } catch (errMsg) {
-        return { errNo: 1, errMsg, data: '' };
-      }
+      eventHub.emit(eventName, data);
+      return { data: '' };
     },
   }),
 } satisfies Partial<HandlersV2>;

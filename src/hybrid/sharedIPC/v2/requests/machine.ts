@@ -28,6 +28,7 @@ export const fileRequests = {
     argument: like<{ filePath?: string; opts?: { encoding?: string } }>,
     echo: false,
     answer: reply<{ content: string }>,
+    failed: { content: '' },
   },
   EV2SaveImg: {
     argument: like<{ data?: string; fileType?: string; saveTo?: string; fileName?: string }>,
@@ -37,11 +38,11 @@ export const fileRequests = {
   /** The answer's `data` is what the school has answered, as text. */
   EV2UploadFile: { argument: like<{ filePath?: string; fileType?: string }>, answer: reply<string> },
   EV2StartUpload: { argument: record({ path: text }), answer: reply<{ status: number; data: string }>, hidden: true },
-  /** The content of a theme's file, or its path. */
-  EV2GetFeedbackData: {
-    argument: like<{ name: string; type: number | string; primaryKey?: number | string }>,
-    answer: anything,
-  },
+  /**
+   * {name, type, primaryKey}. The answer is the content of a theme's file, or its path. Pages would take a refusal for
+   * the file, so the call fails if this is wrong.
+   */
+  EV2GetFeedbackData: { argument: anything, answer: anything },
   EV2Explorer: { argument: record({ url: text }), answer: shape<void> },
   /** A program, or {cmd, args, options}. */
   PCTrySpawn: { argument: anything, answer: shape<true> },
@@ -51,7 +52,7 @@ export const fileRequests = {
 
 /** Course-ware, skins and other downloads. */
 export const coursewareRequests = {
-  PCDownloadFile: { argument: like<{ config: object }>, echo: false },
+  PCDownloadFile: { argument: like<{ config: object }>, echo: false, failed: '' },
   EV2DownloadTheme: {
     argument: like<{ resourceList: unknown[]; courseIdOrLessonId?: string | number }>,
     answer: shape<void>,

@@ -3,10 +3,13 @@ import { anything, shape } from '../../contract';
 import type { RoomMove, ScreenshotRequest, StyleRequest, ViewQuery, ViewRecord, ViewRequest } from '../records';
 import { type EV2Reply, like, reply, type RequestTable } from '../request';
 
+/** A view without a name could neither be found nor closed. */
+const namedView = (value: unknown): value is ViewRequest => like<Partial<ViewRequest>>(value) && Boolean(value.name);
+
 /** The views of the room window: `ZI2Dodeve.bvManager`. */
 export const viewRequests = {
   EV2CreateBrowserView: {
-    argument: like<ViewRequest>,
+    argument: namedView,
     answer: reply<Partial<ViewRecord> & { bvId?: number; errMsg?: unknown }>,
   },
   EV2DestroyBrowserView: { argument: like<ViewQuery> },
@@ -72,7 +75,12 @@ export const roomFlowRequests = {
   recoverFinished: { answer: shape<void> },
   /** {type, data}; `type` is "start" or "stop". */
   EV2RealTimeClient: { argument: anything, answer: shape<true> },
-  TriggerPCEvent: { argument: like<{ eventName: string; data?: unknown }>, echo: false, answer: reply<''> },
+  TriggerPCEvent: {
+    argument: like<{ eventName: string; data?: unknown }>,
+    echo: false,
+    answer: reply<''>,
+    failed: '',
+  },
 } as const satisfies RequestTable;
 
 /**
