@@ -16,7 +16,7 @@ class TimedTransport extends Transport {
     private readonly urls: { wsUrl: string; wssUrl: string },
     private readonly listeners: TransportListeners,
   ) {
-    super(category('test'));
+    super('timed', category('test'));
   }
 
   connect(protocol: WSProtocol): void {

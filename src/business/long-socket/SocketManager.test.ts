@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { PCStageSwitch } from '@/business/room/stage';
 import { appState } from '@/data/appState';
 import { commonData } from '@/data/commonData';
 import { eventHub } from '@/utils/events';
 import { LiveWorld } from '@test/support/liveWorld';
+import { setup } from './offered/setup';
 import { roomParameters } from './roomParameters';
 import { SocketManager } from './SocketManager';
 
@@ -75,6 +77,22 @@ test('an AI room asks for no state', async () => {
   manager._start();
   await pass(10);
   expect([aiRoom.pupils, world.posts]).toEqual([[5], []]);
+});
+
+test('events of other modules can prepare, connect and close the connection', async () => {
+  const { manager, room } = setUp();
+  setup(manager);
+  const closed = vi.fn();
+  onTestFinished(eventHub.on('LCS_HAS_CLOSED', closed));
+  eventHub.emit('LCS_INIT', live);
+  await PCStageSwitch('ENTER_ROOM_READY');
+  await pass(990);
+  expect(room.pupils).toEqual([]);
+  await pass(20);
+  expect(room.pupils).toEqual([5]);
+  await PCStageSwitch('EXIT_ROOM');
+  await pass(10);
+  expect([room.pupils, closed.mock.calls.length, vi.getTimerCount()]).toEqual([[], 1, 0]);
 });
 
 test.each([

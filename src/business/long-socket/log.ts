@@ -2,11 +2,19 @@ import { once } from 'lodash-es';
 import { LCSManagerLog, redact } from '@/logger';
 import { messageOf } from '@/utils/errors';
 
-/** Writes the client's log lines. They have the category LCSManager and begin with "base". */
-export const log = {
-  info: (...args: unknown[]): void => LCSManagerLog.info('base', ...args),
-  error: (...args: unknown[]): void => LCSManagerLog.error('base', ...args),
-};
+/** Writes log lines of the category LCSManager. They begin with the name of the part that writes them. */
+export class BaseConsole {
+  constructor(private readonly part: string) {}
+
+  trace = (...args: unknown[]): void => LCSManagerLog.trace(this.part, ...args);
+  debug = (...args: unknown[]): void => LCSManagerLog.debug(this.part, ...args);
+  info = (...args: unknown[]): void => LCSManagerLog.info(this.part, ...args);
+  error = (...args: unknown[]): void => LCSManagerLog.error(this.part, ...args);
+  fatal = (...args: unknown[]): void => LCSManagerLog.fatal(this.part, ...args);
+  mark = (...args: unknown[]): void => LCSManagerLog.mark(this.part, ...args);
+}
+
+export const log = new BaseConsole('base');
 
 const SHOWN = 500;
 

@@ -14,6 +14,7 @@ import { WebSocketConnect } from './base-connnect/WebSocketConnect';
 import type { Fields, SocketParameters } from './declare';
 import { LCSManager } from './LCSManager';
 import { LongLiveSocket } from './LongLiveSocket';
+import { SocketLite } from './offered/socketLite';
 import { realSurroundings } from './surroundings';
 
 vi.setConfig({ testTimeout: 30_000 });
@@ -53,6 +54,28 @@ test('a pupil gets the state and both channels, and pages can read the version',
   commonData.setUid(5);
   commonData.setLiveRoomId(1001);
   expect(commonData.getMsgVerId()).toBe(room.history.version);
+});
+
+test('a small socket emits what it hears, and can be connected again', async () => {
+  const room = school.live.room(1002);
+  const { connSign, idc } = room.config(5).longConnSign;
+  const { wssHost, wssPort } = idc.idcList[0];
+  const url = `ws://${wssHost}:${wssPort}/elive?secsign=${connSign}`;
+  const socket = new SocketLite();
+  onTestFinished(() => socket.disConnect(true));
+  const [heard, closed] = [vi.fn(), vi.fn()];
+  socket.on('message', heard).on('close', closed);
+  socket.send('lost');
+  socket.connect(url);
+  await until(() => expect(socket.getState()).toBe(1));
+  socket.connect(url);
+  socket.send('#9#');
+  await until(() => expect(heard).toHaveBeenCalledExactlyOnceWith('#10#'));
+  expect(room.pupils).toEqual([5]);
+  socket.disConnect();
+  await until(() => expect(closed).toHaveBeenCalledOnce());
+  socket.retry(url);
+  await until(() => expect([room.pupils, socket.retryCount]).toEqual([[5], 1]));
 });
 
 function openSecurely(host: string, room: LiveRoom): Promise<string> {

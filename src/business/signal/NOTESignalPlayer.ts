@@ -3,7 +3,7 @@ import { NoteSignalLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { noteKeyOf } from './common/SignalFilter';
 import { SignalPlayer } from './common/SignalPlayer';
-import type { SignalRecord } from './types';
+import type { SignalRecord, TimedSignal } from './types';
 
 const STEP_MS = 200;
 /** The longest time by which a signal may go out before the media reaches it. */
@@ -70,6 +70,16 @@ export class NOTESignalPlayer extends SignalPlayer {
     clearInterval(this.timer);
     this.held.clear();
     this.sendCache.clear();
+  }
+
+  /** Only notes the end of the lesson. Offered to other modules; the client itself does not call it. */
+  end(): void {
+    log.info('end!!!!');
+  }
+
+  /** The signals that are still held. */
+  protected all(): TimedSignal[] {
+    return [...this.held].map(([startTime, data]) => ({ startTime, data }));
   }
 
   protected between(from: number, to: number): SignalRecord[] {

@@ -10,6 +10,7 @@ import { type FakePage, FakeWindow, windowsWith } from '@test/support/fakeWindow
 import { LegacySignalManager } from './LegacySignalManager';
 import { SignalPlayerManager } from './SignalPlayerManager';
 import { SignalFilter } from './common/SignalFilter';
+import { LocalSignalPlayer } from './localSignalPlayer/LocalSignalPlayer';
 import { SIGNAL_FILE } from './localSignalPlayer/SignalStore';
 import type { RouterConfig } from './types';
 import type { SignalRecord } from './types';
@@ -199,6 +200,27 @@ test('a recorded lesson plays its file by the position of the page, without the 
     [{ startTime: 0 }, { startTime: 1000 }, { startTime: 5000 }],
   ]);
   expect(one.heard('SignalPlayerReturnData')).toEqual([]);
+});
+
+test('a signal file plays in its own time to its last signal', () => {
+  const path = join(host.app.settings.dataDir!, SIGNAL_FILE);
+  writeFileSync(path, [0, 250, 300].map((time) => `${time} {"sig_no":5,"sig_id":${time}}`).join('\n'));
+  vi.useFakeTimers();
+  const player = new LocalSignalPlayer(openRoom().room);
+  player.init(path);
+  const got: unknown[] = [];
+  player.subscribe((signals) => got.push(...signals.map(({ sig_id, smt }) => [sig_id, smt])));
+  player.play();
+  vi.advanceTimersByTime(200);
+  expect(got).toEqual([[0, 3]]);
+  vi.advanceTimersByTime(200);
+  expect([got.slice(1), vi.getTimerCount()]).toEqual([
+    [
+      [250, 3],
+      [300, 3],
+    ],
+    0,
+  ]);
 });
 
 test.each(['INIT', 'ENTER_ROOM_READY'])('leaving at the stage %s leaves no timer and no listener', async (stage) => {

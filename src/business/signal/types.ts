@@ -29,6 +29,11 @@ export interface SignalRecord {
   [field: string]: unknown;
 }
 
+export interface TimedSignal {
+  startTime: number;
+  data: SignalRecord;
+}
+
 export interface SignalData {
   interactId?: number | string;
   [field: string]: unknown;

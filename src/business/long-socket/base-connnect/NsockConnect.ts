@@ -13,7 +13,7 @@ export class NsockConnect extends Transport {
     private readonly conf: LongConnSign,
     private readonly listeners: TransportListeners,
   ) {
-    super(log);
+    super('nsock', log);
   }
 
   connect(): void {

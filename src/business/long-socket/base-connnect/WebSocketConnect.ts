@@ -12,7 +12,7 @@ export class WebSocketConnect extends Transport {
     private readonly urls: { wsUrl: string; wssUrl: string },
     private readonly listeners: TransportListeners,
   ) {
-    super(log);
+    super('ws', log);
   }
 
   get readyState(): ConnectStatus {

@@ -63,6 +63,11 @@ export class PureSignalManager extends SignalManager {
     }
   }
 
+  /** Delivers signals that a developer has made up. Offered; the client itself does not call it. */
+  sendSignalFromDev(signals: NumberedSignal[]): void {
+    this.handleSignals(signals);
+  }
+
   /**
    * Ends the lecture. Registrations stay as long as their page: the room's page may start another lecture, for which it
    * does not register again.

@@ -4,9 +4,13 @@ import { SignLogCode } from '@/enum/log';
 import { SignalManagerLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import type { SignalRecord } from '../types';
+import type { SignalPlayer } from './SignalPlayer';
 
 /** A signal for which a consumer has subscribed. Its `sig_no` is always a number. */
 export type NumberedSignal = SignalRecord & { sig_no: number };
+
+/** Hands signals on by itself, as the players do. */
+type SignalSource = Pick<SignalPlayer, 'subscribe' | 'unSubscribe'>;
 
 type NoticeListener = (text: string) => void;
 
@@ -16,6 +20,8 @@ export abstract class SignalManager {
 
   /** The numbers as they were added. A number that was added as text matches no signal. */
   protected signalNoList: unknown[] = [];
+  private source: SignalSource | undefined;
+  private readonly hearSource = (signals: SignalRecord[]): void => this.handleSignalsWithFilter(signals);
 
   constructor(readonly label: string) {}
 
@@ -48,6 +54,13 @@ export abstract class SignalManager {
       log.error('ro=2 error', errorJson(error));
     }
     this.handleSignals(kept, channel);
+  }
+
+  /** Gets signals from this source, no longer from the one before. Offered; the client itself does not call it. */
+  setSource(source: SignalSource | undefined): void {
+    this.source?.unSubscribe(this.hearSource);
+    source?.subscribe(this.hearSource);
+    this.source = source;
   }
 
   addSigno(number: unknown): void {

@@ -2,7 +2,7 @@ import type MainWindow from '@/common/application/windows/room/MainWindowManager
 import type { PageOfRoom } from '@/common/application/windows/room/RoomMessages';
 import { SignalPlayerIpcEvent } from '@/enum/signal';
 import { SignalManagerLog as log } from '@/logger';
-import type { SignalRecord, SignalSubscriber } from '../types';
+import type { SignalRecord, SignalSubscriber, TimedSignal } from '../types';
 
 /** Hands on each signal when the media in the room page reaches the signal's time. */
 export abstract class SignalPlayer {
@@ -33,11 +33,18 @@ export abstract class SignalPlayer {
     this.handOn(this.between(from, time));
   }
 
+  /** Sends one page all signals that the player has. */
+  sendAllSingalToBv(page: PageOfRoom): void {
+    this.mainWindow.send2Page(SignalPlayerIpcEvent.RETURN_DATA, this.all(), page);
+  }
+
   stop(): void {
     this.stopListening?.();
     this.subscribers.clear();
     this.ct = 0;
   }
+
+  protected abstract all(): TimedSignal[];
 
   protected abstract between(from: number, to: number): SignalRecord[];
 

@@ -3,7 +3,7 @@ import { LocalSignalLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
 import { isObject } from '@/utils/kinds';
 import { dataOf } from '../common/signalData';
-import type { SignalRecord } from '../types';
+import type { SignalRecord, TimedSignal } from '../types';
 
 /** The name of the signal file in the package of a recorded or AI lesson. */
 export const SIGNAL_FILE = 'merge_signal.txt';
@@ -18,11 +18,6 @@ interface Line extends SignalRecord {
   signal_type?: number;
   signal_data?: SignalRecord;
   signal_list?: SignalRecord[];
-}
-
-export interface TimedSignal {
-  startTime: number;
-  data: SignalRecord;
 }
 
 /**
@@ -46,6 +41,11 @@ export class SignalStore {
       log.error('解析本地信令出错：', errorJson(error));
     }
     return store;
+  }
+
+  /** The latest time of all signals, wherever it stands in the file. Without signals it is 0. */
+  get endTime(): number {
+    return this.timeList.reduce((latest, time) => Math.max(latest, time), 0);
   }
 
   /** Returns the signals from `st` up to, but not including, `et`. */
