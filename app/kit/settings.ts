@@ -3,6 +3,11 @@ import { schoolDomains } from '../preload/velk-win-page/sdk/settings';
 
 export const settings = {
   schoolDomains,
+  /**
+   * Lets testers follow the records of one device on the test platform: a page then begins a test if its address has
+   * `isTrackTest=1&connectCode=CODE`. It must be off for pupils, because any outside link can write that address.
+   */
+  allowTestByAddress: false,
   imageHost: 'https://static.korvani.test/pictures/',
   testImageHost: 'https://static-test.korvani.test/pictures/',
   numberedImageHost: (digits: string) => `https://img${digits}.korvani.test/pictures/`,

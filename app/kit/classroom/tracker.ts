@@ -36,6 +36,7 @@ export class PageTracker {
       logUrl: `${settings.statisticsOrigin}/statlogtj/krv/h5_autotrack_zhibo`,
       debug: false,
       env: 'production',
+      allowTestByAddress: settings.allowTestByAddress,
     });
     tracking.init();
     await tracking.global({ uid, os, appName, version, versionCode, pageType: 'mix-room-live', ...more });

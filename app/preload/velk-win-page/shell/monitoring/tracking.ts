@@ -30,7 +30,8 @@ function reportPages(router: Router): void {
 export function trackingPlugin(router: Router, options: TrackingOptions = {}): void {
   const { plat = 'vkraAPP', zpID = 'VKRAK-VKRA-C' } = options;
   const logUrl = `${settings.statisticsOrigin}/statlogtj/vkra_h5`;
-  $vd.config({ plat, zpID, debug: false, env: 'production', logH5Flag: true, logUrl });
+  const { allowTestByAddress } = settings;
+  $vd.config({ plat, zpID, debug: false, env: 'production', logH5Flag: true, logUrl, allowTestByAddress });
   options.beforeInit?.($vd);
   $vd.init();
   options.afterInit?.($vd);
