@@ -104,19 +104,20 @@ export const dataCases = {
         client.run(
           page,
           `document.body.innerHTML =
-            '<p style="position:fixed;margin:0;left:350px;top:200px;width:100px;height:50px;background:#00f"></p>'`,
+            '<p style="position:fixed;margin:0;left:350px;top:200px;width:100px;height:50px;background:#000"></p>'`,
         ),
       shows: async ({ client, page }) => {
-        const blueOnes = `(async () => {
+        // JPEG keeps the exact place of light and dark, but not of colours.
+        const blackOnes = `(async () => {
           const answer = await fetch('data:image/jpeg;base64,' + heard[0][1].data);
           const picture = await createImageBitmap(await answer.blob());
           const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d');
           context.drawImage(picture, 0, 0);
           const { width, height, data } = context.getImageData(0, 0, picture.width, picture.height);
-          const isBlue = (at) => data[at] < 9 && data[at + 1] < 9 && data[at + 2] > 246;
-          return { width, height, blue: data.filter((_, at) => at % 4 === 0 && isBlue(at)).length };
+          const isBlack = (at) => data.subarray(at, at + 3).every((part) => part < 9);
+          return { width, height, black: data.filter((_, at) => at % 4 === 0 && isBlack(at)).length };
         })()`;
-        expect(await client.run(page, blueOnes)).toEqual({ width: 100, height: 50, blue: 100 * 50 });
+        expect(await client.run(page, blackOnes)).toEqual({ width: 100, height: 50, black: 100 * 50 });
       },
     },
     {
