@@ -227,7 +227,7 @@ test('a framed page of the school can ask who the pupil is, handle the back butt
 test('a page from outside the school is shown, but has no page API and cannot open a room', async () => {
   const room = school.url('elsewhere', '/');
   const script = `onmessage = ({ data }) => {
-      parent.postMessage({ action: 'openPlayback', url: '${room}', options: { integrateRoomCheck: 1 } }, '*');
+      parent.postMessage({ action: 'openPlayback', url: '${school.url('course', '/')}', options: { integrateRoomCheck: 1 } }, '*');
       fetch('/told?' + new URLSearchParams({ heard: data.action, client: typeof KCefClient }));
     };
     parent.postMessage({ action: 'intercept' }, '*')`;
@@ -235,7 +235,6 @@ test('a page from outside the school is shown, but has no page API and cannot op
   await openPage(school.url('elsewhere', '/stranger'));
   await press('返回');
   expect((await school.waitFor('/told')).query).toEqual({ heard: 'sendBack', client: 'undefined' });
-  await app.person.sees('回放获取链接失败');
   expect(await app.journal('GoClassRoom')).toEqual([]);
 
   // The client refuses such an address even if a page of the school passes it on.

@@ -2,6 +2,7 @@
 import { ref } from 'vue';
 import { MIXED_ROOM } from '@kit/playback/lessons';
 import { getUrlParam } from '@kit/query';
+import { isSchoolAddress } from '@kit/school';
 import { enterClassroom } from '../enterClassroom';
 import { eventBus } from '../eventBus';
 import { router } from '../router';
@@ -78,8 +79,8 @@ export class WebPage {
     const isOfFrame = source !== null && source === this.frame?.contentWindow;
     if (!(isOfFrame || source === window) || !data) return;
     if (data.operate === 'back' || data.action === 'closePage') this.close();
-    else if (data.action === 'openPlayback') openPlayback(data);
-    // The frame may show a page of another host by now.
+    // The frame may show a page of another host by now. A room can use the whole page API, so only the school opens one.
+    else if (data.action === 'openPlayback' && (!isOfFrame || isSchoolAddress(origin))) openPlayback(data);
     else if (data.action === 'intercept')
       this.interceptor = isOfFrame && isWebAddress(origin) ? origin : this.address.value;
   };
