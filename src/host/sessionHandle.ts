@@ -7,7 +7,7 @@ import { studentAppConfig } from '@/config/studentAppConfig';
 import { appState } from '@/data/appState';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
-import { host } from '@/shell';
+import { type CookieToSet, host } from '@/shell';
 import { APPInitLog } from '@/logger';
 import { parseSetCookie } from '@/shell/session/setCookie';
 import { TIPS } from '@/utils/constants';
@@ -46,6 +46,8 @@ export class SessionHandle {
   private turn = 0;
   /** All logins since the last logout, because the school may have renewed them. */
   private readonly values = new Set<string>();
+  /** The logins from which the pupils have signed out. Requests that have carried one may still get an answer. */
+  private readonly ended = new Set<string>();
 
   constructor(private readonly kept = keptLogin) {}
 
@@ -81,12 +83,13 @@ export class SessionHandle {
 
   /** Call this before the first page loads. From then on, the client follows what answers to pages do to the login. */
   _bootstrap(): void {
-    host.session.on('cookies', (url, lines) => void this.follow(url, lines));
+    host.session.on('cookies', (url, lines, sent) => void this.follow(url, lines, sent));
   }
 
   /** Gives the browser what an answer to the client's own request has made of the login, and follows it. */
-  async answered(url: URL, setCookie: readonly string[]): Promise<void> {
-    const done = keepCookies(url.href, setCookie).then(() => this.follow(url.href, setCookie, '/'));
+  async answered(url: URL, setCookie: readonly string[], sent: string): Promise<void> {
+    if (this.isLate(sent)) return;
+    const done = keepCookies(url.href, setCookie).then(() => this.follow(url.href, setCookie, sent, '/'));
     // At the start the browser cannot be asked yet, and requests do not wait for that.
     if (host.session.cookies.isReady()) await done;
   }
@@ -110,10 +113,12 @@ export class SessionHandle {
     const turn = ++this.turn;
     this.kept.forget();
     const values = [this.login, ...this.values];
+    for (const value of values) this.ended.add(value);
     this.values.clear();
     this.forgetCookie();
     const { cookies } = host.session;
     const known = await cookies.get({ name: LOGIN_COOKIE }).catch(() => []);
+    for (const { value } of known) this.ended.add(value);
     await cookies.clear();
     // A request that began meanwhile may have taken the login from the browser once more.
     if (turn === this.turn) this.forgetCookie();
@@ -126,18 +131,29 @@ export class SessionHandle {
   }
 
   /** The last cookie of an answer counts. Without a login, nothing changes until a page reports one. */
-  private async follow(url: string, setCookie: readonly string[], path?: string): Promise<void> {
+  private async follow(url: string, setCookie: readonly string[], sent: string, path?: string): Promise<void> {
     const line = setCookie.findLast(isLoginLine);
     if (!line || !isSchool(url)) return;
     const answered = { ...parseSetCookie(url, line), ...(path && { path }) };
     await inTurn(LOGIN_COOKIE, async () => {
       const { turn, login } = this;
+      if (this.isLate(sent)) return this.takeBack(answered);
       if (!login) return;
       const value = await this.kept.follow(login, answered, () => turn === this.turn);
       if (turn !== this.turn || value === login) return;
       if (value) this.use(value);
       else this.forgetCookie();
     }).catch((error: Error) => APPInitLog.error('登录状态更新失败', error.message));
+  }
+
+  /** Whether a request comes from before a sign-out. Its answer must not sign anybody in, or the next pupil out. */
+  private isLate = (sent: string): boolean =>
+    pairsOf(sent).some(([name, value]) => name === LOGIN_COOKIE && value !== '' && this.ended.has(value));
+
+  /** The browser has taken the cookie of a late answer. In its place it gets the present login, or none. */
+  private takeBack(answered: CookieToSet): Promise<void> {
+    const { login } = this;
+    return host.session.cookies.set({ ...answered, value: login, expires: login ? undefined : 1 });
   }
 
   private forgetCookie(): void {
@@ -149,6 +165,7 @@ export class SessionHandle {
   private use(value: string): void {
     const login = `${LOGIN_COOKIE}=${value}`;
     this.values.add(value);
+    this.ended.delete(value);
     this.updateCookie(login);
     appState._setUserState({ cookie: login });
   }

@@ -483,10 +483,10 @@ export interface SessionEvents {
   completed: [request: RequestNotice & { status: number; fromCache: boolean }];
   failed: [request: RequestNotice & { error: string; fromCache: boolean }];
   /**
-   * An answer from this address has set or deleted cookies in the browser. The lines are its "Set-Cookie" headers.
-   * Requests of strangers' frames are left out.
+   * An answer from this address has set or deleted cookies in the browser. The lines are its "Set-Cookie" headers, and
+   * `sent` is the "Cookie" header of the request. Requests of strangers' frames are left out.
    */
-  cookies: [url: string, lines: string[]];
+  cookies: [url: string, lines: string[], sent: string];
 }
 
 /** The attribute is absent when the server did not set it; the browser then treats the cookie as "Lax". */

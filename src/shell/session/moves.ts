@@ -107,10 +107,11 @@ export class Moves {
 
   /** Stores the cookies before the page gets the answer, since the page may go on with the login that they hold. */
   async answered({ networkId = '', request }: Paused): Promise<void> {
-    const lines = this.carried.get(networkId)?.set.split('\n').filter(Boolean) ?? [];
+    const { set = '', cookie = '' } = this.carried.get(networkId) ?? {};
+    const lines = set.split('\n').filter(Boolean);
     if (lines.length === 0) return;
     await Promise.allSettled(lines.map((line) => this.cookies.set(parseSetCookie(request.url, line))));
-    this.events.emit('cookies', request.url, lines);
+    this.events.emit('cookies', request.url, lines, cookie);
   }
 
   private carry(id: string, carried: Carried): void {

@@ -6,6 +6,7 @@ import type { RequestNotice, SessionEvents } from '../types';
 import { valueOf } from './moves';
 
 interface Sent extends RequestNotice {
+  cookie: string;
   status: number;
   fromCache: boolean;
   isStrangers?: true;
@@ -42,7 +43,8 @@ export class Notices {
       const request = this.open.get(requestId);
       const lines = valueOf(headers, 'set-cookie')?.split('\n') ?? [];
       const taken = lines.filter((line) => !blockedCookies.some(({ cookieLine }) => cookieLine === line));
-      if (request && !request.isStrangers && taken.length > 0) this.events.emit('cookies', request.url, taken);
+      if (request && !request.isStrangers && taken.length > 0)
+        this.events.emit('cookies', request.url, taken, request.cookie);
     });
     this.pipe.on('Network.loadingFinished', ({ requestId }) => {
       const request = this.take(requestId);
@@ -52,11 +54,11 @@ export class Notices {
   }
 
   /** Called when a request is about to be sent. After a redirect it comes again with the same id. */
-  sent(request: RequestNotice): void {
+  sent(request: RequestNotice, cookie = ''): void {
     const before = this.open.get(request.id);
     if (before) this.events.emit('redirected', before);
     else if (this.open.size >= MOST_OPEN) this.open.delete(this.open.keys().next().value!);
-    this.open.set(request.id, { ...request, status: 0, fromCache: false });
+    this.open.set(request.id, { ...request, cookie, status: 0, fromCache: false });
   }
 
   /** The cookies that the answer sets are not reported. A stranger could sign the pupil in or out with them. */

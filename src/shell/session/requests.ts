@@ -162,7 +162,7 @@ export class Requests {
     ) {
       return { respond: { status: 403 } };
     }
-    if (this.notices.isWanted) this.notices.sent(this.outline(paused));
+    if (this.notices.isWanted) this.notices.sent(this.outline(paused), paused.request.headers.Cookie);
     const isDocument = paused.resourceType === 'Document';
     const refusal = isDocument && this.ways.refuse(paused);
     if (refusal) return refusal;

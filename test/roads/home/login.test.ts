@@ -131,6 +131,21 @@ test('a login that the school renews or ends in an answer is at once that of all
   await byClient('/end');
   expect([await ofClient(), await ofPages()]).toEqual([[], []]);
   expect(existsSync(join(ownFolder(client), 'login.json'))).toBe(false);
+
+  // The school answers a request of one pupil only when the next one has signed in.
+  const signIn = (login: string) => ask(client, pageId, 'SystemInfo', 'Login', '13800002222', '2222', login);
+  let answer = (): void => {};
+  const isNext = new Promise<void>((done) => (answer = done));
+  school.answer('/late', (request) => isNext.then(() => ({ headers: loginHeader(request, 'late') })));
+  await signIn('first');
+  const answered = client.run(pageId, `fetch('/late').then(() => {})`);
+  await school.waitFor('/late');
+  await client.run(pageId, 'KCefClient.invokeMethod("LogOut")');
+  await expect.poll(ofPages).toEqual([]);
+  await signIn('next');
+  answer();
+  await answered;
+  expect([await ofClient(), await ofPages()]).toEqual([['next'], ['next']]);
 });
 
 test('a pupil signs in and out at the school’s home page', async () => {

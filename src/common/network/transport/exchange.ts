@@ -98,6 +98,7 @@ function send(outgoing: Outgoing): Promise<IncomingMessage> {
 export async function exchange(outgoing: Outgoing): Promise<IncomingMessage> {
   const response = await send(outgoing);
   const logins = response.headers['set-cookie']?.filter(isLoginLine) ?? [];
-  if (logins.length > 0 && outgoing.headers.cookie) await loginHolder.get().answered(outgoing.url, logins);
+  const { cookie } = outgoing.headers;
+  if (logins.length > 0 && cookie) await loginHolder.get().answered(outgoing.url, logins, String(cookie));
   return response;
 }

@@ -6,5 +6,7 @@ export const LOGIN_COOKIE = 'RAVOZO';
 /** Whether a "Set-Cookie" header sets or ends the login. */
 export const isLoginLine = (line: string): boolean => line.startsWith(`${LOGIN_COOKIE}=`);
 
-/** Hears of every answer that sets or ends the login, if its request has carried the login. */
-export const loginHolder = new Port<{ answered(url: URL, setCookie: readonly string[]): Promise<void> }>('login');
+/** Hears of every answer that sets or ends the login, if its request has carried the login in its cookie `sent`. */
+export const loginHolder = new Port<{
+  answered(url: URL, setCookie: readonly string[], sent: string): Promise<void>;
+}>('login');
