@@ -15,6 +15,8 @@ interface Way {
   clickedAt: number;
   /** The present navigation. Its redirects count as its leader's doing, too. */
   present?: { id: string; leader: Leader; isClick: boolean };
+  /** A stranger takes the page to another fragment of its address. */
+  moved?: { to: string; from: string };
   /** The address to which the page must return, and whether a stranger has brought it there. */
   home?: { url: string; isBrought: boolean };
 }
@@ -49,7 +51,22 @@ export class Ways {
       // An address that was just refused as a new window may still be shown in a frame.
       this.refused.delete(withoutHash(url));
       const page = this.guarded(frameId);
-      if (page) this.of(page).asked = { url: withoutHash(url), leader: this.leaderIn(page, session) };
+      if (!page) return;
+      const leader = this.leaderIn(page, session);
+      this.of(page).asked = { url: withoutHash(url), leader };
+      // A change of the fragment alone causes no request that could be refused, and may take the page to another part.
+      const isWithin = url.includes('#') && withoutHash(url) === withoutHash(page.url());
+      if (leader === 'stranger' && isWithin) this.of(page).moved = { to: url, from: page.url() };
+    });
+    pipe.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      const page = this.guarded(frameId);
+      const moved = page && this.of(page).moved;
+      if (!page || moved?.to !== url) return;
+      this.of(page).moved = undefined;
+      // Without a "#", the page would load again.
+      const back = moved.from.includes('#') ? moved.from : `${moved.from}#`;
+      pipe.tell('Page.navigate', { url: back }, page.session);
+      this.turnedAway(page, url, false);
     });
     pipe.on('Network.requestWillBeSent', ({ requestId, frameId, type, hasUserGesture }) => {
       const page = type === 'Document' && hasUserGesture && this.guarded(frameId);

@@ -84,3 +84,22 @@ test.each([
     await expect.poll(() => window.page.run('location.href'), { message }).toBe(`${school}/${stays}`);
   }
 });
+
+test('a stranger’s frame cannot take the window’s page to another of its parts', async () => {
+  const { host, told } = await openSchool({
+    [`${school}/`]: `<!doctype html><iframe src="${stranger}/"></iframe>`,
+    [`${stranger}/`]: `<script>onmessage = () => (top.location = '${school}/#/pay')</script>`,
+  });
+  const { page } = host.windows.create({ width: 600, height: 400, page: { hosts: ['www.school.test'] } });
+  await page.load(`${school}/`);
+  await page.run(`location.hash = '/home'`);
+  const parts = page.run(`new Promise((done) => {
+    const seen = [];
+    onhashchange = () => seen.push(location.hash) === 2 && done(seen);
+    frames[0].postMessage('', '*');
+  })`);
+  expect(await parts).toEqual(['#/pay', '#/home']);
+  expect(told).toEqual([[`${school}/#/pay`, false]]);
+  await page.run(`location.hash = '/mine'`);
+  expect(await page.run('location.hash')).toBe('#/mine');
+});
