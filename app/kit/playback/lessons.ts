@@ -19,6 +19,9 @@ export const MIXED_ROOM = 1;
 /** The client's own `status` of a lesson. */
 export const HostStatus = { running: 1, finished: 6 } as const;
 
+/** Seconds. A lesson that stops this close to its end counts as watched. */
+export const END_SECONDS = 3;
+
 export interface CourseFields {
   courseName?: string;
   /** How many lessons the course has in all. */

@@ -203,15 +203,20 @@ test('leaving saves the share rounded up, also when the storage fails', async ()
 });
 
 test.for([
-  [40, 60],
+  [40, 120, 60],
   // Once watched to its end, the lesson stays watched whole.
-  [100, 100],
-])('while it plays, its place is saved, and the share goes from %d to %d', async ([playProgress, share]) => {
-  const room = await enter({ playProgress });
-  player().position = 120;
-  await wait(6000);
-  expect([room.shares, room.positions, localStorage.getItem(KEY)]).toEqual([[share], [120], '120']);
-});
+  [100, 120, 100],
+  [40, 197, 100],
+  [40, 196.5, 99],
+])(
+  'the share is saved while it plays: from %d % it goes at second %d to %d %',
+  async ([playProgress, second, share]) => {
+    const room = await enter({ playProgress });
+    player().position = second;
+    await wait(6000);
+    expect([room.shares, room.positions, localStorage.getItem(KEY)]).toEqual([[share], [second], `${second}`]);
+  },
+);
 
 test.for([[[]], [['onPrepared']], [['onPrepared', 'onSeekCompleted']], [['onPrepared', 'onFirstVideo']]])(
   'leaving after no more than %j saves nothing',

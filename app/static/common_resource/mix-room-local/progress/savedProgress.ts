@@ -1,5 +1,6 @@
 // How far the pupil has come: the position in the page's storage, and with the watched share in the client's record.
 import { executeHostMethod } from '@kit/classroom/kcef';
+import { END_SECONDS } from '@kit/playback/lessons';
 import { OfflineHostMethod } from '../hostMethods';
 import { CommonData } from '../lesson/CommonData';
 import { $toast } from '../notices';
@@ -29,12 +30,13 @@ export function savePosition(position: number): void {
 
 /** Returns the record that the client gets. */
 export function saveProgress({ currentDuration, maxDuration, isFinishLesson }: Playback['state']): object {
-  // A lesson that was once watched to its end stays watched whole.
-  const isWhole = isFinishLesson || CommonData.getPlayProgress() === WHOLE;
+  // A lesson that was once watched to its end stays watched whole, so its last minutes must not be rounded up to that.
+  const isAtEnd = maxDuration > 0 && maxDuration - currentDuration <= END_SECONDS;
+  const isWhole = isFinishLesson || isAtEnd || CommonData.getPlayProgress() === WHOLE;
   const record = {
     uid: CommonData.getUid(),
     id: CommonData.getId(),
-    playProgress: isWhole ? WHOLE : Math.ceil((100 * currentDuration) / maxDuration),
+    playProgress: isWhole ? WHOLE : Math.min(WHOLE - 1, Math.ceil((100 * currentDuration) / maxDuration)),
     playPosition: currentDuration,
   };
   void executeHostMethod(OfflineHostMethod.saveOfflinePlayProgress, record);

@@ -1,11 +1,10 @@
 // Remembers how far each room of a lesson has been watched, so that it continues from there.
+import { END_SECONDS } from '@kit/playback/lessons';
 import { store, storedRecord, StorageKey } from '@kit/playback/storage';
 import { getUrlParam } from '@kit/query';
 
 /** A position in the first seconds is not kept: the pupil can watch so little again. */
 const SHORT = 14;
-/** A video that stops this close to its end counts as watched. */
-export const END_SECONDS = 3;
 
 interface Watched {
   totalTime: number;

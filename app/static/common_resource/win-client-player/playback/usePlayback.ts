@@ -1,4 +1,5 @@
 // Plays the lesson: decides which room plays and from where, and handles its end and its failures.
+import { END_SECONDS } from '@kit/playback/lessons';
 import { SKIPPED_DAMAGE } from '@kit/playback/texts';
 import { getUrlParam } from '@kit/query';
 import { useTimer } from '@kit/scope';
@@ -6,7 +7,7 @@ import { GLOBAL_VUE } from '@kit/widgets/base/bus';
 import { show } from '@kit/widgets/toast/toast';
 import { computed, reactive, ref } from 'vue';
 import { isOffline, isThreeSplit } from '../globals';
-import { END_SECONDS, ResumeRecords } from '../lesson/ResumeRecords';
+import { ResumeRecords } from '../lesson/ResumeRecords';
 import { readLesson, rememberRoom, type Room, sourceOf } from '../lesson/rooms';
 import type { PlayerHandlers, RecordPlayer } from '../recordPlayer/RecordPlayer';
 
