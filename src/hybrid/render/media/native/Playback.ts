@@ -242,8 +242,9 @@ export class Playback {
       const standsStill = this.status === PlayerStatus.PLAYING && this.video.currentTime === currentTime;
       if (!standsStill) return;
       // The rest of a kept lesson cannot come later: no network is involved.
-      if (this.isKept) this.failed(PlayerFault.TIMEOUT, 'no data');
-      else this.tell('onInterrupted', PlayerFault.TIMEOUT, 'no data');
+      if (this.isKept) return this.failed(PlayerFault.TIMEOUT, 'no data');
+      this.faults.stalled();
+      this.tell('onInterrupted', PlayerFault.TIMEOUT, 'no data');
     });
   }
 

@@ -33,6 +33,17 @@ async function tracksOf({ address }: Piece): Promise<number | 'gone' | undefined
   return value && tracksIn(value.subarray(0, 10 * PACKET));
 }
 
+/** Returns the segments before the first one that has so many tracks, as far as they come. */
+async function firstWithFewer(tracks: number, pieces: readonly Piece[]): Promise<Piece[]> {
+  const fewer: Piece[] = [];
+  for (const piece of pieces) {
+    const count = await tracksOf(piece);
+    if (count === undefined || Number(count) >= tracks) break;
+    fewer.push(piece);
+  }
+  return fewer;
+}
+
 /** Segments and keys are named by their place beside the playlist, which is lost in a playlist of our own. */
 const withWholeAddress = (line: string, base: string): string =>
   isSegment(line)
@@ -51,6 +62,7 @@ export class StreamFaults {
   private readonly broken = new Set<string>();
   /** The position at which the segments have been looked at last. */
   private looked = -Infinity;
+  private hasStalled = false;
 
   constructor(private readonly addresses: readonly string[]) {}
 
@@ -68,9 +80,14 @@ export class StreamFaults {
     return Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * GROWTH ** retries);
   }
 
+  /** The stream stands still without an error. This has taken so long that the segments are looked at next. */
+  stalled(): void {
+    this.hasStalled = true;
+  }
+
   /** Whether it does not help to load the stream as it is. */
   get areLasting(): boolean {
-    return this.broken.size > 0 || (this.failures > 0 && this.failures % SEVERAL === 0);
+    return this.broken.size > 0 || this.hasStalled || (this.failures > 0 && this.failures % SEVERAL === 0);
   }
 
   /**
@@ -78,6 +95,7 @@ export class StreamFaults {
    * be used as it is, if the playlist cannot be loaded, as without a line, and for live streams.
    */
   async mended(address: string): Promise<string | undefined> {
+    this.hasStalled = false;
     if (!/\.m3u8(\?|$)/.test(address)) return undefined;
     const answer = await fetch(address).catch(() => undefined);
     if (!answer?.ok) return undefined;
@@ -96,15 +114,18 @@ export class StreamFaults {
     const gone = looked.filter((_, index) => tracks[index] === 'gone');
     if (gone.length > 0) return gone;
     // The browser plays only the tracks of the first segment, and fails where another one begins.
-    const [first, ...others] = tracks.map(Number);
-    if (others.some((count) => count > first)) return looked.slice(0, 1);
+    const first = Number(tracks[0]);
+    const most = Math.max(...tracks.map((count) => Number(count ?? 0)));
+    if (most > first) return firstWithFewer(most, pieces);
 
     // The line or the server may have recovered only now. A segment is to blame if the stream then fails here again.
     const isStubborn = Math.abs(position - this.looked) < 1;
     this.looked = position;
     const missing = looked.filter((_, index) => tracks[index] === undefined);
     if (!isStubborn || missing.length === looked.length) return [];
-    const atEdge = near.filter(({ from, to }) => from <= loaded + GAP && loaded + GAP < to);
-    return missing.length > 0 ? missing.slice(0, 1) : atEdge;
+    if (missing.length > 0) return missing.slice(0, 1);
+    // Where the sound is missing, the browser loads the pictures of later segments too, but stands still.
+    const poorer = looked.filter((_, index) => Number(tracks[index]) < first);
+    return poorer.length > 0 ? poorer : near.filter(({ from, to }) => from <= loaded + GAP && loaded + GAP < to);
   }
 }
