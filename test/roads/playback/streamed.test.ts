@@ -61,9 +61,23 @@ test.for<[string, RegExp, Answerer]>([
   ]);
 });
 
+test('a lesson that is opened without a line plays as soon as the line is back', async () => {
+  const mend = school.answer(/recordings/, { drop: true });
+  await room.clicks('刷新');
+  await room.sees('视频播放失败，请刷新重试');
+  mend();
+  await room.shows('fractions', 30, 10);
+  await told();
+});
+
 test.for<[string, RegExp, Answerer, number]>([
   ['lost', /fractions-01/, () => ({ status: 404 }), 10],
-  ['without sound', /fractions-00/, () => segment(without('sound', contents[0])), 5],
+  [
+    'without sound',
+    /fractions-0[01]/,
+    ({ url }) => segment(without('sound', contents[Number(/0(\d)\.ts/.exec(url)![1])])),
+    10,
+  ],
   ['without picture', /fractions-00/, () => segment(without('picture', contents[0])), 5],
 ])('a segment that is %s is passed over', async ([, requests, answer, next]) => {
   await room.seeks(0.01);

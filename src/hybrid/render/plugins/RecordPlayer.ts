@@ -91,7 +91,7 @@ export class RecordPlayer {
     const addresses = await Promise.all(addressesOf(parameters).map((address) => this.playable(address)));
     if (!this.embed.isConnected) return;
     const { signal } = (this.present = new AbortController());
-    const stream = { addresses, start: Number(parameters.pos) || 0 };
+    const stream = { addresses, start: Number(parameters.pos) || 0, isPatient: true };
     let owesAnswer = true;
     const playback = new Playback(stream, this.headRender(parameters), (event: string, ...details: unknown[]) => {
       if (signal.aborted) return;

@@ -17,8 +17,8 @@ const LOOK_MS = 20;
 const TICK = 0.25;
 /** Seconds. How long before a damaged place the browser may already give up. */
 const AHEAD = 1;
-/** How often a stream is loaded again at one place: for half a minute if it has played, else for some seconds. */
-const RETRIES = { played: 24, unopened: 9 };
+/** How often a stream is loaded again at one place: for half a minute, or for some seconds. */
+const RETRIES = { patient: 24, impatient: 9 };
 
 export interface Stream {
   /** Addresses or paths of the same stream, in the order in which they are tried. */
@@ -26,6 +26,8 @@ export interface Stream {
   start: number;
   /** Milliseconds between reports of the position. Without it there are none. */
   reportEvery?: number;
+  /** The page tells the pupil of long waits, so a stream that cannot be opened gets as much time as one that has played. */
+  isPatient?: boolean;
 }
 
 export interface Sound {
@@ -292,14 +294,15 @@ export class Playback {
   }
 
   /** Loads the stream again where it is, maybe from another address. Returns false if that is hopeless. */
-  tryAgain(most = this.isPrepared ? RETRIES.played : RETRIES.unopened): boolean {
+  tryAgain(most = this.isPrepared || this.stream.isPatient ? RETRIES.patient : RETRIES.impatient): boolean {
     const { position } = this;
     // Nobody waits for a lesson that is paused, so it may take any time.
     const isPaused = this.status === PlayerStatus.PAUSED;
     const pause = this.faults.pauseAfter(position, this.video.buffered, isPaused ? Infinity : most);
     if (pause === undefined) return false;
     this.start = position;
-    if (this.status === PlayerStatus.PLAYING) this.tell('onBuffering');
+    const { PREPARING, PLAYING } = PlayerStatus;
+    if (this.status === PREPARING || this.status === PLAYING) this.tell('onBuffering');
     if (pause > 0) this.watch(pause, () => this.load(this.start!));
     else this.load(position);
     return true;
@@ -319,7 +322,7 @@ export class Playback {
   private failed(code: number, message: string): void {
     const { position } = this;
     // The pupil has already waited long for a stream that gives no answer at all.
-    const isMute = code === PlayerFault.TIMEOUT && !this.isPrepared;
+    const isMute = code === PlayerFault.TIMEOUT && !this.isPrepared && !this.stream.isPatient;
     if (this.tryAgain(isMute ? 0 : undefined) || this.tryBehind()) return;
     this.start = this.lost?.position ?? position;
     this.status = PlayerStatus.ERROR;

@@ -25,7 +25,7 @@ export interface PlayerEvents {
   /** Raised at the requested interval while the stream plays. */
   onCurrentPosition: [seconds: number];
   onSeekCompleted: [];
-  /** The stream has failed while it played, and is loaded again. */
+  /** The stream has failed, and is loaded again. */
   onBuffering: [];
   /** No data have arrived for a long time. The stream continues by itself when they do. */
   onInterrupted: [code: number, message: string];
