@@ -203,20 +203,19 @@ test('leaving saves the share rounded up, also when the storage fails', async ()
 });
 
 test.for([
-  [40, 120, 60],
+  { playProgress: 40, seconds: [120], shares: [60] },
   // Once watched to its end, the lesson stays watched whole.
-  [100, 120, 100],
-  [40, 197, 100],
-  [40, 196.5, 99],
-])(
-  'the share is saved while it plays: from %d % it goes at second %d to %d %',
-  async ([playProgress, second, share]) => {
-    const room = await enter({ playProgress });
+  { playProgress: 100, seconds: [120], shares: [100] },
+  { playProgress: 40, seconds: [197, 120], shares: [100, 100] },
+  { playProgress: 40, seconds: [196.5, 120], shares: [99, 60] },
+])('while it plays, its place is saved: $seconds', async ({ playProgress, seconds, shares }) => {
+  const room = await enter({ playProgress });
+  for (const second of seconds) {
     player().position = second;
-    await wait(6000);
-    expect([room.shares, room.positions, localStorage.getItem(KEY)]).toEqual([[share], [second], `${second}`]);
-  },
-);
+    await wait(5500);
+  }
+  expect([room.shares, room.positions, localStorage.getItem(KEY)]).toEqual([shares, seconds, `${seconds.at(-1)}`]);
+});
 
 test.for([[[]], [['onPrepared']], [['onPrepared', 'onSeekCompleted']], [['onPrepared', 'onFirstVideo']]])(
   'leaving after no more than %j saves nothing',

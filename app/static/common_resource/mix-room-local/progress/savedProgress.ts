@@ -8,6 +8,8 @@ import { log } from './log';
 import type { Playback } from './usePlayback';
 
 const WHOLE = 100;
+/** A lesson that was once watched to its end stays watched whole, also if the pupil goes back in it. */
+let isWhole = false;
 
 const positionKey = (): string => [CommonData.getCourseId(), CommonData.getLessonId(), CommonData.getUid()].join('-');
 
@@ -30,12 +32,12 @@ export function savePosition(position: number): void {
 
 /** Returns the record that the client gets. */
 export function saveProgress({ currentDuration, maxDuration, isFinishLesson }: Playback['state']): object {
-  // A lesson that was once watched to its end stays watched whole, so its last minutes must not be rounded up to that.
   const isAtEnd = maxDuration > 0 && maxDuration - currentDuration <= END_SECONDS;
-  const isWhole = isFinishLesson || isAtEnd || CommonData.getPlayProgress() === WHOLE;
+  isWhole ||= isFinishLesson || isAtEnd || CommonData.getPlayProgress() === WHOLE;
   const record = {
     uid: CommonData.getUid(),
     id: CommonData.getId(),
+    // The last minutes of a long lesson must not be rounded up to all of it.
     playProgress: isWhole ? WHOLE : Math.min(WHOLE - 1, Math.ceil((100 * currentDuration) / maxDuration)),
     playPosition: currentDuration,
   };
