@@ -37,7 +37,8 @@ export interface QueuedSignal {
 
 type Waiting = QueuedSignal & { isReady?: boolean };
 
-const endsWaitingFor = (earlier: Turn, later: Turn): boolean =>
+/** Returns whether nobody needs the package of the earlier turn any more once the later one can be shown. */
+export const endsWaitingFor = (earlier: Turn, later: Turn): boolean =>
   later.isWhole || (!earlier.isWhole && earlier.tid !== later.tid);
 
 /**

@@ -24,6 +24,8 @@ export interface NowSignalData {
   signal: SignalRecord;
   actionType: ContainerSignalType;
   container: { name: string; rootPath: string };
+  /** A later page is due already. */
+  isPast?: boolean;
 }
 
 export type Downloads = Pick<DownloadManager, 'queryTidSource' | 'checkSingleFinished' | 'runLectureSingleDownload'>;
@@ -65,6 +67,8 @@ export class TidResourceDownload {
       return true;
     }
     if (!this.running.has(tid) && this.downloads.checkSingleFinished(item)) return true;
+    // The page that is due must have the line to itself. When it is there, its container leaves this signal out.
+    if (data.isPast) return this.running.get(tid) ?? new Promise(() => undefined);
     this.tidMap.set(tid, data);
     if (this.nowTid !== tid) {
       this.stop();

@@ -166,6 +166,23 @@ test('a signal waits for its package, goes on without it, and is repeated when t
   expect(room.told()).toEqual(['RESET', 'BOOTSTRAP']);
 });
 
+test('who comes back waits only for the page on show, not for those that the class has left', async () => {
+  const { room, begin, downloads } = open([course(), quiz()]);
+  begin();
+  await settle();
+  room.told();
+  const missed = [...[1, 2].map((tid) => [1, tid]), [3, 8], [5], [1, 3]];
+  eventHub.emit(
+    'SP_ON_MESSAGE',
+    missed.map(([sig_no, tid]) => ({ sig_no, data: { tid } })),
+  );
+  await settle();
+  expect([room.told(), downloads.length]).toEqual([[], 1]);
+  downloads[0]({ event: 'finish', parameters: {} } as DownloadReport);
+  await settle();
+  expect(room.calls).toMatchObject([{ call: 'UPDATE', value: { signoData: { data: { tid: 3 } } } }]);
+});
+
 test.each<[string, string, () => Promise<unknown>]>([
   ['a page loads', 'LOAD', settle],
   ['a page is bootstrapped', 'BOOTSTRAP', settle],

@@ -207,10 +207,10 @@ export class RoomContainerSetup extends EventEmitter<SetupEvents> {
 
   private injectSignalManage(room: Room): void {
     const hook: SignalHook = {
-      signalArrived: ({ container: { name }, signalType, signal, conf: { rootPath } }) => {
+      signalArrived: ({ container: { name }, signalType, signal, conf: { rootPath }, isPast }) => {
         containerMethod.beforeSignal(name, signalType);
         log.info(`beforeSignalHandled sig_id=${signal.sig_id}`);
-        return this.handleSignalDownloadSource({ signal, actionType: signalType, container: { name, rootPath } });
+        return this.handleSignalDownloadSource({ signal, actionType: signalType, container: { name, rootPath }, isPast });
       },
       beforeSignalHandled: ({ container: { name }, signalType }, next) => {
         if (name === ContainerName.courseContainer && signalType === ContainerSignalType.Reset) {

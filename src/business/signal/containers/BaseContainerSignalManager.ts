@@ -1,4 +1,4 @@
-import type { Turn } from '@/business/container/ContainerQueue';
+import { endsWaitingFor, type Turn } from '@/business/container/ContainerQueue';
 import { type ContainerManager, containerManager } from '@/business/container/ContainerManager';
 import type { ContainerFailure, Params } from '@/business/container/types';
 import { v2MonitorManage } from '@/common/monitor';
@@ -97,7 +97,8 @@ export abstract class BaseContainerSignalManager extends SignalManager {
     if (batch.length === 0) return;
     const signals = this.withoutExcluded(batch);
     this.logBatch(signals);
-    for (const signal of signals) this.handleSignal(signal);
+    const past = this.pastTurns(signals);
+    for (const signal of signals) this.handleSignal(signal, past.has(signal));
   }
 
   /** Carries out a signal once more, unless its container has turned to another page since, or has been closed. */
@@ -186,12 +187,27 @@ export abstract class BaseContainerSignalManager extends SignalManager {
   protected abstract logBatch(signals: readonly NumberedSignal[]): void;
   protected abstract logBeforeHooks(results: readonly boolean[]): void;
 
-  private handleSignal(signal: NumberedSignal): void {
+  /** Returns the turns that later ones in the same batch replace. A pupil who comes back gets the whole lesson at once. */
+  private pastTurns(signals: readonly NumberedSignal[]): Set<NumberedSignal> {
+    const past = new Set<NumberedSignal>();
+    const next = new Map<ContainerDescription | undefined, Turn>();
+    for (let index = signals.length - 1; index >= 0; index--) {
+      const signal = signals[index];
+      const conf = this.signalContainerMap.get(signal.sig_no);
+      const turn = turnOf({ signalType: this.getSignalType(signal.sig_no)!, signal });
+      const later = next.get(conf);
+      if (turn && later && endsWaitingFor(turn, later)) past.add(signal);
+      else if (turn) next.set(conf, turn);
+    }
+    return past;
+  }
+
+  private handleSignal(signal: NumberedSignal, isPast = false): void {
     const conf = this.signalContainerMap.get(signal.sig_no);
     const container = conf && this.registry.getContainerByName(conf.name);
     if (!container) return log.error(`no container for signal ${signal.sig_no}`);
     const signalType = this.getSignalType(signal.sig_no)!;
-    const record = { container, signalType, signal, conf, consumeId: this.consumeIds.getNewId() };
+    const record = { container, signalType, signal, conf, consumeId: this.consumeIds.getNewId(), isPast };
     log.info(`consume name=${conf.name} sig_no=${signal.sig_no} sig_id=${signal.sig_id}`);
     if (signalType !== Normal) this.currentConsumeMap.set(conf.name, record);
     const turn = turnOf(record);
@@ -246,7 +262,8 @@ export abstract class BaseContainerSignalManager extends SignalManager {
   }
 }
 
-function turnOf({ signalType, signal }: ConsumeRecord): Turn | undefined {
+function turnOf({ signalType, signal }: Pick<ConsumeRecord, 'signalType' | 'signal'>): Turn | undefined {
+  if (signalType === Normal) return undefined;
   const tid = Number(dataOf(signal).tid) || null;
   if (signalType === Update) return tid ? { isWhole: false, tid } : undefined;
   if (signalType === Reset) return { isWhole: false, tid: null };

@@ -23,6 +23,8 @@ export interface ConsumeRecord {
   signal: SignalRecord;
   conf: ContainerDescription;
   consumeId: string;
+  /** The signals that arrived together also turn the container on to a later page, so nobody will look at this one. */
+  isPast: boolean;
 }
 
 export interface Consumed extends Pick<ConsumeRecord, 'container' | 'signalType' | 'signal'> {
