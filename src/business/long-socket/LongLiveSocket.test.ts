@@ -197,6 +197,11 @@ describe('the connection', () => {
   type Made = ReturnType<typeof setUp>;
 
   const isDown = ({ room }: Made) => (Object.assign(room, { centre: 'ALI' }).faults.deadHost = TX);
+  /** A gateway accepts every socket, and closes it when the service does not answer. */
+  const isBehindGateway = ({ room }: Made) => {
+    room.centre = 'ALI';
+    room.faults.frame = () => (room.attempts.at(-1)?.host === TX ? 'cut' : undefined);
+  };
   /** Sockets hang until the client has asked for the present address. */
   const hangs = ({ room, world }: Made) => {
     [world.swallows, room.centre] = [true, 'ALI'];
@@ -214,6 +219,7 @@ describe('the connection', () => {
     ['a token that was withdrawn', 1e6, ({ room }: Made) => room.expire(), 9100],
     ['a data centre that is down', 1e6, isDown, 6600],
     ['a data centre that does not answer', 1e6, hangs, 10_600],
+    ['a data centre that closes each socket at once', 1e6, isBehindGateway, 9600],
   ])('%s keeps a pupil out only until the next address refresh', async (_, validFor, fail, within) => {
     const made = setUp({ signAvailableTime: Date.now() + validFor, atsTimerInterval: 300_000 });
     fail(made);

@@ -63,6 +63,7 @@ export class LongLiveSocket {
       version: () => this.version,
       isHttpMode: () => this.isHttpMode,
       send: (frame) => this.sendSocket(frame),
+      answered: () => this.onAnswer(),
       reconnect: () => this.reconnect(),
       onMsg: (records, options) => this.tell(() => room.onMsg?.(records, options)),
       onSignalReceived: (records, options) => this.tell(() => room.onSignalReceived?.(records, options)),
@@ -141,8 +142,6 @@ export class LongLiveSocket {
   private onOpenListener(): void {
     log.info('onOpenListener');
     this.state = 'open';
-    this.socketFailures = 0;
-    this.hasAskedEarly = false;
     this.timers.attempt.cancel();
     this.timers.poll.cancel();
     // A late reply over HTTP would bring old messages after newer ones from the socket.
@@ -152,6 +151,12 @@ export class LongLiveSocket {
     this.timers.check.every(LOOP_INTERVAL, () => this.check());
     this.tell(() => this.room.onConnectSuccess?.());
     this.messages.catchUp();
+  }
+
+  /** Only an answer ends a row of failures: sockets also open if a gateway accepts them for a service that is down. */
+  private onAnswer(): void {
+    this.socketFailures = 0;
+    this.hasAskedEarly = false;
   }
 
   private onErrorListener(reason: string): void {

@@ -19,6 +19,8 @@ import { type Clock, Timer } from './timers';
 
 export interface MessageLink extends NoteLink {
   version(): MessageVersion;
+  /** Called for each sign of life. */
+  answered(): void;
   /** Called when the service asks for a new connection. */
   reconnect(): void;
 }
@@ -52,8 +54,10 @@ export class Messages {
 
   onMessageListener(text: string): void {
     const frame = formatMsg(text);
-    if (RECEIVEMSG.includes(isObject(frame) ? frame.sig_no : frame)) this.receiveTime = this.clock.uptime();
-    else log.info('onMessageListener ', excerpt(text));
+    if (RECEIVEMSG.includes(isObject(frame) ? frame.sig_no : frame)) {
+      this.receiveTime = this.clock.uptime();
+      this.link.answered();
+    } else log.info('onMessageListener ', excerpt(text));
     if (isObject(frame)) this.dispatch(frame);
   }
 
