@@ -13,7 +13,7 @@ const JUMP_MS = 5000;
 export interface ClockReport {
   /** The position of the media. */
   timeStamp?: number;
-  /** When the report was made. Reports may arrive in the wrong order, and older ones are ignored. */
+  /** When the report was made, by the machine's clock. Reports may arrive in the wrong order; older ones are ignored. */
   createTime?: number;
 }
 
@@ -59,7 +59,10 @@ export class NOTESignalPlayer extends SignalPlayer {
   syncTimeStamp({ timeStamp, createTime }: ClockReport): void {
     const time = Number(timeStamp);
     if (Number.isNaN(time)) return log.warn('syncMediaTimeStamp without a time', timeStamp);
-    if (!(Number(createTime) >= this.cacheSyncCreateTime)) return log.info('存在一个旧的同步时间调用', createTime);
+    const age = this.cacheSyncCreateTime - Number(createTime);
+    // A report that seems much older is a new one: somebody has set the clock back. Without it, all signals would wait
+    // until the clock has caught up.
+    if (Number.isNaN(age) || (age > 0 && age <= JUMP_MS)) return log.info('存在一个旧的同步时间调用', createTime);
     this.cacheSyncCreateTime = Number(createTime);
     if (Math.abs(time - this.mediaNowTime) > JUMP_MS) log.info('当前时间突然增大', this.mediaNowTime, time);
     this.mediaNowTime = time;

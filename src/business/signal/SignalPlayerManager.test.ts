@@ -157,6 +157,17 @@ describe('channel 6', () => {
     expect(step()).toEqual([2]);
   });
 
+  test('goes on when somebody sets the clock back', async () => {
+    const { clock, step } = await openNotes();
+    const hour = 3_600_000;
+    clock(10_000, 2 * hour);
+    push('NOTE', [note(1, 11_000), note(2, 12_000)]);
+    clock(11_000, hour);
+    expect(step()).toEqual([1]);
+    clock(12_000, hour + 1000);
+    expect(step()).toEqual([1, 2]);
+  });
+
   test('follows the updates of a page too', async () => {
     const { one } = await openNotes();
     push('NOTE', [note(1, 1000), note(2, 2000), note(3, 3000)]);

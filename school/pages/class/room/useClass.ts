@@ -36,11 +36,13 @@ export function useClass() {
   };
 
   function followTeacher({ serverTime }: Entry): void {
-    const offset = serverTime - Date.now();
-    mediaClock = setInterval(
-      () => client.signalPlayer.signTimeSync(Date.now() + offset, Date.now(), offset),
-      MEDIA_CLOCK_MS,
-    );
+    const [date, start] = [Date.now(), performance.now()];
+    mediaClock = setInterval(() => {
+      const now = Date.now();
+      // Somebody may set the first clock back, and the second one stands still while the machine sleeps.
+      const position = serverTime + Math.max(now - date, performance.now() - start);
+      client.signalPlayer.signTimeSync(position, now, position - now);
+    }, MEDIA_CLOCK_MS);
   }
 
   async function playRecording({ pace }: Entry): Promise<Playback> {

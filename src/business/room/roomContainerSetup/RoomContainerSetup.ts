@@ -210,7 +210,12 @@ export class RoomContainerSetup extends EventEmitter<SetupEvents> {
       signalArrived: ({ container: { name }, signalType, signal, conf: { rootPath }, isPast }) => {
         containerMethod.beforeSignal(name, signalType);
         log.info(`beforeSignalHandled sig_id=${signal.sig_id}`);
-        return this.handleSignalDownloadSource({ signal, actionType: signalType, container: { name, rootPath }, isPast });
+        return this.handleSignalDownloadSource({
+          signal,
+          actionType: signalType,
+          container: { name, rootPath },
+          isPast,
+        });
       },
       beforeSignalHandled: ({ container: { name }, signalType }, next) => {
         if (name === ContainerName.courseContainer && signalType === ContainerSignalType.Reset) {
