@@ -36,7 +36,7 @@ export class Playback {
   }
 
   private async step(): Promise<void> {
-    if (!this.isPaused.value && Date.now() >= this.waitsUntil) await this.advance();
+    if (!this.isPaused.value && performance.now() >= this.waitsUntil) await this.advance();
     if (this.next < this.script.length) this.start();
   }
 
@@ -45,7 +45,7 @@ export class Playback {
     while (this.next < this.script.length && this.script[this.next].data.at <= until) {
       const signal = this.script[this.next++];
       const isQuestion = signal.sig_no === Signals.question;
-      if (isQuestion) this.waitsUntil = Date.now() + ANSWER_WITHIN_MS;
+      if (isQuestion) this.waitsUntil = performance.now() + ANSWER_WITHIN_MS;
       this.position.value = signal.data.at;
       await this.play(signal);
       if (isQuestion) return;

@@ -107,9 +107,9 @@ export function useBoard({ name, bounding, componentName, energyData }: BoardOpt
   }
 
   async function changeAllowStatus(): Promise<void> {
-    if (isFinishing || Date.now() - clickTime <= BETWEEN_CLICKS_MS)
+    if (isFinishing || performance.now() - clickTime <= BETWEEN_CLICKS_MS)
       return log.info('changeAllowStatus return', clickTime);
-    clickTime = Date.now();
+    clickTime = performance.now();
     if (isOut.value) {
       await setWidth();
       isOut.value = false;
