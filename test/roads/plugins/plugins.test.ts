@@ -127,7 +127,7 @@ test('if an address fails, the next one continues; if none is left, an error is 
 
   // An address from which no more data comes has also failed, although there is no error.
   const end = school.answer(/fractions-0[1-9]/, () => new Promise(() => undefined));
-  await run(`window.later = setTimeout; window.setTimeout = (work, ms) => later(work, ms === 10_000 ? 2000 : ms); 0`);
+  await run(`window.later = setTimeout; window.setTimeout = (work, ms) => later(work, ms === 1000 ? 200 : ms); 0`);
   await begin(streamUrl('fractions'), 0, { urlList: [[streamUrl('adding')]] });
   await hears('OnPlayerDulation', { dulation: 8 });
   await run('window.setTimeout = later; 0');
@@ -136,7 +136,9 @@ test('if an address fails, the next one continues; if none is left, an error is 
   for (const url of [lost, '', `${kept}.lost.m3u8`, '/etc/passwd']) {
     await begin(url);
     await hears('OnError', { code: 10001 });
-    expect((await heard()).map(({ name, code }) => [name, code])).toEqual([
+    // While a server is asked again, the player reports that it waits.
+    const failures = (await heard()).filter(({ name }) => name !== 'OnBuffering');
+    expect(failures.map(({ name, code }) => [name, code])).toEqual([
       ['abnormalHandler', 10001],
       ['OnError', 10001],
     ]);

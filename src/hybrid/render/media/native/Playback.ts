@@ -296,13 +296,15 @@ export class Playback {
   /** Loads the stream again where it is, maybe from another address. Returns false if that is hopeless. */
   tryAgain(most = this.isPrepared || this.stream.isPatient ? RETRIES.patient : RETRIES.impatient): boolean {
     const { position } = this;
+    if (!this.isPrepared && this.faults.isMissing) return false;
     // Nobody waits for a lesson that is paused, so it may take any time.
     const isPaused = this.status === PlayerStatus.PAUSED;
     const pause = this.faults.pauseAfter(position, this.video.buffered, isPaused ? Infinity : most);
     if (pause === undefined) return false;
     this.start = position;
     const { PREPARING, PLAYING } = PlayerStatus;
-    if (this.status === PREPARING || this.status === PLAYING) this.tell('onBuffering');
+    const isAwaited = this.status === PLAYING || (this.status === PREPARING && pause > 0);
+    if (isAwaited) this.tell('onBuffering');
     if (pause > 0) this.watch(pause, () => this.load(this.start!));
     else this.load(position);
     return true;

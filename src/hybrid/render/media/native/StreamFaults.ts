@@ -63,6 +63,8 @@ export class StreamFaults {
   /** The position at which the segments have been looked at last. */
   private looked = -Infinity;
   private hasStalled = false;
+  /** Playlists that the school does not have. */
+  private readonly missing = new Set<string>();
 
   constructor(private readonly addresses: readonly string[]) {}
 
@@ -85,6 +87,11 @@ export class StreamFaults {
     this.hasStalled = true;
   }
 
+  /** Whether the school has none of the stream's playlists. One that has played may only be missing for a moment. */
+  get isMissing(): boolean {
+    return this.missing.size === new Set(this.addresses).size;
+  }
+
   /** Whether it does not help to load the stream as it is. */
   get areLasting(): boolean {
     return this.broken.size > 0 || this.hasStalled || (this.failures > 0 && this.failures % SEVERAL === 0);
@@ -98,6 +105,7 @@ export class StreamFaults {
     this.hasStalled = false;
     if (!/\.m3u8(\?|$)/.test(address)) return undefined;
     const answer = await fetch(address).catch(() => undefined);
+    if (answer && GONE.includes(answer.status)) this.missing.add(address);
     if (!answer?.ok) return undefined;
     const lines = (await answer.text()).split(/\r?\n/).map((line) => withWholeAddress(line, answer.url));
     if (!lines.includes(END)) return undefined;
