@@ -136,7 +136,8 @@ test('a kept lesson plays from the disk, with the questions from the school', as
   const run = (code: string) => app.client.run(page, code);
   const isLoaded = `performance.getEntriesByType('resource').some(({ name }) => name.includes('/library-'))`;
   expect(await run(isLoaded)).toBe(false);
-  const names = [...widgets, 'win-client-player:widget/common/download/download'];
+  const ofPlayer = ['alert/alert', 'download/download'].map((path) => `win-client-player:widget/common/${path}`);
+  const names = [...widgets, ...ofPlayer];
   await run(`Promise.all(${JSON.stringify(names)}.map(request)).then(() => undefined)`);
   expect(await run(isLoaded)).toBe(true);
   await run(`(async () => {

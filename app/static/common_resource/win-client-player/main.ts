@@ -2,7 +2,6 @@
 import './globals';
 import '@kit/look.css';
 import './page.css';
-import '@kit/widgets/alert';
 import { define, loadLater } from '@kit/widgets/base/registry';
 import { chatroom } from '@kit/widgets/chat';
 import { clientUpdate } from '@kit/widgets/update';

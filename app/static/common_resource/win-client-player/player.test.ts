@@ -5,7 +5,6 @@ import type { ComponentPublicInstance } from 'vue';
 import { marksOf } from './controls/marks';
 import type { RecordPlayer } from './recordPlayer/RecordPlayer';
 // Each test loads the page anew. These imports compile it beforehand, which takes too long for the first test.
-import '@kit/widgets/alert';
 import '@kit/widgets/chat';
 import '@kit/widgets/update';
 import './PlayerApp.vue';
