@@ -42,6 +42,7 @@ export async function checkForUpdateMac(feed?: string): Promise<void> {
 
 /** Loads the client that the last check has found, and checks who has signed it. Never rejects. */
 export async function tryDownloadMac(): Promise<void> {
+  image = undefined;
   try {
     if (!newest) throw new Error('no newer client is known');
     await fetchInstaller(newest, { onProgress: (progress) => updater.emit('progress', progress) });
