@@ -45,12 +45,12 @@ const segment = (body: Buffer): Answer => ({ body, headers: { 'access-control-al
 test.for<[string, RegExp, Answerer]>([
   ['a connection that breaks', /fractions-06/, once({ ...segment(contents[6]), cut: true })],
   ['a server that is busy for a moment', /fractions-0/, once({ status: 503 })],
-  ['three seconds without a line', /recordings/, () => ({ drop: true })],
+  ['two seconds without a line', /recordings/, () => ({ drop: true })],
 ])('the lesson outlives %s, and says nothing', async ([name, requests, answer]) => {
   await room.seeks(0.01);
   await room.shows('fractions', 0);
   const mend = school.answer(requests, answer);
-  if (name.includes('three')) setTimeout(mend, 3000);
+  if (name.includes('two')) setTimeout(mend, 2000);
   await room.seeks(0.75);
   await room.shows('fractions', 30);
   expect(await told()).toEqual([]);

@@ -40,7 +40,7 @@ test.each([
       trust: ['school.pem'],
       resolve: { '*korv.test': '127.0.0.1' },
     }),
-    reason: /^"trust" serves .* this machine only, and "upload\.korvani\.test" leads elsewhere: install .*\n$/,
+    reason: /^"trust" serves .* this machine only, and "www\.korvani\.test" leads elsewhere: install .*\n$/,
   },
 ])('with a runtime file that is $file, the client prints one line and does not start', async ({ content, reason }) => {
   const folder = await testFolder();

@@ -2,7 +2,7 @@
 // Together they reach every place where the client behaves differently on Windows.
 export const chosen = {
   'start/start': ['a later start hands its address'],
-  'host/process': ['a client whose browser is killed'],
+  'host/process': ['a client whose browser crashes'],
   'home/signIn': ['signs in by a code'],
   'live/lecture': ['a live class connects'],
   'lessons/interrupted': ['a lesson that is paused, and then killed'],
