@@ -1,6 +1,6 @@
-import { isIPv4 } from 'node:net';
 import { serviceHosts } from '@/apis';
 import { isEntitled } from '@/shell/inBrowser/protocol';
+import { isThisMachine } from '@/shell/session/nearby';
 import { CORE_DOMAIN } from './coreConfig';
 import { runtimeConfig } from './runtimeConfig';
 
@@ -37,15 +37,12 @@ export const isSchool = (address: string | URL): boolean => isEntitled(String(ad
 /** Whether a document from this address is a page of the school, and not just a file that one of its services keeps. */
 export const isPageOfSchool = (address: string | URL): boolean => isEntitled(String(address), pageHosts);
 
-export const isThisMachine = (host: string): boolean =>
-  host === 'localhost' || host === '::1' || (isIPv4(host) && host.startsWith('127.'));
-
 /**
  * Whether an http address may be used as it is. Anybody in the pupil's network can answer for one, unless it leads to
  * this machine. The runtime file accepts that risk for the origins that it names with "http://".
  */
 export const mayBePlain = (address: string): boolean =>
-  URL.canParse(address) && (isThisMachine(new URL(address).hostname.replace(/^\[|\]$/g, '')) || isSchool(address));
+  URL.canParse(address) && (isThisMachine(new URL(address).hostname) || isSchool(address));
 
 /** Whether any host of the school gets cookies of this domain. A dot in front stands for all hosts below the domain. */
 export const isCookieDomain = (domain: string): boolean =>

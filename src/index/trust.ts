@@ -1,6 +1,7 @@
 import { parsePlace, routeTo } from '@/common/network/transport/route';
 import { runtimeConfig } from '@/config/runtimeConfig';
-import { isThisMachine, schoolHosts } from '@/config/schoolHosts';
+import { schoolHosts } from '@/config/schoolHosts';
+import { isThisMachine } from '@/shell/session/nearby';
 
 /** Only rules that hold for every port apply to this one. */
 const ANY_PORT = 0;

@@ -5,6 +5,9 @@ const own = /^(0|10|127|169\.254|172\.(1[6-9]|2\d|3[01])|192\.168)\./;
 /** The last group contains IPv4 addresses. */
 const ownV6 = /^(::1?$|f[cd]..:|fe[89ab].:|::ffff:)/;
 
+/** Whether a host's name, as it stands in a URL, means this machine itself. */
+export const isThisMachine = (name: string): boolean => /^(localhost|\[?::1\]?|127(\.\d{1,3}){3})$/.test(name);
+
 /** Whether an address names this machine or another one in its network. */
 export function isNearby(address: string): boolean {
   if (!URL.canParse(address)) return false;

@@ -85,6 +85,7 @@ const ofSchool: Record<string, string> = {
 };
 const ofStranger: Record<string, string> = {
   'opened by a stranger': `ask(${from(stranger)}, ${text(`check(${from(school)})`)})`,
+  'opened by a neighbour in the network': `ask(${from('https://192.168.0.5/page')}, ${text(`check(${from(school)})`)})`,
   'opened by a drawing': `ask(${from(drawing)}, ${text(`check(${from(school)})`)})`,
   'to which a stranger goes': `check(${brought})`,
   'to which a stranger posts a form': `check(lead(${from(stranger)}, ${text(

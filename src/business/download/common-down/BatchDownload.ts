@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { throttle } from 'lodash-es';
 import { DownloadLog } from '@/logger';
 import { asyncPool } from '@/utils/pending';
@@ -98,19 +99,7 @@ export class BatchDownload {
   }
 
   /** Waits, and resolves to false if the batch is stopped in the meantime. */
-  private pause(ms: number): Promise<boolean> {
-    const { signal } = this.stopper;
-    return new Promise((done) => {
-      const end = (goesOn: boolean): void => {
-        clearTimeout(timer);
-        signal.removeEventListener('abort', stop);
-        done(goesOn);
-      };
-      const stop = (): void => end(false);
-      const timer = setTimeout(end, ms, true);
-      signal.addEventListener('abort', stop);
-    });
-  }
+  private pause = (ms: number): Promise<boolean> => pause(ms, true, { signal: this.stopper.signal }).catch(() => false);
 
   private ended(record: Transferred, item: BatchItem): void {
     if (this.status === 'stop') return;
