@@ -52,7 +52,7 @@ export const node = {
   ...shared,
   platform: 'node',
   format: 'esm',
-  target: 'node20',
+  target: 'node22',
   sourcemap: 'linked',
   // Bundled CommonJS packages use `require` and the like, which ES modules do not have.
   banner: {

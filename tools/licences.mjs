@@ -1,5 +1,4 @@
-// The licences of the packages that are built into the client, and that of the Node.js that runs it.
-import { existsSync } from 'node:fs';
+// The licences of the packages that are built into the client.
 import { readFile, readdir } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -31,10 +30,4 @@ async function licencesOf(path) {
 export async function licenceTexts(packages) {
   const texts = await Promise.all(packages.map(licencesOf));
   return `${[...new Set(texts)].sort().join('\n\n\n')}\n`;
-}
-
-/** Returns the file with the licence of an installed Node.js: archives and Linux packages keep it in different places. */
-export function licenceOfNode(program) {
-  const places = ['../LICENSE', '../share/doc/nodejs/LICENSE'].map((place) => join(dirname(program), place));
-  return places.find((place) => existsSync(place));
 }

@@ -1,13 +1,12 @@
 // `npm run package -- --runtime FILE` makes the client as pupils get it: a folder, and an archive of that folder.
 import { createWriteStream } from 'node:fs';
-import { chmod, copyFile, cp, mkdir, readFile, readdir, rm, stat, writeFile } from 'node:fs/promises';
+import { chmod, copyFile, cp, mkdir, readFile, readdir, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
-import { licenceOfNode } from './licences.mjs';
 import { readRuntime } from './runtimeFile.mjs';
-import { SetupError, command, root, setUpBuild, windowsNode } from './setup.mjs';
+import { SetupError, clientNode, command, root, setUpBuild, windowsNode } from './setup.mjs';
 
 const built = join(root, 'dist/client');
 const ENTRY = 'core/client/src/index/main.js';
@@ -35,15 +34,9 @@ function withoutConsole(program) {
   return program.subarray(0, end);
 }
 
-/** Bytes. A smaller Node.js comes from a distribution and needs its libraries, so it does not run on other machines. */
-const WHOLE_PROGRAM = 20_000_000;
-
-async function linuxNode() {
-  if (process.platform !== 'linux') throw new SetupError('A package for Linux can be made on Linux only.');
-  if ((await stat(process.execPath)).size < WHOLE_PROGRAM) {
-    throw new SetupError(`${process.execPath} needs libraries of its own: please use the Node.js of nodejs.org.`);
-  }
-  return process.execPath;
+function linuxNode() {
+  if (process.platform === 'linux' && ['x64', 'arm64'].includes(process.arch)) return clientNode();
+  throw new SetupError('A package for Linux can be made on Linux only, with an x64 or arm64 processor.');
 }
 
 /** How the systems differ: the client's program, and what a pupil opens to start it. */
@@ -51,8 +44,7 @@ const systems = {
   linux: {
     arch: process.arch,
     program: (name) => name,
-    putProgram: async (path) => copyFile(await linuxNode(), path),
-    licence: () => licenceOfNode(process.execPath),
+    putProgram: async (path) => copyFile(linuxNode(), path),
     starter: (name) => name,
     script: (name) => `#!/bin/sh
 folder=$(dirname "$(readlink -f "$0")")
@@ -69,8 +61,6 @@ exec "$folder/bin/${name}" "$folder/resources/app/${ENTRY}" "$@"
     arch: 'x64',
     program: (name) => `${name}.exe`,
     putProgram: async (path) => writeFile(path, withoutConsole(await readFile(await windowsNode()))),
-    // The npm package that brings the program lacks its licence.
-    licence: () => join(root, 'tools/windows/LICENSE'),
     starter: (name) => `${name}.cmd`,
     // The script passes no arguments on, since Windows could read parts of them as commands. Addresses that open the
     // client go to the program directly. `%~n0` is the script's own name: written out, it could be misread, because
@@ -107,14 +97,13 @@ export async function layOutClient({ runtime, platform = process.platform, folde
   const own = join(resolve(folder), `${name}-${platform}-${system.arch}`);
   const app = join(own, 'resources/app');
   const [exe, starter] = [join(own, 'bin', system.program(name)), join(own, system.starter(name))];
-  const licence = system.licence();
-  if (!licence) throw new SetupError(`${process.execPath} has no licence text: please use the Node.js of nodejs.org.`);
   await rm(own, { recursive: true, force: true });
   await Promise.all([dirname(exe), join(own, 'licences')].map((path) => mkdir(path, { recursive: true })));
   const runs = (file) => !file.endsWith('.map');
   await Promise.all([
     system.putProgram(exe),
-    copyFile(licence, join(own, 'licences/Node.js.txt')),
+    // This is the text of the very version that package.json names. The package for Windows lacks it.
+    copyFile(join(root, 'tools/licenceOfNode.txt'), join(own, 'licences/Node.js.txt')),
     copyFile(join(built, 'licences.txt'), join(own, 'licences/packages.txt')),
     cp(join(built, 'src'), join(app, 'core/client/src'), { recursive: true, filter: runs }),
     cp(join(built, 'preload'), join(app, 'preload'), { recursive: true }),

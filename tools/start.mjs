@@ -8,7 +8,7 @@ import { createInterface } from 'node:readline';
 import { setTimeout as pause } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
 import { readRuntime } from './runtimeFile.mjs';
-import { SetupError, command, root, setUp } from './setup.mjs';
+import { SetupError, clientNode, command, root, setUp } from './setup.mjs';
 
 const options = {
   data: { type: 'string' },
@@ -66,7 +66,7 @@ await command(async () => {
   if (values.runtime) await readRuntime(values.runtime);
   const { school, runtimeFile, pupil } = values.runtime ? {} : await startSchool(env);
   const client = spawn(
-    process.execPath,
+    clientNode(),
     [
       join(root, 'dist/client/src/index/main.js'),
       ...(values.runtime ? ['--runtime', values.runtime] : ['--runtime', runtimeFile, '--demo']),

@@ -6,7 +6,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chosen } from '../test/support/windows/chosen.mjs';
-import { command, lacksWine, root, run, SetupError, setUp, virtualDisplay } from './setup.mjs';
+import { clientNode, command, lacksWine, root, run, SetupError, setUp, virtualDisplay } from './setup.mjs';
 
 const tool = (path) => join(root, 'node_modules', path);
 const checks = {
@@ -19,7 +19,7 @@ const checks = {
 async function runChecks(env) {
   const failed = await Promise.all(
     Object.entries(checks).map(async ([name, args]) => {
-      const { code, output } = await run(process.execPath, args, { env });
+      const { code, output } = await run(clientNode(), args, { env });
       if (code === 0) return [];
       console.log(`--- ${name} ---\n${output.trimEnd()}\n`);
       return [name];
@@ -33,7 +33,8 @@ async function runTests(args, env) {
   // Killed browsers leave files behind, so each run has its own temporary folder, which is deleted at the end.
   const folder = await mkdtemp(join(tmpdir(), 'tests-'));
   const reporters = ['--reporter=dot', '--reporter=./tools/reporter.mjs'];
-  const runner = spawn(process.execPath, [tool('vitest/vitest.mjs'), 'run', ...reporters, ...args], {
+  // The tests run with the client's Node.js, and start the client with their own.
+  const runner = spawn(clientNode(), [tool('vitest/vitest.mjs'), 'run', ...reporters, ...args], {
     cwd: root,
     env: { ...env, TMPDIR: folder },
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],

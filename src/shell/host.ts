@@ -123,7 +123,7 @@ export class BrowserHost implements Host {
   trace = (ms: number): Promise<string> => this.traces.record(ms, this.app.path('temp'));
 
   /**
-   * Takes the data folder and starts the browser, without waiting for it. Returns false when another client holds the
+   * Takes the data folder and starts the browser, without waiting until it is ready. Returns false when another client holds the
    * folder; that client has heard of this start then.
    */
   async prepare(settings: HostSettings): Promise<boolean> {
@@ -134,9 +134,12 @@ export class BrowserHost implements Host {
     this.app.engineVersion = browserVersion(path, noteFile);
     const { userAgent = '' } = settings;
     this.userAgent = typeof userAgent === 'string' ? userAgent : userAgent();
-    this.origin = this.raise(path);
-    // Everybody who waits for the browser gets its failure. If nobody waits yet, it must not end the process.
-    this.origin.catch(() => {});
+    // The caller loads the client's modules next. Node.js does that in one go, and could start no browser meanwhile.
+    await new Promise<void>((launched) => {
+      this.origin = this.raise(path, launched);
+      // Everybody who waits for the browser gets its failure. If nobody waits yet, it must not end the process.
+      this.origin.catch(() => launched());
+    });
     return true;
   }
 
@@ -158,7 +161,7 @@ export class BrowserHost implements Host {
     watchLogind((event) => this.power.emit(event), this.app.settings.headless);
   }
 
-  private async raise(path: string): Promise<string> {
+  private async raise(path: string, launched: () => void): Promise<string> {
     const profile = this.profile();
     const { settings } = this.app;
     const known = knownIdentity(profile);
@@ -185,6 +188,7 @@ export class BrowserHost implements Host {
     writePreferences(profile, settings);
     const browser = launch(this.pipe, options, (helper) => this.app.emit('child-gone', helper));
     this.browser = browser;
+    launched();
     removeShortcutsSoon(profile, this.app);
     // This must be one call with the whole list, since each call refuses every permission that it does not name. The
     // browser needs long for it, so the first windows open meanwhile.

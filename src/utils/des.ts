@@ -1,7 +1,7 @@
-import { createDecipheriv, type Decipher } from 'node:crypto';
+import { createDecipheriv, type Decipheriv } from 'node:crypto';
 
 /** DES in ECB mode. Of a longer key, the first 8 bytes count; a shorter one is filled with zeros. */
-export function desDecipher(key: string): Decipher {
+export function desDecipher(key: string): Decipheriv {
   const des = Buffer.alloc(8);
   Buffer.from(key, 'utf8').copy(des);
   // Node's library no longer offers single DES. Triple DES with the same key three times gives the same bytes.

@@ -5,6 +5,7 @@ import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { RuntimeConfig } from '@/config/runtimeTypes';
+import { lineOf } from '@/index/control/line';
 import type { Rect } from '@/shell';
 import type { Asked, Commands, ControlAnswer, ControlEvent, WindowInfo } from './control';
 import { layOutClient, type Installed } from '../../tools/package.mjs';
@@ -12,6 +13,7 @@ import { decode, type Picture } from './pictures';
 import { seedProfile, seedStore } from './profile';
 import { clients, pageFaults, testFolder } from './tracks';
 import { installedClient, isWindows, slowness, startOnWindows, windowsNode } from './windows/client';
+import { fitForWine } from './windows/program';
 
 /** A Node.js program and the code that it runs. */
 export type Program = Pick<Installed, 'exe' | 'main'>;
@@ -22,12 +24,15 @@ interface School {
 }
 
 /** Installs the school's client below this folder. */
-export const install = async (school: School, folder?: string): Promise<Installed> =>
-  layOutClient({
+export async function install(school: School, folder?: string): Promise<Installed> {
+  const client = await layOutClient({
     runtime: await school.runtimeFile(await testFolder()),
     platform: isWindows ? 'win32' : undefined,
     folder: folder ?? (await testFolder()),
   });
+  if (isWindows) await fitForWine(client.exe);
+  return client;
+}
 
 export interface ClientOptions {
   school: School;
@@ -155,7 +160,7 @@ export class Client {
       if (this.isGone()) {
         finish({ id, ok: false, error: 'the client has ended' });
       } else {
-        this.child.stdin?.write(`${JSON.stringify({ id, do: name, ...args })}\n`);
+        this.child.stdin?.write(lineOf({ id, do: name, ...args }));
       }
     });
   }

@@ -3,8 +3,9 @@
 import { createInterface } from 'node:readline';
 import { browserHost } from '@/shell/host';
 import { commands } from './commands';
+import { lineOf } from './line';
 
-const write = (message: object): void => void process.stdout.write(`${JSON.stringify(message)}\n`);
+const write = (message: object): void => void process.stdout.write(lineOf(message));
 
 /** Tells the program that drives the client that something has happened. */
 export const tell = (event: string, details: object = {}): void => write({ event, ...details });

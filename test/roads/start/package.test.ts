@@ -2,7 +2,7 @@
 import { execFileSync, spawn, spawnSync, type SpawnOptions } from 'node:child_process';
 import { openSync, readFileSync } from 'node:fs';
 import { chown, mkdtemp, rm } from 'node:fs/promises';
-import { basename, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { lessons } from '@school/class/lesson';
 import { Client } from '@test/support/client';
@@ -46,7 +46,8 @@ test.skipIf(!hasSandbox)('an unpacked client can open a class, and its menu entr
   execFileSync('env', [...own, 'tar', '-xz'], { stdio: [openSync(archive, 'r'), 'ignore', 'inherit'] });
   const licences = ['Node.js.txt', 'packages.txt'].map((name) => join(home, basename(folder), 'licences', name));
   expect(licences.map((file) => readFileSync(file, 'utf8'))).toEqual([
-    expect.stringMatching(/^Node\.js is licensed/),
+    // The licence of the version that runs this test, and the client.
+    readFileSync(join(dirname(dirname(process.execPath)), 'LICENSE'), 'utf8'),
     // One package of the main process, and one of the pages.
     expect.stringMatching(/^==== vue-router .*^==== ws /ms),
   ]);

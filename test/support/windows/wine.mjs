@@ -1,11 +1,12 @@
 // Runs once before all roads on Windows. Sets up a new Windows under Wine, which is deleted after the run.
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { copyFile, mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { constants, setPriority, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { layOutClient } from '../../../tools/package.mjs';
 import { windowsNode } from '../../../tools/setup.mjs';
+import { fitForWine, programIn } from './program.ts';
 
 /** Clients often wait for Wine's server. It needs little time, but on a busy machine it would get that too late. */
 function hurry(server) {
@@ -17,7 +18,7 @@ function hurry(server) {
 }
 
 export async function setup() {
-  await windowsNode();
+  const published = await windowsNode();
   const folder = await mkdtemp(join(tmpdir(), 'windows-'));
   // Roads read the folder from here.
   process.env.WINEPREFIX = folder;
@@ -36,12 +37,18 @@ export async function setup() {
   // Windows' services run as long as any program does. If a client had to start them, they would keep its output open.
   const idle = spawn('wine', ['cmd'], { env, stdio: ['pipe', 'pipe', 'ignore'] });
   await once(idle.stdout, 'data');
+  // By default, Wine reports an older version of Windows than Node.js accepts.
+  execFileSync('wine', ['winecfg', '-v', 'win10'], { env, stdio: 'ignore' });
+  await copyFile(published, programIn(folder));
+  await fitForWine(programIn(folder));
   // Wine's PowerShell does nothing, and each call of it would hold the client up for a moment.
   await rm(join(folder, 'drive_c/windows/system32/WindowsPowerShell'), { recursive: true });
   if (process.env.ROADS_CLIENT === 'installed') {
     const place = join(folder, 'drive_c/Program Files');
     const options = { runtime: 'test/support/runtime.json', platform: 'win32', folder: place };
-    process.env.WINDOWS_CLIENT = JSON.stringify(await layOutClient(options));
+    const client = await layOutClient(options);
+    await fitForWine(client.exe);
+    process.env.WINDOWS_CLIENT = JSON.stringify(client);
   }
   return async () => {
     execFileSync('wineserver', ['-k'], { env });
