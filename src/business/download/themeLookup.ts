@@ -4,6 +4,7 @@ import { sourceNameNoMap } from '@/config/sourceType';
 import { localData } from '@/data/localData';
 import { LocalDataKey } from '@/enum/storeKeys';
 import { ThemeDownloadLog } from '@/logger';
+import { isInside } from '@/utils/isInside';
 import { isObject } from '@/utils/kinds';
 import type { RoomId, ZipDoneRecord } from './source-manager';
 
@@ -61,11 +62,36 @@ async function readByBaseName(folder: string | undefined, fileName: string, logT
   if (!file) return undefined;
   if (path.extname(file).toLowerCase() !== '.json') return file;
   try {
-    return JSON.parse(await readFile(file, 'utf8')) as unknown;
+    return await withPictures(JSON.parse(await readFile(file, 'utf8')), file, folder);
   } catch (error) {
     ThemeDownloadLog.error(logText, error instanceof Error ? error.message : error);
     return undefined;
   }
+}
+
+/** A picture of an animation: the file `p` in the folder `u`, or with `e` the picture itself. */
+interface Picture {
+  u?: string;
+  p: string;
+  e?: number;
+}
+
+const isApart = (asset: unknown): asset is Picture => isObject(asset) && typeof asset.p === 'string' && !asset.e;
+
+/**
+ * Puts the pictures that lie beside an animation into its data: a page does not know where the skin is. What cannot be
+ * read stays as it is. The page notices that, and shows its own animation.
+ */
+async function withPictures(data: unknown, file: string, folder: string): Promise<unknown> {
+  if (!isObject(data) || !Array.isArray(data.assets) || !data.assets.some(isApart)) return data;
+  const { typeOf } = await import('@/common/localLoadManager/mediaType');
+  const embed = async (asset: unknown): Promise<unknown> => {
+    if (!isApart(asset)) return asset;
+    const picture = path.join(path.dirname(file), asset.u ?? '', asset.p);
+    const content = isInside(folder, picture) && (await readFile(picture, 'base64').catch(() => false));
+    return content ? { ...asset, u: '', p: `data:${typeOf(picture)};base64,${content}`, e: 1 } : asset;
+  };
+  return { ...data, assets: await Promise.all(data.assets.map(embed)) };
 }
 
 /** Returns the first entry below the folder that has this name and any extension. */

@@ -38,7 +38,13 @@ beforeAll(async () => {
   const bounding = { x: 0, y: 0, width: WIDTH, height: HEIGHT };
   lead = await room.view({ name: 'room', url: school.url('course', '/mix-room-live/room'), bounding });
   const loop = json(animation({ fr: 20, ip: 0, op: 20, w: 400, h: 400 }, box(0, 0, 400, 400, 0, SKIN)));
-  const resourceList = [await publish(11, { 'skin/oops.json': loop, 'skin/hooray.json': loop })];
+  // The picture of this one is in a file of its own.
+  const layer = { ty: 2, refId: 'all', ip: 0, op: 20, st: 0, sr: 1, ks: {} };
+  const assets = [{ id: 'all', w: 400, h: 400, u: 'images/', p: 'all.svg', e: 0 }];
+  const apart = json({ v: '5.7.7', fr: 20, ip: 0, op: 20, w: 400, h: 400, assets, layers: [layer] });
+  const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="400"><rect width="400" height="400" fill="${SKIN}"/></svg>`;
+  const files = { 'skin/oops.json': apart, 'skin/images/all.svg': picture, 'skin/hooray.json': loop };
+  const resourceList = [await publish(11, files)];
   await room.client.waitFor(() => run('Boolean(window.kit)'));
   await run(`{
     const { CommonData, invokeMethod } = ZI2Dodeve;

@@ -10,6 +10,9 @@ function fakeMedia() {
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue({ fillRect() {} } as never);
   const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue();
   const start = vi.fn();
+  Image.prototype.decode = function (this: HTMLImageElement) {
+    return this.src.endsWith('broken') ? Promise.reject(new Error('no picture')) : new Promise(() => {});
+  };
   class AudioContext {
     state = 'running';
     decodeAudioData = async () => ({});
@@ -67,6 +70,8 @@ async function show(kind: RenderedKind, params: object, invokeMethod: object = {
   return { window, page, ...media, markPoint, updateBrowserView, classroomStore, reports, closesAfter, click };
 }
 
+const withPicture = (p: string) => ({ layers: [], assets: [{ u: 'images/', p, w: 1, h: 1 }] });
+
 const energy = (isFinish: number) => ({
   bounding: { x: 0, y: 0, width: 230, height: 300 },
   data: { isFinish, groupInfo: [{ groupId: 1, groupName: 'A', score: 1 }] },
@@ -117,6 +122,8 @@ test.each<[string, () => Promise<unknown>, number]>([
   ['fails', () => Promise.reject(new Error('broken')), 0],
   ['is a picture', async () => '/skin/right.png', 0],
   ['is no animation', async () => ({ points: 5 }), 0],
+  ['has a broken picture', async () => withPicture('broken'), 0],
+  ['has a picture that does not come', async () => withPicture('slow'), 2000],
 ])('a result whose skin %s shows the built-in loop', async (_, getFeedbackData, afterMs) => {
   const result = await show('ResultFeedback', { hasThemePath: true, primarySkinKey: '5' }, { getFeedbackData });
   await result.window.pass(afterMs);

@@ -19,6 +19,21 @@ export function loadVectorAnimation(
   return animation;
 }
 
+interface Asset {
+  u?: string;
+  p?: string;
+  /** `p` is the whole address. */
+  e?: number;
+  /** Set if this is no picture but, for example, a sound. */
+  t?: unknown;
+}
+
+/** Fails if a picture of the animation cannot be shown. The player would draw the sign for a broken picture. */
+export async function loadPictures({ assets = [] }: { assets?: Asset[] }): Promise<void> {
+  const pictures = assets.filter(({ p, t }) => p && !t);
+  await Promise.all(pictures.map(({ u = '', p, e }) => Object.assign(new Image(), { src: e ? p : u + p }).decode()));
+}
+
 /** Animations that end with the calling component at the latest. `failure` is logged if one cannot be ended. */
 export function useAnimations(failure: string) {
   const running: AnimationItem[] = [];

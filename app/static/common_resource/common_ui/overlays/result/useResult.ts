@@ -4,7 +4,7 @@ import { ResourceType } from '@kit/overlays/names';
 import right from '../../sounds/right.mp3';
 import wrong from '../../sounds/wrong.mp3';
 import { type HandlerClose, useOverlay } from '../useOverlay';
-import { useAnimations } from '../vectorAnimation';
+import { loadPictures, useAnimations } from '../vectorAnimation';
 import { type AnswerData, log, type Result, resultOf } from './result';
 
 const sounds = { right, wrong };
@@ -37,10 +37,16 @@ export function useResult(
     cancelTick = overlay.after(1000, () => (--closeTimer.value > 0 ? countDown() : close()));
   }
 
+  async function loadSkinLoop(name: string): Promise<object | undefined> {
+    const request = { name, primaryKey: data.primarySkinKey, type: ResourceType.skinInClass };
+    const loop = await pageApi.invokeMethod.getFeedbackData(request);
+    if (loop) await loadPictures(loop);
+    return loop;
+  }
+
   async function startSkinLoop(name: string): Promise<boolean> {
     try {
-      const request = { name, primaryKey: data.primarySkinKey, type: ResourceType.skinInClass };
-      const loop = await Promise.race([pageApi.invokeMethod.getFeedbackData(request), overlay.wait(SKIN_WITHIN_MS)]);
+      const loop = await Promise.race([loadSkinLoop(name), overlay.wait(SKIN_WITHIN_MS)]);
       return Boolean(loop && !overlay.isOver && animations.start(box.value!, loop));
     } catch (error) {
       log.debug(error);
