@@ -7,7 +7,8 @@ import type { RenderedKind } from '../root/options';
 
 /** jsdom draws and plays nothing. */
 function fakeMedia() {
-  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue({ fillRect() {} } as never);
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue({ fillRect() {}, drawImage() {} } as never);
+  HTMLCanvasElement.prototype.toDataURL = () => 'data:image/jpeg;base64,/9j/';
   const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue();
   const start = vi.fn();
   Image.prototype.decode = function (this: HTMLImageElement) {
@@ -163,6 +164,39 @@ test.each([
   await window.pass(20_000);
   expect([getUserMedia.mock.calls.length, tracks[0].stop.mock.calls.length]).toEqual([opened, opened]);
   expect([reports().length, window.heard('onConfirmClick'), window.heard('toast')]).toEqual([1, [], []]);
+});
+
+test('a photo is sent once however often the pupil presses, and again only after a refusal or without an answer', async () => {
+  const { window, page, getUserMedia, click, reports } = await show('CameraUpload', {});
+  const tracks = [{ stop() {} }];
+  getUserMedia.mockResolvedValue({ getTracks: () => tracks, getVideoTracks: () => tracks });
+  await window.pass(1000);
+  click('拍照');
+  await window.pass();
+  const buttons = () => [...page.querySelectorAll<HTMLButtonElement>('footer button')];
+  const press = async () => {
+    for (let times = 0; times < 3; times++) {
+      buttons().at(-1)!.click();
+      await window.pass();
+    }
+    expect(buttons().map(({ disabled, textContent }) => [disabled, textContent])).toEqual([
+      [true, '重拍'],
+      [true, '提交中…'],
+    ]);
+    return window.heard('uploadPhotoToCDN').length;
+  };
+  const answer = (data: object) => window.emit('OnReturnData', { actionName: 'uploadPhotoToCDN', data });
+
+  expect(await press()).toBe(1);
+  answer({ errNo: 2 });
+  await window.pass();
+  expect(await press()).toBe(2);
+  await window.pass(30_000);
+  expect(await press()).toBe(3);
+  expect(window.heard('toast')).toHaveLength(2);
+  answer({ errNo: 0, data: { pid: 'p1.jpg' } });
+  await window.pass();
+  expect([window.heard('onConfirmClick'), reports().length]).toMatchObject([[{ pid: 'p1', status: 0 }], 1]);
 });
 
 test('a running board makes way for the final one, which takes no more updates', async () => {

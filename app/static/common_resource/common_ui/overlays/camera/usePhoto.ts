@@ -15,6 +15,9 @@ interface UploadAnswer {
   data?: { pid?: string; width?: number; height?: number; url?: string };
 }
 
+/** If the class's page has not answered by then, the pupil can send the photo again. */
+const ANSWER_WITHIN_MS = 30_000;
+
 /** Takes and uploads a photo. The component must have template refs named "video", "canvas" and "loading". */
 export function usePhoto(overlay: Overlay) {
   const video = useTemplateRef<HTMLVideoElement>('video');
@@ -23,6 +26,9 @@ export function usePhoto(overlay: Overlay) {
   const { isCameraStreamComing, open, handBack } = useCamera(overlay, video);
   const animations = useAnimations('[common-ui] [CameraUpload] error');
   const photoBase64 = ref('');
+  /** The photo is on its way. */
+  const isSending = ref(false);
+  let stopWaiting = (): void => {};
 
   function close(): void {
     handBack();
@@ -51,6 +57,8 @@ export function usePhoto(overlay: Overlay) {
 
   function hearAnswer(given: unknown): void {
     if (overlay.isOver) return;
+    stopWaiting();
+    isSending.value = false;
     const answer = (given ?? {}) as UploadAnswer;
     log.debug('上传图片', answer);
     if (answer.errNo === 0 && answer.data) return finish(0, answer.data);
@@ -59,6 +67,8 @@ export function usePhoto(overlay: Overlay) {
   }
 
   function upload(): void {
+    isSending.value = true;
+    stopWaiting = overlay.after(ANSWER_WITHIN_MS, () => hearAnswer({ errStr: 'no answer' }));
     log.info('上传图片');
     const request = { imgBaseString: photoBase64.value, useSupportEmitOnCbk: true };
     pageApi.invokeEmitOn.emit(ActionName.uploadPhotoToCDN, request, hearAnswer);
@@ -86,5 +96,5 @@ export function usePhoto(overlay: Overlay) {
     }
   });
 
-  return { isCameraStreamComing, photoBase64, takePictures, reTakePictures, upload, close };
+  return { isCameraStreamComing, photoBase64, isSending, takePictures, reTakePictures, upload, close };
 }
