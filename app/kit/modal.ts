@@ -92,8 +92,8 @@ export function openModal(box: HTMLElement, close = (): void => pressCross(box))
 
 const releases = new WeakMap<HTMLElement, () => void>();
 
-/** `v-modal` on the box of a dialog. Its value, if there is one, runs at Escape. */
-export const vModal: ObjectDirective<HTMLElement, (() => void) | undefined> = {
-  mounted: (box, { value }) => void releases.set(box, openModal(box, value)),
+/** `v-modal` on the box of a dialog. Its value, if there is one, runs at Escape; with false it does nothing. */
+export const vModal: ObjectDirective<HTMLElement, (() => void) | false | undefined> = {
+  mounted: (box, { value }) => void (value !== false && releases.set(box, openModal(box, value))),
   beforeUnmount: (box) => releases.get(box)?.(),
 };

@@ -1,5 +1,6 @@
 // The script of both dialog pages. They differ only in their colours and in the order of their buttons.
 import { showMarkup } from '@kit/markup';
+import { openModal } from '@kit/modal';
 import { type DialogRequest, MODAL_TYPE } from '@/enum/clientUI';
 import type { UIChannel as Channel } from '@/hybrid/sharedIPC/v2/clientUI';
 
@@ -36,6 +37,7 @@ function runDialog({ msg, title, type, confirmBtn, closeBtn, rightCloseBtn, mask
   if (closeBtn) addButton(footer, 'close', 'CloseBtnClick', closeBtn.text);
   // The button with the stronger colour belongs on the right.
   if (confirm && body.classList.contains('skin')) footer.append(confirm);
+  openModal(box);
 }
 
 Object.assign(window, { runDialog });

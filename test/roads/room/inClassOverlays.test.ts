@@ -225,13 +225,13 @@ test('the help centre closes a stuck question, but not the class’s own views, 
   await isCameraLent().toBe(false);
 });
 
-test('the close button of a dialog with a picture closes it, even if its opener does nothing', async () => {
+test('Escape closes a dialog with a cross, even if its opener does nothing', async () => {
   const request = { useZI2Dodeve: false, type: 2, msg: '要<b>举手</b>吗？', rightCloseBtn: {} };
   const dialog = await open(
     `dialog({ ...${json(request)}, closeBtn: { text: '不', onClick: () => heard.push('no') } })`,
   );
   await dialog.sees('要举手吗？');
-  await dialog.clicks('关闭');
+  await room.client.press(dialog.pageId, 'Escape');
   await dialog.ring(1000);
   await isClear();
   expect(await run('heard')).toEqual(['no']);

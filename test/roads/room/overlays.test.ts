@@ -73,7 +73,17 @@ test('a dialog stays above the views, and its opener decides what a click does',
   await next.person.clicks('好');
   await allGone();
   expect(await client.run(opener, 'clicks')).toBe(2);
-  await (await show(`dialog({ type: 2, rightCloseBtn: true })`, opener)).person.clicks('关闭');
+
+  // Tab goes round within the dialog, and Escape presses its cross.
+  const { pageId } = await show(`dialog({ type: 2, rightCloseBtn: true, closeBtn: { text: '不' } })`, opener);
+  await client.waitFor(() => client.run(pageId, 'document.hasFocus()'));
+  const inFocus: unknown[] = [];
+  for (let times = 0; times < 3; times++) {
+    await client.press(pageId, 'Tab');
+    inFocus.push(await client.run(pageId, 'document.hasFocus() && document.activeElement.className'));
+  }
+  expect(inFocus).toEqual(['cross', 'close', 'cross']);
+  await client.press(pageId, 'Escape');
   await allGone();
 });
 

@@ -1,7 +1,8 @@
 // Dialog and toast of an overlay view. They report to the page that opened the view, and that page closes it.
 import { remove } from 'lodash-es';
-import { h } from 'vue';
+import { h, withDirectives } from 'vue';
 import { showMarkup } from '../../markup';
+import { vModal } from '../../modal';
 import { CommonUIEvent, CommonUIType } from '../../overlays/names';
 import { CrossPageEvent } from '../events';
 import { pageLog } from '../log';
@@ -32,7 +33,9 @@ export function openCommonUIDialog(request: DialogRequest): Notice {
     else emitEvent(event, isImage ? undefined : report);
   }
 
-  const dialog = mountNotice(document.body, () => h(DialogBox, { request, isImage, showMessage: showMarkup, onPress }));
+  const dialog = mountNotice(document.body, () =>
+    withDirectives(h(DialogBox, { request, isImage, showMessage: showMarkup, onPress }), [[vModal]]),
+  );
   openDialogs.push({ componentName, dialog });
   return dialog;
 }
