@@ -10,6 +10,7 @@ import { type CommonUIContainer, log, start } from './container';
 import { defaultSize, getCoursewareBounding, getTextWidth, HotWordBounding, UIDefaultBounding } from './geometry';
 import { CommonUIHub } from './hub';
 import { ActionName, COMMON_UI_KEY_CODE_RESET, CommonUIEvent, CommonUIType, residencyLists } from './names';
+import { Praises } from './Praises';
 import { getCameraSkin, getDialogSkin, getResultSkin, getSkinKey, getThemePath } from './skins';
 import type { EventRules, OverlayParams, OverlayReport } from './types';
 
@@ -82,6 +83,14 @@ export class CommonUIFacade {
   });
 
   private stopWaitingForCamera = (): void => {};
+  private readonly praises = new Praises((praise, ended) =>
+    this.animate('SinglePraise', praise, {
+      onCloseClick(done) {
+        done();
+        ended();
+      },
+    }),
+  );
 
   constructor(readonly commonUIHub: CommonUIHub) {}
 
@@ -100,7 +109,10 @@ export class CommonUIFacade {
   }
 
   destroyAll(): void {
-    onEvent(CrossPageEvent.closeAllUiBv, () => this.commonUIHub.destroyAllUI());
+    onEvent(CrossPageEvent.closeAllUiBv, () => {
+      this.praises.clear();
+      this.commonUIHub.destroyAllUI();
+    });
   }
 
   toast(options: ToastOptions): void {
@@ -221,14 +233,14 @@ export class CommonUIFacade {
     this.stopWaitingForCamera = () => stops.forEach((stop) => stop());
   }
 
-  singlePraise = (data?: OverlayParams): Promise<void> => this.animate('SinglePraise', data);
+  singlePraise = (data: OverlayParams = {}): Promise<void> => this.praises.add(data);
   // Offered to other pages; the client's own pages call neither of the two.
   knockblackboard = (data?: OverlayParams): Promise<void> => this.animate('Knockblackboard', data);
   bigSkill = (data?: OverlayParams): Promise<void> => this.animate('BigSkill', data);
 
-  private async animate(kind: Kind, data?: OverlayParams): Promise<void> {
+  private async animate(kind: Kind, data?: OverlayParams, rules?: Rules): Promise<void> {
     log.info(`[${kind}]:`, data);
-    await this.open(kind, data ?? {});
+    await this.open(kind, data ?? {}, rules);
   }
 
   private async open(

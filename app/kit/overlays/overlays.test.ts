@@ -115,6 +115,46 @@ describe('transient overlays', () => {
     expect([clicks.map(({ mock }) => mock.calls.length), window.overlays()]).toEqual([[0, 1], []]);
   });
 
+  test('praises come one after another; of a great heap some are shown, the pupil’s own in any case', async () => {
+    const { window, facade, report } = await classPage();
+    const show = (to: string, more = {}) => void facade.singlePraise({ isSelf: false, to, ...more });
+    const seen: unknown[] = [];
+    async function watch(): Promise<void> {
+      for (await window.pass(); window.overlays().length > 0; await window.pass()) {
+        expect(window.overlays()).toHaveLength(1);
+        const { to, showMs } = injected(window.overlays()[0])[2];
+        seen.push([to, showMs]);
+        await report(window.overlays()[0], 'onCloseClick', { type: 'SinglePraise' });
+      }
+    }
+    ['a', 'b', 'c'].forEach((to) => show(to));
+    await watch();
+    expect(seen.splice(0)).toEqual([
+      ['a', undefined],
+      ['b', 3000],
+      ['c', undefined],
+    ]);
+
+    for (let pupil = 0; pupil < 40; pupil++) show(`${pupil}`, pupil === 5 && { isSelf: true });
+    await watch();
+    expect(seen.map((praise) => (praise as string[])[0]).join()).toBe('0,5,33,34,35,36,37,38,39');
+  });
+
+  test('a praise that is taken away does not hold up the next for ever, and none waits when the class ends', async () => {
+    const { window, facade, opened } = await classPage();
+    facade.createCommonUiBv();
+    const first = await opened(facade.singlePraise());
+    const second = facade.singlePraise();
+    window.destroy(first.id);
+    await window.pass(15_000);
+    expect((await opened(second)).id).toBeGreaterThan(first.id);
+    const third = facade.singlePraise();
+    window.emit('closeAllUiBv');
+    await third;
+    await window.pass(60_000);
+    expect(window.overlays()).toEqual([]);
+  });
+
   test('closing all overlays gives the camera back', async () => {
     const { window, facade, opened } = await classPage();
     await opened(facade.cameraUpload({}));

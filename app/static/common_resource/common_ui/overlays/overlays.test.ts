@@ -11,7 +11,7 @@ function fakeMedia() {
   HTMLCanvasElement.prototype.toDataURL = () => 'data:image/jpeg;base64,/9j/';
   const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue();
   const start = vi.fn();
-  Image.prototype.decode = function (this: HTMLImageElement) {
+  HTMLImageElement.prototype.decode = function () {
     return this.src.endsWith('broken') ? Promise.reject(new Error('no picture')) : new Promise(() => {});
   };
   class AudioContext {
