@@ -138,7 +138,11 @@ export class CommonUIHub {
     else this.singleTransientInstance = [...this.openTransients(), container];
 
     const created = container.create(request);
-    if (kind === CommonUIType.HelpCenter) await created;
+    if (kind === CommonUIType.HelpCenter) {
+      await created;
+      // The client opens only one. The container that has got it first closes it.
+      container.isDestoryed = this.openTransients().some((one) => one !== container && one.id === container.id);
+    }
     return container;
   }
 

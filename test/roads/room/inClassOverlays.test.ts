@@ -207,6 +207,14 @@ test('a screenshot shrinks over the place where it was taken', async () => {
 test('the help centre closes a stuck question, but not the class’s own views, and frees the camera', async () => {
   for (const name of ['courseContainer', 'stuck'])
     await run(`ZI2Dodeve.bvManager.createBrowserView({ name: '${name}' }).then(() => {})`);
+  // A pupil who sees nothing yet presses again.
+  await run('for (let times = 0; times < 3; times++) void kit.facade.helpCenter()');
+  const first = await open('helpCenter()');
+  await first.sees('遇见问题怎么办？');
+  expect(await overlays()).toHaveLength(1);
+  await room.client.press(first.pageId, 'Escape');
+  await isClear();
+
   const help = await open('helpCenter()');
   await help.sees('遇见问题怎么办？');
   // Otherwise, Enter would press the class's button again and open a second help centre.

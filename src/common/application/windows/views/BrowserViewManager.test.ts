@@ -44,6 +44,16 @@ test('a name belongs to one view until that has ended', () => {
   expect(add('room').id).not.toBe(first.id);
 });
 
+test('there is one help centre, whichever pages ask for it, until it has closed', () => {
+  const [first, second, other] = ['helpCenter_1', 'helpCenter_2', 'camera_1'].map((name) =>
+    add(name, { type: 'UIBV' }),
+  );
+  expect([second, manager.getBrowserViews().length]).toEqual([first, 2]);
+  expect(other.name).toBe('camera_1');
+  manager.destroyBrowserView({ id: second.id });
+  expect(add('helpCenter_3', { type: 'UIBV' }).name).toBe('helpCenter_3');
+});
+
 test('all views end with their manager, after it has said so', () => {
   const { id } = add('room');
   add('overlay', { type: 'UIBV' });

@@ -35,6 +35,10 @@ import { ViewStack } from './ViewStack';
 
 const { NAME } = BrowserViewManagerOptions;
 
+/** Each opening has its own number behind this name. */
+const isHelpCentre = ({ name, type }: Pick<ViewOptions, 'name' | 'type'>): boolean =>
+  type === BrowserViewType.UIBV && name.startsWith('helpCenter_');
+
 export interface ManagerEvents {
   /** A view has come up. Services whose own views lie above all others must raise them again. */
   TopLevelChange: [];
@@ -100,9 +104,14 @@ export class BrowserViewManager extends EventEmitter<ManagerEvents> {
   setBrowserViewResetZoom = (query: ViewQuery) => this.pages.setBrowserViewResetZoom(query);
   eyeMode = (options: EyeModeOptions) => this.pages.eyeMode(options);
 
-  /** When this returns, the view is in its place and its page begins to load. Throws only if the name is taken. */
+  /**
+   * When this returns, the view is in its place and its page begins to load. Throws only if the name is taken. While a
+   * help centre is open, any page that wants to open one gets that one.
+   */
   createBrowserView(options: ViewOptions): ViewInfo | { errMsg: unknown } {
     const { name, type } = options;
+    const help = isHelpCentre(options) && this.registry.all().find(isHelpCentre);
+    if (help) return infoOf(help);
     track(FlowHookId.CREATE, name, type);
     if (this.browserViews.has(name)) {
       reportError(CatchStatus.DOING, `[创建BV]_重名校验:${JSON.stringify(options)}_BV Name重复`, NAME);
