@@ -105,9 +105,11 @@ export class BrowserHost implements Host {
       await Promise.all([this.allowed, this.session.cookies.connect(page.session)]);
     },
     lost: (page, details) => this.app.emit('page-gone', page, details),
-    askForPage: async (page, type, text) => {
+    askForPage: async (page, type, message, mayBeSilenced) => {
       const buttons = type === 'alert' ? ['确定'] : ['确定', '取消'];
-      return (await this.dialogs.message({ type: 'question', title: page.title(), message: text, buttons })) === 0;
+      const aside = mayBeSilenced ? '不再提示' : undefined;
+      const answer = await this.dialogs.message({ type: 'question', title: page.title(), message, buttons, aside });
+      return answer === buttons.length ? 'silence' : answer === 0;
     },
     allClosed: () => this.app.windowsClosed(),
   });

@@ -90,25 +90,27 @@ export function open(title: string, colour: string, content: Node[], buttons: HT
   return () => cover.remove();
 }
 
-/** Resolves with the index of the pressed button. */
+/** Resolves with the index of the pressed button. The button `aside` stands apart, and its index comes last. */
 export function askInWindow(
   type: keyof typeof colours,
   title: string,
   message: string,
   buttons: string[],
+  aside?: string,
 ): Promise<number> {
   return new Promise((done) => {
-    const close = open(
-      title,
-      colours[type],
-      [make('div', { whiteSpace: 'pre-wrap', lineHeight: '1.5' }, message)],
-      buttons.map((text, index) =>
-        button(text, index === 0, () => {
-          close();
-          done(index);
-        }),
-      ),
-    );
+    const answer = (text: string, index: number): HTMLElement =>
+      button(text, index === 0, () => {
+        close();
+        done(index);
+      });
+    const row = buttons.map(answer);
+    if (aside) {
+      row.unshift(answer(aside, buttons.length));
+      row[0].style.marginRight = 'auto';
+    }
+    const content = make('div', { whiteSpace: 'pre-wrap', lineHeight: '1.5' }, message);
+    const close = open(title, colours[type], [content], row);
   });
 }
 

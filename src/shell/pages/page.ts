@@ -69,6 +69,10 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   readonly asking: string[] = [];
   /** The page waits for the person's answer to an alert or a question. */
   isAsking = false;
+  /** When the person last answered the page, by `performance.now`. */
+  answeredAt = -Infinity;
+  /** The person wants no more alerts and questions of this document. They count as cancelled. */
+  isSilenced = false;
 
   private readonly beginsLocal: boolean;
   private address = '';
@@ -276,6 +280,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     const url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '');
     if (isBlank(url)) return;
     this.dead = false;
+    this.isSilenced = false;
     this.address = url;
     // On a display the browser stays in full screen even if the page that was in it is gone.
     this.window.pageFullScreen.left(this);

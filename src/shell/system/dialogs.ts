@@ -32,6 +32,8 @@ interface MessageBox {
   title: string;
   message: string;
   buttons?: string[];
+  /** A further button, apart from the others. Its index comes last. */
+  aside?: string;
 }
 
 export class Dialogs implements HostDialogs {
@@ -53,8 +55,8 @@ export class Dialogs implements HostDialogs {
   async message(box: MessageBox): Promise<number> {
     this.shown.push(box);
     if (this.answers.length) return Number(this.answers.shift());
-    const { type, title, message, buttons = ['确定'] } = box;
-    return this.inWindow((window) => window.ask('ask', type, title, message, buttons), 0);
+    const { type, title, message, buttons = ['确定'], aside } = box;
+    return this.inWindow((window) => window.ask('ask', type, title, message, buttons, aside), 0);
   }
 
   async error(title: string, message: string): Promise<void> {

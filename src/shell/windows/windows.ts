@@ -18,10 +18,18 @@ type ShellNotice =
 
 export interface WindowsParts extends Omit<WindowServices, 'opened' | 'focused' | 'isFocused' | 'sought' | 'closed'> {
   pipe: Pipe;
-  /** A page's alert, confirm or prompt. */
-  askForPage(page: Page, type: 'alert' | 'confirm' | 'prompt', text: string): Promise<boolean>;
+  /** A page's alert, confirm or prompt. With `mayBeSilenced`, the person can also refuse all further ones. */
+  askForPage(
+    page: Page,
+    type: 'alert' | 'confirm' | 'prompt',
+    text: string,
+    mayBeSilenced: boolean,
+  ): Promise<boolean | 'silence'>;
   allClosed(): void;
 }
+
+/** A page that asks again so soon after an answer may go on for ever. */
+const IN_A_ROW_MS = 10_000;
 
 export class Windows implements HostWindows {
   private readonly open = new Map<number, Window>();
@@ -123,12 +131,15 @@ export class Windows implements HostWindows {
         const page = window.pageNamed(name);
         const frameId = page?.asking.shift();
         // The person would take a stranger's words for those of the client, which shows them in a box of its own.
-        if (!page || (frameId && this.parts.targets.leads.isStrangersFrame(page, frameId)))
+        if (!page || page.isSilenced || (frameId && this.parts.targets.leads.isStrangersFrame(page, frameId)))
           return window.shell('answerDialog', id, false, '');
         page.isAsking = true;
-        return void this.parts.askForPage(page, type, text).then((accepted) => {
+        const isInARow = performance.now() - page.answeredAt < IN_A_ROW_MS;
+        return void this.parts.askForPage(page, type, text, isInARow).then((answer) => {
           page.isAsking = false;
-          window.shell('answerDialog', id, accepted, '');
+          page.answeredAt = performance.now();
+          if (answer === 'silence') page.isSilenced = true;
+          window.shell('answerDialog', id, answer === true, '');
         });
       }
       case 'fullscreen':

@@ -66,6 +66,22 @@ test('dialogs and the folder picker are answered by clicks, or by closing their 
   expect(await left).toBeNull();
 });
 
+test('a page that asks again and again can be silenced until it is loaded anew', async () => {
+  const host = await openHost({ [school]: plain('#fff') });
+  const window = host.windows.create({ width: 800, height: 600 });
+  await window.page.load(school);
+  const answers = window.page.run(`[confirm('1'), confirm('2'), confirm('3'), prompt('4'), alert('5') ?? 'told']`);
+  await press(host, '确定', '不再提示');
+  await press(host, '不再提示');
+  expect(await answers).toEqual([true, false, false, null, 'told']);
+  expect(host.dialogs.shown.map((box) => 'message' in box && box.message)).toEqual(['1', '2']);
+
+  await window.page.load(`${school}again`);
+  const again = window.page.run(`confirm('6')`);
+  await press(host, '确定');
+  expect(await again).toBe(true);
+});
+
 test('shortcuts work in every page of the client, whatever the order in which their keys are named', async () => {
   const host = await openHost({ [school]: plain('#fff') });
   const window = host.windows.create({ page: { hosts: ['www.school.test'] } });
