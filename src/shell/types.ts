@@ -264,6 +264,8 @@ export interface WindowOptions extends Partial<Rect> {
   maxWidth?: number;
   maxHeight?: number;
   backgroundColor?: string;
+  /** How much the host's own boxes darken what lies behind them, from 0 to 1; 0.7 when absent. */
+  shade?: number;
   /** Shown at once; true when absent. */
   show?: boolean;
   fullscreen?: boolean;

@@ -68,7 +68,7 @@ export function open(title: string, colour: string, content: Node[], buttons: HT
       position: 'fixed',
       inset: '0',
       zIndex: '2147483647',
-      background: 'rgb(0 0 0 / 70%)',
+      background: 'rgb(0 0 0 / var(--shade))',
       display: 'flex',
       alignItems: 'center',
       justifyContent: 'center',

@@ -389,6 +389,9 @@ const shell = {
     document.documentElement.style.background = '#fff';
     document.body.style.background = color;
   },
+  shade(part: number): void {
+    document.documentElement.style.setProperty('--shade', String(part));
+  },
   /** The size of the window's page. */
   size: (): [width: number, height: number] => (holding ? [holding.width, holding.height] : [innerWidth, innerHeight]),
   /** Sets outer size and place of a minimised window, which the browser allows only to the window's own document. */

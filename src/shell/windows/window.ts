@@ -98,10 +98,11 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     this.document = document;
     this.services.opened(this, document);
     if (this.gone) return this.giveBack(document);
-    const { title, backgroundColor } = this.options;
+    const { title, backgroundColor, shade = 0.7 } = this.options;
     await Promise.all([
       document.call('title', title ?? ''),
       document.call('ground', backgroundColor ?? ''),
+      document.call('shade', shade),
       this.begin(document, this.page, null, frame),
       this.isVisible() || document.call('hold', this.page.name, ...this.contentSize()),
     ]);

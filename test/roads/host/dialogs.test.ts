@@ -80,6 +80,12 @@ test('a page that asks again and again can be silenced until it is loaded anew',
   const again = window.page.run(`confirm('6')`);
   await press(host, '确定');
   expect(await again).toBe(true);
+
+  // A page that does nothing else can still be closed.
+  void window.page.run(`for (;;) alert('7')`).catch(() => {});
+  await press(host, '不再提示');
+  window.close();
+  await window.whenClosed();
 });
 
 test('shortcuts work in every page of the client, whatever the order in which their keys are named', async () => {

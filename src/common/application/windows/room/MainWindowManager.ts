@@ -71,6 +71,8 @@ export default class MainWindow {
     try {
       const window = this.windows.create({
         ...windowDefaults(options.width || undefined, options.height || undefined),
+        // As all dialogs over a class.
+        shade: 0.5,
         ...options,
         page: { showWithinMs: SHOW_WITHIN_MS, ...options.page, ...pageScripts(script) },
       });

@@ -39,7 +39,7 @@ export function useResult(
 
   async function loadSkinLoop(name: string): Promise<object | undefined> {
     const request = { name, primaryKey: data.primarySkinKey, type: ResourceType.skinInClass };
-    const loop = await pageApi.invokeMethod.getFeedbackData(request);
+    const loop = (await pageApi.invokeMethod.getFeedbackData(request)) as object | undefined;
     if (loop) await loadPictures(loop);
     return loop;
   }
