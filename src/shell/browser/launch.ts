@@ -12,6 +12,9 @@ import { HANGS_AFTER_MS } from './patience';
 import type { Pipe } from './pipe';
 import { SHELL_HOST } from './shellServer';
 
+/** No server has this name, and the browser never looks it up. */
+const NOWHERE = 'nowhere.invalid';
+
 export interface LaunchOptions {
   path: string;
   profile: string;
@@ -33,6 +36,7 @@ const fingerprint = (pemFile: string): string => {
 function switches({ profile, shellPort, install, userAgent, settings }: LaunchOptions): string[] {
   const rules = [
     `MAP ${SHELL_HOST}:80 127.0.0.1:${shellPort}`,
+    `MAP ${NOWHERE} ~NOTFOUND`,
     ...Object.entries(settings.resolve ?? {}).map(([name, address]) => `MAP ${name} ${address}`),
   ];
   const trusted = (settings.trust ?? []).map(fingerprint);
@@ -53,7 +57,11 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
       'BackgroundResourceFetch:background-script-response-processor/false',
     ].join()}`,
     // TreatUnsafeDownloadsAsActive would block files behind old http links, which lead to the school over https.
-    '--disable-features=Translate,MediaRouter,OptimizationHints,DialMediaRouteProvider,TreatUnsafeDownloadsAsActive',
+    // NetworkTimeServiceQuerying would ask the browser's maker for the time.
+    `--disable-features=${[
+      ...['Translate', 'MediaRouter', 'OptimizationHints', 'DialMediaRouteProvider', 'TreatUnsafeDownloadsAsActive'],
+      'NetworkTimeServiceQuerying',
+    ].join()}`,
     ...(install ? [`--install-isolated-web-app-from-url=http://${SHELL_HOST}`] : []),
     `--host-resolver-rules=${rules.join(',')}`,
     ...(trusted.length ? [`--ignore-certificate-errors-spki-list=${trusted.join(',')}`] : []),
@@ -74,6 +82,10 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
     // The browser must send no requests of its own.
     '--disable-background-networking',
     '--disable-component-update',
+    // These requests to the browser's maker have no switch of their own: one looks for updates of built-in extensions,
+    // the other for accounts. The hosts themselves stay reachable, since a school may have pages there.
+    `--component-updater=url-source=https://${NOWHERE}`,
+    `--gaia-url=https://${NOWHERE}`,
     '--disable-default-apps',
     '--disable-sync',
     '--disable-quic',
