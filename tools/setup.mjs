@@ -118,7 +118,7 @@ async function findBrowser() {
   const search = new URL('../dist/client/src/shell/browser/find.js', import.meta.url);
   const { findBrowser: find, NoBrowser } = await import(search);
   try {
-    return { path: find(process.env.CLIENT_BROWSER, join(root, 'dist/engine.json')) };
+    return find(process.env.CLIENT_BROWSER, join(root, 'dist/engine.json'));
   } catch (error) {
     if (error instanceof NoBrowser) return { fault: error.message };
     throw error;

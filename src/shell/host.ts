@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { App } from './app/app';
 import { earlierBrowserGone } from './browser/earlier';
-import { NoBrowser, browserVersion, findBrowser } from './browser/find';
+import { NoBrowser, findBrowser, refusal, type FoundBrowser } from './browser/find';
 import { firstColour } from './browser/firstColour';
 import { removeShortcutsSoon } from './browser/icons';
 import { forgetIdentity, keepIdentity, knownIdentity, readOrigin, updateApp } from './browser/identity';
@@ -10,6 +10,7 @@ import { launch } from './browser/launch';
 import type { Browser } from './browser/launch';
 import { HANGS_AFTER_MS } from './browser/patience';
 import { BrowserGone, Pipe } from './browser/pipe';
+import { isRefusal } from './browser/policies';
 import { writePreferences } from './browser/preferences';
 import { profileIn } from './browser/profile';
 import { lookOf, serveShell } from './browser/shellServer';
@@ -83,10 +84,11 @@ export class BrowserHost implements Host {
     this.frames,
     () => this.origin,
     this.displays,
-    ({ message }) => {
+    (error) => {
+      if (isRefusal(error)) return this.app.fail(refusal(this.noteFile(), 'DeveloperToolsAvailability').message);
       // The browser may have lost the installed app: the next start installs it again.
       forgetIdentity(this.profile());
-      this.app.fail(message);
+      this.app.fail(error.message);
     },
   );
   readonly windows: Windows = new Windows({
@@ -131,14 +133,13 @@ export class BrowserHost implements Host {
   async prepare(settings: HostSettings): Promise<boolean> {
     this.app.configure(settings);
     if (!(await this.app.acquire())) return false;
-    const noteFile = join(this.app.path('userData'), 'engine.json');
-    const path = findBrowser(settings.browser, noteFile);
-    this.app.engineVersion = browserVersion(path, noteFile);
+    const found = findBrowser(settings.browser, this.noteFile());
+    this.app.engineVersion = found.version;
     const { userAgent = '' } = settings;
     this.userAgent = typeof userAgent === 'string' ? userAgent : userAgent();
     // The caller loads the client's modules next. Node.js does that in one go, and could start no browser meanwhile.
     await new Promise<void>((launched) => {
-      this.origin = this.raise(path, launched);
+      this.origin = this.raise(found, launched);
       // Everybody who waits for the browser gets its failure. If nobody waits yet, it must not end the process.
       this.origin.catch(() => launched());
     });
@@ -163,7 +164,8 @@ export class BrowserHost implements Host {
     watchLogind((event) => this.power.emit(event), this.app.settings.headless);
   }
 
-  private async raise(path: string, launched: () => void): Promise<string> {
+  private async raise(found: FoundBrowser, launched: () => void): Promise<string> {
+    const { path } = found;
     const profile = this.profile();
     const { settings } = this.app;
     const known = knownIdentity(profile);
@@ -172,7 +174,7 @@ export class BrowserHost implements Host {
     this.buttonsWidth = buttons.width;
     const [{ port }] = await Promise.all([serveShell(look), earlierBrowserGone(profile)]);
     const options = {
-      path,
+      browser: found,
       profile,
       shellPort: port,
       install: known === null,
@@ -202,12 +204,16 @@ export class BrowserHost implements Host {
     ]);
     await ready.catch(async (error: Error) => {
       if (!(error instanceof BrowserGone)) throw error;
+      const faults = await browser.lastFaults();
+      if (browser.isRefusing()) throw refusal(this.noteFile(), 'RemoteDebuggingAllowed');
       // The usual reason is that there is no display.
-      throw new NoBrowser(`"${path}" has ended as it started: ${await browser.lastFaults()}`);
+      const fault = browser.isSilent() ? 'gives no answer' : 'has ended as it started';
+      throw new NoBrowser(`"${path}" ${fault}: ${faults || 'install another Chromium.'}`);
     });
     void browser.ended.then(() => browser.lastFaults()).then((faults) => this.app.browserLost(faults));
     if (known === null) {
       const origin = await readOrigin(this.pipe, settings.headless).catch((error: Error) => {
+        if (isRefusal(error)) throw refusal(this.noteFile(), 'DeveloperToolsAvailability');
         throw new NoBrowser(`"${path}" cannot show the client (${error.message}) Install another Chromium.`);
       });
       keepIdentity(profile, { origin, stamp: look.stamp });
@@ -236,6 +242,7 @@ export class BrowserHost implements Host {
   }
 
   private profile = (): string => profileIn(this.app.path('userData'));
+  private noteFile = (): string => join(this.app.path('userData'), 'engine.json');
 
   /** The protocol session of any living page. */
   private livingSession(): string | null {

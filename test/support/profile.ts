@@ -6,7 +6,7 @@ import { release, type } from 'node:os';
 import { basename, join, resolve } from 'node:path';
 import { SYS_INFO_DATA } from '@/common/system/os/record';
 import type { RuntimeConfig } from '@/config/runtimeTypes';
-import { browserVersion, findBrowser } from '@/shell/browser/find';
+import { findBrowser } from '@/shell/browser/find';
 import { lookOf } from '@/shell/browser/shellServer';
 import { settings } from '@school/runtime';
 
@@ -27,7 +27,7 @@ function template(): string {
   const digest = createHash('sha256').update(lookOf({ name: 'profile', ...look }).stamp);
   const sources = readdirSync('src/shell/browser').map((name) => `src/shell/browser/${name}`);
   for (const file of ['src/shell/host.ts', ...sources]) digest.update(readFileSync(file));
-  const version = browserVersion(findBrowser(process.env.CLIENT_BROWSER, noteFile), noteFile);
+  const { version } = findBrowser(process.env.CLIENT_BROWSER, noteFile);
   return join(root, `${version}-${digest.digest('hex').slice(0, 12)}`);
 }
 

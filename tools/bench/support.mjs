@@ -115,7 +115,7 @@ export class Bench {
     const { findBrowser } = await this.parts(`export { findBrowser } from './src/shell/browser/find';`);
     const startedAt = Date.now();
     const child = spawn(
-      findBrowser(process.env.CLIENT_BROWSER),
+      findBrowser(process.env.CLIENT_BROWSER).path,
       [
         '--headless=new',
         '--remote-debugging-pipe',

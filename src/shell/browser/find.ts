@@ -3,6 +3,7 @@ import { accessSync, constants, readFileSync, realpathSync, statSync, writeFileS
 import { delimiter, isAbsolute, join } from 'node:path';
 import { registryTexts } from '../system/windows';
 import { HANGS_AFTER_MS } from './patience';
+import { askAdministrator, policiesAgainst, type Policy } from './policies';
 
 /** The oldest version that works. Version 150 never finishes the installation of the windows' document. */
 const OLDEST_BROWSER = 156;
@@ -24,10 +25,10 @@ const inPath = (names: readonly string[]): string[] => {
   return names.flatMap((name) => folders.map((folder) => join(folder, name)));
 };
 
+/** Edge comes last, because nobody has tried the client in it yet. */
 const ofWindows = [
-  ['chrome.exe', 'Google\\Chrome\\Application'],
-  ['msedge.exe', 'Microsoft\\Edge\\Application'],
-  ['chrome.exe', 'Chromium\\Application'],
+  { program: 'chrome.exe', folders: ['Google\\Chrome\\Application', 'Chromium\\Application'] },
+  { program: 'msedge.exe', folders: ['Microsoft\\Edge\\Application'] },
 ];
 
 /** Program folders for all accounts, as 32-bit and 64-bit programs see them, and for this account alone. */
@@ -39,8 +40,8 @@ const APP_PATHS = 'Software\\Microsoft\\Windows\\CurrentVersion\\App Paths';
 function* places(): Iterable<string> {
   if (process.platform === 'win32') {
     const roots = windowsFolders.flatMap((name) => process.env[name] ?? []);
-    for (const [program, folder] of ofWindows) for (const root of roots) yield join(root, folder, program);
-    for (const program of ['chrome.exe', 'msedge.exe']) {
+    for (const { program, folders } of ofWindows) {
+      for (const folder of folders) for (const root of roots) yield join(root, folder, program);
       for (const hive of ['HKCU', 'HKLM']) {
         const [path = ''] = registryTexts(`${hive}\\${APP_PATHS}\\${program}`, 'unnamed').values();
         yield path.replaceAll('"', '');
@@ -49,23 +50,41 @@ function* places(): Iterable<string> {
     return;
   }
   yield* inPath(['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']);
-  yield* inPath(['microsoft-edge', 'microsoft-edge-stable', 'brave-browser']);
-  if (process.platform !== 'darwin') return;
-  yield '/Applications/Chromium.app/Contents/MacOS/Chromium';
-  yield '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome';
+  if (process.platform === 'darwin') {
+    yield '/Applications/Chromium.app/Contents/MacOS/Chromium';
+    yield '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome';
+  }
+  yield* inPath(['brave-browser', 'microsoft-edge', 'microsoft-edge-stable']);
 }
 
-/** Reads a Windows program's version from its file. A browser there would open a window if it were asked. */
-export function versionInside(program: Buffer): string | undefined {
+/** What a browser says about itself, such as "Google Chrome" and "156.0.8078.73". */
+interface Facts {
+  name: string;
+  version: string;
+}
+
+export interface FoundBrowser extends Facts {
+  path: string;
+}
+
+const PRODUCT = Buffer.from('ProductName\0', 'utf16le');
+
+/** Reads the facts from the file of a Windows program. A browser there would open a window if it were asked. */
+export function factsInside(program: Buffer): Facts | undefined {
   // These bytes begin the record: its mark, and the version of its format.
   const at = program.indexOf(Buffer.from('bd04effe00000100', 'hex'));
   if (at < 0 || at + 16 > program.length) return undefined;
   // The version is in two 32-bit words with two parts each, the higher part last.
-  return [10, 8, 14, 12].map((offset) => program.readUInt16LE(at + offset)).join('.');
+  const version = [10, 8, 14, 12].map((offset) => program.readUInt16LE(at + offset)).join('.');
+  const named = program.indexOf(PRODUCT, at);
+  const from = named + PRODUCT.length;
+  // Zeros may stand before the name, and always end it.
+  const [name = ''] = named < 0 ? [] : (/[^\0]+/.exec(program.toString('utf16le', from, from + 100)) ?? []);
+  return { name, version };
 }
 
-function askVersion(path: string): string | undefined {
-  const known = process.platform === 'win32' ? versionInside(readFileSync(path)) : undefined;
+function ask(path: string): Facts | undefined {
+  const known = /\.exe$/i.test(path) ? factsInside(readFileSync(path)) : undefined;
   if (known) return known;
   try {
     const answer = execFileSync(path, ['--version'], {
@@ -73,64 +92,101 @@ function askVersion(path: string): string | undefined {
       stdio: ['ignore', 'pipe', 'ignore'],
       timeout: HANGS_AFTER_MS,
     });
-    return /\b\d+(?:\.\d+){3}\b/.exec(answer)?.[0];
+    const [, name, version] = /^(.*?) ?\b(\d+(?:\.\d+){3})\b/m.exec(answer) ?? [];
+    return version ? { name, version } : undefined;
   } catch {
     // The program prints no version, or does not end: it is no Chromium.
     return undefined;
   }
 }
 
-/** Versions by the browser's file, its time and its size, since some browsers are needed again and again. */
-const told = new Map<string, string>();
+/** Facts by the browser's file, its time and its size, since some browsers are needed again and again. */
+const told = new Map<string, Facts>();
 
-/** Returns "156.0.8078.73", for example, and keeps it in `noteFile` until the browser changes. */
-export function browserVersion(path: string, noteFile?: string): string {
-  const file = realpathSync(path);
-  const { mtimeMs, size } = statSync(file);
-  const stamp = `${file} ${mtimeMs} ${size}`;
+/** The browser of the last start. */
+interface Note extends FoundBrowser {
+  /** Changes with the browser. */
+  stamp: string;
+  /** Paths of browsers that have refused the client, though it knew of no policy against that. */
+  refusing?: string[];
+}
+
+function readNote(file = ''): Note | undefined {
   try {
-    const note = JSON.parse(readFileSync(noteFile ?? '', 'utf8')) as { stamp: string; version: string };
-    if (note.stamp === stamp) return note.version;
+    return JSON.parse(readFileSync(file, 'utf8')) as Note;
   } catch {
-    // No note yet.
+    return undefined;
   }
-  const version = told.get(stamp) ?? askVersion(path);
-  if (!version) throw new NoBrowser(`"${path}" is no Chromium: name an installed one in CLIENT_BROWSER.`);
-  told.set(stamp, version);
+}
+
+function keepNote(file: string, note: Note): void {
   try {
-    if (noteFile) writeFileSync(noteFile, JSON.stringify({ stamp, version }));
+    writeFileSync(file, JSON.stringify(note));
   } catch {
     // On a full disk the next start asks again.
   }
-  return version;
 }
 
-function checkAge(path: string, noteFile?: string): void {
-  if (Number.parseInt(browserVersion(path, noteFile)) >= OLDEST_BROWSER) return;
-  throw new NoBrowser(`"${path}" is too old to show the client: install Chromium ${OLDEST_BROWSER} or newer.`);
+/** Returns what is known about a browser. Fails if it is none, or too old to show the client. */
+export function examine(path: string, last?: Note): Note {
+  const file = realpathSync(path);
+  const { mtimeMs, size } = statSync(file);
+  const stamp = `${file} ${mtimeMs} ${size}`;
+  const facts = last?.path === path && last.stamp === stamp ? last : (told.get(stamp) ?? ask(path));
+  if (!facts) throw new NoBrowser(`"${path}" is no Chromium: name an installed one in CLIENT_BROWSER.`);
+  const { name, version } = facts;
+  told.set(stamp, { name, version });
+  if (Number.parseInt(version) < OLDEST_BROWSER)
+    throw new NoBrowser(`"${path}" is too old to show the client: install Chromium ${OLDEST_BROWSER} or newer.`);
+  return { path, name, version, stamp };
 }
 
-/** Returns the browser that the setting names, or else the first one on this machine that can show the client. */
-export function findBrowser(setting?: string, noteFile?: string): string {
-  if (setting) {
-    const named = (isAbsolute(setting) ? [setting] : inPath([setting])).find(isProgram);
-    if (!named) throw new NoBrowser(`No browser at "${setting}": name an installed Chromium in CLIENT_BROWSER.`);
-    checkAge(named, noteFile);
-    return named;
-  }
+function named(setting: string): string {
+  const path = (isAbsolute(setting) ? [setting] : inPath([setting])).find(isProgram);
+  if (path) return path;
+  throw new NoBrowser(`No browser at "${setting}": name an installed Chromium in CLIENT_BROWSER.`);
+}
+
+/** A profile belongs to the browser that has made it, so the browser of the last start comes first. */
+function* candidates({ path: former, refusing = [] }: Partial<Note> = {}): Iterable<string> {
+  if (former && !refusing.includes(former)) yield former;
+  for (const path of places()) if (!refusing.includes(path)) yield path;
+  // Their policies may have changed.
+  yield* refusing;
+}
+
+/**
+ * Notes that the browser of this start refuses the client, so that the next start prefers any other one. That happens
+ * if the browser gets its policies from a server. Returns the error for the person.
+ */
+export function refusal(noteFile: string, policy: Policy): NoBrowser {
+  const note = readNote(noteFile);
+  if (note) keepNote(noteFile, { ...note, refusing: [...new Set([...(note.refusing ?? []), note.path])] });
+  return new NoBrowser(askAdministrator([policy], note?.name));
+}
+
+/**
+ * Returns the browser that the setting names, or else the first one on this machine that can show the client. It is
+ * noted in `noteFile`, and stays the first one as long as it is there.
+ */
+export function findBrowser(setting?: string, noteFile?: string): FoundBrowser {
+  const last = readNote(noteFile);
   let unfit: NoBrowser | undefined;
-  for (const path of places()) {
+  for (const path of setting ? [named(setting)] : candidates(last)) {
     if (!isProgram(path)) continue;
     try {
-      checkAge(path, noteFile);
-      return path;
+      const found = examine(path, last);
+      const policies = policiesAgainst(found.name);
+      if (policies.length > 0) throw new NoBrowser(askAdministrator(policies, found.name));
+      if (noteFile && (found.path !== last?.path || found.stamp !== last.stamp))
+        keepNote(noteFile, { ...found, refusing: last?.refusing });
+      return found;
     } catch (error) {
       if (!(error instanceof NoBrowser)) throw error;
       unfit ??= error;
     }
   }
   if (unfit) throw unfit;
-  const which =
-    process.platform === 'linux' ? 'it (Debian: "apt-get install chromium")' : 'Google Chrome or Microsoft Edge';
+  const which = process.platform === 'linux' ? 'it (Debian: "apt-get install chromium")' : 'Google Chrome';
   throw new NoBrowser(`No Chromium found: install ${which} or name one in CLIENT_BROWSER.`);
 }

@@ -6,9 +6,10 @@ import { createInterface } from 'node:readline';
 import type { Readable, Writable } from 'node:stream';
 import { removalSync } from '../system/disk';
 import type { AppEvents, HostSettings } from '../types';
+import type { FoundBrowser } from './find';
 import { guard } from './guard';
 import { withoutIcons } from './icons';
-import { HANGS_AFTER_MS } from './patience';
+import { ANSWERS_WITHIN_MS, HANGS_AFTER_MS } from './patience';
 import type { Pipe } from './pipe';
 import { SHELL_HOST } from './shellServer';
 
@@ -16,7 +17,7 @@ import { SHELL_HOST } from './shellServer';
 const NOWHERE = 'nowhere.invalid';
 
 export interface LaunchOptions {
-  path: string;
+  browser: FoundBrowser;
   profile: string;
   shellPort: number;
   /** Whether to install the document of the client's windows, which is done once for each profile. */
@@ -33,7 +34,7 @@ const fingerprint = (pemFile: string): string => {
   return createHash('sha256').update(key).digest('base64');
 };
 
-function switches({ profile, shellPort, install, userAgent, settings }: LaunchOptions): string[] {
+function switches({ browser, profile, shellPort, install, userAgent, settings }: LaunchOptions): string[] {
   const rules = [
     `MAP ${SHELL_HOST}:80 127.0.0.1:${shellPort}`,
     `MAP ${NOWHERE} ~NOTFOUND`,
@@ -97,7 +98,9 @@ function switches({ profile, shellPort, install, userAgent, settings }: LaunchOp
         // by itself. Its stricter mode for apps is no choice, since every window would first open in full screen.
         settings.developerTools
         ? []
-        : ['--kiosk']),
+        : // In its kiosk mode Edge opens a private session, without the client's windows and logins. There the stricter
+          // mode is the better choice: it keeps the same menus and keys away.
+          [browser.name === 'Microsoft Edge' ? '--force-app-mode' : '--kiosk']),
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
 }
@@ -127,6 +130,10 @@ export interface Browser {
   /** Asks the browser to save its data and to end, and kills it if it hangs. */
   close(): Promise<void>;
   kill(): Promise<unknown>;
+  /** Whether a policy keeps the client from driving the browser, which then runs or ends without a word to it. */
+  isRefusing(): boolean;
+  /** Whether the browser was killed because it had given no first answer. */
+  isSilent(): boolean;
   /** Resolves with the browser's last error messages once it has ended. */
   lastFaults(): Promise<string>;
 }
@@ -141,7 +148,7 @@ export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper:
     }
   };
   dropDumps();
-  const child = spawn(options.path, switches(options), {
+  const child = spawn(options.browser.path, switches(options), {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // Every crash leaves a dump of the memory, in which a page's texts and its login can be read. The browser does not
     // work without its crash reporter, so it gets a folder for the dumps that can be deleted.
@@ -157,13 +164,15 @@ export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper:
   });
   pipe.connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const faults: string[] = [];
-  const silent = new Promise((done) => child.stderr!.once('close', done));
+  let [isRefusing, isSilent] = [false, false];
+  const allSaid = new Promise((done) => child.stderr!.once('close', done));
   createInterface(child.stderr!).on('line', (line) => {
     const helper = lostHelper(line);
     if (helper) {
       dropDumps();
       helperLost?.(helper);
     }
+    isRefusing ||= line.startsWith('DevTools remote debugging is disallowed');
     // The crash reporter complains after each crash, and would hide the reason.
     const [, fault] = /:(?:ERROR|FATAL):(?!third_party\/crashpad)[^\]]+\] (.+)/.exec(line) ?? [];
     if (fault) faults.push(fault);
@@ -185,11 +194,24 @@ export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper:
     child.kill('SIGKILL');
     return ended;
   };
+  const unanswered = setTimeout(() => {
+    isSilent = true;
+    void kill();
+  }, ANSWERS_WITHIN_MS);
+  child.stdio[4]?.once('data', () => clearTimeout(unanswered));
+  void ended.then(() => clearTimeout(unanswered));
   const close = async (): Promise<void> => {
     const late = setTimeout(() => void kill(), HANGS_AFTER_MS);
     pipe.tell('Browser.close');
     await ended;
     clearTimeout(late);
   };
-  return { ended, close, kill, lastFaults: () => silent.then(() => faults.join(' ')) };
+  return {
+    ended,
+    close,
+    kill,
+    isRefusing: () => isRefusing,
+    isSilent: () => isSilent,
+    lastFaults: () => allSaid.then(() => faults.join(' ')),
+  };
 }

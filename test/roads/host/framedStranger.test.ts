@@ -61,7 +61,7 @@ test('a framed stranger cannot read a service on this machine, even by a public 
   });
   // This browser treats one of the two servers as if it were on the internet.
   const browser = join(await testFolder(), 'browser');
-  const command = `"${findBrowser(process.env.CLIENT_BROWSER)}" --ip-address-space-overrides=127.0.0.1:${outside}=public`;
+  const command = `"${findBrowser(process.env.CLIENT_BROWSER).path}" --ip-address-space-overrides=127.0.0.1:${outside}=public`;
   await writeFile(browser, `#!/bin/sh\nexec ${command} "$@"\n`);
   await chmod(browser, 0o755);
   const host = await openHost({}, { browser, resolve: { '*.test': '127.0.0.1' } });

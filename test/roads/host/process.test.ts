@@ -124,20 +124,32 @@ test('without a suitable browser, the client says what to do', async () => {
     exit 1`,
   );
   await chmod(blind, 0o755);
+  const silent = join(folder, 'silent');
+  await writeFile(silent, '#!/bin/sh\n[ "$1" = --version ] && exec echo Chromium 156.0.7800.1\nexec sleep 600\n');
+  await chmod(silent, 0o755);
+  // The client waits half a minute for this one, and meanwhile the others have their turn.
+  const waiting = await startClient({ school, env: { CLIENT_BROWSER: silent } });
+  // A client that has run before would find its last browser again.
+  const dataDir = await testFolder();
+  await mkdir(join(ownFolder({ dataDir }), 'browser'), { recursive: true });
   const cases = [
-    { env: { PATH: folder, CLIENT_BROWSER: undefined }, says: /^No Chromium found: install it/ },
+    { env: { PATH: folder, CLIENT_BROWSER: undefined }, dataDir, says: /^No Chromium found: install it/ },
     { env: { CLIENT_BROWSER: join(folder, 'none') }, says: /^No browser at ".*none": name an installed Chromium/ },
     { env: { CLIENT_BROWSER: other }, says: /^".*other" is no Chromium: name an installed one/ },
     { env: { CLIENT_BROWSER: old }, says: /^".*old" is too old to show the client: install Chromium 156 or newer/ },
     { env: { CLIENT_BROWSER: blind }, says: /^".*blind" has ended as it started: Missing X server or \$DISPLAY$/m },
   ];
-  for (const { env, says } of cases) {
-    const client = await startClient({ school, env });
+  for (const { says, ...options } of cases) {
+    const client = await startClient({ school, ...options });
     const { code, stderr } = await client.ended;
     expect(stderr).toMatch(says);
     expect(stderr.trim().split('\n')).toHaveLength(1);
     expect(code).toBe(1);
   }
+  expect(await waiting.ended).toMatchObject({
+    code: 1,
+    stderr: expect.stringMatching(/silent" gives no answer/) as string,
+  });
 });
 
 test.skipIf(!hasDisplay)('the developer tools open for each window if the runtime file asks for them', async () => {

@@ -42,8 +42,8 @@ async function putFile(path: string, content: string | Buffer): Promise<void> {
 /** A browser that treats the demo school as if it were on the internet, like a real school. */
 async function browserOutside(port: number): Promise<string> {
   const file = join(await testFolder(), 'browser');
-  const browser = findBrowser(process.env.CLIENT_BROWSER);
-  await writeFile(file, `#!/bin/sh\nexec "${browser}" "$@" --ip-address-space-overrides=127.0.0.1:${port}=public\n`);
+  const { path } = findBrowser(process.env.CLIENT_BROWSER);
+  await writeFile(file, `#!/bin/sh\nexec "${path}" "$@" --ip-address-space-overrides=127.0.0.1:${port}=public\n`);
   await chmod(file, 0o755);
   return file;
 }

@@ -5,9 +5,8 @@ import { type AddressInfo, createServer, type Server, type Socket } from 'node:n
 import { join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import { PassThrough } from 'node:stream';
-import { browserVersion, findBrowser } from '@/shell/browser/find';
+import { findBrowser } from '@/shell/browser/find';
 import type { Installed } from '../../../tools/package.mjs';
-import { noteFile } from '../profile';
 import { programIn } from './program';
 
 /** Whether the roads run with the Windows client. */
@@ -127,7 +126,7 @@ class Bridge {
 
 /** Does for the Windows client what `spawn` does for the client of this system. */
 export async function startOnWindows(exe: string, args: string[], env: NodeJS.ProcessEnv): Promise<ChildProcess> {
-  const browser = findBrowser(env.CLIENT_BROWSER);
+  const { path: browser, version } = findBrowser(env.CLIENT_BROWSER);
   const bridge = new Bridge(browser, env);
   const inside = join(import.meta.dirname, 'inside.cjs').replaceAll('\\', '/');
   const child = spawn('wine', [exe, ...args.map(windowsPaths)], {
@@ -138,7 +137,7 @@ export async function startOnWindows(exe: string, args: string[], env: NodeJS.Pr
       WINEDEBUG: '-all,err+seh,err+virtual',
       // This also reaches a client that restarts itself.
       NODE_OPTIONS: `--require "Z:${inside}"`,
-      BRIDGE_VERSION: browserVersion(browser, noteFile),
+      BRIDGE_VERSION: version,
       CLIENT_BROWSER: windowsPath(browser),
     },
   });

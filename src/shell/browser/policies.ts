@@ -1,0 +1,76 @@
+// Schools manage the browsers of their machines. Two of their policies forbid what the client needs.
+import { execFileSync } from 'node:child_process';
+import { existsSync, readFileSync, readdirSync } from 'node:fs';
+import { userInfo } from 'node:os';
+import { join } from 'node:path';
+import { registryTexts } from '../system/windows';
+
+/** The values that forbid the client, as JSON and as the registry's text, and the value that allows it. */
+const needed = {
+  RemoteDebuggingAllowed: { forbid: [false, '0x0'], allows: 'true' },
+  DeveloperToolsAvailability: { forbid: [2, '0x2'], allows: '1' },
+};
+
+export type Policy = keyof typeof needed;
+const names = Object.keys(needed) as Policy[];
+
+/** Where the policies for a browser lie, by what it calls itself. Other browsers have none that the client knows. */
+const places: Partial<Record<string, { linux: string; win32: string; darwin: string }>> = {
+  Chromium: { linux: 'chromium', win32: 'Chromium', darwin: 'org.chromium.Chromium' },
+  'Google Chrome': { linux: 'opt/chrome', win32: 'Google\\Chrome', darwin: 'com.google.Chrome' },
+  'Microsoft Edge': { linux: 'opt/edge', win32: 'Microsoft\\Edge', darwin: 'com.microsoft.Edge' },
+};
+
+type Values = Record<string, unknown>;
+
+function parsed(read: () => string): Values {
+  try {
+    return JSON.parse(read()) as Values;
+  } catch {
+    // If this hides a policy, the browser itself refuses the client.
+    return {};
+  }
+}
+
+function inFolder(folder: string): Values[] {
+  if (!existsSync(folder)) return [];
+  return readdirSync(folder)
+    .sort()
+    .map((name) => parsed(() => readFileSync(join(folder, name), 'utf8')));
+}
+
+function inPropertyList(file: string): Values {
+  if (!existsSync(file)) return {};
+  return parsed(() => execFileSync('plutil', ['-convert', 'json', '-o', '-', file], { encoding: 'utf8' }));
+}
+
+/** Returns what is set at several places. If a policy is set twice, the later place counts. */
+function valuesFor(browser: string): Values[] {
+  const place = places[browser];
+  if (!place) return [];
+  if (process.platform === 'win32') {
+    // One call reads a whole key, because each starts a program.
+    return ['HKCU', 'HKLM'].map((hive) =>
+      Object.fromEntries(registryTexts(`${hive}\\Software\\Policies\\${place.win32}`)),
+    );
+  }
+  if (process.platform !== 'darwin') return inFolder(`/etc/${place.linux}/policies/managed`);
+  const folder = '/Library/Managed Preferences';
+  return [folder, join(folder, userInfo().username)].map((one) => inPropertyList(join(one, `${place.darwin}.plist`)));
+}
+
+/** Returns the policies that keep a browser from showing the client. */
+export function policiesAgainst(browser: string): Policy[] {
+  const values = Object.assign({}, ...valuesFor(browser)) as Values;
+  return names.filter((name) => needed[name].forbid.includes(values[name] as never));
+}
+
+/** Whether the browser has refused to show the client. It does so also for policies that come from elsewhere. */
+export const isRefusal = ({ message }: Error): boolean => message === 'Target.attachToTarget: Not allowed';
+
+/** Returns a message that the pupil can hand on to those who manage the machine. */
+export function askAdministrator(policies: readonly Policy[], browser = ''): string {
+  const wishes = policies.map((name) => `${name} = ${needed[name].allows}`).join('，');
+  const shown = browser ? ` ${browser} ` : '浏览器';
+  return `这台电脑的管理策略不允许${shown}显示客户端。请管理员删除以下策略，或者这样设置：${wishes}`;
+}
