@@ -3,6 +3,8 @@ export interface PackageOptions {
   runtime: string;
   /** "linux" or "win32". By default, this system. */
   platform?: string;
+  /** A folder with a browser for the package, which then uses no other. */
+  browser?: string;
   /** Where the package is written to, under its own name. */
   folder: string;
 }

@@ -5,6 +5,7 @@ import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
+import { ownBrowser } from './ownBrowser.mjs';
 import { readRuntime } from './runtimeFile.mjs';
 import { SetupError, clientNode, command, root, setUpBuild, windowsNode } from './setup.mjs';
 
@@ -91,12 +92,13 @@ function systemOf(platform) {
  * Puts the built client below `folder`, laid out as it is installed. Returns the client's own folder there, the program
  * that runs the client, and the code that the program runs.
  */
-export async function layOutClient({ runtime, platform = process.platform, folder }) {
+export async function layOutClient({ runtime, platform = process.platform, folder, browser }) {
   const system = systemOf(platform);
   const { record, name } = await readRuntime(resolve(runtime));
   const own = join(resolve(folder), `${name}-${platform}-${system.arch}`);
   const app = join(own, 'resources/app');
   const [exe, starter] = [join(own, 'bin', system.program(name)), join(own, system.starter(name))];
+  const extra = browser ? await ownBrowser(resolve(browser), platform) : undefined;
   await rm(own, { recursive: true, force: true });
   await Promise.all([dirname(exe), join(own, 'licences')].map((path) => mkdir(path, { recursive: true })));
   const runs = (file) => !file.endsWith('.map');
@@ -108,7 +110,8 @@ export async function layOutClient({ runtime, platform = process.platform, folde
     cp(join(built, 'src'), join(app, 'core/client/src'), { recursive: true, filter: runs }),
     cp(join(built, 'preload'), join(app, 'preload'), { recursive: true }),
     cp(join(built, 'static'), join(app, 'static'), { recursive: true }),
-    putRuntimeFile(resolve(runtime), record, join(app, 'config/appConfig')),
+    putRuntimeFile(resolve(runtime), { ...record, ...extra?.setting }, join(app, 'config/appConfig')),
+    extra?.copyTo(own),
     writeFile(starter, system.script(name)),
   ]);
   await Promise.all([exe, starter].map((file) => chmod(file, 0o755)));
@@ -125,10 +128,11 @@ export async function packageClient(options) {
 const options = {
   runtime: { type: 'string' },
   platform: { type: 'string', default: process.platform },
+  browser: { type: 'string' },
 };
 
 function readOptions() {
-  const usage = 'npm run package -- --runtime FILE [--platform linux|win32]';
+  const usage = 'npm run package -- --runtime FILE [--platform linux|win32] [--browser FOLDER]';
   try {
     const { values } = parseArgs({ options });
     if (values.runtime) return values;
@@ -140,9 +144,9 @@ function readOptions() {
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   await command(async () => {
-    const { runtime, platform } = readOptions();
+    const values = readOptions();
     await setUpBuild();
-    const { folder, archive } = await packageClient({ runtime, platform, folder: join(root, 'dist/packages') });
+    const { folder, archive } = await packageClient({ ...values, folder: join(root, 'dist/packages') });
     console.log(`${relative(root, folder)}\n${relative(root, archive)}`);
     return 0;
   });

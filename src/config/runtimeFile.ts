@@ -20,8 +20,10 @@ export interface RuntimeFile {
 export function readRuntimeFile(path = RUNTIME_FILE): RuntimeFile {
   const { secrets = {}, ...rest } = readRuntimeRecord(path);
   const config = { appHost: DEFAULT_APP_HOST, ...rest } as RuntimeConfig;
-  // An installed client may be in any folder, so the paths of certificates are relative to the runtime file.
+  // An installed client may be in any folder, so these paths are relative to the runtime file.
   if (config.trust) config.trust = config.trust.map((file) => resolve(dirname(path), file));
+  // A name alone is looked for in the system's search path.
+  if (config.browser?.includes('/')) config.browser = resolve(dirname(path), config.browser);
   return { config, secrets: secrets as Secrets };
 }
 

@@ -1,9 +1,10 @@
 // The package that a school hands out, as a pupil uses it: unpacked and started in a home folder, without the project.
 import { execFileSync, spawn, spawnSync, type SpawnOptions } from 'node:child_process';
 import { openSync, readFileSync } from 'node:fs';
-import { chown, mkdtemp, rm } from 'node:fs/promises';
+import { chown, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { findBrowser } from '@/shell/browser/find';
 import { lessons } from '@school/class/lesson';
 import { Client } from '@test/support/client';
 import { patience, schoolOfFile } from '@test/support/home';
@@ -36,9 +37,21 @@ async function homeFolder(): Promise<string> {
   return home;
 }
 
+/** A folder with a browser that copies its licence into the home folder of whoever opens it, as the file "used". */
+async function browserFolder(version?: string): Promise<string> {
+  const folder = await testFolder();
+  const { path } = findBrowser(process.env.CLIENT_BROWSER);
+  const show = version ? `echo Chromium ${version}` : `exec "${path}" "$@"`;
+  const script = `#!/bin/sh\n[ "$1" = --version ] || cp "$(dirname "$0")/LICENSE" "$HOME/used"\n${show}\n`;
+  await writeFile(join(folder, 'chrome'), script, { mode: 0o755 });
+  await writeFile(join(folder, 'LICENSE'), 'free');
+  return folder;
+}
+
 test.skipIf(!hasSandbox)('an unpacked client can open a class, and its menu entry opens its addresses', async () => {
   const runtime = await school.runtimeFile(await testFolder());
-  const { archive, folder } = await packageClient({ runtime, folder: await testFolder() });
+  const browser = await browserFolder();
+  const { archive, folder } = await packageClient({ runtime, folder: await testFolder(), browser });
   const home = await homeFolder();
   const own = [...before, 'env', '-i', `--chdir=${home}`, `HOME=${home}`, `PATH=${process.env.PATH}`];
   const run = (command: string[], options: SpawnOptions) => spawn('env', [...own, ...command], options);
@@ -61,6 +74,7 @@ test.skipIf(!hasSandbox)('an unpacked client can open a class, and its menu entr
   await room.sees('先读分母，再读分子');
   await room.clicks('离开教室');
   await pupil.atHome();
+  expect(readFileSync(join(home, 'used'), 'utf8')).toBe('free');
 
   const entry = readFileSync(join(home, '.local/share/applications/korvani.desktop'), 'utf8');
   expect(entry).toMatch(/^Name=柯瓦尼网校$/m);
@@ -78,4 +92,16 @@ test.each([
 ])('there is no package, but a message, if the runtime file %s', async (message, mistake) => {
   const runtime = await school.runtimeFile(await testFolder(), mistake);
   await expect(packageClient({ runtime, folder: await testFolder() })).rejects.toThrow(`${runtime} ${message}`);
+});
+
+test('there is no package, but a message, if the browser for it cannot show the client', async () => {
+  const runtime = await school.runtimeFile(await testFolder());
+  const cases = [
+    [await testFolder(), 'No browser in '],
+    [await browserFolder('98.0.4758.102'), /^No browser for the package: ".*chrome" is too old to show the client/],
+    [await browserFolder('none'), /^No browser for the package: ".*chrome" is no Chromium/],
+  ] as const;
+  for (const [browser, message] of cases) {
+    await expect(packageClient({ runtime, folder: await testFolder(), browser })).rejects.toThrow(message);
+  }
 });
