@@ -1,20 +1,28 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { lutimesSync, mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { earlierBrowserGone, isAlive, isInUse } from './earlier';
+
+/** A process that looks like the browser of this profile. */
+function standIn(profile: string): number {
+  const browser = spawn('sh', ['-c', 'sleep 60; exit', 'browser', `--user-data-dir=${profile}`]);
+  onTestFinished(() => void browser.kill());
+  return browser.pid!;
+}
 
 test.each<[platform: string, take: (profile: string) => string, leave: (profile: string) => void]>([
   [
     'linux',
     (profile) => {
       const lock = join(profile, 'SingletonLock');
-      symlinkSync(`machine-${process.pid}`, lock);
+      symlinkSync(`machine-${standIn(profile)}`, lock);
       return lock;
     },
-    (profile) => symlinkSync('machine-999999999', join(profile, 'SingletonLock')),
+    // This number now belongs to another program.
+    (profile) => symlinkSync(`machine-${process.pid}`, join(profile, 'SingletonLock')),
   ],
   [
     'win32',
@@ -46,6 +54,23 @@ test.each<[platform: string, take: (profile: string) => string, leave: (profile:
     expect(isInUse(profile)).toBe(false);
   },
 );
+
+test('a lock from before the machine was renamed and restarted is deleted, and no other one', async () => {
+  const profile = mkdtempSync(join(tmpdir(), 'profile-'));
+  onTestFinished(() => rmSync(profile, { recursive: true }));
+  const lock = join(profile, 'SingletonLock');
+  for (const [machine, isOld, stays] of [
+    ['former-name', true, false],
+    ['former-name', false, true],
+    [hostname(), true, true],
+  ] as const) {
+    rmSync(lock, { force: true });
+    symlinkSync(`${machine}-999999999`, lock);
+    if (isOld) lutimesSync(lock, 1, 1);
+    await earlierBrowserGone(profile);
+    expect(readdirSync(profile), `${machine}, ${isOld ? 'old' : 'young'}`).toEqual(stays ? ['SingletonLock'] : []);
+  }
+});
 
 test.runIf(process.platform === 'linux')('a browser has ended even if nobody asks how', async () => {
   // The shell becomes `sleep`, which never asks.

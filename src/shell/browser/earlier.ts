@@ -1,4 +1,6 @@
-import { readFileSync, readlinkSync, rmSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { lstatSync, readFileSync, readlinkSync, rmSync } from 'node:fs';
+import { hostname, uptime } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
@@ -27,13 +29,40 @@ export function isAlive(pid: number): boolean {
   }
 }
 
-/** Returns the process that the profile's lock names, as in "machine-1234", or 0 without a lock. */
-function holderOf(profile: string): number {
+const lockOf = (profile: string): string => join(profile, 'SingletonLock');
+
+/** Returns the machine and the process that the profile's lock names, as in "machine-1234". */
+function holderOf(profile: string): { machine: string; pid: number } | undefined {
   try {
-    return Number(/-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock')))?.[1] ?? 0);
+    const [, machine, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(lockOf(profile))) ?? [];
+    return pid ? { machine, pid: Number(pid) } : undefined;
   } catch {
-    return 0;
+    return undefined;
   }
+}
+
+/** After a power cut, any other program can have the number that the lock names. */
+function isBrowserOf(profile: string, pid: number): boolean {
+  try {
+    const line =
+      process.platform === 'darwin'
+        ? execFileSync('ps', ['-ww', '-o', 'command=', '-p', String(pid)], { encoding: 'utf8' })
+        : readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+    return line.includes(`--user-data-dir=${profile}`);
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * A browser refuses a profile whose lock names another machine, and this one may have had another name before. Only a
+ * lock that is older than this start of the machine is deleted: a younger one may be real, in a folder on the network.
+ */
+function dropForeignLock(profile: string): void {
+  const machine = holderOf(profile)?.machine;
+  if (machine === undefined || machine === hostname()) return;
+  const startedAt = Date.now() - uptime() * 1000;
+  if (lstatSync(lockOf(profile)).mtimeMs < startedAt) rmSync(lockOf(profile), { force: true });
 }
 
 /** Windows does not let anybody delete an open file. A file that a power cut has left behind is deleted here. */
@@ -49,8 +78,8 @@ function isHeld(file: string): boolean {
 /** Whether a browser uses the profile now. */
 export function isInUse(profile: string): boolean {
   if (process.platform === 'win32') return isHeld(join(profile, 'lockfile'));
-  const pid = holderOf(profile);
-  return pid !== 0 && isAlive(pid);
+  const pid = holderOf(profile)?.pid;
+  return pid !== undefined && isAlive(pid) && isBrowserOf(profile, pid);
 }
 
 /**
@@ -60,4 +89,5 @@ export function isInUse(profile: string): boolean {
 export async function earlierBrowserGone(profile: string): Promise<void> {
   const until = performance.now() + LIMIT_MS;
   while (isInUse(profile) && performance.now() < until) await pause(10);
+  dropForeignLock(profile);
 }

@@ -16,7 +16,9 @@ test('caches are deleted wherever the browser keeps them, but not while it runs 
   const folders = [storage, join(profile, ofPages, 'Code Cache'), join(twin, ofPages, 'Cache')];
   for (const folder of folders) mkdirSync(join(folder, 'data'), { recursive: true });
   const lock = join(profile, 'SingletonLock');
-  symlinkSync(`machine-${process.pid}`, lock);
+  const browser = spawn('sh', ['-c', 'sleep 60; exit', 'browser', `--user-data-dir=${profile}`]);
+  onTestFinished(() => void browser.kill());
+  symlinkSync(`machine-${browser.pid}`, lock);
   clearCaches(APP_USER_DATA_PATH);
   expect(folders.filter(existsSync)).toEqual(folders);
   rmSync(lock);
