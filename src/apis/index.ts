@@ -16,6 +16,7 @@ export const serviceHosts: Readonly<ServiceHosts> = {
   dataCentreTx: 'lcs-tx.korvani.test',
   dataCentreAli: 'lcs-ali.korvani.test',
   main: 'www.korvani.test',
+  passport: 'passport.korvani.test',
   teaching: 'course.korvani.test',
   teaching2: 'course2.korvani.test',
   testStore: 's3test.korvani.test',
@@ -63,6 +64,7 @@ export const LCS_ALI = serviceHosts.dataCentreAli;
 
 // Sites of the school
 export const KRV = `https://${serviceHosts.main}`;
+export const PASSPORT = `https://${serviceHosts.passport}`;
 export const JX = `https://${serviceHosts.teaching}`;
 export const JX2 = `https://${serviceHosts.teaching2}`;
 export const S3TEST = `https://${serviceHosts.testStore}`;

@@ -19,6 +19,8 @@ export interface ServiceHosts {
   dataCentreTx: string;
   dataCentreAli: string;
   main: string;
+  /** Where pupils sign in and out. */
+  passport: string;
   teaching: string;
   teaching2: string;
   testStore: string;

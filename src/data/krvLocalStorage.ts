@@ -23,7 +23,10 @@ export class LocalStorage {
     try {
       return JSON.parse(await readFile(this.path, 'utf8'));
     } catch (error) {
-      consoleAction('krvLocalStorage.json 读取失败: ', errorJson(error));
+      // Before the first sign-in there is no file.
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
+        consoleAction('krvLocalStorage.json 读取失败: ', errorJson(error));
+      }
       return undefined;
     }
   }

@@ -61,6 +61,7 @@ export const LocalDataKey = {
   SHARED_DATA: 'SHARED_DATA_CACHE',
   GRAY_CONFIG: 'GRAY_CONFIG',
   EXIT_CLASS_ROOM: 'EXIT_CLASS_ROOM',
+  STARTS_AGAIN: 'STARTS_AGAIN',
 } as const;
 export type LocalDataKey = (typeof LocalDataKey)[keyof typeof LocalDataKey];
 

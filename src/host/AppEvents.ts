@@ -1,4 +1,5 @@
 import { apmTool } from '@/common/monitor';
+import { willStartAgain } from '@/common/application/startsAgain';
 import { isWebAddress } from '@/common/application/windows/open';
 import { IAPMToolPointName } from '@/enum/common';
 import type { HostEvent } from '@/enum/globalEvents';
@@ -27,7 +28,10 @@ export default class HostEventHandle {
 
   private passOn(): void {
     const { app, power } = this;
-    app.on('fault', (text) => BwLog.error(text));
+    app.on('fault', (text) => {
+      BwLog.error(text);
+      if (app.failure) willStartAgain();
+    });
     app.on('ready', () => globalEventHub.emit(Event.APP_READY, eventOf('ready')));
     app.on('child-gone', (details) =>
       processGone('child', details, () =>

@@ -1,5 +1,6 @@
 import { BeforeClass } from '@/business/BaseLaunchService';
 import { isOn } from '@/common/application/flags';
+import { willStartAgain } from '@/common/application/startsAgain';
 import { commandLine, runtimeOption } from '@/config/commandLine';
 import { isCoreLayout } from '@/config/layout';
 import { studentAppConfig } from '@/config/studentAppConfig';
@@ -75,7 +76,10 @@ export class HostCore {
   _exit = (): void => this.app.exit();
 
   // Offered to other modules; the client itself calls nothing of the next three.
-  _relaunch = (args?: string[]): void => this.app.relaunch(args);
+  _relaunch = (args?: string[]): void => {
+    willStartAgain();
+    this.app.relaunch(args);
+  };
   _quit = (): void => this.app.quit();
   _crashHandle(): void {}
 

@@ -117,9 +117,9 @@ export class SessionHandle {
     this.values.clear();
     this.forgetCookie();
     const { cookies } = host.session;
-    const known = await cookies.get({ name: LOGIN_COOKIE }).catch(() => []);
+    // Both are requested at once. At the start they wait for the first page, which must not load with the login.
+    const [known] = await Promise.all([cookies.get({ name: LOGIN_COOKIE }).catch(() => []), cookies.clear()]);
     for (const { value } of known) this.ended.add(value);
-    await cookies.clear();
     // A request that began meanwhile may have taken the login from the browser once more.
     if (turn === this.turn) this.forgetCookie();
     return [...new Set([...values, ...known.map(({ value }) => value)])].filter((value) => value !== '');

@@ -6,10 +6,35 @@ import { HomeStorage, type StorageEntry } from './homeStorage';
 const ONLINE = 'https://www.korvani.test/home';
 const OFFLINE = 'https://client.invalid/static/offline/index.html';
 
+test('after a sign-out at the start, no page knows the last pupil, even if the offline page comes first', async () => {
+  let saved: unknown = [
+    [
+      { key: 'auto_login', val: 'false' },
+      { key: 'win_student_userInfo', val: '{}' },
+    ],
+  ];
+  const file = { createFile: (data: unknown) => void (saved = data), readFile: async () => saved };
+  const records = { get: () => undefined, del: () => true };
+  const storage = new HomeStorage(file as ConstructorParameters<typeof HomeStorage>[0], records);
+  expect(await storage.staysSignedIn()).toBe(false);
+  await storage.beginSignedOut();
+  await storage.readyForOffline();
+  expect(storage.take(OFFLINE)).toEqual([
+    { key: 'win_student_userInfo', val: null },
+    { key: 'auto_login', val: 'false' },
+  ]);
+  expect(storage.take(ONLINE)).toEqual(['win_student_userInfo', 'is_login'].map((key) => ({ key, val: null })));
+  // Meanwhile the next pupil may have signed in.
+  expect(storage.take(ONLINE)).toEqual([]);
+});
+
 test('changes made in the offline page reach the online page, even if its first load fails', async () => {
   let saved: unknown;
   const file = { createFile: (data: unknown) => void (saved = data), readFile: async () => saved };
-  const storage = new HomeStorage(file as ConstructorParameters<typeof HomeStorage>[0], { get: () => undefined });
+  const storage = new HomeStorage(file as ConstructorParameters<typeof HomeStorage>[0], {
+    get: () => undefined,
+    del: () => true,
+  });
   let entries: StorageEntry[] = [{ key: 'speed', val: '1' }];
   const page = Object.assign(new FakePage(), {
     url: () => OFFLINE,

@@ -20,6 +20,10 @@ export interface StorageChange {
 const PATIENCE_MS = 1500;
 
 const PUPIL = 'win_student_userInfo';
+/** The entries from which a home page knows that somebody is signed in. */
+const ofLogin = [PUPIL, 'is_login'];
+/** The pupil's choice in the login overlay, "true" or "false". */
+const STAYS = 'auto_login';
 
 const entriesOf = (saved: unknown): StorageEntry[] => {
   const list: unknown = Array.isArray(saved) ? saved[0] : undefined;
@@ -48,12 +52,14 @@ export class HomeStorage {
   private next: { isLocal: boolean; changes: StorageChange[] } | undefined;
   /** The storage with which the offline page began. Kept until the online page has got the changes since then. */
   private offline: StorageEntry[] | undefined;
+  /** What the next online page has to forget. Its storage cannot be reached before. */
+  private outdated: readonly string[] = [];
   /** True while the offline page begins. The error page is local too, but gets no storage of the pupil. */
   private isOfflineBeginning = false;
 
   constructor(
     private readonly file = krvLocalStorage,
-    private readonly records: Pick<typeof localData, 'get'> = localData,
+    private readonly records: Pick<typeof localData, 'get' | 'del'> = localData,
   ) {}
 
   /** Asks the page for its storage, and waits until the file has it. The error page has no storage of the pupil. */
@@ -96,12 +102,14 @@ export class HomeStorage {
 
   /** Returns the changes that a new page must make to its storage before its first script runs. */
   take(url: string): StorageChange[] {
-    if (this.next?.isLocal !== host.session.isLocal(url)) return this.kept();
+    const signOut = host.session.isLocal(url) ? [] : this.outdated.map((key) => ({ key, val: null }));
+    if (signOut.length > 0) this.outdated = [];
+    if (this.next?.isLocal !== host.session.isLocal(url)) return [...signOut, ...this.kept()];
     const { isLocal, changes } = this.next;
     this.next = undefined;
     this.isOfflineBeginning = isLocal;
     if (!isLocal) this.offline = undefined;
-    return [...changes, ...this.kept()];
+    return [...signOut, ...changes, ...this.kept()];
   }
 
   /** Returns the entries that the client keeps itself. They are newer than the copy of any page. */
@@ -118,6 +126,19 @@ export class HomeStorage {
     if (!this.isOfflineBeginning || !host.session.isLocal(url)) return;
     this.isOfflineBeginning = false;
     this.offline ??= entries;
+  }
+
+  /** Whether the pupil who has signed in last wants to be signed in at the next start too. */
+  async staysSignedIn(): Promise<boolean> {
+    const entries = entriesOf(await this.file.readFile());
+    return entries.find(({ key }) => key === STAYS)?.val !== 'false';
+  }
+
+  /** Call this before the first home page loads. Neither the online nor the offline page will know the last pupil. */
+  async beginSignedOut(): Promise<void> {
+    this.outdated = ofLogin;
+    this.records.del(PUPIL);
+    await this.forget([]);
   }
 
   /**

@@ -20,6 +20,7 @@ import { sleep } from '@/utils/timer';
 import { BeforeClass } from '../BaseLaunchService';
 import { openable } from '../BaseLaunchService/pages';
 import { canReachSchool } from '../BaseLaunchService/schoolInReach';
+import { beginSession } from '../room/app-flow-entry/login';
 import { removeInstaller } from '../upgrade/installer';
 import { globalBwController } from './windowFactory';
 
@@ -28,8 +29,7 @@ const PATIENCE_MS = 5000;
 
 /** The steps of the start after the host is ready, in their order. Each `await` delays all steps after it. */
 export async function startUp(): Promise<void> {
-  // The login must be restored before the first page loads.
-  void sessionHandle.restoreLogin();
+  await beginSession();
   sessionHandle._bootstrap();
   mark(pointName.appReady);
   APPInitLog.info('start biz setup , 【RUNTIME CONFIG】: ', studentAppConfig._config);

@@ -5,6 +5,7 @@ import { copyFile, mkdir, mkdtemp } from 'node:fs/promises';
 import { basename, dirname, join, normalize } from 'node:path';
 import { promisify } from 'node:util';
 import { download, type SessionDownloadOptions } from '@/business/download/common-down/sessionDownload';
+import { willStartAgain } from '@/common/application/startsAgain';
 import { remove } from '@/common/system/file/entries';
 import { APP_USER_DATA_PATH } from '@/config/paths';
 import { runtimeConfig } from '@/config/runtimeConfig';
@@ -96,6 +97,7 @@ export async function checkedInstaller(file: string): Promise<string> {
 
 export async function openInstaller(checked: string): Promise<void> {
   if (!(await host.system.install(checked))) throw new Error('the system has not opened the installer');
+  willStartAgain();
 }
 
 let isInstalling = false;

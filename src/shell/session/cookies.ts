@@ -29,6 +29,8 @@ type Job = (session: string) => Promise<void>;
 /** The pages' cookies. The browser gives them only through a living page; without one, calls wait for the next. */
 export class Cookies implements HostCookies {
   private waiting: Job[] = [];
+  /** Ends when all calls that have waited for a page are carried out. */
+  private caughtUp: Promise<void> = Promise.resolve();
 
   constructor(
     private readonly pipe: Pipe,
@@ -36,11 +38,16 @@ export class Cookies implements HostCookies {
     private readonly profile: () => string,
   ) {}
 
-  /** Called when a page exists and has loaded nothing yet. All waiting calls are carried out before it loads. */
-  async connect(session: string): Promise<void> {
+  /**
+   * Called when a page exists and has loaded nothing yet. All waiting calls are carried out before it loads, and before
+   * any page that comes meanwhile.
+   */
+  connect(session: string): Promise<void> {
     const jobs = this.waiting;
     this.waiting = [];
-    for (const job of jobs) await job(session);
+    return (this.caughtUp = this.caughtUp.then(async () => {
+      for (const job of jobs) await job(session);
+    }));
   }
 
   isReady = (): boolean => this.livingSession() !== null;

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, readlinkSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { hosts } from '@school/names';
@@ -61,6 +61,47 @@ test('a login reaches all pages and requests, appears in no log, and survives wh
   await homeWindow(third);
   expect((await school.waitFor({ path: '/home' })).headers.cookie ?? '').not.toContain('RAVOZO');
 });
+
+test.skipIf(isWindows)(
+  'without the tick, the next start signs out, unless the client had to end by itself',
+  async () => {
+    const storage = { auto_login: 'false', is_login: 'true', win_student_userInfo: '{"uname":"小满"}' };
+    const signIn = async (client: Client): Promise<void> => {
+      const { pageId } = await homeWindow(client);
+      await client.run(pageId, `void Object.assign(localStorage, ${JSON.stringify(storage)})`);
+      await ask(client, pageId, 'SystemInfo', 'Login', '13800002222', '2222', secrets.cookie);
+      await client.waitFor(
+        () => savedPages(client).includes('小满') && existsSync(join(ownFolder(client), 'login.json')),
+      );
+    };
+    const savedPages = (client: Client) =>
+      readFileSync(join(localFolder(client), 'cache/krvLocalStorage.json'), 'utf8');
+    const first = await startClient({ school });
+    await signIn(first);
+    await first.kill('SIGTERM');
+
+    school.requests.length = 0;
+    const second = await startClient({ school, dataDir: first.dataDir });
+    const { pageId } = await homeWindow(second);
+    const { host, headers } = await school.waitFor('/session/pc/logout');
+    expect([host, headers.cookie]).toEqual(['passport.korvani.test', `RAVOZO=${secrets.cookie}`]);
+    expect((await school.waitFor({ path: '/home' })).headers.cookie ?? '').not.toContain('RAVOZO');
+    const left = `Object.keys(${JSON.stringify(storage)}).filter((key) => localStorage[key])`;
+    expect(await second.run(pageId, left)).toEqual(['auto_login']);
+    expect(savedPages(second)).not.toContain('小满');
+    expect(secretsBelow(join(localFolder(second), 'log'))).toEqual({});
+
+    await signIn(second);
+    const browser = readlinkSync(join(ownFolder(second), 'browser/SingletonLock'))
+      .split('-')
+      .at(-1);
+    process.kill(Number(browser), 'SIGSEGV');
+    await second.ended;
+    school.requests.length = 0;
+    await homeWindow(await startClient({ school, dataDir: first.dataDir }));
+    expect((await school.waitFor({ path: '/home' })).headers.cookie).toContain(secrets.cookie);
+  },
+);
 
 test('after the client was killed, pages at the school’s second domain still have the login', async () => {
   const signOn = `https://${hosts.velkina}/sign-on`;

@@ -86,7 +86,7 @@ it('signs in by a code, at both domains; an expired session signs the pupil out 
 
   const cookie = await isSignedIn(pupil.uid);
   const storage = await app.storage();
-  expect(storage).toMatchObject({ is_login: 'true', auto_login: 'true' });
+  expect(storage).toMatchObject({ is_login: 'true', auto_login: 'false' });
   expect(JSON.parse(storage.win_student_userInfo)).toMatchObject({ uid: pupil.uid, uname: pupil.nickname });
   const other = await openWindow(app.client, school.url('velkina', '/probe'));
   await app.client.do('close', { window: other.id });

@@ -2,7 +2,7 @@
 export type StorageKey =
   /** "true" while a pupil is signed in. */
   | 'is_login'
-  /** "true" or "false": the box in the login overlay. */
+  /** "true" or "false": the box in the login overlay. At "false", the client's next start signs the pupil out. */
   | 'auto_login'
   /** The user record as JSON. */
   | 'win_student_userInfo'

@@ -1,8 +1,12 @@
+import { PASSPORT } from '@/apis';
 import { homeStorage } from '@/business/BaseLaunchService/homeStorage';
 import { AppUpgrade } from '@/business/upgrade/AppUpgrade';
+import { hasStartedAgain } from '@/common/application/startsAgain';
 import { apmTool } from '@/common/monitor';
 import { ApmSwitchMatch } from '@/common/network/switches/apmSwitchMatch';
 import { doubleCloud } from '@/common/network/cloudRules/store';
+import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
+import { LOGIN_COOKIE } from '@/common/network/transport/login';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { appState } from '@/data/appState';
 import { localData } from '@/data/localData';
@@ -12,6 +16,9 @@ import { createPPAPIJson } from '@/host/helper';
 import { sessionHandle } from '@/host/sessionHandle';
 import type { HostPage } from '@/shell';
 import globalEventHub, { IAppGlobalEventEnum } from '@/lifecycle/AppEvent';
+import { APPInitLog } from '@/logger';
+import { errorJson } from '@/utils/errors';
+import { isMac } from '@/utils/platform';
 
 export interface LoginRequest {
   /** The page in which the pupil has signed in. */
@@ -46,7 +53,38 @@ export async function handleLogin(
   await ApmSwitchMatch.init();
 }
 
-/** Deletes the login everywhere, but keeps the id of the last pupil. */
-export async function handleLogout(): Promise<void> {
-  await homeStorage.forget(await sessionHandle.logOut());
+/** Deletes the login everywhere, but keeps the id of the last pupil. Returns the values that the login had. */
+async function endLogin(): Promise<string[]> {
+  const logins = await sessionHandle.logOut();
+  await homeStorage.forget(logins);
+  return logins;
+}
+
+export const handleLogout = async (): Promise<void> => void (await endLogin());
+
+/** Ends a login at the school, as a page does when the pupil signs out there. */
+async function endAtSchool(login: string): Promise<void> {
+  const headers = { cookie: `${LOGIN_COOKIE}=${login}`, referer: studentAppConfig._get('appHost') };
+  const data = { os: isMac ? 'macos' : 'stuwin', appId: studentAppConfig._get('appId') };
+  await urlLibRequest._request(`${PASSPORT}/session/pc/logout?ajax`, {
+    method: 'POST',
+    headers,
+    data,
+    timeout: 20_000,
+  });
+}
+
+/**
+ * Call this before the first page loads. Signs the pupil in as in the last run. On shared computers, pupils can choose
+ * at the sign-in that the next start signs them out. It does not, if the client had to end by itself.
+ */
+export async function beginSession(): Promise<void> {
+  const isToEnd = !hasStartedAgain() && !(await homeStorage.staysSignedIn());
+  if (isToEnd) await homeStorage.beginSignedOut();
+  void sessionHandle.restoreLogin();
+  if (!isToEnd) return;
+  // The start does not wait for the browser, nor for the school.
+  void endLogin()
+    .then((logins) => Promise.all(logins.map(endAtSchool)))
+    .catch((error: unknown) => APPInitLog.warn('上次登录未能在学校退出', errorJson(error)));
 }

@@ -3,6 +3,7 @@
 import { spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import type { FileProgress } from '@/business/download/common-down/singleFile';
+import { willStartAgain } from '@/common/application/startsAgain';
 import { host } from '@/shell';
 import { AppUpdateLog as log } from '@/logger';
 import { errorJson } from '@/utils/errors';
@@ -75,6 +76,7 @@ export function quitAndInstallMac(): void {
     if (!image || !bundle) throw new Error(image ? 'the client is no application bundle' : 'nothing has been loaded');
     const args = ['-c', INSTALL, 'sh', String(process.pid), image, bundle];
     spawn('/bin/sh', args, { detached: true, stdio: 'ignore' }).unref();
+    willStartAgain();
     // A window that is only asked to close could refuse.
     for (const window of host.windows.all()) window.destroy();
     host.app.quit();

@@ -1,3 +1,4 @@
+import { willStartAgain } from '@/common/application/startsAgain';
 import { remove } from '@/common/system/file/entries';
 import { APP_USER_CODECACHE_PATH } from '@/config/paths';
 import { host, type ResourceType, type SessionEvents } from '@/shell';
@@ -27,6 +28,7 @@ export class CacheRecovery {
     await Promise.allSettled([host.session.clearCache(), remove(APP_USER_CODECACHE_PATH)]);
     await host.dialogs.error('提示', '数据异常，请重新启动软件哦');
     this.isError = false;
+    willStartAgain();
     host.app.quit();
   }
 }

@@ -32,7 +32,8 @@ export function useLoginPanel() {
   /** Whether the line with the check box is shown, and its distance from the bottom edge. */
   const isShow = ref(true);
   const autoBottom = ref(68);
-  const checked = ref(pageStorage.get('auto_login') === 'true');
+  /** Without this tick, the client signs the pupil out at its next start. */
+  const checked = ref(pageStorage.get('auto_login') !== 'false');
   watch(checked, (isChecked) => pageStorage.set('auto_login', String(isChecked)), { flush: 'sync' });
   let domList: HTMLElement[] = [];
 
