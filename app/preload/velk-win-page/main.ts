@@ -2,6 +2,7 @@
 import '@kit/look.css';
 import './shell/base.css';
 import { showCutTexts } from '@kit/cutTexts';
+import { dropStrayClicks } from '@kit/doubleClicks';
 import { createApp } from 'vue';
 import AppRoot from './shell/boot/AppRoot.vue';
 import { initApp } from './shell/boot/initApp';
@@ -19,4 +20,5 @@ trackingPlugin(router, { useRouterPlugin: true });
 Object.assign(window, { eventBus, conf, winStorage, h5PluginAction, _h5PluginAction: h5PluginAction });
 router.afterEach((to) => setApmPage(to));
 showCutTexts();
+dropStrayClicks();
 initApp(() => createApp(AppRoot).use(router).mount('#app'));

@@ -4,6 +4,7 @@ import './room.css';
 import { handleHistory } from '@kit/classroom/historyLock';
 import { _kcef } from '@kit/classroom/kcef';
 import { logProperties } from '@kit/classroom/log';
+import { dropStrayClicks } from '@kit/doubleClicks';
 import { roomStore } from '@kit/classroom/store/roomStore';
 import { type App, createApp } from 'vue';
 import { $dialog, $toast } from './notices';
@@ -19,3 +20,4 @@ const roomPagePlugin = {
 };
 
 createApp(OfflineRoomApp).use(router).use(roomStore).use(roomPagePlugin).mount('#app');
+dropStrayClicks();

@@ -2,6 +2,7 @@
 import './globals';
 import '@kit/look.css';
 import './page.css';
+import { dropStrayClicks } from '@kit/doubleClicks';
 import { define, loadLater } from '@kit/widgets/base/registry';
 import { chatroom } from '@kit/widgets/chat';
 import { clientUpdate } from '@kit/widgets/update';
@@ -21,5 +22,6 @@ const playbackView = define('win-client-player:widget/vod-player/vod-player', ()
 playbackView();
 chatroom();
 clientUpdate();
+dropStrayClicks();
 
 loadLater(() => import('@kit/widgets/library'));
