@@ -42,6 +42,26 @@ test('signed out, feedback asks for the login; the card follows the store', asyn
   expect(page.text('.pupil > :not(.avatar)')).toBe('-|退出登录');
 });
 
+test('the card shows that signing out is on its way, and whether it has failed', async () => {
+  let answer: (response: Response) => void = () => {};
+  vi.stubGlobal('fetch', () => new Promise<Response>((done) => (answer = done)));
+  const page = await open();
+  for (const [status, after] of [
+    [503, '退出登录'],
+    [200, '去登录'],
+  ] as const) {
+    await page.click('退出登录');
+    page.all('.btn-content a').at(-1)!.click();
+    await page.pass();
+    expect(page.text('.pupil .button:disabled')).toBe('正在退出...');
+    answer(Response.json({ errNo: 0 }, { status }));
+    await page.pass();
+    expect(page.text('.pupil > .button:enabled')).toBe(after);
+    // The login service takes a second request within a second for a double click.
+    await page.pass(1000);
+  }
+});
+
 test.each(faults)('with %s the customer service is asked twice, and the profile is empty', async (_, fault) => {
   const page = await open({ getpage: fault, userinfodetail: fault });
   expect([page.asked('getpage').length, window._loading]).toEqual([2, false]);

@@ -77,6 +77,7 @@ test('the greeting shows a name that arrives after the page, with dots only if i
   for (const [uname, shown] of [
     ['一二三四五六七', '一二三四五六...'],
     ['一二三四五六', '一二三四五六'],
+    ['一二三四五👩‍🏫七', '一二三四五👩‍🏫...'],
     [undefined, ''],
   ]) {
     homeAppStore.dispatch('setUserInfo', { uname });
