@@ -134,11 +134,12 @@ test('the check before class asks for each device, again for the failed one, and
   await press('可以');
   await app.until(`document.querySelector('.bar')?.style.translate > '0px'`);
   await isInUse('audio');
+  await app.run(`addEventListener('click', ({ screenX, screenY }) => (place = { screenX, screenY }), true)`);
   await press('不可以');
   await isInUse('');
   // The second click of a double click on "不可以" hits the button that has taken its place.
   await app.run(`[...document.querySelectorAll('button')].find(({ innerText }) => innerText === '重新检测')
-    .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))`);
+    .dispatchEvent(new MouseEvent('click', { ...place, bubbles: true, detail: 2 }))`);
   await press('下一项');
   await seesCamera();
   await press('可以');
@@ -190,21 +191,30 @@ test('on macOS the browser’s own devices are chosen, and no camera is remember
   expect(await app.storage()).not.toHaveProperty('cameraId');
 });
 
-test.runIf(hasDisplay)('a pupil without any device is told so, and can finish the check all the same', async () => {
-  const { name: display } = await openDisplay();
-  const bare = await startHomeApp(school, { display });
-  const { person } = bare;
-  await person.clicks('我的');
-  await person.clicks('设备检测');
-  await person.sees('请检查设备是否正常');
-  await person.sees('未检测到摄像头');
-  await bare.push(COURSE);
-  await person.clicks('去检测');
-  await person.clicks('开始检测');
-  for (const moveOn of ['下一项', '下一项', '跳过']) {
-    await person.sees('无法检测到设备');
-    await person.clicks('不可以');
-    await person.clicks(moveOn);
-  }
-  expect((await person.reads()).replaceAll('\n', '')).toContain('检测到3处设备异常');
-});
+test.runIf(hasDisplay)(
+  'a pupil without any device is told so, and can finish the check even on a small screen',
+  async () => {
+    // A laptop's screen of 1366 x 768 pixels at 150 %.
+    const { name: display } = await openDisplay({ size: '911x512' });
+    const bare = await startHomeApp(school, { display });
+    const { person } = bare;
+    await person.clicks('我的');
+    await person.sees('意见反馈');
+    const overflow = (selector: string, side: string) =>
+      bare.run(`((box) => box.scroll${side} - box.client${side})(document.querySelector('${selector}'))`);
+    expect(await overflow('.page-area', 'Width')).toBe(0);
+    await person.clicks('设备检测');
+    await person.sees('请检查设备是否正常');
+    await person.sees('未检测到摄像头');
+    await bare.push(COURSE);
+    await person.clicks('去检测');
+    await person.clicks('开始检测');
+    expect(await overflow('.dialog-component', 'Height')).toBe(0);
+    for (const moveOn of ['下一项', '下一项', '跳过']) {
+      await person.sees('无法检测到设备');
+      await person.clicks('不可以');
+      await person.clicks(moveOn);
+    }
+    expect((await person.reads()).replaceAll('\n', '')).toContain('检测到3处设备异常');
+  },
+);
