@@ -185,7 +185,10 @@ function programs(files) {
 async function putPackage(place, built) {
   const digest = built.reduce((all, { name, contents }) => all.update(name).update(contents), createHash('md5'));
   const hash = digest.digest('hex').slice(0, 12);
-  const made = await putAll(built.map(({ name, contents }) => ({ path: join(place, hash, name), contents })));
+  // The client checks its copy against this list before the first use.
+  const sizes = JSON.stringify(Object.fromEntries(built.map(({ name, contents }) => [name, contents.length])));
+  const files = [...built, { name: '.files.json', contents: Buffer.from(sizes) }];
+  const made = await putAll(files.map(({ name, contents }) => ({ path: join(place, hash, name), contents })));
   await put(`${place}.json`, Buffer.from(JSON.stringify({ hash, files: built.map(({ name }) => name) })));
   const older = (await readdir(place)).filter((name) => name !== hash);
   await Promise.all(older.map((name) => rm(join(place, name), { recursive: true, force: true })));

@@ -1,5 +1,5 @@
-import { existsSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { clearListener, PCStageSwitch } from '@/business/room/stage';
 import { apmTool, Tracing } from '@/common/monitor';
@@ -262,6 +262,23 @@ test.each([
   await expect.poll(() => existsSync(page)).toBe(type === 25);
   await single(7);
   expect([isReady(), readFileSync(page, 'utf8')]).toEqual([true, 'new']);
+});
+
+test('what an earlier run has unpacked is unpacked anew, because a power cut may have emptied it', async () => {
+  const record = await newPackage(2, { page: 'slide' }, 7);
+  const softwarePackageList = [await newPackage(81)];
+  await new Promise((done) => new PreDownload().startPreDownload([{ id, lecture: [record] }], done));
+  await main({ resourceSplitConfig: 1, softwarePackageList, resourcePackageList: [record], downloadVolume: 0 });
+  const item = manager.queryTidSource(7)!;
+  const page = join(item.targetUnzipPath, 'page');
+  for (const [path, content] of [[page, ''] as const, [item.receiptPath!, item.fileName] as const]) {
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, content);
+  }
+  expect(manager.checkSingleFinished(item)).toBe(false);
+  await single(7);
+  expect([manager.checkSingleFinished(item), readFileSync(page, 'utf8')]).toEqual([true, 'slide']);
+  expect(askedFor(school, record)).toEqual(['static']);
 });
 
 test('slides without a tid do not spoil the old list of a lesson that offers the split format', async () => {

@@ -22,7 +22,7 @@ import {
   type RunOptions,
   type SplitLesson,
 } from './lectureDownload';
-import { dropOutdated, isCached, isOutdated, isUnpacked } from './receipts';
+import { dropOutdated, isCached, isOutdated, isReady } from './receipts';
 import { type LayoutOptions, type RoomId, sourceManager, type ZipItem } from './source-manager';
 
 /** The packages of the present lesson. */
@@ -168,10 +168,10 @@ export class DownloadManager {
     return this.source.resourcePackageList.find((item) => hasTid(item, tid));
   }
 
-  /** Returns whether the zip is there and has been unpacked. */
+  /** Returns whether the zip is there and this run has unpacked it. */
   checkSingleFinished(item: ZipItem): boolean {
     // This reads the disk synchronously. If a signal had to wait here, the next signal could overtake it.
-    const [hasZip, hasFolder] = [isCached(item), isUnpacked(item)];
+    const [hasZip, hasFolder] = [isCached(item), isReady(item)];
     log.info('checkSingleFinished', item.fullPath, hasZip, hasFolder);
     return hasZip && hasFolder;
   }

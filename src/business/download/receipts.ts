@@ -19,10 +19,25 @@ export function isUnpacked({ targetUnzipPath, receiptPath, fileName }: ZipItem):
   return !receiptPath || (existsSync(receiptPath) && readFileSync(receiptPath, 'utf8') === fileName);
 }
 
+const placeOf = ({ receiptPath, targetUnzipPath }: ZipItem): string => receiptPath ?? targetUnzipPath;
+
+/** The places of the packages that this run of the client has unpacked. */
+const fresh = new Set<string>();
+
+/**
+ * Returns whether pages can use the package's folder as it is. After a power cut, what an earlier run has unpacked may be
+ * full of empty files. Such a package is unpacked anew from its zip, which was flushed and has a digest.
+ */
+export const isReady = (item: ZipItem): boolean => fresh.has(placeOf(item)) && isUnpacked(item);
+
 /** Unpacks a package. If it has a folder of its own, that is replaced in one step, as a container may be showing it. */
 export function unpackPackage(item: ZipItem): Promise<void> {
   const { fullPath, targetUnzipPath, receiptPath, fileName, extData } = item;
-  const fill = () => unpack(fullPath, targetUnzipPath, { kind: 'zip', replace: extData.unzipRemovePath });
+  const fill = async (): Promise<void> => {
+    // The next run unpacks the package anew, so a class need not wait until thousands of files are on the disk.
+    await unpack(fullPath, targetUnzipPath, { kind: 'zip', replace: extData.unzipRemovePath, isFlushed: false });
+    fresh.add(placeOf(item));
+  };
   if (!receiptPath) return fill();
   return inTurn(receiptPath, async () => {
     // The same files are written again, so the receipt stays valid and signals need not wait.
@@ -39,6 +54,6 @@ export const isOutdated = (item: ZipItem): boolean =>
   Boolean(item.receiptPath && item.extData.unzipRemovePath) && existsSync(item.targetUnzipPath) && !isUnpacked(item);
 
 export const dropOutdated = (item: ZipItem): Promise<void> =>
-  inTurn(item.receiptPath ?? item.targetUnzipPath, async () => {
+  inTurn(placeOf(item), async () => {
     if (isOutdated(item)) await discard(item.targetUnzipPath);
   });

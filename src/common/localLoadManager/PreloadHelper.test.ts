@@ -95,6 +95,26 @@ it.each<[what: string, archive: (module: ModulePackage) => Answer]>([
   expect(await onDisk('.')).toEqual([good.name, `${good.name}.tar`, 'prefix.json'].sort());
 });
 
+it.each<[what: string, damage: (version: string) => Promise<unknown>]>([
+  ['whose files are empty', (folder) => truncate(join(folder, 'js/main.js'))],
+  ['whose folder is empty', (folder) => rm(folder, { recursive: true }).then(() => mkdir(folder))],
+  ['that an older client has unpacked', (folder) => rm(join(folder, '.files.json'))],
+])('a version %s is fetched anew, once', async (what, damage) => {
+  const { helper, announce, asked, dest } = modules(what);
+  const one = version(`module-${what.replaceAll(' ', '-')}`, 'text');
+  const { name, hash } = one;
+  const params = { tarURL: `https://static.korvani.test${archivePath(one)}`, dest, filename: name, hash };
+  const undo = school.answer(archivePath(one), { body: packageArchive(one) });
+  await new PackageDownload().run({ type: 'all', params });
+  undo();
+  await damage(join(dest, name, hash));
+  await announce([one]);
+  await announce([one]);
+  const { root: folder, cacheList } = await helper.query(name);
+  expect([asked, cacheList]).toEqual([[hash], [`${folder}/index.html`]]);
+  expect(await readFile(join(folder, 'js/main.js'), 'utf8')).toBe('text');
+});
+
 it('writes where modules lie, the most important first, and refuses a path as a name', async () => {
   const { announce, dest, asked } = modules('prefix');
   const [first, second] = ['first', 'second'].map((name) => version(name, 'x'));

@@ -9,7 +9,14 @@ import { errorJson } from '@/utils/errors';
 import { getModuleLRUCache } from '@/utils/moduleCache';
 import { intervalCustom } from '@/utils/timer';
 import { print } from '@/utils/print';
-import { type DownloadMessage, isPlainName, oldModules, type PrefixRecord, readModules } from '@/utils/preload';
+import {
+  type DownloadMessage,
+  isPlainName,
+  isWhole,
+  oldModules,
+  type PrefixRecord,
+  readModules,
+} from '@/utils/preload';
 import { writeWhole } from '@/utils/writeWhole';
 import { remove } from '../system/file/entries';
 import { askModuleService, type ModuleEntry } from './moduleService';
@@ -42,6 +49,8 @@ export class PreloadHelper {
   private readonly fileList = getModuleLRUCache();
   /** Versions on disk that have no pages. */
   private readonly emptyCache = new Set<string>();
+  /** Versions on disk whose files have been checked in this run. */
+  private readonly whole = new Set<string>();
   /** Versions that have been requested in this run. Even if a download fails, it is not repeated. */
   private readonly asked = new Set<string>();
   private timer: { cancel(): void } | undefined;
@@ -126,6 +135,7 @@ export class PreloadHelper {
         // The cache keeps the versions that were added last, so the version in use is added at the end.
         versions.sort((one, other) => Number(one.hash === current) - Number(other.hash === current));
         for (const { hash, pages } of versions) {
+          if (!(await this.isUsable(`${name}/${hash}`))) continue;
           if (pages.length > 0) this.fileList.put(name, hash, pages);
           else this.emptyCache.add(hash);
         }
@@ -133,6 +143,12 @@ export class PreloadHelper {
     } catch (error) {
       TalvikLog.error(this.dest, error);
     }
+  }
+
+  /** A damaged version counts as missing: it is downloaded again, and until then its files come from the net. */
+  private async isUsable(version: string): Promise<boolean> {
+    if (!this.whole.has(version) && (await isWhole(join(this.dest, version)))) this.whole.add(version);
+    return this.whole.has(version);
   }
 
   private holds = (name: string, hash: string): boolean => this.fileList.getLocalKeys(name).includes(hash);

@@ -6,7 +6,7 @@ import { addressOfCode } from '@/config/schoolHosts';
 import { removal, takeName } from '@/shell/system/disk';
 import { MAX_RETRY_COUNTER } from '@/utils/constants';
 import { print } from '@/utils/print';
-import { type DownloadMessage, isPlainName } from '@/utils/preload';
+import { type DownloadMessage, isPlainName, writeList } from '@/utils/preload';
 import { exchange } from '../network/transport/exchange';
 import { unpack } from '../system/archive';
 import { copyEntry } from '../system/file/entries';
@@ -77,7 +77,10 @@ export class PackageDownload {
     try {
       await this.httpsRequest(tarURL, dest, fresh);
       await this._uncompress(`${folder}.tar`, folder);
+      await writeList(`${folder}/${filename}`);
       await _createTempDir(`${dest}/${filename}`);
+      // Only a damaged version is downloaded again.
+      await rm(`${dest}/${filename}/${hash}`, removal);
       await _rename(`${folder}/${filename}`, `${dest}/${filename}/${hash}`);
       await takeName(`${folder}.tar`, `${dest}/${filename}.tar`);
     } finally {

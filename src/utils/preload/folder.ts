@@ -1,6 +1,7 @@
 // The folder of front-end module packages: MODULE/HASH holds one unpacked version, MODULE.tar the last package.
-import { readdir, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { readdir, readFile, stat } from 'node:fs/promises';
+import { join, relative, sep } from 'node:path';
+import { writeWhole } from '../writeWhole';
 
 export interface ModuleVersion {
   hash: string;
@@ -17,6 +18,36 @@ export const isPlainName = (name: unknown): name is string =>
 export async function filterLocalPath(dest: string, name: string, hash: string): Promise<string[]> {
   const entries = await readdir(join(dest, name, hash)).catch(() => []);
   return entries.filter((entry) => entry.includes('.html')).map((entry) => `${dest}/${name}/${hash}/${entry}`);
+}
+
+/** Returns the size of each file below a folder. The names have slashes on every system. */
+async function sizesIn(folder: string): Promise<Record<string, number>> {
+  const entries = await readdir(folder, { withFileTypes: true, recursive: true });
+  const paths = entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+  const sizes = await Promise.all(
+    paths.map(async (path) => [relative(folder, path).split(sep).join('/'), (await stat(path)).size] as const),
+  );
+  return Object.fromEntries(sizes);
+}
+
+/** In each version's folder, this file lists the sizes of all others. The build writes it for the shipped version. */
+const LIST = '.files.json';
+
+export const writeList = async (version: string): Promise<void> =>
+  writeWhole(join(version, LIST), JSON.stringify(await sizesIn(version)));
+
+/**
+ * Returns whether all files of a version are there with their sizes. After a power cut they may be empty. Older clients
+ * wrote no list, and did not flush the files either, so a version without a list is not whole.
+ */
+export async function isWhole(version: string): Promise<boolean> {
+  try {
+    const listed = Object.entries(JSON.parse(await readFile(join(version, LIST), 'utf8')) as Record<string, number>);
+    const found = await sizesIn(version);
+    return listed.every(([name, size]) => found[name] === size);
+  } catch {
+    return false;
+  }
 }
 
 /** A module's versions, the oldest first. */
@@ -44,17 +75,11 @@ const DAY = 86_400_000;
 /** Days. */
 const EXPIRE = 14;
 
-async function sizeOf(path: string): Promise<number> {
-  const entries = await readdir(path, { withFileTypes: true, recursive: true });
-  const files = entries.filter((entry) => entry.isFile());
-  const sizes = await Promise.all(files.map((file) => stat(join(file.parentPath, file.name))));
-  return sizes.reduce((sum, { size }) => sum + size, 0);
-}
-
 /** Returns the paths of everything that has not changed for long, but only if the whole folder has grown large. */
 export async function oldModules(dest: string): Promise<string[]> {
   const entries = await readdir(dest);
-  if ((await sizeOf(dest)) <= MAX_SIZE) return [];
+  const sizes = Object.values(await sizesIn(dest));
+  if (sizes.reduce((sum, size) => sum + size, 0) <= MAX_SIZE) return [];
   const old: string[] = [];
   for (const entry of entries) {
     const path = join(dest, entry);

@@ -1,5 +1,5 @@
 // The home application as a module package. Its scripts and styles come from the disk as soon as the client has them.
-import { rm } from 'node:fs/promises';
+import { readdir, truncate } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { matches } from '@school/answers';
@@ -40,10 +40,13 @@ const loadStyleAgain = `new Promise((done) => {
 
 test.for([
   { how: 'is shipped with the client', downloads: 0 },
-  { how: 'arrives while the page runs', downloads: 1 },
+  { how: 'replaces an emptied one', downloads: 1 },
 ])('a package that $how serves the pages that are opened afterwards', async ({ downloads }) => {
   const program = await install(school);
-  if (downloads) await rm(join(program.folder, 'resources/app/preload'), { recursive: true });
+  const shipped = join(program.folder, 'resources/app/preload');
+  for (const file of downloads ? await readdir(shipped, { recursive: true, withFileTypes: true }) : []) {
+    if (/\.(js|css|html)$/.test(file.name)) await truncate(join(file.parentPath, file.name));
+  }
   const app = await startHomeApp(school, { program, runtime });
   await app.client.waitFor(async () => {
     filesAsked.length = 0;

@@ -22,6 +22,9 @@ type Kind = keyof typeof kinds;
 const hasDigest = async (path: string, digest: string): Promise<boolean> =>
   existsSync(path) && (await md5Of(path)) === digest.toLowerCase();
 
+/** The folders that this run has unpacked. After a power cut, those of earlier clients may be full of empty files. */
+const fresh = new Set<string>();
+
 /** Returns the unpacked folder. The room shows the theme, so a package with a wrong digest is not unpacked. */
 async function bring(kind: Kind, { digest, url, cdnUrlList, sourceType }: SidePackage): Promise<string> {
   if (!isPlainName(digest)) throw new Error(`no digest: ${String(digest)}`);
@@ -32,7 +35,7 @@ async function bring(kind: Kind, { digest, url, cdnUrlList, sourceType }: SidePa
   const [downloads, fileName] = [join(APP_USER_LOCAL_DOWNLOAD_PATH, String(number)), `${digest}.zip`];
   const archive = join(downloads, fileName);
   await inTurn(archive, async () => {
-    if (existsSync(join(folder, proof))) return;
+    if (fresh.has(folder) && existsSync(join(folder, proof))) return;
     if (!(await hasDigest(archive, digest))) {
       await new Downloader(cdnUrlList?.[0]?.url ?? url ?? '', downloads, { fileName, timeout: patienceMs }).start();
       if (!(await hasDigest(archive, digest))) {
@@ -43,6 +46,7 @@ async function bring(kind: Kind, { digest, url, cdnUrlList, sourceType }: SidePa
     await decompress(archive, folder).catch((cause: Error) => {
       throw new Error(`${failure}: ${cause.message}`, { cause });
     });
+    fresh.add(folder);
   });
   return folder;
 }

@@ -32,8 +32,11 @@ function md5(path: string): string {
 
 async function run(job: Job): Promise<string | void> {
   switch (job.do) {
-    case 'unpack':
-      return unpackers[job.kind](job, new Outlet(job.folder, statSync(job.archive).size, job.limits));
+    case 'unpack': {
+      const outlet = new Outlet(job.folder, statSync(job.archive).size, job.limits, job.isFlushed);
+      await unpackers[job.kind](job, outlet);
+      return outlet.finish();
+    }
     case 'pack':
       return pack(job);
     case 'place':

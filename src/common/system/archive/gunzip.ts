@@ -1,4 +1,3 @@
-import { closeSync } from 'node:fs';
 import { basename, extname } from 'node:path';
 import { createGunzip } from 'node:zlib';
 import type { Job } from './jobs';
@@ -15,6 +14,6 @@ export async function gunzip({ archive }: Job & { do: 'unpack' }, outlet: Outlet
       writeAll(file, chunk);
     });
   } finally {
-    closeSync(file);
+    outlet.close(file);
   }
 }

@@ -17,6 +17,8 @@ export interface UnpackOptions {
   lift?: boolean;
   /** Removes all other files in the target folder. This happens in one step, when all new files are there. */
   replace?: boolean;
+  /** Whether the files must survive a power cut, as they do by default. False is much faster for many small files. */
+  isFlushed?: boolean;
   limits?: Partial<Limits>;
 }
 
@@ -69,7 +71,7 @@ async function beside(path: string, make: (fresh: string) => Promise<void>): Pro
  * the limits are errors. After an error the folder is as it was.
  */
 export async function unpack(archive: string, target: string, options: UnpackOptions): Promise<void> {
-  const { kind, lift = false, replace = false } = options;
+  const { kind, lift = false, replace = false, isFlushed = true } = options;
   const limits = { ...archiveLimits, ...options.limits };
   const place = await realpath(givenPath(target)).catch(() => resolve(target));
   const of = kind === 'zip' && (await stat(archive)).size > worthSharing ? mostWorkers : 1;
@@ -78,7 +80,7 @@ export async function unpack(archive: string, target: string, options: UnpackOpt
       await mkdir(dirname(place), { recursive: true });
       await mkdir(folder);
       const parts = Array.from({ length: of }, (_, index) =>
-        workers.run({ do: 'unpack', archive, kind, folder, limits, part: { index, of } }),
+        workers.run({ do: 'unpack', archive, kind, folder, isFlushed, limits, part: { index, of } }),
       );
       // All parts have to end before the folder can be removed.
       const failed = (await Promise.allSettled(parts)).find((part) => part.status === 'rejected');

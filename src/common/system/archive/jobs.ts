@@ -26,6 +26,8 @@ export type Job =
       kind: ArchiveKind;
       /** An empty folder for the content of the archive. */
       folder: string;
+      /** Waits until everything is on the disk. */
+      isFlushed: boolean;
       limits: Limits;
       /** Several workers may share a zip archive: this one unpacks part `index` of `of`. */
       part: { index: number; of: number };

@@ -1,4 +1,4 @@
-import { closeSync, mkdirSync, openSync, statSync, writeSync } from 'node:fs';
+import { closeSync, fsyncSync, mkdirSync, openSync, statSync, writeSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { diskName } from '@/shell/system/disk';
 import type { Limits } from './jobs';
@@ -30,6 +30,7 @@ export class Outlet {
     private readonly folder: string,
     private readonly archiveSize: number,
     private readonly limits: Limits,
+    private readonly isFlushed = false,
   ) {
     this.folders = new Set([folder]);
   }
@@ -52,11 +53,22 @@ export class Outlet {
     this.makeFolder(join(this.folder, ...namesOf(path)));
   }
 
-  /** Opens a file for writing. If two entries have the same name, the later one replaces the earlier. */
+  /**
+   * Opens a file for writing; `close` ends it. If two entries have the same name, the later one replaces the earlier.
+   */
   open(path: string): number {
     const file = join(this.folder, ...namesOf(path));
     this.makeFolder(dirname(file));
     return openSync(file, 'w');
+  }
+
+  /** A power cut leaves files empty that were not flushed, although their folder has its final name by then. */
+  close(file: number): void {
+    try {
+      if (this.isFlushed) fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
   }
 
   addFile(path: string, content: Buffer): void {
@@ -64,7 +76,19 @@ export class Outlet {
     try {
       writeAll(file, content);
     } finally {
-      closeSync(file);
+      this.close(file);
+    }
+  }
+
+  /** Call this when the last file is closed. Also flushes the names in the folders, where the system has a call for it. */
+  finish(): void {
+    if (!this.isFlushed || process.platform === 'win32') return;
+    for (const folder of this.folders) {
+      try {
+        this.close(openSync(folder, 'r'));
+      } catch {
+        // Some network drives refuse it.
+      }
     }
   }
 

@@ -72,8 +72,9 @@ function isPacked(archive: string): boolean {
 export async function untar({ archive, kind }: Job & { do: 'unpack' }, outlet: Outlet): Promise<void> {
   let open: number | undefined;
   const close = (): void => {
-    if (open !== undefined) closeSync(open);
+    const file = open;
     open = undefined;
+    if (file !== undefined) outlet.close(file);
   };
   const refuse = (entry: ReadEntry): never => {
     throw new Error(`The archive holds a link or a device: ${entry.path}`);

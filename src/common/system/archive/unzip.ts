@@ -80,7 +80,7 @@ async function unpackLarge(path: string, entry: Entry, start: number, outlet: Ou
     });
     checkContent(entry, size, sum);
   } finally {
-    closeSync(file);
+    outlet.close(file);
   }
 }
 
