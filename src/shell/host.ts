@@ -169,6 +169,7 @@ export class BrowserHost implements Host {
     const profile = this.profile();
     const { settings } = this.app;
     const known = knownIdentity(profile);
+    if (!known) this.app.checkSpace();
     const look = lookOf(settings);
     const buttons = removeWindowButtons(join(profile, 'desktop'), settings.headless);
     this.buttonsWidth = buttons.width;

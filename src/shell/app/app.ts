@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { chmodSync, mkdirSync } from 'node:fs';
+import { chmodSync, mkdirSync, statfsSync } from 'node:fs';
 import { constants } from 'node:os';
 import { join } from 'node:path';
 import type { Server } from 'node:net';
@@ -19,6 +19,12 @@ export interface Ending {
   /** Resolves when the browser has saved its data and has ended. */
   closeBrowser(): Promise<void>;
 }
+
+/** Twice what the browser writes at its first start. With less it hangs, and says nothing. */
+const FIRST_START_BYTES = 10_000_000;
+
+/** The disk is full, or the share of it that the account may use. */
+const isAboutSpace = (message: string): boolean => /\b(ENOSPC|EDQUOT)\b/.test(message);
 
 /** The exit code of a client whose browser has died. */
 const BROWSER_LOST = 3;
@@ -69,6 +75,13 @@ export class App extends Emitter<AppEvents> implements HostApp {
   path(name: FolderName): string {
     this.folders ??= standardFolders(this.settings);
     return name === 'userData' ? join(this.folders.appData, this.settings.name) : this.folders[name];
+  }
+
+  /** Throws if the disk is too full for a first start. */
+  checkSpace(): void {
+    const folder = this.path('userData');
+    const { bavail, bsize } = statfsSync(folder);
+    if (bavail * bsize < FIRST_START_BYTES) throw new Error(`ENOSPC: the disk is full, '${folder}'`);
   }
 
   addSwitch(name: string, value?: string): void {
@@ -140,7 +153,9 @@ export class App extends Emitter<AppEvents> implements HostApp {
     this.failure = `${message} ${details}`.trim();
     this.emit('fault', this.failure);
     const { headless, title, name } = this.settings;
-    const advice = '客户端遇到问题，不能继续。请重新打开；如果问题还在，请把下面这句话告诉老师：';
+    const advice = isAboutSpace(message)
+      ? '磁盘已满，客户端不能继续。请删除一些不用的文件，再重新打开；如果问题还在，请把下面这句话告诉老师：'
+      : '客户端遇到问题，不能继续。请重新打开；如果问题还在，请把下面这句话告诉老师：';
     if (!headless) showLastWords(title || name, `${advice}\n\n${message}`);
     process.exit(exitCode);
   }

@@ -1,5 +1,4 @@
-// What a disk that is full or may not be written does to archives. Needs a disk of its own, which only root may mount.
-import { execFileSync } from 'node:child_process';
+// What a disk that is full or may not be written does to archives.
 import { randomBytes } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -7,34 +6,15 @@ import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { pack, unpack } from '.';
 import { zipOf } from '@test/support/archives';
+import { mount, tryToMount, unmountAll } from '@test/support/smallDisk';
 
 const folder = mkdtempSync(join(tmpdir(), 'archives-disk-'));
 const disk = join(folder, 'disk');
-const mounted: string[] = [];
-
-function mount(path: string, options: string): void {
-  mkdirSync(path, { recursive: true });
-  execFileSync('mount', ['-t', 'tmpfs', '-o', options, 'tmpfs', path], { stdio: 'pipe' });
-  if (!mounted.includes(path)) mounted.unshift(path);
-}
-
-/** Why there is no such disk here, or nothing. */
-function mountDisk(): string {
-  try {
-    mount(disk, 'size=8m');
-    return '';
-  } catch (error) {
-    return `no small disk can be mounted: ${(error as Error).message}`;
-  }
-}
-
+const reason = tryToMount(disk, 'size=8m');
 afterAll(() => {
-  // Lazily: after a test that ran out of time the disk is still in use.
-  for (const path of mounted) execFileSync('umount', ['-l', path]);
+  unmountAll();
   rmSync(folder, { recursive: true });
 });
-
-const reason = mountDisk();
 
 test(
   'a full disk, a read-only one and one that fails halfway leave everything as it was',
