@@ -50,7 +50,7 @@ function lacksDisplay() {
 }
 
 /** Whether a line that the client prints is meant for people. All others are its log. */
-const isForPerson = (line) => /^(Log|setup - error): /.test(line);
+const isForPerson = (line) => line.startsWith('Log: ');
 
 function greeting(pupil) {
   if (!pupil) return ['The client runs. Ctrl-C ends it; "npm start -- --verbose" shows its log here.'];

@@ -43,6 +43,7 @@ async function start(entry: Entry): Promise<void> {
   const failed = (error: Error): void => {
     APPInitLog.error('setup', error);
     process.stdout.write(`setup - error: ${error.message}\n`);
+    browserHost.app.fail(error.message);
   };
   await entry(() => APPSetup().catch(failed));
   await browserHost.start();

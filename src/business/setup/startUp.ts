@@ -16,6 +16,8 @@ import hostCore from '@/host';
 import { sessionHandle } from '@/host/sessionHandle';
 import { APPInitLog } from '@/logger';
 import { time } from '@/service/time';
+import { host } from '@/shell';
+import { messageOf } from '@/utils/errors';
 import { sleep } from '@/utils/timer';
 import { BeforeClass } from '../BaseLaunchService';
 import { openable } from '../BaseLaunchService/pages';
@@ -27,8 +29,19 @@ import { globalBwController } from './windowFactory';
 /** The home window waits no longer than this for the school's rules. Rules that come later are used from then on. */
 const PATIENCE_MS = 5000;
 
-/** The steps of the start after the host is ready, in their order. Each `await` delays all steps after it. */
+/** Starts the client after the host is ready. Without a home window, the launch window would stay for ever. */
 export async function startUp(): Promise<void> {
+  try {
+    await openHome();
+  } catch (error) {
+    APPInitLog.error('start biz setup', error);
+    return host.app.fail(messageOf(error));
+  }
+  await startServices();
+}
+
+/** The steps up to the home window, in their order. Each `await` delays all steps after it. */
+async function openHome(): Promise<void> {
   await beginSession();
   sessionHandle._bootstrap();
   mark(pointName.appReady);
@@ -65,6 +78,9 @@ export async function startUp(): Promise<void> {
   BeforeClass.createMainWindow(online);
   windowCreated();
   mark(pointName.beforeClassCreated);
+}
+
+async function startServices(): Promise<void> {
   localData.set('pluginCrashNmu', 0);
   const toolReady = timePhase('配置工具');
   switchTest.init();

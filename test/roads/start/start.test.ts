@@ -138,6 +138,11 @@ test('without a network the offline page comes from the disk, with the home page
   expect(school.requests.filter(({ path }) => path === isHome.path)).toEqual([]);
 });
 
+test('an error before the home window ends the client with its message', async () => {
+  const client = await startClient({ school, runtime: { appHost: 'www.korvani.test' } });
+  expect(await client.ended).toMatchObject({ code: 1, stderr: 'Invalid URL\n' });
+});
+
 test('the client ends if the home window is closed in the task bar before it is shown', async () => {
   const restore = school.answer(isHome, { body: '<title>Slow</title>', endless: true });
   const client = await startClient({ school });
