@@ -79,7 +79,8 @@ const client: UploadClient = {
       fields: Object.fromEntries(fields.slice(1)),
       files: await unpack(archive),
     });
-    return answers.shift() ?? { status: 200, data: '{"errNo":0}' };
+    const { status, data } = answers.shift() ?? { status: 200, data: '{"errNo":0}' };
+    return { status, data: Buffer.from(data) };
   },
 };
 

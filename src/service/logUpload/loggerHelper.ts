@@ -5,6 +5,7 @@ import { UNSENT } from '@/addons/natives/crashReporter';
 import { UPLOAD } from '@/apis';
 import { logId as idOfThisRun } from '@/config/helper';
 import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
+import { textOf } from '@/common/network/transport/collect';
 import { pack } from '@/common/system/archive';
 import { remove } from '@/common/system/file/entries';
 import { flushLogs, HttpLog, LogLogger } from '@/logger';
@@ -156,7 +157,7 @@ export class LoggerHelper {
       HttpLog.error(`日志上传失败，错误详情:${errorJson(error)}`);
       return false;
     }
-    const result = JSON.parse(answer.data.toString()) as { errNo?: unknown } | null;
+    const result = JSON.parse(textOf(answer.data)) as { errNo?: unknown } | null;
     if (answer.status !== 200 || result?.errNo !== 0) {
       LogLogger.error('日志上传失败 errNo:', result?.errNo);
       return false;

@@ -11,7 +11,7 @@ export interface UploadClient {
   _request(
     url: string,
     options: { method: 'POST'; headers: Record<string, string>; body: Readable },
-  ): Promise<{ status: number; data: Buffer | string }>;
+  ): Promise<{ status: number; data: Buffer }>;
 }
 
 export interface UploadFields {

@@ -1,9 +1,9 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { json } from 'node:stream/consumers';
 import FormData from 'form-data';
 import { UNSENT } from '@/addons/natives/crashReporter';
 import { CRASH } from '@/apis';
+import { collect, MOST_JSON_BYTES, textOf } from '@/common/network/transport/collect';
 import { exchange } from '@/common/network/transport/exchange';
 import { multipart } from '@/common/network/transport/multipart';
 import { takeName } from '@/shell/system/disk';
@@ -21,7 +21,7 @@ async function send(folder: string, name: string): Promise<void> {
   form.append('upload', content, { filename });
   for (const field of FIELDS) form.append(field, String(record[field]));
   const answer = await exchange({ url: new URL(CRASH), method: 'POST', timeout: 20_000, ...(await multipart(form)) });
-  const { errNo } = (await json(answer)) as { errNo?: number };
+  const { errNo } = JSON.parse(textOf(await collect(answer, MOST_JSON_BYTES))) as { errNo?: number };
   if (errNo !== 0) throw new Error(`refused with ${errNo}`);
   await takeName(join(folder, name), join(folder, filename));
 }

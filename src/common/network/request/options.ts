@@ -12,7 +12,7 @@ export interface RequestOptions {
   maxRedirectCount?: number;
   /** How many milliseconds the connection may be silent, also while the body is read. 0 means for ever. */
   timeout?: number;
-  /** The largest body, in bytes, that the reading operations accept. 0 means no limit. */
+  /** The largest body, in bytes, that the reading operations accept. 0 means the usual limits. */
   size?: number;
   /** Ends the request at any point. */
   signal?: AbortSignal;

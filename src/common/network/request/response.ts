@@ -4,7 +4,7 @@ import { Readable, type Writable } from 'node:stream';
 import { finished, pipeline } from 'node:stream/promises';
 import { removal } from '@/shell/system/disk';
 import { messageOf } from '@/utils/errors';
-import { collect, TooLarge } from '../transport/collect';
+import { collect, MOST_BYTES, MOST_JSON_BYTES, textOf, TooLarge } from '../transport/collect';
 import { BlobImpl } from './blob';
 import { type DigestOptions, DigestTransform, type Progress, ProgressCallbackTransform } from './transforms';
 import type { Headers, HeaderValue } from './headers';
@@ -15,7 +15,7 @@ export interface ResponseConfig {
   requestURL: string;
   statusCode: number;
   headers: Headers;
-  /** The largest body that can be read, in bytes; 0 means no limit. */
+  /** The largest body that can be read, in bytes; 0 means the usual limits. Downloads have none. */
   size: number;
 }
 
@@ -78,12 +78,12 @@ export class ResponseImpl {
   }
 
   async text(): Promise<string> {
-    return (await this.consumeResponse()).toString();
+    return textOf(await this.consumeResponse());
   }
 
   /** If the body is not JSON, rejects with the body's text as the message. */
   async json<Value = unknown>(): Promise<Value> {
-    const text = await this.text();
+    const text = textOf(await this.consumeResponse(MOST_JSON_BYTES));
     try {
       return JSON.parse(text) as Value;
     } catch {
@@ -120,16 +120,17 @@ export class ResponseImpl {
     }
   }
 
-  private async consumeResponse(): Promise<Buffer> {
+  private async consumeResponse(usualLimit = MOST_BYTES): Promise<Buffer> {
     const body = this.take();
     if (!(body instanceof Readable)) return bytesOf(body);
     const { requestURL, size } = this.config;
+    const limit = size || usualLimit;
     try {
-      return await collect(body, size);
+      return await collect(body, limit);
     } catch (error) {
       body.emit('cancel-request');
       if (error instanceof TooLarge) {
-        throw new Error(`Content size at ${requestURL} over limit: ${size}`, { cause: error });
+        throw new Error(`Content size at ${requestURL} over limit: ${limit}`, { cause: error });
       }
       const message = `Invalid response body while trying to fetch ${requestURL}: ${messageOf(error)}`;
       throw new Error(message, { cause: error });

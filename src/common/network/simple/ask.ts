@@ -2,7 +2,7 @@ import type { IncomingHttpHeaders } from 'node:http';
 import { stringify } from 'node:querystring';
 import type { Readable } from 'node:stream';
 import FormData from 'form-data';
-import { collect } from '../transport/collect';
+import { collect, MOST_BYTES, MOST_JSON_BYTES, textOf } from '../transport/collect';
 import { decodedBody } from '../transport/decode';
 import { type Body, exchange } from '../transport/exchange';
 import { multipart } from '../transport/multipart';
@@ -32,9 +32,6 @@ export interface Answer<Data = unknown> {
   headers: IncomingHttpHeaders;
   data: Data;
 }
-
-/** No service sends more. Without a limit, a body without an end would fill the memory. */
-const MOST_BYTES = 100 * 1024 * 1024;
 
 const isFile = (value: unknown): value is Uint8Array | Readable =>
   value instanceof Uint8Array || (typeof value === 'object' && value !== null && 'pipe' in value);
@@ -67,7 +64,7 @@ function addQuery(url: URL, data: Readonly<Record<string, unknown>> | undefined)
 
 function read(bytes: Buffer, dataType: string | undefined): unknown {
   if (!dataType) return bytes;
-  const text = bytes.toString();
+  const text = textOf(bytes);
   if (dataType !== 'json') return text;
   return text === '' ? null : JSON.parse(text);
 }
@@ -87,7 +84,8 @@ export async function ask(address: string, options: AskOptions): Promise<Answer>
   try {
     const headers = { ...ofBody, ...lowerCase(options.headers) };
     const response = await exchange({ url, method, headers, body, signal, timeout: options.silence });
-    const bytes = await collect(await decodedBody(response, method), MOST_BYTES);
+    const most = dataType === 'json' ? MOST_JSON_BYTES : MOST_BYTES;
+    const bytes = await collect(await decodedBody(response, method), most);
     return { status: response.statusCode ?? 200, headers: response.headers, data: read(bytes, dataType) };
   } catch (error) {
     throw signal.aborted ? new Error(`No whole answer within ${timeout} ms: ${address}`, { cause: error }) : error;

@@ -61,6 +61,17 @@ it('sends the parameters as query or form and resolves the parsed answer', async
   });
 });
 
+it('reads JSON behind a byte order mark and many headers, and takes no more of it than it can parse at once', async () => {
+  answer({ headers: { 'x-long': 'x'.repeat(60_000) }, body: '\ufeff{"errNo":0}' });
+  expect(await requestFactory.get(url)).toEqual({ errNo: 0 });
+  expect(await (await request(url)).json()).toEqual({ errNo: 0 });
+  expect(await netRequest._request(url)).toBe('{"errNo":0}');
+  answer({ body: `{"errNo":0}${' '.repeat(11_000_000)}` });
+  await expect(requestFactory.get(url)).rejects.toEqual({});
+  await expect((await request(url)).json()).rejects.toThrow(/over limit/);
+  expect(await (await request(url)).text()).toHaveLength(11_000_011);
+});
+
 it.each(['5000', 1500.5, 'soon'])('takes the time-out %j of a page', async (timeout) => {
   answer({ body: { errNo: 0 } });
   expect(await requestFactory.post(url, { timeout: timeout as number })).toEqual({ errNo: 0 });

@@ -38,7 +38,7 @@ export class NetRequest {
     // The answer is not logged: services that return the machine's address also name its town.
     const detail = `end detail: ${text.length} characters, status: ${response.statusCode}`;
     HttpLog.info(`net request end url:${url}, params:${params}, ${detail}`);
-    return text;
+    return text.replace(/^\ufeff/, '');
   }
 }
 

@@ -24,6 +24,9 @@ export interface Outgoing {
   isExpendable?: boolean;
 }
 
+/** Browsers accept answers with headers of this size, such as many cookies. The limit of Node.js is a quarter of it. */
+export const maxHeaderSize = 64 * 1024;
+
 const protocols = {
   'http:': { port: 80, request: plainRequest },
   'https:': { port: 443, request: secureRequest },
@@ -62,6 +65,7 @@ function open({ url, method, headers, body, timeout = 0, signal, isExpendable = 
     // Without a number, the limit for connections that nobody uses would hold here too.
     timeout,
     signal,
+    maxHeaderSize,
   });
 }
 

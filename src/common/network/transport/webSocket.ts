@@ -2,6 +2,7 @@ import { connect, isIP } from 'node:net';
 import { connect as connectSecurely } from 'node:tls';
 import WebSocket from 'ws';
 import { trusted } from './agents';
+import { maxHeaderSize } from './exchange';
 import { routeTo } from './route';
 
 /**
@@ -21,5 +22,5 @@ export function openWebSocket(address: string, subprotocol: string): WebSocket {
           rejectUnauthorized: true,
         })
       : connect(route);
-  return new WebSocket(address, subprotocol, { createConnection });
+  return new WebSocket(address, subprotocol, { createConnection, maxHeaderSize });
 }

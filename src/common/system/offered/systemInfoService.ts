@@ -6,6 +6,7 @@ import { runtimeConfig } from '@/config/runtimeConfig';
 import { apmTool } from '@/common/monitor/apmTool';
 import { Tracing } from '@/common/monitor/tracing';
 import { urlLibRequest } from '@/common/network/simple/urlLibRequest';
+import { textOf } from '@/common/network/transport/collect';
 import { localData } from '@/data/localData';
 import { LocalDataKey, MemoryKey } from '@/enum/storeKeys';
 import { memoryData } from '@/data/memoryData';
@@ -145,7 +146,7 @@ export class SystemInfoService {
   async _getLocation(): Promise<void> {
     const answer = await urlLibRequest._request(IP_LOCATION).catch(() => undefined);
     if (answer) {
-      const { region = 'default', org = 'default' } = JSON.parse(answer.data.toString()) as Record<string, string>;
+      const { region = 'default', org = 'default' } = JSON.parse(textOf(answer.data)) as Record<string, string>;
       return this.fill({ ipAddress: `当前用户所在城市:${region},使用宽带:${org}` });
     }
     log.error(`request ${IP_LOCATION} 查询用户ip信息失败`);
