@@ -14,6 +14,7 @@ import { dragStyle } from './inPage';
 import { replaceLostPage } from './lostPage';
 import { showOfflinePage } from './network';
 import { getOnlinePageUrl, pageList, pagesForArguments, unCode } from './pages';
+import type { Distrust } from './schoolInReach';
 import { getMainWindow, mainWinLoadUrl, setMainWindow, showMainWindow } from './window';
 
 /** The scripts of the first generation. With `isHomePage`, the page's storage follows it to the offline page. */
@@ -36,7 +37,7 @@ export class BeforeClass {
   static readonly SetHwnd = SetHwnd;
   static readonly NoticeCheckAppUpgrade = NoticeCheckAppUpgrade;
 
-  static createMainWindow(online: boolean): void {
+  static createMainWindow(online: boolean, distrust?: Distrust): void {
     // The page API is set up only for the first home window. Later ones use it too, also after a crash.
     if (!getMainWindow() && memoryData.get('isReload') !== 1) {
       pageApi.get().ipcInit();
@@ -68,7 +69,7 @@ export class BeforeClass {
     memoryData.set(MemoryKey.BeforeClassBwUrl, pages.online);
     memoryData.set(MemoryKey.BeforeClassBwId, window.id);
     if (online) mainWinLoadUrl(pages.online, true);
-    else showOfflinePage();
+    else showOfflinePage(distrust);
     mainWindowEvents(window);
   }
 

@@ -3,6 +3,7 @@
 import { APP_CONFIG } from '@/config/businessConfig';
 import { host, type HostPage, type HostWindow } from '@/shell';
 import { homePageFailed, homePageLoaded, showOfflinePage } from './network';
+import { findSchool } from './schoolInReach';
 import { getMainWindow, mainWinLoadUrl, showMainWindow } from './window';
 
 /** This failure means that the school has answered, but with an error instead of its page. */
@@ -19,10 +20,12 @@ const showErrorPage = (): void => mainWinLoadUrl(`file://${APP_CONFIG.pageError}
 
 /** True if the school's page has failed to load because the school has not answered. */
 let isOutOfReach = false;
+/** True if it has not been loaded because the browser has refused the certificate. */
+let isDistrusted = false;
 
 /** Called when the home page has failed to load and no class is open. */
 export async function replaceFailedPage(): Promise<void> {
-  if (isOutOfReach) return showOfflinePage();
+  if (isOutOfReach) return showOfflinePage(isDistrusted ? ((await findSchool()).distrust ?? 'authority') : undefined);
   const home = getMainWindow();
   if (!home || host.session.filePath(home.page.url()) !== APP_CONFIG.pageError) return showErrorPage();
   // In a damaged installation the error page itself fails every time.
@@ -48,6 +51,7 @@ export function replaceLostPage(window: HostWindow): void {
     isLost = true;
     if (host.session.isLocal(url)) return;
     isOutOfReach = text !== BAD_ANSWER;
+    isDistrusted = text.includes('ERR_CERT_');
     homePageFailed();
   });
   page.on('load-finished', () => {

@@ -7,7 +7,7 @@ import { host } from '@/shell';
 import { sleep } from '@/utils/timer';
 import { homeStorage } from './homeStorage';
 import { pageList } from './pages';
-import { hasSchoolAnswered } from './schoolInReach';
+import { type Distrust, hasSchoolAnswered } from './schoolInReach';
 import { getMainWindow, isRoomOpen, mainWinLoadUrl, roomsClosed } from './window';
 
 /** A shorter loss of the network is ignored, so that pupils keep their open page and half-written text. */
@@ -63,9 +63,10 @@ export async function networkIsBack(): Promise<void> {
   }
 }
 
-export function showOfflinePage(): void {
+/** If the school's certificate was refused, the page says why. */
+export function showOfflinePage(distrust?: Distrust): void {
   memoryData.set(MemoryKey.isOnline, 'offline');
-  mainWinLoadUrl(`file://${APP_CONFIG.pageOffline}`, false);
+  mainWinLoadUrl(`file://${APP_CONFIG.pageOffline}`, false, distrust && `&distrust=${distrust}`);
   void waitForSchool();
 }
 

@@ -1,9 +1,12 @@
 // Finds out whether the school can be reached. A network alone says little. Its line may be down, and in a hotel the
 // login page answers every request until somebody has signed in.
-import { connect } from 'node:tls';
+import { request } from 'node:https';
+import { isIP } from 'node:net';
+import type { TLSSocket } from 'node:tls';
 import { trusted } from '@/common/network/transport/agents';
 import { routeTo } from '@/common/network/transport/route';
 import { isSchool } from '@/config/schoolHosts';
+import { builtAt } from '@/service/time';
 import type { HostPage } from '@/shell';
 import { getOnlinePageUrl } from './pages';
 
@@ -12,19 +15,62 @@ const PATIENCE_MS = 5000;
 /** The whole home page must arrive within this time, even over a slow line. */
 const ANSWER_MS = 10_000;
 
-/** Returns whether the school's server accepts a secure connection. Used at the start, when no page can ask yet. */
-export function canReachSchool(): Promise<boolean> {
-  const { protocol, hostname, port } = new URL(getOnlinePageUrl());
-  if (protocol !== 'https:') return Promise.resolve(true);
+/** Why the school's certificate is refused. The offline page has a text for each reason, and finds it by this word. */
+export type Distrust = 'clock' | 'expired' | 'early' | 'name' | 'authority';
+
+const distrusts: Readonly<Record<string, Distrust>> = {
+  CERT_HAS_EXPIRED: 'expired',
+  CERT_NOT_YET_VALID: 'early',
+  ERR_TLS_CERT_ALTNAME_INVALID: 'name',
+};
+
+/** If the school's time differs by more than this, the clock of this machine is to blame, and not the certificate. */
+const CLOCK_MS = 3_600_000;
+
+export interface Reach {
+  /** Whether the school's server accepts a secure connection. */
+  isReached: boolean;
+  distrust?: Distrust;
+}
+
+/** Looks for the school without a page. Used at the start, when no page can ask yet, and after a refused certificate. */
+export async function findSchool(): Promise<Reach> {
+  const { protocol, hostname, port, host } = new URL(getOnlinePageUrl());
+  if (protocol !== 'https:') return { isReached: true };
   return new Promise((done) => {
-    const socket = connect({ ...routeTo(hostname, Number(port) || 443), servername: hostname, ...trusted() });
+    let distrust: Distrust | undefined;
+    const question = request({
+      ...routeTo(hostname, Number(port) || 443),
+      ...(isIP(hostname) ? {} : { servername: hostname }),
+      ...trusted(),
+      agent: false,
+      method: 'HEAD',
+      headers: { host },
+      // The certificate is checked below. Behind a refused one, nothing but the time is asked for, and only for a text.
+      rejectUnauthorized: false,
+    });
     const end = (isReached: boolean): void => {
       clearTimeout(timer);
-      socket.destroy();
-      done(isReached);
+      question.destroy();
+      done({ isReached, ...(distrust && { distrust }) });
     };
     const timer = setTimeout(() => end(false), PATIENCE_MS);
-    socket.once('secureConnect', () => end(true)).once('error', () => end(false));
+    question.on('error', () => end(false));
+    question.once('socket', (socket) =>
+      socket.once('secureConnect', () => {
+        const { authorized, authorizationError } = socket as TLSSocket;
+        if (authorized) return end(true);
+        distrust = distrusts[String(authorizationError)] ?? 'authority';
+        if (distrust !== 'expired' && distrust !== 'early') return end(false);
+        if (Date.now() >= builtAt) return question.end();
+        distrust = 'clock';
+        end(false);
+      }),
+    );
+    question.once('response', ({ headers }) => {
+      if (Math.abs(Date.parse(headers.date ?? '') - Date.now()) > CLOCK_MS) distrust = 'clock';
+      end(false);
+    });
   });
 }
 

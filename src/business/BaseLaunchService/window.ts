@@ -30,15 +30,17 @@ export function setMainWindow(window: HostWindow): void {
  */
 export const showOnceFilled = (): Promise<void> => hasPicture.then(showMainWindow);
 
-/** Loads a page into the home window and makes sure that the window is shown after a while. */
-export function mainWinLoadUrl(url: string, online: boolean): void {
+/**
+ * Loads a page into the home window and makes sure that the window is shown after a while. `query` is for local pages.
+ */
+export function mainWinLoadUrl(url: string, online: boolean, query = ''): void {
   const window = getMainWindow();
   if (!window) return;
   setTimeout(() => void showOnceFilled(), SHOW_AFTER_MS);
   BeforeClassLog.info('[课前页]：加载URL前网络状态判断', online);
   const address = openable(withoutFormerHost(url));
   // The players that the offline page opens need the version. The address of the online page already contains it.
-  const search = online ? '' : `?versionCode=${studentAppConfig._get('appVersionCode')}`;
+  const search = online ? '' : `?versionCode=${studentAppConfig._get('appVersionCode')}${query}`;
   const load = (): void => {
     open(window.page, address, { search }).catch((error: unknown) =>
       BeforeClassLog.error('[课前页]：打开失败', address, errorJson(error)),

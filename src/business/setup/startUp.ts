@@ -21,7 +21,8 @@ import { messageOf } from '@/utils/errors';
 import { sleep } from '@/utils/timer';
 import { BeforeClass } from '../BaseLaunchService';
 import { openable } from '../BaseLaunchService/pages';
-import { canReachSchool } from '../BaseLaunchService/schoolInReach';
+import { findSchool, type Reach } from '../BaseLaunchService/schoolInReach';
+import { getMainWindow } from '../BaseLaunchService/window';
 import { beginSession } from '../room/app-flow-entry/login';
 import { removeInstaller } from '../upgrade/installer';
 import { globalBwController } from './windowFactory';
@@ -42,6 +43,8 @@ export async function startUp(): Promise<void> {
 
 /** The steps up to the home window, in their order. Each `await` delays all steps after it. */
 async function openHome(): Promise<void> {
+  // This comes first: the system looks up only two names at a time, and one without an answer holds up all behind it.
+  const network = checkNetwork();
   await beginSession();
   sessionHandle._bootstrap();
   mark(pointName.appReady);
@@ -54,15 +57,13 @@ async function openHome(): Promise<void> {
   sessionBase.initIntercept();
   openLaunchWindow();
   mark(pointName.loadLanuch);
-  const timeChecked = timePhase('时间校准');
-  void time._bootstrap();
-  timeChecked();
+  // The time is only asked for later, but the school's report of the start has this mark, too.
   mark(pointName.timeBootstrap);
   await systemInfoV2.init();
   mark(pointName.sysv2Init);
   crashReport._report(CrashType.MainProcess);
   const networkChecked = timePhase('网络检测');
-  const online = await checkNetwork();
+  const { isReached, distrust } = await network;
   networkChecked();
   mark(pointName.baseCheckWork);
   hostCore._initHostBiz();
@@ -75,12 +76,20 @@ async function openHome(): Promise<void> {
 
   mark(pointName.beforeClassStart);
   const windowCreated = timePhase('课前页创建');
-  BeforeClass.createMainWindow(online);
+  BeforeClass.createMainWindow(isReached, distrust);
   windowCreated();
   mark(pointName.beforeClassCreated);
 }
 
+/** Asks those who do not belong to the school, and notes in the log which of the school's sites answer. */
+function askOthers(): void {
+  time._bootstrap();
+  void systemInfoV2.getIP();
+  systemHelper.checkNetWork().catch((error: unknown) => APPInitLog.error('checkNetWork', error));
+}
+
 async function startServices(): Promise<void> {
+  getMainWindow()?.once('ready-to-show', askOthers);
   localData.set('pluginCrashNmu', 0);
   const toolReady = timePhase('配置工具');
   switchTest.init();
@@ -108,12 +117,14 @@ function openLaunchWindow(): void {
   window.setSkipTaskbar(false);
 }
 
-/** Returns false if a check fails, or if the network does not lead to the school. */
-async function checkNetwork(): Promise<boolean> {
-  const checks = await Promise.all([systemHelper.checkNetWork().catch(() => false), canReachSchool()]);
-  const online = checks.every(Boolean);
-  const state = online ? 'online' : 'offline';
-  memoryData.set(MemoryKey.isOnline, state);
-  APPInitLog.info(`[初始化网络检测]是否可通信，结果： ${online ? 'online{在线}' : 'offline{离线}'}`);
-  return online;
+/** Finds out whether the network leads to the school. Nobody else counts. */
+async function checkNetwork(): Promise<Reach> {
+  const { isReached, distrust } = await findSchool();
+  const online = isReached && host.network.isOnline();
+  memoryData.set(MemoryKey.isOnline, online ? 'online' : 'offline');
+  APPInitLog.info(
+    `[初始化网络检测]是否可通信，结果： ${online ? 'online{在线}' : 'offline{离线}'}`,
+    ...(distrust ? [distrust] : []),
+  );
+  return { isReached: online, distrust };
 }

@@ -1,2 +1,2 @@
 export { Time, time, time as default } from './time';
-export { UpdateNtpDate, updateNtpDate } from './updateNtpDate';
+export { builtAt, UpdateNtpDate, updateNtpDate } from './updateNtpDate';

@@ -12,6 +12,7 @@ import { askNtp } from './ntp';
 
 /** The day on which this client was built, such as "2026-01-31". The build puts it in. */
 declare const BUILD_DATE: string;
+export const builtAt = Date.parse(BUILD_DATE);
 
 /** Sites whose answers contain the time, in the order in which they are asked. */
 const testUrl: readonly string[] = [SEARCH_PORTAL, DIRECTORY_PORTAL, CORE_DOMAIN[0]];
@@ -27,7 +28,7 @@ const realParts = {
   servers: NTP_SERVERS,
   runner: clockRunner,
   isMac,
-  builtAt: Date.parse(BUILD_DATE),
+  builtAt,
 };
 
 /** The commands that set the system clock, in local time. */

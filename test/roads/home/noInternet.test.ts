@@ -17,11 +17,16 @@ const school = await schoolOfFile(startSchool);
 const router = await startRouter(school);
 const { runtime } = router;
 
-test.each(['refused', 'silent', 'portal'] as const)('a start without internet, line "%s"', async (line) => {
+test.each([
+  ['refused', '网络连接失败'],
+  ['silent', '网络连接失败'],
+  ['portal', '先登录网络'],
+] as const)('a start without internet, line "%s"', async (line, notice) => {
   router.set(line);
   const client = await startClient({ school, runtime });
   const { pageId } = await homeWindow(client, OFFLINE_PAGE);
   const pupil = new Person(client, pageId);
+  await pupil.sees(notice);
   await pupil.clicks('刷新');
   await pupil.sees('正在重新连接');
   expect(school.requests).toEqual([]);

@@ -4,6 +4,7 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, test, vi } from 'vitest';
+import { publicHosts } from '@school/names';
 import { startClient } from '@test/support/client';
 import { clientPath } from '@test/support/clientSystem';
 import { homeWindow, localFolder, ownFolder, patience, schoolOfFile } from '@test/support/home';
@@ -52,6 +53,9 @@ test('the launch window is shown until the home page has loaded', async () => {
   expect(GRAY_CONFIG).toMatchObject({ ENABLE_AI: 1 });
 
   const request = await school.waitFor(isHome, patience);
+  // Strangers are asked only afterwards, since a name that nobody looks up would hold up the start.
+  const strangers = Object.values<string>(publicHosts);
+  expect(school.requests.filter(({ host }) => strangers.includes(host))).toEqual([]);
   answerHome();
   expect(request.query).toMatchObject({ os: 'stuwin', versionCode: '500', isMvp: '1', __tips__: '1' });
   expect(Number(request.query.timestamp)).toBeGreaterThan(Date.now() - 60_000);
@@ -60,6 +64,7 @@ test('the launch window is shown until the home page has loaded', async () => {
 
   const home = await homeWindow(client);
   restore();
+  await school.waitFor({ host: publicHosts.searchPortal }, patience);
   expect(home.bounds).toMatchObject({ width: 1070, height: 680 });
   const ids = await client.waitFor(() => client.run(home.pageId, '[firstSeenId, ele_winId]'), patience);
   expect(ids).toEqual([home.id, home.id]);

@@ -41,6 +41,7 @@ test('the start does not wait for slow facts; the store has the record again onc
   expect(stored()).toMatchObject(early);
   device.resolve('timeout');
   await expect.poll(() => stored()).toMatchObject({ GpuInfo: 'GX(512)MB', deviceModle: 'unknown' });
+  await info.getIP();
   expect(stored()).toMatchObject({ deviceInfo: 'timeout', ip: '1.2.3.4' });
   expect(memoryData.get(MemoryKey.KRV_SYS_INFO)).toBe(info.getSYSInfo());
 });
@@ -50,6 +51,7 @@ test('a machine without a graphics card counts as looked at', async () => {
   await info.init();
   gpu.resolve({ controllers: [] });
   device.resolve({ model: 'Box', uuid: 'u1' });
+  await info.getIP();
   await expect.poll(() => stored()).toMatchObject({ GpuInfo: '获取GPU信息失败', deviceModle: 'Box', uuid: 'u1' });
   expect(stored()).not.toHaveProperty('ip');
 });

@@ -71,7 +71,6 @@ export class SYSInfo {
   startQuery(): void {
     if (this.needQuery) {
       Tracing.time('systemInfotime', 's');
-      void this.getIP();
       void this.getGPUInfo().then(() => {
         log.debug('getGPUInfo done', this.record().GpuInfo);
         this.checkAllDone();
@@ -131,13 +130,19 @@ export class SYSInfo {
     Object.assign(this.record(), { deviceModle: model || 'unknown', deviceInfo: device, uuid });
   }
 
-  /** The service answers in lines, and the first of them is "name:address". */
+  /**
+   * Adds the machine's address to the record, if that is new. The service belongs to somebody else, so call this only
+   * when the start no longer depends on the network. It answers in lines, and the first of them is "name:address".
+   */
   async getIP(): Promise<void> {
+    if (!this.needQuery) return;
     try {
       const lines = (await this.lookUp(IPTOOL)).split('\r\n').filter((line) => line !== '');
       const ip = lines[0]?.split(':')[1]?.trim();
       log.info('ip ', ip);
-      if (ip) this.record().ip = ip;
+      if (!ip) return;
+      this.record().ip = ip;
+      this.keep();
     } catch (error) {
       log.error(`[获取用户IP]，${IPTOOL}，结果：（request.error）`, messageOf(error));
     }
