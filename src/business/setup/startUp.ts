@@ -81,15 +81,20 @@ async function openHome(): Promise<void> {
   mark(pointName.beforeClassCreated);
 }
 
-/** Asks those who do not belong to the school, and notes in the log which of the school's sites answer. */
-function askOthers(): void {
-  time._bootstrap();
-  void systemInfoV2.getIP();
-  systemHelper.checkNetWork().catch((error: unknown) => APPInitLog.error('checkNetWork', error));
+/**
+ * Asks strangers for time and address, and notes in the log whether the school's sites answer. Nobody waits for this. One
+ * question follows the other, so that names without an answer never hold up all look-ups of the client.
+ */
+async function askOthers(): Promise<void> {
+  await time._bootstrap();
+  await systemInfoV2.getIP();
+  await systemHelper.checkNetWork();
 }
 
 async function startServices(): Promise<void> {
-  getMainWindow()?.once('ready-to-show', askOthers);
+  getMainWindow()?.once('ready-to-show', () => {
+    askOthers().catch((error: unknown) => APPInitLog.error('askOthers', error));
+  });
   localData.set('pluginCrashNmu', 0);
   const toolReady = timePhase('配置工具');
   switchTest.init();

@@ -74,7 +74,7 @@ async function useEveryClient(): Promise<void> {
   await ApmSwitchMatch.init();
   await ApmSwitchMatch.handleGetGlobalConfig();
   await getCookies();
-  time._bootstrap();
+  void time._bootstrap();
 }
 
 // A hundred requests, most over a connection of their own: a busy machine takes its time.

@@ -19,8 +19,9 @@ export class Time {
     return (this.instance ??= new Time());
   }
 
-  _bootstrap(): void {
-    void this.networkTime._bootstrap();
+  /** Resolves when the system clock has been checked, which may take minutes. */
+  _bootstrap(): Promise<void> {
+    return this.networkTime._bootstrap();
   }
 
   /** Learns the school's time from the Date header of an answer, at most once a minute. */

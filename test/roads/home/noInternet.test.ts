@@ -86,6 +86,7 @@ describe('with a kept lesson', () => {
     router.set('portal');
     await app.run('void setTimeout(() => location.reload())');
     await homeWindow(app.client, OFFLINE_PAGE);
+    await app.person.sees('先登录网络');
     await app.person.clicks('回放缓存');
     const tried = router.tried();
     await app.run(`dispatchEvent(new Event('online'))`);
