@@ -46,6 +46,8 @@ async function start(entry: Entry): Promise<void> {
     browserHost.app.fail(error.message);
   };
   await entry(() => APPSetup().catch(failed));
+  // The first secure connection needs these certificates. While the browser starts, there is time to read them.
+  (await import('@/common/network/transport/agents')).trusted();
   await browserHost.start();
 }
 
