@@ -50,6 +50,7 @@ const shared = {
 /** How code for Node.js is bundled. */
 export const node = {
   ...shared,
+  alias: { 'node:http': join(root, 'tools/http.cjs') },
   platform: 'node',
   format: 'esm',
   target: 'node22',
