@@ -1,14 +1,11 @@
 import { once } from 'node:events';
-import { chmod, writeFile } from 'node:fs/promises';
 import { type RequestListener, type Server, createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
-import { findBrowser } from '@/shell/browser/find';
 import type { BrowserHost } from '@/shell/host';
+import { browserOutside } from '@test/support/browser';
 import { openHost } from '@test/support/host';
-import { testFolder } from '@test/support/tracks';
 
 vi.setConfig({ testTimeout: 60_000 });
 
@@ -59,12 +56,7 @@ test('a framed stranger cannot read a service on this machine, even by a public 
     response.setHeader('content-type', 'text/html');
     response.end(url === '/frame' ? `<script>parent.postMessage({ mine: 'mine' }, '*')</script>` : 'mine');
   });
-  // This browser treats one of the two servers as if it were on the internet.
-  const browser = join(await testFolder(), 'browser');
-  const command = `"${findBrowser(process.env.CLIENT_BROWSER).path}" --ip-address-space-overrides=127.0.0.1:${outside}=public`;
-  await writeFile(browser, `#!/bin/sh\nexec ${command} "$@"\n`);
-  await chmod(browser, 0o755);
-  const host = await openHost({}, { browser, resolve: { '*.test': '127.0.0.1' } });
+  const host = await openHost({}, { browser: await browserOutside(outside), resolve: { '*.test': '127.0.0.1' } });
   const { page, inFrame } = await openPage(host, outside, 'stranger.test');
   for (const way of ['read', 'readInWorker', 'frame']) {
     const code = `${way}('http://innocent.test:${here}/${way}')`;

@@ -1,14 +1,13 @@
-import { chmod, mkdir, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, symlink, writeFile } from 'node:fs/promises';
 import { createServer, get } from 'node:http';
 import { connect } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { findBrowser } from '@/shell/browser/find';
 import type { School } from '@school/server';
+import { browserOutside } from '@test/support/browser';
 import { startClient, type Client } from '@test/support/client';
 import { localFolder } from '@test/support/home';
-import { testFolder } from '@test/support/tracks';
 import { startTrialSchool } from '@test/support/trial/school';
 import { openPage, type TestPage } from './page';
 
@@ -37,15 +36,6 @@ async function putFile(path: string, content: string | Buffer): Promise<void> {
   const file = join(coursewareFolder(), path);
   await mkdir(dirname(file), { recursive: true });
   await writeFile(file, content);
-}
-
-/** A browser that treats the demo school as if it were on the internet, like a real school. */
-async function browserOutside(port: number): Promise<string> {
-  const file = join(await testFolder(), 'browser');
-  const { path } = findBrowser(process.env.CLIENT_BROWSER);
-  await writeFile(file, `#!/bin/sh\nexec "${path}" "$@" --ip-address-space-overrides=127.0.0.1:${port}=public\n`);
-  await chmod(file, 0o755);
-  return file;
 }
 
 beforeAll(async () => {
