@@ -36,6 +36,7 @@ import { System } from './system/system';
 import { Traces } from './system/traces';
 import { Targets } from './targets';
 import type { Host, HostSettings, ProcessFigures } from './types';
+import { Desktop } from './windows/desktop';
 import { Frames } from './windows/frames';
 import { ShellDocuments } from './windows/shellDocuments';
 import { Windows } from './windows/windows';
@@ -59,7 +60,10 @@ export class BrowserHost implements Host {
   readonly app = new App();
   readonly shortcuts = new Shortcuts();
   readonly menu = new MenuBar();
-  readonly displays = new Displays();
+  readonly displays = new Displays(
+    () => this.windows.workplace(),
+    () => this.windows.fit(),
+  );
   readonly system = new System(this.app);
   readonly power = new Power(() => this.app.settings.headless);
   readonly messages = new Messages(this.pipe, this.targets, (keys) => this.shortcuts.pressed(keys));
@@ -101,7 +105,7 @@ export class BrowserHost implements Host {
     pidOf: (page) => this.pageProcesses.pidOf(page),
     documents: this.documents,
     frames: this.frames,
-    display: (place) => (place ? this.displays.around(place) : this.displays.primary()),
+    desktop: new Desktop(this.pipe, (place) => (place ? this.displays.around(place) : this.displays.present())),
     readDisplays: (session) => this.displays.read(this.pipe, session),
     attached: async (page) => {
       await Promise.all([this.allowed, this.session.cookies.connect(page.session)]);

@@ -615,6 +615,8 @@ export interface Display {
 
 export interface HostDisplays {
   primary(): Display;
+  /** The display on which the person works, that is, the one with the window in front. New windows open there. */
+  present(): Display;
 }
 
 export interface HostShortcuts {

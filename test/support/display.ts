@@ -188,9 +188,15 @@ export class Display {
 
 /**
  * Opens a display, which ends with the test. With `panel` it has a task bar of 30 pixels at the bottom. Without
- * `desktopKeys`, the desktop uses only Alt+F4, and the window in front gets all other keys.
+ * `desktopKeys`, the desktop uses only Alt+F4, and the window in front gets all other keys. Without `manager` it is like
+ * that of a kiosk, where no window manager runs.
  */
-export async function openDisplay({ size = '1280x800', panel = false, desktopKeys = true } = {}): Promise<Display> {
+export async function openDisplay({
+  size = '1280x800',
+  panel = false,
+  desktopKeys = true,
+  manager: isManaged = true,
+} = {}): Promise<Display> {
   const folder = await testFolder();
   // Without "-noreset", the server restarts whenever its last client leaves, and refuses connections at that moment.
   // That could hit the window manager or the panel, if another program has looked at the display before them.
@@ -201,6 +207,7 @@ export async function openDisplay({ size = '1280x800', panel = false, desktopKey
   onTestFinished(() => children.reverse().forEach((child) => child.kill()));
   const [number] = (await once(server.stdio[3]!, 'data')) as [Buffer];
   const display = new Display(`:${number.toString().trim()}`, folder);
+  if (!isManaged) return display;
   const env = { ...process.env, DISPLAY: display.name };
   const keys = join(folder, 'keys.xml');
   await writeFile(keys, FEW_KEYS);

@@ -5,7 +5,7 @@ import { get, set } from 'lodash-es';
 import { MAIL } from '../inBrowser/protocol';
 import { writeWholeSync } from '../system/disk';
 import type { Size } from '../types';
-import { border } from '../windows/placement';
+import { border } from '../windows/geometry';
 
 const ALLOW = { setting: 1 };
 

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { BrowserGone, type Pipe } from '../browser/pipe';
 import type { Display, HostDisplays, Rect } from '../types';
 
@@ -14,11 +15,20 @@ export class Displays implements HostDisplays {
     },
   ];
 
-  constructor() {
+  constructor(
+    /** Where the window is that the person uses. */
+    private readonly workplace: () => Rect | undefined = () => undefined,
+    private readonly changed: () => void = () => {},
+  ) {
     this.known = new Promise((done) => (this.learned = done));
   }
 
   primary = (): Display => this.list[0];
+
+  present(): Display {
+    const place = this.workplace();
+    return place ? this.around(place) : this.primary();
+  }
 
   /** The display on which the middle of this place lies, or the primary one. */
   around({ x, y, width, height }: Rect): Display {
@@ -45,7 +55,7 @@ export class Displays implements HostDisplays {
   private async ask(pipe: Pipe, session: string): Promise<void> {
     const { screenInfos } = await pipe.send('Emulation.getScreenInfos', undefined, session);
     if (!screenInfos.length) return;
-    this.list = screenInfos
+    const list = screenInfos
       .map((screen, index) => ({
         isPrimary: screen.isPrimary,
         id: index + 1,
@@ -55,5 +65,8 @@ export class Displays implements HostDisplays {
       }))
       .sort((a, b) => Number(b.isPrimary) - Number(a.isPrimary))
       .map(({ isPrimary: _, ...display }) => display);
+    if (isDeepStrictEqual(list, this.list)) return;
+    this.list = list;
+    this.changed();
   }
 }

@@ -1,7 +1,8 @@
 import type { Protocol } from 'devtools-protocol';
 import { expect, it, vi } from 'vitest';
 import type { Pipe } from '../browser/pipe';
-import type { Rect, WindowOptions } from '../types';
+import type { Display, Rect, WindowOptions } from '../types';
+import { Desktop } from './desktop';
 import { Placement } from './placement';
 
 /** A browser on a desktop that takes its time for every change of a window's state, and more to bring one back. */
@@ -17,16 +18,14 @@ function slowDesktop(state: Protocol.Browser.WindowState, restoreMs: number) {
 
 const display = { size: { width: 1280, height: 800 }, workArea: { x: 0, y: 0, width: 1280, height: 800 } };
 
+const placed = (pipe: Pipe, options: WindowOptions = {}): Placement =>
+  new Placement(new Desktop(pipe, () => display), options, () => {});
+
 it.each([50, 3500])(
   'maximises a window that has waited minimised, though the desktop brings it back only after %i ms',
   async (ms) => {
     const { pipe, state } = slowDesktop('minimized', ms);
-    const placement = new Placement(
-      pipe,
-      {},
-      () => display,
-      () => {},
-    );
+    const placement = placed(pipe);
     placement.set({ maximized: true });
     placement.begin({ windowId: 1, targetId: '', state: 'minimized' });
     await expect.poll(state, { timeout: ms + 4000 }).toBe('maximized');
@@ -40,12 +39,7 @@ it('does not take a window that is still to be maximised for one that the person
     if (change.bounds?.windowState === 'maximized') setTimeout(() => void placement.resized(1024, 768), 20);
     return desktop.pipe.send(method, change as Protocol.Browser.SetWindowBoundsRequest);
   };
-  const placement = new Placement(
-    { send } as unknown as Pipe,
-    {},
-    () => display,
-    () => {},
-  );
+  const placement = placed({ send } as unknown as Pipe);
   placement.set({ maximized: true });
   placement.begin({ windowId: 1, targetId: '', state: 'minimized' });
   await expect.poll(desktop.state).toBe('maximized');
@@ -54,12 +48,7 @@ it('does not take a window that is still to be maximised for one that the person
 
 it('knows the size of a window that has grown since the client asked for it', async () => {
   const { pipe } = slowDesktop('fullscreen', 0);
-  const placement = new Placement(
-    pipe,
-    { fullscreen: true },
-    () => display,
-    () => {},
-  );
+  const placement = placed(pipe, { fullscreen: true });
   placement.set({ maximized: true });
   // On a busy machine, the answer and a later report arrive together.
   const answered = placement.measure(async () => [1272, 762]);
@@ -79,12 +68,7 @@ it('gives a window that comes back maximised its size only once the desktop has 
     return { bounds: { windowState: state } };
   };
   const pipe = { send } as unknown as Pipe;
-  const placement = new Placement(
-    pipe,
-    { width: 300, height: 600 },
-    () => display,
-    () => {},
-  );
+  const placement = placed(pipe, { width: 300, height: 600 });
   placement.begin({ windowId: 1, targetId: '', state: 'minimized', wasMaximized: true });
   await expect.poll(() => width).toBe(308);
 });
@@ -103,12 +87,7 @@ it.each(['as soon as it is back', 'when it gets its size'])(
       }
       return { bounds: { ...bounds } };
     };
-    const placement = new Placement(
-      { send } as unknown as Pipe,
-      {},
-      () => display,
-      () => {},
-    );
+    const placement = placed({ send } as unknown as Pipe);
     placement.begin({ windowId: 1, targetId: '', state: 'minimized' });
     await expect.poll(() => placement.maximized).toBe(true);
     placement.center();
@@ -130,12 +109,7 @@ it.each([2, 3, 4])('leaves a window minimised that the person minimises after an
     }
     return answer;
   };
-  const placement = new Placement(
-    { send } as unknown as Pipe,
-    {},
-    () => display,
-    () => {},
-  );
+  const placement = placed({ send } as unknown as Pipe);
   placement.begin({ windowId: 1, targetId: '', state: 'minimized' });
   await expect.poll(() => answers).toBeGreaterThan(last);
   await expect.poll(() => placement.minimized).toBe(true);
@@ -143,18 +117,13 @@ it.each([2, 3, 4])('leaves a window minimised that the person minimises after an
 });
 
 /** Opens a window that a person can change by `byPerson`. `bounds` shows what the client makes of it. */
-async function shownWindow(options: WindowOptions) {
+async function shownWindow(options: WindowOptions, displayOf: Desktop['display'] = () => display) {
   const bounds: Protocol.Browser.Bounds = {};
   const send = async (_method: string, { bounds: change }: { bounds?: Protocol.Browser.Bounds }) => {
     Object.assign(bounds, change);
     return { bounds: { ...bounds } };
   };
-  const placement = new Placement(
-    { send } as unknown as Pipe,
-    options,
-    () => display,
-    () => {},
-  );
+  const placement = new Placement(new Desktop({ send } as unknown as Pipe, displayOf), options, () => {});
   placement.begin({ windowId: 1, targetId: '', state: 'normal' });
   await expect.poll(() => bounds.windowState ?? bounds.width).toBeTruthy();
   bounds.windowState ??= 'normal';
@@ -162,7 +131,7 @@ async function shownWindow(options: WindowOptions) {
     Object.assign(bounds, change);
     await placement.resized(bounds.width! - 8, bounds.height! - 8);
   };
-  return { bounds, byPerson };
+  return { placement, bounds, byPerson };
 }
 
 it('returns to a full screen that the client has asked for, whoever ends it', async () => {
@@ -191,12 +160,7 @@ it.each<[by: string, drawn: Rect, back: Rect]>([
 
 it('lets a window go only when its last place has arrived, which the next one would otherwise get', async () => {
   const { pipe } = slowDesktop('normal', 0);
-  const placement = new Placement(
-    pipe,
-    { show: false },
-    () => display,
-    () => {},
-  );
+  const placement = placed(pipe, { show: false });
   let arrived = (): void => {};
   placement.begin({ windowId: 1, targetId: '', state: 'normal', lay: () => new Promise((done) => (arrived = done)) });
   const letGo = vi.fn();
@@ -207,21 +171,88 @@ it('lets a window go only when its last place has arrived, which the next one wo
   await expect.poll(() => letGo.mock.calls.length).toBe(1);
 });
 
-it('is never larger than its screen, and stays within reach when that changes', () => {
-  let workArea: Rect = { x: 0, y: 0, width: 1920, height: 1080 };
-  const placement = new Placement(
-    slowDesktop('normal', 0).pipe,
-    { width: 1070, height: 680, minWidth: 1070, minHeight: 680 },
-    () => ({ size: workArea, workArea }),
-    () => {},
-  );
-  const on = (width: number, height: number): Rect => {
-    workArea = { x: 0, y: 0, width, height };
-    placement.fit();
+/** A display of this size that begins at this distance from the left. */
+const screen = (width: number, height: number, x = 0): Pick<Display, 'size' | 'workArea'> => ({
+  size: { width, height },
+  workArea: { x, y: 0, width, height },
+});
+
+const homeWindow = { width: 1070, height: 680, minWidth: 1070, minHeight: 680 };
+
+it('is never larger than its screen, and stays within reach when that changes', async () => {
+  let present = screen(1920, 1080);
+  const { placement, bounds } = await shownWindow(homeWindow, () => present);
+  const on = async (width: number, height: number): Promise<Rect> => {
+    present = screen(width, height);
+    await placement.fit();
     return placement.bounds();
   };
   expect(placement.bounds()).toEqual({ x: 425, y: 200, width: 1070, height: 680 });
-  expect(on(1366, 768)).toEqual({ x: 288, y: 80, width: 1070, height: 680 });
-  expect(on(1024, 600)).toEqual({ x: 0, y: 0, width: 1016, height: 592 });
-  expect(on(1920, 1080)).toEqual({ x: 0, y: 0, width: 1070, height: 680 });
+  expect(await on(1366, 768)).toEqual({ x: 288, y: 80, width: 1070, height: 680 });
+  await expect.poll(() => bounds.left).toBe(288);
+  // The person moves the window, of which the browser does not tell.
+  bounds.left = 100;
+  expect(await on(1360, 768)).toEqual({ x: 100, y: 80, width: 1070, height: 680 });
+  expect(await on(1024, 600)).toEqual({ x: 0, y: 0, width: 1016, height: 592 });
+  expect(await on(1920, 1080)).toEqual({ x: 0, y: 0, width: 1070, height: 680 });
+});
+
+it.each([
+  ['maximised where its smallest size does not fit', screen(911, 492), 'maximized'],
+  ['with its own size where that fits', screen(1078, 688), 'normal'],
+])('opens %s', async (_, present, state) => {
+  const { bounds } = await shownWindow(homeWindow, () => present);
+  expect(bounds.windowState).toBe(state);
+});
+
+it('opens on the display where the person works, and stays on the one to which the person has taken it', async () => {
+  const [left, right] = [screen(1366, 768), screen(1280, 800, 1366)];
+  const { placement, bounds } = await shownWindow(homeWindow, (place) =>
+    place ? (place.x + place.width / 2 < 1366 ? left : right) : right,
+  );
+  const centred = { left: 1366 + 105, top: 60 };
+  expect(bounds).toMatchObject(centred);
+  bounds.left = 100;
+  await placement.learnPlace();
+  placement.center();
+  await expect.poll(() => bounds).toMatchObject({ left: 148, top: 44 });
+  placement.set({ maximized: true });
+  await expect.poll(() => bounds.windowState).toBe('maximized');
+  Object.assign(bounds, { left: 1366, top: 0, width: 1280, height: 800 });
+  await placement.learnPlace();
+  placement.set({ maximized: false });
+  await expect.poll(() => bounds).toMatchObject({ windowState: 'normal', ...centred, width: 1078 });
+});
+
+it('fills the screen, stays small and gets out of sight without a window manager, too', async () => {
+  let present = screen(1280, 800);
+  const bounds: Protocol.Browser.Bounds = { windowState: 'normal' };
+  const send = async (_method: string, { bounds: change }: { bounds?: Protocol.Browser.Bounds }) => {
+    Object.assign(bounds, change, { windowState: 'normal' });
+    return { bounds: { ...bounds } };
+  };
+  const placement = new Placement(new Desktop({ send } as unknown as Pipe, () => present, 100), homeWindow, () => {});
+  const expectPlace = (left: number, top: number, width: number, height: number): Promise<void> =>
+    expect.poll(() => bounds).toMatchObject({ left, top, width, height });
+  placement.begin({ windowId: 1, targetId: '', state: 'normal' });
+  await expectPlace(105, 60, 1078, 688);
+  // The border lies outside of the screen.
+  const whole = [-4, -4, 1288, 808] as const;
+  placement.set({ maximized: true });
+  await expectPlace(...whole);
+  await placement.resized(1280, 800);
+  expect(placement.maximized).toBe(true);
+  placement.set({ maximized: false });
+  await expectPlace(105, 60, 1078, 688);
+  placement.set({ fullscreen: true });
+  await expectPlace(...whole);
+  present = screen(1100, 700);
+  await placement.fit();
+  await expectPlace(-4, -4, 1108, 708);
+  placement.set({ fullscreen: false, visible: false });
+  await expect.poll(() => bounds.left! + bounds.width!).toBeLessThanOrEqual(0);
+  // Without a task bar, the person could never bring back a minimised window.
+  placement.set({ visible: true, minimized: true });
+  await expect.poll(() => placement.minimized).toBe(false);
+  await expectPlace(22, 12, 1078, 688);
 });

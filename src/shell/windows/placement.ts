@@ -1,20 +1,14 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import type { Protocol } from 'devtools-protocol';
-import type { Pipe } from '../browser/pipe';
-import type { Display, Rect, Size, WindowEvents, WindowOptions } from '../types';
+import type { Rect, Size, WindowEvents, WindowOptions } from '../types';
+import type { Desktop } from './desktop';
+import { border, centered, limited, within, type Limits } from './geometry';
 import type { BrowserWindow, WindowState } from './shellDocument';
-
-/** A busy desktop can take many seconds to bring a window back. After this time it is not going to do so any more. */
-const RESTORE_MS = 20_000;
 
 /** If a window has kept its size for this long, the person has stopped changing it. */
 const DRAWN_MS = 500;
 
 type Change = Extract<keyof WindowEvents, 'maximize' | 'unmaximize' | 'minimize' | 'restore' | 'resize'>;
-
-/** The browser's border around a window's page, both sides together. */
-export const border: Size = { width: 8, height: 8 };
 
 const defaults: Size = { width: 1070, height: 680 };
 
@@ -41,7 +35,7 @@ export class Placement {
   private isUnknown = false;
   private rect: Rect;
   private placed: boolean;
-  private limits: { min: Size; max: Size };
+  private limits: Limits;
   private content: Size;
   /** Counts the sizes that the window's document has reported. */
   private reports = 0;
@@ -59,10 +53,8 @@ export class Placement {
   private drawing: NodeJS.Timeout | undefined;
 
   constructor(
-    private readonly pipe: Pipe,
+    private readonly desktop: Desktop,
     options: WindowOptions,
-    /** The display on which this place lies, or the primary one. */
-    private readonly display: (place?: Rect) => Pick<Display, 'size' | 'workArea'>,
     private readonly tell: (change: Change) => void,
     /** The person has brought up a window that should stay hidden. */
     private readonly sought = (): void => {},
@@ -72,14 +64,14 @@ export class Placement {
     this.fullscreen = options.fullscreen ?? false;
     this.limits = { min: { width: minWidth, height: minHeight }, max: { width: maxWidth, height: maxHeight } };
     this.placed = options.x !== undefined || options.y !== undefined;
-    this.rect = this.limited({
+    this.rect = {
       x: options.x ?? 0,
       y: options.y ?? 0,
       // A size of 0 stands for the smallest allowed one, not for the default.
       width: options.width ?? defaults.width,
       height: options.height ?? defaults.height,
-    });
-    if (!this.placed) this.center();
+    };
+    this.settle();
     const { width, height } = this.coming() ?? this.rect;
     this.content = { width, height };
   }
@@ -88,7 +80,7 @@ export class Placement {
 
   bounds(): Rect {
     if (!this.isFullScreen() && !this.maximized) return { ...this.rect };
-    const { x, y } = this.display().workArea;
+    const { x, y } = this.area();
     return { x, y, ...this.content };
   }
 
@@ -99,9 +91,19 @@ export class Placement {
   begin(window: BrowserWindow): void {
     this.window = window;
     // The displays may have become known only now.
+    this.settle();
     this.setBounds({});
-    if (!this.placed) this.center();
+    const { min } = this.limits;
+    // A page that needs more than the screen has gets at least the whole screen.
+    if (this.rect.width < min.width || this.rect.height < min.height) this.set({ maximized: true });
     this.apply();
+  }
+
+  /** Gives a new window its first place: the one that the client wants, or else the middle of the screen. */
+  private settle(): void {
+    const area = this.placed ? this.area() : this.desktop.display().workArea;
+    this.rect = limited(this.rect, this.limits, area);
+    if (!this.placed) this.centerIn(area);
   }
 
   /** Resolves when the last change has been made. Then the browser's window is free for another one of the client's. */
@@ -118,32 +120,37 @@ export class Placement {
     this.placed ||= isMoved;
     this.isMoved ||= isMoved;
     const before = this.rect;
-    this.rect = this.limited({ ...before, ...change });
+    const wanted = { ...before, ...change };
+    this.rect = limited(wanted, this.limits, this.area(isMoved ? wanted : before));
     if (!this.isFullScreen() && !this.maximized) this.setContent(this.rect);
     // Without a change the browser gets no command, since what the person does during a command may go unnoticed.
     if (isMoved || this.rect.width !== before.width || this.rect.height !== before.height) this.apply();
   }
 
   /** The displays have changed. A window is never larger than its screen, and nothing of it may lie out of reach. */
-  fit(): void {
-    const { workArea } = this.display(this.rect);
-    const { width, height } = this.limited(this.rect);
-    const within = (at: number, start: number, room: number): number => Math.max(start, Math.min(at, start + room));
-    const x = within(this.rect.x, workArea.x, workArea.width - width - border.width);
-    const y = within(this.rect.y, workArea.y, workArea.height - height - border.height);
+  async fit(): Promise<void> {
+    await this.learnPlace();
+    if (!this.window) return;
+    clearTimeout(this.drawing);
+    const area = this.area();
+    const { x, y, width, height } = within(limited(this.rect, this.limits, area), area);
     const isPlaced = x === this.rect.x && y === this.rect.y;
     this.setBounds({ width, height, ...(!isPlaced && { x, y }) });
+    // Nobody else gives a maximised window its new size.
+    if (this.desktop.isBare) this.apply();
   }
 
   center(): void {
-    const area = this.display().workArea;
-    this.rect.x = Math.round(area.x + Math.max(0, area.width - this.rect.width) / 2);
-    this.rect.y = Math.round(area.y + Math.max(0, area.height - this.rect.height) / 2);
-    this.isMoved = true;
+    this.centerIn(this.area());
     this.apply();
   }
 
-  setLimits(limits: { min?: Size; max?: Size }): void {
+  private centerIn(area: Rect): void {
+    this.rect = centered(this.rect, area);
+    this.isMoved = true;
+  }
+
+  setLimits(limits: Partial<Limits>): void {
     this.limits = { ...this.limits, ...limits };
     this.setBounds({});
   }
@@ -164,7 +171,7 @@ export class Placement {
    */
   private coming(): Size | undefined {
     if (this.visible || !(this.maximized || this.isFullScreen())) return undefined;
-    const { size, workArea } = this.display();
+    const { size, workArea } = this.desktop.display(this.rect);
     return this.isFullScreen() ? size : workArea;
   }
 
@@ -203,6 +210,12 @@ export class Placement {
     if (!this.coming() && this.setContent({ width, height })) await this.look();
   }
 
+  /** The browser does not tell when the person moves a window. */
+  async learnPlace(): Promise<void> {
+    await this.applying;
+    await this.look();
+  }
+
   /** Asks the browser how the window is now: the person may have moved, minimised or brought back the window. */
   async look(): Promise<void> {
     if (this.applying && this.visible) {
@@ -211,12 +224,13 @@ export class Placement {
     }
     await this.applying;
     if (!this.window) return;
-    const { targetId } = this.window;
-    const { bounds } = await this.pipe.send('Browser.getWindowForTarget', { targetId });
-    if (!this.window) return;
+    const bounds = await this.desktop.boundsOf(this.window);
+    if (!this.window || !bounds) return;
     // Work has begun meanwhile, and the window may have changed since the answer.
     if (this.applying) return this.look();
     const state = bounds.windowState ?? 'normal';
+    // Without a window manager no person can change a window, and the browser knows none of its states.
+    if (this.desktop.isBare && state === 'normal') return;
     if (!this.visible) {
       // The task bar still shows the hidden window, and the person may have brought it up there.
       changed(this.window, state);
@@ -231,8 +245,11 @@ export class Placement {
       return this.apply();
     }
     const { left = 0, top = 0, width = 0, height = 0 } = bounds;
-    if (state === 'normal') {
-      this.drawn({ x: left, y: top, width: width - border.width, height: height - border.height });
+    const place = { x: left, y: top, width: width - border.width, height: height - border.height };
+    if (state === 'normal') this.drawn(place);
+    else if (state !== 'minimized' && this.area(place) !== this.area()) {
+      // The person has taken the large window to another display, and there it is when it becomes small again.
+      this.centerIn(this.area(place));
     }
     if (state === this.window.state) return;
     changed(this.window, state);
@@ -251,7 +268,7 @@ export class Placement {
     if (rect.width !== before.width) this.drawnBy.left = rect.x !== before.x;
     if (rect.height !== before.height) this.drawnBy.top = rect.y !== before.y;
     clearTimeout(this.drawing);
-    const { width, height } = this.limited(rect);
+    const { width, height } = limited(rect, this.limits, this.area());
     if (width === rect.width && height === rect.height) return;
     const { left, top } = this.drawnBy;
     const place = { ...(left && { x: rect.x + rect.width - width }), ...(top && { y: rect.y + rect.height - height }) };
@@ -265,19 +282,13 @@ export class Placement {
     return true;
   }
 
-  private limited(rect: Rect): Rect {
-    const { min, max } = this.limits;
-    const { workArea } = this.display(rect);
-    const within = (side: 'width' | 'height'): number => {
-      const wanted = Math.max(1, min[side], Math.min(max[side], Math.round(rect[side])));
-      return Math.min(wanted, workArea[side] - border[side]);
-    };
-    return { ...rect, width: within('width'), height: within('height') };
-  }
+  /** The part of the screen that is free for a window at this place. */
+  private area = (place = this.rect): Rect => this.desktop.display(place).workArea;
 
   private wanted(): WindowState {
     if (!this.visible || this.minimized) return 'minimized';
-    if (this.isFullScreen()) return 'fullscreen';
+    // Without a window manager the browser's full screen has the size that the window had before.
+    if (this.isFullScreen()) return this.desktop.isBare && !this.imposed ? 'maximized' : 'fullscreen';
     return this.maximized ? 'maximized' : 'normal';
   }
 
@@ -291,9 +302,7 @@ export class Placement {
   private async work(window: BrowserWindow): Promise<void> {
     // All changes of the same turn are made together.
     await Promise.resolve();
-    const put = (bounds: Protocol.Browser.Bounds): Promise<void> =>
-      // The command fails if the window has closed meanwhile.
-      this.pipe.send('Browser.setWindowBounds', { windowId: window.windowId, bounds }).catch(() => {});
+    const { desktop } = this;
     // Only a window that was normal before or has just been shown has left its former state for certain. Any other may
     // still be changing, which would look like a change by the person.
     let isSettled = true;
@@ -304,26 +313,26 @@ export class Placement {
       const before = window.state;
       const isKept = before === 'normal' || (before === 'maximized' && state === 'minimized');
       if (state !== before && !isKept) {
-        await put({ windowState: 'normal' });
-        await this.whenLeft(window, before);
+        await desktop.put(window, { windowState: 'normal' });
+        await desktop.whenLeft(window, before);
       }
       // A window that was maximised before it was minimised or in full screen comes back maximised, and has to be made
       // normal first. Any other window is left alone: its page may have asked for full screen again, which a command
       // would end.
       const isBack = (before === 'minimized' || before === 'fullscreen') && state === 'normal';
-      if (isBack && (await this.boundsOf(window))?.windowState === 'maximized') {
+      if (isBack && (await desktop.boundsOf(window))?.windowState === 'maximized') {
         if (!window.wasMaximized) {
           // The person has maximised the window as soon as it could be seen.
           changed(window, 'maximized');
           this.set({ maximized: true });
           continue;
         }
-        await put({ windowState: 'normal' });
-        await this.whenLeft(window, 'maximized');
+        await desktop.put(window, { windowState: 'normal' });
+        await desktop.whenLeft(window, 'maximized');
       }
       // A minimised window gets its size and place now, so that it has them when it is shown again.
       if (state === 'normal' || (state === 'minimized' && before === 'normal' && !window.lay)) {
-        const now = await this.boundsOf(window);
+        const now = await desktop.boundsOf(window);
         if (state === 'normal' && now?.windowState === 'minimized') {
           // The person has minimised the window as soon as it was back.
           changed(window, 'minimized');
@@ -332,11 +341,16 @@ export class Placement {
         }
         // A needless command could still bring back a window that the person minimises at this moment.
         const bounds = { ...this.place(), ...this.outerSize() };
-        if (!isDeepStrictEqual({ ...now, ...bounds }, now)) await put(bounds);
+        if (!isDeepStrictEqual({ ...now, ...bounds }, now)) await desktop.put(window, bounds);
       }
-      if (state !== 'normal' && state !== before) await put({ windowState: state });
-      // Until the window is maximised, it looks as if the person had made it small again.
-      if (state === 'maximized' && state !== before) await this.whenLeft(window, 'normal', () => this.dirty);
+      if (state !== 'normal' && (state !== before || desktop.isBare)) {
+        // The desktop fills the display on which the window lies.
+        if (this.isMoved && state !== 'minimized' && (await this.isElsewhere(window)))
+          await desktop.put(window, this.place());
+        // Until the window is maximised, it looks as if the person had made it small again.
+        const isDone = await desktop.change(window, state, () => this.dirty);
+        if (!isDone) await desktop.put(window, this.ownPlace(state));
+      }
       changed(window, state);
       isSettled = state === 'normal' && (before === 'minimized' || (isSettled && before === 'normal'));
       if (state === 'minimized') this.lay(window);
@@ -348,19 +362,35 @@ export class Placement {
 
   private async learnState(window: BrowserWindow): Promise<void> {
     this.isUnknown = false;
-    changed(window, (await this.boundsOf(window))?.windowState ?? window.state);
+    changed(window, (await this.desktop.boundsOf(window))?.windowState ?? window.state);
   }
 
-  /** A desktop takes its time to bring a window back. Until then the browser refuses any other state or size. */
-  private async whenLeft(window: BrowserWindow, state: WindowState, isEnough = () => false): Promise<void> {
-    const until = performance.now() + RESTORE_MS;
-    while ((await this.boundsOf(window))?.windowState === state && !isEnough() && performance.now() < until)
-      await pause(5);
+  private async isElsewhere(window: BrowserWindow): Promise<boolean> {
+    const { left: x, top: y, width, height } = (await this.desktop.boundsOf(window)) ?? {};
+    const isKnown = x !== undefined && y !== undefined && width !== undefined && height !== undefined;
+    return isKnown && this.area({ x, y, width, height }) !== this.area();
   }
 
-  private async boundsOf({ windowId }: BrowserWindow): Promise<Protocol.Browser.Bounds | undefined> {
-    const answer = await this.pipe.send('Browser.getWindowBounds', { windowId }).catch(() => null);
-    return answer?.bounds;
+  /**
+   * The place that stands for a state which nobody has given to the window: the whole screen with the border outside, or
+   * beside the screen.
+   */
+  private ownPlace(state: WindowState): Protocol.Browser.Bounds {
+    this.isMoved = true;
+    if (state === 'minimized') {
+      const { width, height } = this.outerSize();
+      if (!this.visible) return { left: -width, width, height };
+      // There is no task bar with which the person could bring the window back.
+      this.set({ minimized: false });
+      return {};
+    }
+    const { x, y, width, height } = this.area();
+    return {
+      left: x - border.width / 2,
+      top: y - border.height / 2,
+      width: width + border.width,
+      height: height + border.height,
+    };
   }
 
   /**
@@ -369,8 +399,8 @@ export class Placement {
    */
   private lay(window: BrowserWindow): void {
     if (this.isFullScreen()) {
-      const { workArea } = this.display();
-      this.laid = window.lay?.(workArea, workArea);
+      const area = this.area();
+      this.laid = window.lay?.(area, area);
       this.isMoved = true;
     } else if (!this.maximized) this.laid = window.lay?.(this.outerSize(), this.isMoved ? this.rect : undefined);
   }

@@ -5,7 +5,8 @@ import { type DragRegion, LOCAL_BLANK } from '../inBrowser/protocol';
 import type { Shell } from '../inBrowser/shell';
 import { Page } from '../pages/page';
 import type { PageServices } from '../pages/page';
-import type { Display, HostView, HostWindow, Rect, ViewOptions, WindowEvents, WindowOptions } from '../types';
+import type { HostView, HostWindow, Rect, ViewOptions, WindowEvents, WindowOptions } from '../types';
+import type { Desktop } from './desktop';
 import type { Frames, SpareFrame } from './frames';
 import { Keyboard } from './keyboard';
 import { LeavingPages } from './leavingPages';
@@ -18,8 +19,7 @@ import { View } from './view';
 export interface WindowServices extends PageServices {
   documents: ShellDocuments;
   frames: Frames;
-  /** The display on which this place lies, or the primary one. */
-  display(place?: Rect): Display;
+  desktop: Desktop;
   /** Asks the browser for the displays, by the session of a window's document. */
   readDisplays(session: string): Promise<void>;
   /** The window's document is ready, and from now on its notices are for this window. */
@@ -65,9 +65,8 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
     super();
     this.options = { ...options };
     this.placement = new Placement(
-      services.pipe,
+      services.desktop,
       options,
-      (place) => services.display(place),
       (change) => {
         if (change === 'resize') {
           for (const view of this.living) view.windowResized();
@@ -406,14 +405,16 @@ export class Window extends Emitter<WindowEvents> implements HostWindow {
   }
 
   resized = (width: number, height: number): void => void this.placement.resized(width, height).catch(() => {});
+  /** The screen has changed, or the person has taken the window to another one. */
   screenChanged(): void {
-    const fit = async (): Promise<void> => {
+    const learn = async (): Promise<void> => {
       await this.services.readDisplays(await this.shellSession());
-      this.placement.fit();
+      await this.placement.learnPlace();
     };
     // The window may close meanwhile.
-    fit().catch(() => {});
+    learn().catch(() => {});
   }
+  fit = (): void => void this.placement.fit().catch(() => {});
   look = (): void => void this.placement.look().catch(() => {});
 
   /** The person has come back from another window, perhaps from that of another program. */

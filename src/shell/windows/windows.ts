@@ -1,6 +1,6 @@
 import type { Pipe } from '../browser/pipe';
 import type { Page } from '../pages/page';
-import type { HostWindow, HostWindows, WindowOptions } from '../types';
+import type { HostWindow, HostWindows, Rect, WindowOptions } from '../types';
 import { HangWatch } from './hangs';
 import type { ShellDocument } from './shellDocument';
 import { Window } from './window';
@@ -81,6 +81,10 @@ export class Windows implements HostWindows {
   /** The window that the person sees in front. */
   front = (): Window | null =>
     this.last?.isVisible() ? this.last : (this.all().findLast((one) => one.isVisible()) ?? null);
+  /** Where the person works. During a class that is only being opened, this is the hidden home window's place. */
+  workplace = (): Rect | undefined => (this.front() ?? this.all().at(0))?.bounds();
+  /** The displays have changed. */
+  fit = (): void => this.all().forEach((window) => window.fit());
   pages = (): Page[] => this.all().flatMap((window) => window.allPages());
   pageById = (id: number): Page | undefined => this.pages().find((page) => page.id === id);
 

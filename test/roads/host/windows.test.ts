@@ -3,6 +3,7 @@ import { PNG } from 'pngjs';
 import { expect, test, vi } from 'vitest';
 import type { HostView, HostWindow, Rect } from '@/shell';
 import type { BrowserHost } from '@/shell/host';
+import { browserWith } from '@test/support/browser';
 import { openHost, plain } from '@test/support/host';
 import { decode, difference, pixel } from '@test/support/pictures';
 
@@ -210,7 +211,7 @@ test('a listener can refuse that a window is closed, by the client or by its clo
 });
 
 test('a window has the position, size and state that were requested', async () => {
-  const host = await openHost(pages);
+  const host = await openHost(pages, { browser: await browserWith('--screen-info={1920x1080}{1366x768}') });
   const window = host.windows.create({ width: 0, height: 0, minWidth: 500, minHeight: 300, show: false });
   await window.page.load(address('ffffff'));
   expect(window.contentSize()).toEqual([500, 300]);
@@ -233,6 +234,15 @@ test('a window has the position, size and state that were requested', async () =
   await expect.poll(() => window.contentSize()).toEqual([workArea.width, workArea.height]);
   window.unmaximize();
   await expect.poll(inner).toEqual([700, 450]);
+
+  // On the second screen the window fills that one, and the next window opens there.
+  window.setBounds({ x: 2000 });
+  window.maximize();
+  await expect.poll(inner).toEqual([1366, 768]);
+  await expect.poll(() => window.bounds()).toEqual({ x: 1920, y: 0, width: 1366, height: 768 });
+  const next = host.windows.create({ width: 600, height: 400 });
+  await next.page.load(address('ffffff'));
+  await expect.poll(() => next.page.run('[screenX, screenY]')).toEqual([1920 + (1366 - 600) / 2, (768 - 400) / 2]);
 });
 
 test('windows and views can be closed while the browser is still making their frames', async () => {

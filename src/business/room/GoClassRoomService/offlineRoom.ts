@@ -78,7 +78,7 @@ function layOut(window: HostWindow): void {
   window.hide();
   setImmediate(() => {
     if (window.isDestroyed()) return;
-    window.setBounds({ ...host.displays.primary().workArea, x: 0, y: 0 });
+    window.setBounds(host.displays.present().workArea);
     window.setResizable(false);
     window.setMovable(false);
     window.show();

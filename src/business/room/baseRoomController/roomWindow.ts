@@ -22,7 +22,7 @@ export const LOADING_COLOUR = '#eaf5f1';
 
 /** The window covers a taskbar that takes up space. It is hidden until its page has something to show. */
 export function mixRoomOptions(): HostWindowOptions {
-  const { size, workArea } = host.displays.primary();
+  const { size, workArea } = host.displays.present();
   const hasTaskbar = size.width !== workArea.width || size.height !== workArea.height;
   return { ...WindowOptions, fullscreen: !isMac && hasTaskbar, show: false, backgroundColor: LOADING_COLOUR };
 }
@@ -54,7 +54,7 @@ export function getNewMainWindow(kind: RoomPageKind, reload: boolean): MainWindo
 /** Shows the room on the whole screen. */
 export function layOut(window: HostWindow): void {
   if (!window.isMaximized()) {
-    if (isMac) window.setBounds({ ...host.displays.primary().workArea, x: 0, y: 0 });
+    if (isMac) window.setBounds(host.displays.present().workArea);
     window.setResizable(false);
     window.setMovable(false);
     if (isMac) window.setFullScreen(true);
