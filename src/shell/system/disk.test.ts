@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { windowsName } from './disk';
+import { shortName, windowsName } from './disk';
 
 test.each([
   ['第1讲: 1/2?.pdf', '第1讲： 1／2？.pdf'],
@@ -11,3 +11,14 @@ test.each([
   ['.config', '.config'],
   ['console.log', 'console.log'],
 ])('Windows takes "%s" as "%s"', (name, taken) => expect(windowsName(name)).toBe(taken));
+
+test.each([
+  ['分数', '.pdf', '分数'.repeat(118), '分数'.repeat(39)],
+  ['བོད', '.pdf', `${'བོད'.repeat(78)}བོ`, 'བོད'.repeat(26)],
+  ['👩‍🏫', '.pptx', '👩‍🏫'.repeat(47), '👩‍🏫'.repeat(21)],
+  ['第1讲. ', '', '第1讲. '.repeat(48).slice(0, -2), `${'第1讲. '.repeat(26)}第1`],
+])('a long title of "%s" keeps whole letters and its extension "%s"', (part, extension, onWindows, elsewhere) => {
+  const name = part.repeat(300) + extension;
+  expect([shortName(name, true), shortName(name, false)]).toEqual([onWindows + extension, elsewhere + extension]);
+  expect(shortName(part + extension)).toBe(part + extension);
+});

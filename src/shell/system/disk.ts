@@ -1,4 +1,4 @@
-// What Windows requires of programs that name, replace and remove files.
+// What the system, above all Windows, requires of programs that name, replace and remove files.
 import { closeSync, fsyncSync, openSync, renameSync, type RmOptions, rmSync, statSync, writeFileSync } from 'node:fs';
 import { rename, unlink } from 'node:fs/promises';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -113,3 +113,26 @@ export const diskName: (name: string) => string = isWindows ? windowsName : same
 
 /** Returns the path at which such a file is stored, for the path that a page names. */
 export const diskPath: (path: string) => string = isWindows ? windowsPath : same;
+
+/** How long a name may be. Windows counts UTF-16 units, other systems count bytes. */
+const LONGEST_NAME = 255;
+/** Enough for what other names add to this one, such as ".2.partial" or " (12)". */
+const SPARE = 15;
+
+/**
+ * Returns the name itself, or its beginning and its extension if this system does not allow such a long name. Never cuts
+ * through a letter or an emoji.
+ */
+export function shortName(name: string, onWindows = isWindows): string {
+  const isFitting = (text: string): boolean =>
+    (onWindows ? text.length : Buffer.byteLength(text)) <= LONGEST_NAME - SPARE;
+  if (isFitting(name)) return name;
+  // In a title, a dot can also stand between two sentences.
+  const [extension] = /\.[a-z0-9]{1,10}$/i.exec(name) ?? [''];
+  let beginning = '';
+  for (const { segment } of new Intl.Segmenter().segment(name.slice(0, name.length - extension.length))) {
+    if (!isFitting(beginning + segment + extension)) break;
+    beginning += segment;
+  }
+  return beginning.replace(/[. ]+$/, '') + extension;
+}

@@ -430,4 +430,15 @@ it('course material goes into the folder that the pupil picks, one at a time', a
     ['课件下载', '当前正在下载课件中，请稍后再试'],
   ]);
   expect(school.requests).toHaveLength(1);
+  // Both titles are too long for a name, and begin alike.
+  const title = '分数的认识'.repeat(30);
+  for (const [id, end] of [
+    ['5', '上'],
+    ['6', '下'],
+  ]) {
+    await notes(id, `${title}${end}.pdf`);
+    await done(id);
+  }
+  const saved = readdirSync(video).filter((name) => name.startsWith(title.slice(0, 20)));
+  expect(saved).toEqual([expect.stringMatching(/ \(1\)\.pdf$/), expect.stringMatching(/[^)]\.pdf$/)]);
 });

@@ -7,7 +7,7 @@ import { getOfflineNormalPath } from '@/common/system/file-manager/folders';
 import { exists } from '@/common/system/file/fs2';
 import { OfflineLog } from '@/logger';
 import { host } from '@/shell';
-import { removeFile, windowsName } from '@/shell/system/disk';
+import { removeFile, shortName, windowsName } from '@/shell/system/disk';
 import { errorJson } from '@/utils/errors';
 import { type SimpleCallback, SimpleNodeDownload } from '../common-down';
 import type { TransferFault } from '../transfer';
@@ -69,10 +69,11 @@ const notesFailures: Partial<Record<TransferFault, string>> = {
 };
 
 /**
- * Replaces characters that a file name must not have, as in the title "第1讲: 1/2". A title that contains ".." as a
- * folder stays as it is, so that it is refused later.
+ * Replaces characters that a file name must not have, as in the title "第1讲: 1/2", and shortens long titles. A title
+ * that contains ".." as a folder stays as it is, so that it is refused later.
  */
-const asFileName = (title: string): string => (title.split(/[/\\]/).includes('..') ? title : windowsName(title));
+const asFileName = (title: string): string =>
+  title.split(/[/\\]/).includes('..') ? title : shortName(windowsName(title));
 
 /** Returns nothing while another download runs, and no instance if the pupil has not picked a folder. */
 export async function justDownloadNotes(

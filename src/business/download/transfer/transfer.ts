@@ -7,7 +7,7 @@ import { Readable } from 'node:stream';
 import { decodedBody } from '@/common/network/transport/decode';
 import { isBlank } from '@/common/system/file/guard';
 import { DownloadLog } from '@/logger';
-import { diskName } from '@/shell/system/disk';
+import { diskName, shortName } from '@/shell/system/disk';
 import { isPlainName } from '@/utils/preload';
 import { asTransferError, TransferError } from './errors';
 import { open } from './open';
@@ -74,7 +74,7 @@ function nameInHeader(disposition: string): string {
 function nameFromAnswer(url: URL, disposition = ''): string {
   const names = [nameInHeader(disposition), unescape(url.pathname)].map((name) => name.split(/[/\\]/).at(-1)!);
   const given = names.filter((name) => !/^[. ]*$/.test(name));
-  return given.map(diskName).find(isPlainName) ?? 'download';
+  return given.map((name) => shortName(diskName(name))).find(isPlainName) ?? 'download';
 }
 
 async function fetchInto(
