@@ -72,6 +72,8 @@ export type LocalDataKey = (typeof LocalDataKey)[keyof typeof LocalDataKey];
 export const KeptEntry = {
   /** Lessons that wait for their download, by user id. */
   waiting: 'download_loading_list',
+  /** Downloads that the pupil has paused, by user id. */
+  paused: 'download_paused_list',
   /** How far lessons have been watched, by lesson and room. */
   watched: 'vod_player_record_list',
 } as const;

@@ -4,6 +4,8 @@ import { KeptEntry } from '@/enum/storeKeys';
 export const StorageKey = {
   /** Downloads on which no transfer has reported yet, by user id. */
   pending: KeptEntry.waiting,
+  /** The ids of the lessons whose download the pupil has paused, by user id. */
+  paused: KeptEntry.paused,
   /** How far each room of a lesson has been watched. */
   watched: KeptEntry.watched,
   /** The lesson that a player is being opened for. */

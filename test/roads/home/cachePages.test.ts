@@ -59,7 +59,7 @@ test('a lesson that the pupil starts comes first, and the running one pauses', a
   await can('继续下载比较分数的大小');
   expect(await rows()).toEqual([
     ['同分母分数的加法', expect.stringMatching(/^0\.\dMB\/ 1MB \d+K\/s$|^0\.\dMB\/ 1MB [\d.]+M\/s$/)],
-    ['比较分数的大小', expect.stringMatching(/^0\.[1-9]MB\/ 1MB$/)],
+    ['比较分数的大小', expect.stringMatching(/^等待中 0\.[1-9]MB\/ 1MB$/)],
   ]);
 });
 
@@ -106,8 +106,8 @@ test('after a change of folder, unfinished lessons start again, and finished one
   await press('删除');
   await expect.poll(rows, soon).toHaveLength(1);
   await expect.poll(() => readdir(join(root, 'video')), soon).toEqual([]);
+  // The other lesson follows by itself.
   isStalled = false;
-  await press(`继续下载${waiting}`);
   await app.until(`document.querySelector('.cache-list .empty')`, patience);
 
   await app.person.clicks('已下载');

@@ -1,6 +1,7 @@
 // The pupil downloads more lessons than the client loads at a time, so some wait in a list.
 import { existsSync } from 'node:fs';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { HostStatus } from '@kit/playback/lessons';
 import { segmentsOf } from '@school/media/videos';
 import { startSchool } from '@school/server';
 import { courses, pupil } from '@school/world';
@@ -17,7 +18,7 @@ let segmentDelayMs = 1000;
 addTenLessons(school, () => segmentDelayMs);
 
 let app: HomeApp;
-beforeAll(async () => {
+beforeEach(async () => {
   app = await startHomeApp(school);
 });
 
@@ -56,8 +57,14 @@ async function checkLessons(): Promise<void> {
   }
 }
 
-test('a lesson is started before the others, paused and deleted from the list of downloads', async () => {
+const openUnfinished = async (): Promise<void> => {
+  await app.push('/cache');
+  await app.person.clicks({ role: 'tab', name: '下载中' });
+};
+
+test('the queue goes on after a deletion, a new sign-in and a restart, and what was paused stays paused', async () => {
   const [first, second, third] = tenLessons.map(({ title }) => title);
+  const recordOf = async (title: string) => (await kept()).find(({ extInfo }) => extInfo?.lessonTitle === title);
   await openDownloads();
   await download(3);
   await press('查看下载列表');
@@ -65,24 +72,50 @@ test('a lesson is started before the others, paused and deleted from the list of
   await press(`继续下载${third}`);
   await shows(`暂停${third}`);
   await shows(`继续下载${first}`);
-
-  await press(`暂停${third}`);
-  await shows(`继续下载${third}`);
-  await press(`继续下载${second}`);
-  await shows(`暂停${second}`);
-  const running = (await kept()).find(({ extInfo }) => extInfo?.lessonTitle === second)!;
-  expect(existsSync(running.folder)).toBe(true);
-  await press(`删除${second}`);
+  const { folder } = (await recordOf(third))!;
+  expect(existsSync(folder)).toBe(true);
+  await press(`删除${third}`);
   await press('删除');
-  await app.until(`!document.body.innerText.includes('${second}')`);
-  await expect.poll(() => existsSync(running.folder)).toBe(false);
+  await app.until(`!document.body.innerText.includes('${third}')`);
+  await expect.poll(() => existsSync(folder)).toBe(false);
+  await shows(`暂停${first}`);
 
-  // When the pupil resumes the paused lesson, it is finished, too.
+  // The running lesson ends while nobody is signed in.
+  const renew = school.answer(/\/(frontcourse|study|teach\w+)\//, { body: { errNo: 3, errstr: '未登录' } });
+  await app.push('/study-center');
+  await app.person.sees('你还没有登录哦～');
   segmentDelayMs = 0;
-  await press(`继续下载${first}`);
+  await expect.poll(async () => (await recordOf(first))?.status, { timeout: patience }).toBe(HostStatus.finished);
+  segmentDelayMs = 1000;
+  renew();
+  await press('去登录');
+  await press('密码登录');
+  await app.person.types('请输入手机号', pupil.phone);
+  await app.person.types('请输入密码', pupil.password);
+  await press('登录');
+  await app.until(`localStorage.win_student_userInfo`);
+  await openUnfinished();
+  await shows(`暂停${second}`);
+
+  await press(`暂停${second}`);
+  await app.person.sees('已暂停');
+  await openDownloads();
+  await download(1);
+  await press('查看下载列表');
+  await shows(`暂停${third}`);
+  await app.client.kill();
+  app = await startHomeApp(school, { dataDir: app.client.dataDir });
+  await openUnfinished();
+  await shows(`暂停${third}`);
+  segmentDelayMs = 0;
+  await app.until(`!document.body.innerText.includes('${third}')`, patience);
+  await app.person.sees('已暂停');
+
+  // When the pupil starts it again, it is finished, too.
+  await press(`继续下载${second}`);
   await app.person.clicks({ role: 'tab', name: '已下载' });
-  for (const title of [first, third]) await shows(`播放${title}`);
-  const folders = (await kept()).map(({ folder }) => folder);
+  for (const title of [first, second, third]) await shows(`播放${title}`);
+  const folders = (await kept()).map((lesson) => lesson.folder);
   await press('管理');
   await app.person.clicks('全选');
   await press('删除');
@@ -93,7 +126,6 @@ test('a lesson is started before the others, paused and deleted from the list of
 
 test('of ten lessons none is lost or doubled by a broken line, a pause, a reload or a killed client', async () => {
   segmentDelayMs = 100;
-  await app.reload();
   await openDownloads();
   await download(6);
   await app.client.waitFor(async () => (await finished()) >= 1, patience);

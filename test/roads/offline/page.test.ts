@@ -85,7 +85,7 @@ test('the list of kept lessons shows all that are complete, whatever is damaged 
   await pupil.sees('已缓存3/8章');
   await pupil.clicks('下载中');
   await pupil.sees('75.0MB/ 300MB');
-  expect(await pupil.reads()).toMatch(/还在排队\s+12MB\s+0\.0MB\/ 12MB\s+下了一半/);
+  expect(await pupil.reads()).toMatch(/还在排队\s+12MB\s+等待中 · 网络不可用\s+0\.0MB\/ 12MB\s+下了一半/);
   expect(await run(`[...document.querySelectorAll('.bar i')].map(({ style }) => style.width)`)).toEqual(['0%', '25%']);
 
   await pupil.clicks('已下载');

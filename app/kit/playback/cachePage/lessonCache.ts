@@ -1,6 +1,8 @@
 // What the cache page needs from the application that shows it.
 import type { CachedLesson, Courses } from '../lessons';
 
+export type FirstList = 'unfinished' | 'finished';
+
 export interface LessonCache {
   /** Reactive. */
   readonly lists: { readonly unEndFiles: readonly CachedLesson[]; readonly endedFiles: Courses };
@@ -10,8 +12,10 @@ export interface LessonCache {
   uid(): string;
   /** Settles when the lists are read. With `isAnotherLook`, the school need not be asked again. */
   getCacheFiles(isAnotherLook?: boolean): unknown;
-  /** Whether a lesson is being downloaded, so that the others wait for it. Reactive. */
+  /** Whether a lesson is being downloaded. Reactive. */
   isBusy(): boolean;
+  /** Why an unfinished lesson that has not failed is not being downloaded. Reactive. */
+  waitsFor(lesson: CachedLesson): string;
   /** Returns whether the lesson will be downloaded. */
   startDownload(lesson: CachedLesson): boolean;
   stopDownload(id: string): unknown;

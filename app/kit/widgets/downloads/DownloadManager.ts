@@ -86,7 +86,7 @@ export class DownloadManager {
     if (!item) {
       this.lists.unEndFiles.push(pendingItem({ ...lesson, id }));
       item = this.find(id)!;
-      savePending(pupil(), item);
+      void savePending(pupil(), item);
     }
     if (this.isDownloading) {
       if (id === this.currentId) return;
@@ -200,7 +200,7 @@ export class DownloadManager {
       item.cacheStatus = CacheStatus.paused;
     } else if (result > 0) {
       const isPending = pendingOf(pupil()).some((one) => one.id === item.id);
-      if (isPending) savePending(pupil(), { ...item, cacheStatus: CacheStatus.failed });
+      if (isPending) void savePending(pupil(), { ...item, cacheStatus: CacheStatus.failed });
       item.cacheStatus = result === Result.diskFull ? CacheStatus.diskFull : CacheStatus.failed;
     }
     send({ name: 'TOVREL_PLAYBACK_DOWNLOAD_RESULT', lessonId, resultCode: result });

@@ -1,8 +1,8 @@
 import { isEmpty, mapValues } from 'lodash-es';
 import { shallowReactive } from 'vue';
 import { withSeen } from '@kit/playback/changes';
-import { type CachedLesson, type Courses, split } from '@kit/playback/lessons';
-import { dropPending, pendingOf, savePending } from '@kit/playback/pending';
+import { type CachedLesson, CacheStatus, type Courses, split } from '@kit/playback/lessons';
+import { dropPending, pausedOf, pendingOf, savePending, setPaused } from '@kit/playback/pending';
 import { StorageKey, storedRecord } from '@kit/playback/storage';
 import { answerOf, listOf } from '../course/answers';
 import { $api } from '../shell/api';
@@ -36,14 +36,26 @@ export class CacheLists {
 
   /** For each course, whether it has expired according to the school. The client's records lack this. */
   private readonly expireFlags = new Map<string, unknown>();
+  /** Lessons that could not be stored. They are listed as failed until the page ends. */
+  private unkept: { user: string; lesson: CachedLesson }[] = [];
 
   find = (id: string): CachedLesson | undefined => this.state.unEndFiles.find((one) => one.id === id);
 
-  /** Adds a waiting lesson. It is also stored until the client knows of it. */
   add(lesson: CachedLesson): void {
     this.state.unEndFiles = [...this.state.unEndFiles, lesson];
-    savePending(uid(), lesson);
   }
+
+  /** Stores a waiting lesson until the client knows of it. Returns false if there is no room for it. */
+  async keep(lesson: CachedLesson): Promise<boolean> {
+    const user = uid();
+    const isKept = await savePending(user, lesson);
+    this.unkept = this.unkept.filter((one) => one.lesson.id !== lesson.id);
+    if (!isKept) this.unkept.push({ user, lesson });
+    return isKept;
+  }
+
+  /** Whether the lesson could not be stored. */
+  isUnkept = (id: string): boolean => this.unkept.some(({ lesson }) => lesson.id === id);
 
   change(id: string, fields: Partial<CachedLesson>): void {
     this.state.unEndFiles = this.state.unEndFiles.map((one) => (one.id === id ? { ...one, ...fields } : one));
@@ -51,8 +63,14 @@ export class CacheLists {
 
   dropUnfinished(id: string): void {
     this.state.unEndFiles = this.state.unEndFiles.filter((one) => one.id !== id);
+    this.unkept = this.unkept.filter(({ lesson }) => lesson.id !== id);
     dropPending(uid(), [id]);
+    setPaused(uid(), id, false);
   }
+
+  /** The state of a lesson that is not running: it waits for its turn, unless the pupil has paused it. */
+  standing = (id: string, paused = pausedOf(uid())): number =>
+    paused.includes(id) ? CacheStatus.paused : CacheStatus.waiting;
 
   /** Returns false if the client could not read its list. */
   async read(): Promise<boolean> {
@@ -67,8 +85,11 @@ export class CacheLists {
       user,
       twice.map(({ id }) => id),
     );
-    const { unEndFiles, endedFiles } = split(courses, pendingOf(user), storedRecord(StorageKey.watched));
-    this.state.unEndFiles = withSeen(unEndFiles, this.state.unEndFiles);
+    const waiting = [...pendingOf(user), ...this.unkept.filter((one) => one.user === user).map(({ lesson }) => lesson)];
+    const { unEndFiles, endedFiles } = split(courses, waiting, storedRecord(StorageKey.watched));
+    const paused = pausedOf(user);
+    const standing = unEndFiles.map((lesson) => ({ ...lesson, cacheStatus: this.standing(lesson.id, paused) }));
+    this.state.unEndFiles = withSeen(standing, this.state.unEndFiles);
     this.state.endedFiles = this.marked(endedFiles);
     return true;
   }

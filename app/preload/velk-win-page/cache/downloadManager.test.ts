@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 // Tests the manager with a fake client. It keeps records and answers like the real one, but each test reports the
 // progress.
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { CachedLesson } from '@kit/playback/lessons';
 import type { HostReport } from './hostCache';
 
@@ -14,7 +14,19 @@ const client = {
   asked: [] as string[],
   running: '',
   isSilent: false,
+  store: new Map<string, unknown>(),
+  isStoreFull: false,
 };
+
+Object.assign(window, {
+  KCefClient: {
+    localData: {
+      get: (name: string) => client.store.get(name),
+      set: async (name: string, value: unknown) => !client.isStoreFull && Boolean(client.store.set(name, value)),
+      del: async (name: string) => client.store.delete(name),
+    },
+  },
+});
 
 class FileManager {
   getLectureTotalCache = (_: object, answer: (list: object) => void): void =>
@@ -42,7 +54,8 @@ class LectureDownloadManager {
 const $api = vi.hoisted(() => ({ lessonVideoUrl: vi.fn(), vodValidExpire: vi.fn(), doneDownload: vi.fn() }));
 vi.mock('../shell/api', () => ({ $api }));
 vi.mock('../shell/conf', () => ({ conf: { KCefClient: { FileManager, LectureDownloadManager } } }));
-vi.mock('../shell/store', () => ({ homeAppStore: { getters: { uid: 7, isLogin: true } } }));
+const getters = vi.hoisted((): { uid: number | ''; isLogin: boolean } => ({ uid: 7, isLogin: true }));
+vi.mock('../shell/store', () => ({ homeAppStore: { getters } }));
 const $toast = vi.hoisted(() => vi.fn());
 vi.mock('../shell/widgets/toast', () => ({ $toast }));
 
@@ -77,8 +90,10 @@ beforeEach(() => {
   localStorage.clear();
   sessionStorage.clear();
   client.records.clear();
+  client.store.clear();
   client.asked.length = 0;
-  Object.assign(client, { running: '', isSilent: false });
+  Object.assign(client, { running: '', isSilent: false, isStoreFull: false });
+  getters.uid = 7;
   $api.lessonVideoUrl.mockResolvedValue([video]);
   $api.vodValidExpire.mockResolvedValue({ list: [{ courseId: 900, expireFlag: 1 }] });
   $api.doneDownload.mockRejectedValue(undefined);
@@ -127,13 +142,82 @@ test('after a reload of the page the queue continues, even if the client has fin
   expect([states(), client.asked.at(-1)]).toEqual([['2:5', '3:5'], 'start 2']);
   expect($api.doneDownload.mock.calls).toEqual([[{ lessonId: 1 }]]);
   expect(manager.endedFiles[900].lessons).toHaveLength(1);
+});
 
-  void manager.stopDownload();
-  await pass(2000);
+/** What happens to the page when the client starts anew. */
+async function restart(): Promise<void> {
+  sessionStorage.clear();
   manager = new LessonDownloadManager();
+  manager.pupilHasChanged();
   await manager.getCacheFiles();
-  await pass(60_000);
-  expect(client.asked.slice(2)).toEqual(['start 2', 'stop 2']);
+}
+
+/** Signs out if there is no id. */
+async function signIn(uid: number | ''): Promise<void> {
+  getters.uid = uid;
+  manager.pupilHasChanged();
+  if (uid) await manager.getCacheFiles();
+}
+
+test.each<[string, (running: string) => unknown, string[]]>([
+  [
+    'the running lesson was deleted',
+    (id) => void manager.deleteFiles([id], 'unend'),
+    ['stop 2', 'remove 2', 'start 3'],
+  ],
+  ['the client has started anew', restart, ['start 2']],
+  [
+    'the login has expired and the pupil has signed in again',
+    async () => {
+      $api.lessonVideoUrl.mockRejectedValueOnce({ errNo: 3 });
+      done();
+      await pass(1500);
+      await signIn('');
+      await pass(60_000);
+      expect([states(), client.asked]).toEqual([['1:2', '3:5'], []]);
+      await signIn(7);
+    },
+    ['start 3'],
+  ],
+])('after %s, the queue goes on, and a paused lesson stays paused', async (_, happens, asked) => {
+  await take(1, 2, 3);
+  progress(10);
+  void manager.stopDownload();
+  progress(11);
+  await pass(5000);
+  expect(states()).toEqual(['1:2', '2:5', '3:5']);
+  manager.startDownload(manager.unEndFiles[1]);
+  await pass(1500);
+  progress(10);
+  client.asked.length = 0;
+  const { running } = client;
+  await happens(running);
+  await pass(10_000);
+  expect(client.asked.map((one) => one.replace(running, '2'))).toEqual(asked);
+  expect(states()).toContain('1:2');
+  manager.startDownload(manager.unEndFiles.find(({ lessonId }) => lessonId === 1)!);
+  await pass(5000);
+  expect(client.asked.at(-1)).toBe('start 1');
+});
+
+test('each pupil has a queue, and the lesson of an earlier pupil does not hold it up', async () => {
+  await take(1, 2);
+  progress(10);
+  const [ofFirst, records] = [client.running, [...client.records]];
+  client.records.clear();
+  await signIn(8);
+  await take(3);
+  await pass(2000);
+  expect([states(), client.asked]).toEqual([['3:5'], ['start 1', 'start 3']]);
+  client.hear.get(ofFirst)!({ id: ofFirst, type: 'done', code: 203, current: 0, total: 0 });
+  await pass(10_000);
+  expect(client.asked).toHaveLength(2);
+
+  for (const [id, record] of records) client.records.set(id, record);
+  client.records.delete(client.running);
+  await signIn(7);
+  await pass(5000);
+  expect([states(), client.asked.at(-1)]).toEqual([['1:5', '2:5'], 'start 1']);
 });
 
 test('a lesson that is on this machine already is not taken on a second time', async () => {
@@ -153,7 +237,7 @@ test('a start from the list of downloads pauses the running lesson, which then c
   manager.startDownload(manager.unEndFiles[2]);
   await pass(3500);
   expect([states(), client.asked]).toEqual([
-    ['1:2', '2:5', '3:5'],
+    ['1:5', '2:5', '3:5'],
     ['start 1', 'stop 1', 'start 3'],
   ]);
   done();
@@ -180,58 +264,101 @@ test('without an answer a stop counts after five seconds, and a pause starts not
   await pass(1);
   expect([await stopped, manager.isDownloading, states()]).toEqual([true, false, ['1:2', '2:5']]);
   await pass(60_000);
-  expect(client.asked).toEqual(['start 1', 'stop 1']);
+  expect([client.asked, manager.standstill]).toEqual([['start 1', 'stop 1'], 'paused']);
+  await manager.deleteFiles([idOf(1)], 'unend');
+  await pass(1500);
+  expect([client.asked.at(-1), manager.standstill]).toEqual(['start 2', undefined]);
 });
 
 test.each([
-  ['after a pause while it waited', 201, 2, false],
-  ['after a failure', 203, 4, true],
-  ['on a full disk', 204, 6, false],
-])(
-  '%s a lesson keeps its state in a list read anew, and only a failure starts the next',
-  async (...[, code, state, isNext]) => {
-    await take(1, 2);
-    progress(10);
-    done(code);
-    await manager.getCacheFiles();
-    await pass(60_000);
-    expect([states(), client.asked.slice(1)]).toEqual([[`1:${state}`, '2:5'], isNext ? ['start 2'] : []]);
-    expect(manager.isBusy).toBe(isNext);
-  },
-);
-
-test.each([200, 203])(
-  'when another pupil’s lesson has ended with %i, the present one’s have their turn',
-  async (code) => {
-    await take(1);
-    const ofOther = client.running;
-    client.records.delete(ofOther);
-    localStorage.clear();
-    await manager.getCacheFiles();
-    await take(2);
-    expect([states(), client.asked]).toEqual([['2:5'], ['start 1']]);
-    client.hear.get(ofOther)!({ id: ofOther, type: 'done', code, current: 0, total: 0 });
-    await pass(1500);
-    expect(client.asked).toEqual(['start 1', 'start 2']);
-  },
-);
-
-test('while the school cannot be reached, the lessons in line stand still and say so', async () => {
-  await take(1, 2, 3);
-  $api.lessonVideoUrl.mockRejectedValueOnce(undefined);
-  done(203);
-  expect(manager.isBusy).toBe(true);
+  ['after a failure', 203, 4, undefined],
+  ['on a full disk', 204, 6, 'diskFull'],
+])('%s a lesson keeps its state in a list read anew', async (...[, code, state, standstill]) => {
+  await take(1, 2);
+  progress(10);
+  done(code);
+  await manager.getCacheFiles();
   await pass(60_000);
-  expect([states(), manager.isBusy]).toEqual([['1:4', '2:5', '3:5'], false]);
-  manager.startDownload(manager.unEndFiles[1]);
+  expect([states(), manager.standstill]).toEqual([[`1:${state}`, '2:5'], standstill]);
+  expect(client.asked).toEqual(standstill ? ['start 1'] : ['start 1', 'start 2']);
+  // This makes room on the disk.
+  await manager.deleteFiles(['other'], 'end');
   await pass(1500);
-  $api.lessonVideoUrl.mockRejectedValueOnce({ errNo: 5 });
+  expect(client.asked).toContain('start 2');
+});
+
+test('while the school cannot be reached, the lessons stand still, say so, and go on by themselves', async () => {
+  await take(1, 2, 3);
+  progress(10);
+  $api.lessonVideoUrl.mockRejectedValue(undefined);
+  done(203);
+  await pass(70_000);
+  expect([states(), manager.standstill, client.asked]).toEqual([['1:5', '2:5', '3:5'], 'school', ['start 1']]);
+  $api.lessonVideoUrl.mockResolvedValue([video]);
+  manager.schoolMayAnswer();
+  await pass(1500);
+  expect([client.asked, manager.standstill]).toEqual([['start 1', 'start 1'], undefined]);
+
+  // A refusal concerns only its lesson, but a service that is down concerns all.
+  $api.lessonVideoUrl.mockRejectedValueOnce({ errNo: 5 }).mockRejectedValueOnce({ status: 503 });
   done();
-  await pass(60_000);
-  expect([states(), client.asked]).toEqual([
-    ['1:4', '3:4'],
-    ['start 1', 'start 2'],
-  ]);
+  await pass(5000);
+  expect([states(), manager.standstill]).toEqual([['2:4', '3:5'], 'school']);
+  await pass(32_000);
+  expect(client.asked.at(-1)).toBe('start 3');
+});
+
+describe('what the player of a lesson needs', () => {
+  /** Twenty times as much as the page's storage can hold for each of a hundred lessons. */
+  const mixRoomPlayBackData = { courseware: 'x'.repeat(1_000_000) };
+  const large = (lessonId: number) => ({ ...lesson(lessonId), mixRoomPlayBackData });
+  const inPage = (): number => localStorage.getItem('download_loading_list')!.length;
+
+  test('has room in the client’s store for any number of lessons, and goes with its lesson', async () => {
+    for (let id = 1; id <= 100; id++) manager.startDownload(large(id), 'course');
+    await pass(1500);
+    // The client already has a record of the first one.
+    expect([client.store.size, inPage() < 100_000, states().length]).toEqual([99, true, 100]);
+    await restart();
+    await pass(1500);
+    expect(client.records.get(client.running)!.extInfo).toMatchObject({ mixRoomPlayBackData });
+    const ids = manager.unEndFiles.map(({ id }) => id);
+    void manager.deleteFiles(ids, 'unend');
+    await pass(5000);
+    expect([client.store.size, states()]).toEqual([0, []]);
+  });
+
+  test('is taken over from the page’s storage, where earlier clients have kept it', async () => {
+    const old = { ...large(1), id: '1', url: 'https://school/a.m3u8', extInfo: { mixRoomPlayBackData } };
+    localStorage.setItem('download_loading_list', JSON.stringify({ 7: [old] }));
+    await restart();
+    await pass(1500);
+    expect(client.records.get('1')!.extInfo).toMatchObject({ mixRoomPlayBackData });
+    expect(inPage()).toBeLessThan(1000);
+  });
+
+  test.each([
+    ['client’s store', () => (client.isStoreFull = true)],
+    [
+      'page’s storage',
+      () =>
+        vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage) {
+          if (this === localStorage) throw new DOMException('full', 'QuotaExceededError');
+        }),
+    ],
+  ])('fails its lesson if the %s is full, until there is room', async (_, fill) => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    fill();
+    manager.startDownload(large(1), 'course');
+    await pass(60_000);
+    await manager.getCacheFiles();
+    expect([states(), client.asked]).toEqual([['1:4'], []]);
+    vi.restoreAllMocks();
+    client.isStoreFull = false;
+    manager.startDownload(manager.unEndFiles[0]);
+    await pass(1500);
+    expect([states(), client.asked]).toEqual([['1:5'], ['start 1']]);
+  });
 });
 
 test('deleting stops the running lesson and any that is about to start, and reports its end', async () => {
@@ -257,8 +384,8 @@ test('a kept lesson that cannot be deleted shows again', async () => {
   expect(manager.endedFiles[900].lessons).toMatchObject([{ id: 'stuck' }]);
 });
 
-test('a lesson without videos is removed, and one whose address cannot be loaded can be retried', async () => {
-  $api.lessonVideoUrl.mockResolvedValueOnce([]).mockRejectedValueOnce(undefined);
+test('a lesson without videos is removed, and one whose address is refused can be retried', async () => {
+  $api.lessonVideoUrl.mockResolvedValueOnce([]).mockRejectedValueOnce({ errNo: 5 });
   await take(1, 2);
   expect([states(), client.asked]).toEqual([['2:4'], []]);
   await take(2);

@@ -1,6 +1,6 @@
-import { noop, once } from 'lodash-es';
+import { noop, omit, once } from 'lodash-es';
 import { ref, shallowReactive } from 'vue';
-import { finishedLesson, nextInLine, progressed, withFinished, withoutLessons } from '@kit/playback/changes';
+import { finishedLesson, progressed, withFinished, withoutLessons } from '@kit/playback/changes';
 import {
   type CachedLesson,
   CacheStatus,
@@ -9,10 +9,11 @@ import {
   pendingItem,
   type RequestedLesson,
 } from '@kit/playback/lessons';
-import { savePending } from '@kit/playback/pending';
+import { forPlayer, makeRoom, playerFields, setPaused } from '@kit/playback/pending';
 import { lectureDownloadTask, type LessonVideo } from '@kit/playback/task';
 import { listOf } from '../course/answers';
 import { $api } from '../shell/api';
+import { LOGIN_EXPIRED } from '../shell/api/services';
 import { $toast } from '../shell/widgets/toast';
 import { type CacheFiles, CacheLists, isSameLesson, lessonsOf, uid } from './CacheLists';
 import { HostCode, hostCache, type HostReport } from './hostCache';
@@ -23,9 +24,17 @@ import { HostCode, hostCache, type HostReport } from './hostCache';
  */
 type Origin = 'course' | 'next';
 
+/**
+ * Why no waiting lesson is started: the pupil has paused the one before, the school does not answer, or the disk is
+ * full.
+ */
+export type Standstill = 'paused' | 'school' | 'diskFull';
+
 const START_AFTER_MS = 1500;
 /** The client answers two seconds after it was told to stop, and not at all if there was nothing to stop. */
 const LONGEST_STOP_MS = 5000;
+/** How long the queue waits for a school that does not answer. The browser does not always tell that it is back. */
+const ASK_AGAIN_MS = 30_000;
 
 /**
  * Session storage key for the lesson whose turn it is. It survives a reload of this page, during which the client
@@ -50,6 +59,10 @@ export class LessonDownloadManager {
   /** How many lessons are being requested from the school, or wait until another one is paused. */
   private readonly starting = ref(0);
   private readonly stops = new Map<string, Promise<true>>();
+  private readonly reason = ref<Standstill>();
+  /** The lesson whose pause has stopped the queue. */
+  private pausedLast = '';
+  private askAgain?: number;
 
   get unEndFiles(): CachedLesson[] {
     return this.lists.state.unEndFiles;
@@ -64,12 +77,17 @@ export class LessonDownloadManager {
     return this.lists.state.isRead;
   }
 
-  /** Whether the client has been given a lesson, and has not reported its end yet. */
+  /** Whether the client is loading one of the pupil's lessons. It may still be loading one of an earlier pupil. */
   get isDownloading(): boolean {
-    return this.running.value !== '';
+    return this.lists.find(this.running.value) !== undefined;
   }
 
-  /** Whether a lesson is running or about to start. Otherwise waiting lessons have nothing to wait for. */
+  /** Undefined as long as the queue goes on. */
+  get standstill(): Standstill | undefined {
+    return this.reason.value;
+  }
+
+  /** Whether a lesson is running or about to start. */
   get isBusy(): boolean {
     return this.isDownloading || this.starts.size > 0 || this.starting.value > 0;
   }
@@ -77,7 +95,8 @@ export class LessonDownloadManager {
   /** Reads both lists again from the client. Returns an empty record if that fails. */
   async getCacheFiles(isExpiryChecked = true): Promise<Partial<CacheFiles>> {
     if (!(await this.lists.read())) return {};
-    this.goOn();
+    this.resume();
+    this.startNext();
     if (isExpiryChecked) await this.lists.markExpired();
     return { unEndFiles: this.unEndFiles, endedFiles: this.endedFiles };
   }
@@ -90,8 +109,10 @@ export class LessonDownloadManager {
       listed = pendingItem({ ...lesson, id: lesson.id ?? this.newId(), VideoSize: size, total: size });
       this.unproven.add(listed.id);
       this.lists.add(listed);
+      void this.keep(listed);
     } else if (origin === 'course') this.lists.change(listed.id, { cacheStatus: CacheStatus.waiting });
     const { id } = listed;
+    setPaused(uid(), id, false);
     if (!sessionStorage.getItem(TURN_KEY)) sessionStorage.setItem(TURN_KEY, id);
     this.cancelStart(id);
     const start = (): void => {
@@ -101,12 +122,28 @@ export class LessonDownloadManager {
     this.starts.set(id, window.setTimeout(start, START_AFTER_MS));
   }
 
-  /** Pauses the given lesson, or the running one. Does not start another. */
+  /**
+   * Pauses the given lesson, or the running one, until the pupil starts it again. No other starts in its place: the pupil
+   * may need the network for something else.
+   */
   stopDownload(id = this.running.value): Promise<true> {
-    this.cancelStart(id);
-    const stop = this.stops.get(id) ?? this.stop(id).finally(() => this.stops.delete(id));
-    this.stops.set(id, stop);
-    return stop;
+    if (this.lists.find(id)) {
+      setPaused(uid(), id, true);
+      this.pausedLast = id;
+      this.reason.value = 'paused';
+    }
+    return this.halt(id);
+  }
+
+  /** Called at the start, and when somebody has signed in or out. */
+  pupilHasChanged(): void {
+    this.reason.value = undefined;
+    if (uid()) void makeRoom(uid());
+  }
+
+  /** Called when the network is back. */
+  schoolMayAnswer(): void {
+    this.startNext('school');
   }
 
   /** Resolves when the client has been asked. The callback runs when the client confirms the deletion. */
@@ -116,6 +153,8 @@ export class LessonDownloadManager {
     if (kind === 'end') this.lists.state.endedFiles = withoutLessons(this.endedFiles, ids);
     else await Promise.all(ids.map((id) => this.dropUnfinished(id)));
     void hostCache.remove(uid(), ids).then((isDone) => {
+      if (ids.includes(this.pausedLast) || this.reason.value === 'diskFull') this.reason.value = undefined;
+      this.startNext();
       if (!isDone) return;
       callback?.();
       // Lessons that the client could not delete appear again.
@@ -138,10 +177,16 @@ export class LessonDownloadManager {
     if (!isForgotten) return false;
     const anew = { path: '', current: '0.0', progress: '0%', cacheStatus: CacheStatus.waiting };
     for (const lesson of old) {
+      const renewed = { ...forPlayer(uid(), lesson.id), ...lesson, ...anew, id: this.newId() };
+      const isPaused = lesson.cacheStatus === CacheStatus.paused;
       this.lists.dropUnfinished(lesson.id);
-      const renewed = { ...lesson, ...anew, id: this.newId() };
       this.lists.add(renewed);
-      this.startDownload(renewed, 'course');
+      void this.keep(renewed);
+      if (!isPaused) this.startDownload(renewed, 'course');
+      else {
+        setPaused(uid(), renewed.id, true);
+        this.lists.change(renewed.id, { cacheStatus: CacheStatus.paused });
+      }
     }
     return true;
   }
@@ -153,14 +198,18 @@ export class LessonDownloadManager {
   }
 
   /**
-   * Continues the queue after a reload of the page. The running lesson is started again, since the client reports its
+   * Takes over the lesson that was running before a reload of the page. It is started again, since the client reports its
    * progress only to the page that has started it last.
    */
-  private readonly goOn = once(() => {
-    const isIt = ({ id }: CachedLesson): boolean => id === this.idBeforeReload;
-    const [unfinished, finished] = [this.unEndFiles.find(isIt), lessonsOf(this.endedFiles).find(isIt)];
-    if (unfinished) void this.start(unfinished, 'next');
+  private readonly resume = once(() => {
+    const id = this.idBeforeReload;
+    if (id === null) return;
+    const unfinished = this.lists.find(id);
+    const finished = lessonsOf(this.endedFiles).find((one) => one.id === id);
+    if (unfinished?.cacheStatus === CacheStatus.waiting) void this.start(unfinished, 'next');
     else if (finished) this.afterEnd(finished);
+    // It may belong to an earlier pupil, and would hold up the lessons of this one.
+    else if (!unfinished) void hostCache.stop(id, noop);
   });
 
   /** Returns a higher id each time, even for two lessons in the same millisecond. */
@@ -174,6 +223,23 @@ export class LessonDownloadManager {
     this.starts.delete(id);
   }
 
+  /** A lesson that cannot be stored has failed, since it would be lost with this page. */
+  private async keep(lesson: CachedLesson): Promise<boolean> {
+    const isKept = await this.lists.keep(lesson).catch(() => false);
+    if (isKept || lesson.id === this.running.value) return true;
+    this.cancelStart(lesson.id);
+    this.fail(lesson.id);
+    return false;
+  }
+
+  /** Stops the lesson for now. */
+  private halt(id: string): Promise<true> {
+    this.cancelStart(id);
+    const stop = this.stops.get(id) ?? this.stop(id).finally(() => this.stops.delete(id));
+    this.stops.set(id, stop);
+    return stop;
+  }
+
   private async start(lesson: RequestedLesson & { id: string }, origin?: Origin): Promise<void> {
     this.starting.value++;
     const isOut = await this.tryToStart(lesson, origin).finally(() => this.starting.value--);
@@ -183,21 +249,27 @@ export class LessonDownloadManager {
   /** Returns true if this lesson will not be loaded now, so that the next one can start. */
   private async tryToStart(lesson: RequestedLesson & { id: string }, origin?: Origin): Promise<boolean> {
     const { id, courseId, lessonId } = lesson;
+    const user = uid();
+    const find = (): CachedLesson | undefined => (user === uid() ? this.lists.find(id) : undefined);
     // A lesson that the client was loading when this page was reloaded may be finished by now.
     await this.lists.read();
+    const unkept = this.lists.isUnkept(id) && find();
+    if (unkept && !(await this.keep(unkept))) return true;
+    if (!find()) return true;
     let videos: LessonVideo[];
     try {
       videos = listOf(await $api.lessonVideoUrl<LessonVideo[]>({ courseId, lessonId }));
     } catch (answer) {
-      const isRefused = answer !== undefined;
-      // If the school cannot be reached, the other lessons would fail as well. They stay as they are until the pupil
-      // starts one.
-      if (isRefused || origin !== 'next') this.fail(id);
-      return isRefused;
+      if (!find()) return true;
+      if (isNoAnswer(answer)) return this.waitForSchool(id);
+      this.schoolHasAnswered();
+      this.fail(id);
+      return true;
     }
-    const listed = this.lists.find(id);
-    if (!listed) return origin === 'next';
-    const item = withTask({ ...listed, ...lesson }, videos);
+    this.schoolHasAnswered();
+    const listed = find();
+    if (!listed) return true;
+    const item = withTask({ ...forPlayer(user, id), ...listed, ...lesson }, videos);
     if (!item.url) {
       if (this.unproven.delete(id)) this.lists.dropUnfinished(id);
       else this.fail(id);
@@ -205,24 +277,25 @@ export class LessonDownloadManager {
     }
     this.unproven.delete(id);
     this.lists.change(id, item);
-    savePending(uid(), item);
-    return !(await this.takeTurn(id, origin));
+    return !(await this.takeTurn(item, origin));
   }
 
-  /** Returns false if the client could not accept the lesson. */
-  private async takeTurn(id: string, origin?: Origin): Promise<boolean> {
-    while (this.isDownloading) {
+  /** Returns false if neither this lesson nor another is being loaded now. */
+  private async takeTurn(item: CachedLesson, origin?: Origin): Promise<boolean> {
+    const { id } = item;
+    while (this.running.value) {
       const isRunning = this.running.value === id && !this.stops.has(id);
-      if (origin || isRunning) return true;
-      await this.stopDownload();
+      if (this.isDownloading && (origin || isRunning)) return true;
+      await this.halt(this.running.value);
     }
     // No `await` may come before this. Otherwise two lessons that have waited for the same stop would both start.
-    return !this.lists.find(id) || this.handOver(id);
+    return this.lists.find(id) !== undefined && this.handOver(item);
   }
 
-  private async handOver(id: string): Promise<boolean> {
-    const task = this.lists.find(id)!;
+  private async handOver(task: CachedLesson): Promise<boolean> {
+    const { id } = task;
     this.take(id);
+    this.reason.value = undefined;
     try {
       if (!task.extInfo) throw new Error(`no record of the lesson ${id}`);
       await hostCache.start(task, (report) => this.downloadCb(report));
@@ -233,6 +306,19 @@ export class LessonDownloadManager {
       $toast({ msg: '下载异常，请稍后重试' });
       return false;
     }
+  }
+
+  /** The other lessons would fail as well, so the queue waits until the school answers again. */
+  private waitForSchool(id: string): false {
+    this.lists.change(id, { cacheStatus: this.lists.standing(id) });
+    this.reason.value = 'school';
+    clearTimeout(this.askAgain);
+    this.askAgain = window.setTimeout(() => this.schoolMayAnswer(), ASK_AGAIN_MS);
+    return false;
+  }
+
+  private schoolHasAnswered(): void {
+    if (this.reason.value === 'school') this.reason.value = undefined;
   }
 
   private fail(id: string): void {
@@ -258,12 +344,12 @@ export class LessonDownloadManager {
       });
     }
     this.release(id);
-    this.lists.change(id, { cacheStatus: CacheStatus.paused });
+    this.lists.change(id, { cacheStatus: this.lists.standing(id) });
     return true;
   }
 
   private async keepFromRunning(id: string): Promise<void> {
-    if (id === this.running.value) await this.stopDownload(id);
+    if (id === this.running.value) await this.halt(id);
     // The lesson may still wait in the client's own queue. In that case the client does not answer.
     else void hostCache.stop(id, noop);
   }
@@ -289,11 +375,27 @@ export class LessonDownloadManager {
       this.lists.state.endedFiles = withFinished(this.endedFiles, finishedLesson(lesson, path));
       return this.afterEnd(lesson);
     }
-    this.lists.change(id, { cacheStatus: stateAfter[code] ?? CacheStatus.failed });
-    // Nothing starts after a pause, nor on a full disk, where the next lesson would fail as well. Otherwise the next
-    // one
-    // starts, even if this lesson belonged to another pupil who has signed out meanwhile.
-    if (!(code in stateAfter)) this.startNext();
+    if (code === HostCode.diskFull) {
+      this.lists.change(id, { cacheStatus: CacheStatus.diskFull });
+      // The next lesson would fail as well.
+      this.reason.value = 'diskFull';
+    } else if (code === HostCode.pausedWhileWaiting) {
+      this.lists.change(id, { cacheStatus: this.lists.standing(id) });
+    } else this.fail(id);
+    if (lesson && code === HostCode.failed) void this.askAfterFailure(lesson);
+    // Also after a lesson of another pupil, who has signed out meanwhile.
+    else this.startNext();
+  }
+
+  /** If the school cannot be reached either, the lesson itself is not at fault, and waits like the others. */
+  private async askAfterFailure({ id, courseId, lessonId }: CachedLesson): Promise<void> {
+    this.starting.value++;
+    const isCutOff = await $api
+      .lessonVideoUrl({ courseId, lessonId })
+      .then(() => false, isNoAnswer)
+      .finally(() => this.starting.value--);
+    if (isCutOff && this.lists.find(id)?.cacheStatus === CacheStatus.failed) this.waitForSchool(id);
+    this.startNext();
   }
 
   private afterEnd({ id, lessonId }: CachedLesson): void {
@@ -302,23 +404,28 @@ export class LessonDownloadManager {
     void $api.doneDownload({ lessonId }).catch(noop);
   }
 
-  private startNext(): void {
-    const next = this.isBusy ? undefined : nextInLine(this.unEndFiles);
+  /** Does nothing while the queue stands still, unless it is for the reason that has just gone. */
+  private startNext(goneReason?: Standstill): void {
+    if (this.isBusy || this.reason.value !== goneReason || !uid()) return;
+    const waiting = this.unEndFiles.filter(({ cacheStatus }) => cacheStatus === CacheStatus.waiting);
+    const next = waiting.find(({ current }) => Number(current) > 0) ?? waiting[0];
     if (next) this.startDownload(next, 'next');
   }
 }
 
-/** The state of a lesson after the client has stopped with one of these codes. All other codes are failures. */
-const stateAfter: Partial<Record<number, number>> = {
-  [HostCode.pausedWhileWaiting]: CacheStatus.paused,
-  [HostCode.diskFull]: CacheStatus.diskFull,
-};
+/** Whether the school is out of reach, or has not even looked at the request because the login has expired. */
+function isNoAnswer(answer: unknown): boolean {
+  const { status = 0, errNo = 0 } = (answer ?? { status: 503 }) as { status?: number; errNo?: number };
+  return status >= 500 || LOGIN_EXPIRED.includes(errNo);
+}
 
 /** Adds what the client needs to load the lesson. If the school names no videos, nothing is added. */
 function withTask(lesson: CachedLesson & RequestedLesson, videos: LessonVideo[]): CachedLesson {
   if (videos.length === 0) return { ...lesson, cacheStatus: CacheStatus.waiting };
   const { extInfo, url, ...task } = lectureDownloadTask(lesson, videos, uid());
-  return { ...lesson, ...extInfo, ...task, extInfo, url: url || lesson.url, cacheStatus: CacheStatus.waiting };
+  const all = { ...lesson, ...extInfo, ...task, extInfo, url: url || lesson.url, cacheStatus: CacheStatus.waiting };
+  // The client stores everything that it gets. These large fields are in `extInfo` already.
+  return omit(all, ...playerFields);
 }
 
 export const lessonDownloadManager = new LessonDownloadManager();

@@ -17,7 +17,7 @@ export interface HostReport {
   path?: string;
 }
 
-export const HostCode = { done: 200, pausedWhileWaiting: 201, diskFull: 204 } as const;
+export const HostCode = { done: 200, pausedWhileWaiting: 201, failed: 203, diskFull: 204 } as const;
 
 interface Answer<Data> {
   code?: number;

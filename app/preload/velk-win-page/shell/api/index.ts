@@ -7,7 +7,7 @@ import { reloginForShortTime } from '../session';
 import { pageStorage } from '../storage';
 import { appId, homeAppStore } from '../store';
 import { $toast } from '../widgets/toast';
-import { failureText, fixedOsApis, type Group, type ServiceName, services } from './services';
+import { failureText, fixedOsApis, type Group, LOGIN_EXPIRED, type ServiceName, services } from './services';
 
 /** The shared HTTP client, for requests without common parameters and answers without an envelope. */
 export const http = axios;
@@ -38,8 +38,6 @@ export interface CallOptions {
   /** Only for forms: these headers replace the content type. */
   headers?: Record<string, string>;
 }
-
-const LOGIN_EXPIRED = [3, 99];
 
 const requestOf: Record<Group, (fields: object, options: CallOptions) => AxiosRequestConfig> = {
   get: (params) => ({ method: 'get', params }),

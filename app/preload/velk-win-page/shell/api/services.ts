@@ -1,3 +1,6 @@
+/** The `errNo` of an answer to somebody whose login has expired. */
+export const LOGIN_EXPIRED = [3, 99];
+
 /** The school's services, grouped by the kind of request. Paths are on the page's own origin. */
 export const services = {
   get: {

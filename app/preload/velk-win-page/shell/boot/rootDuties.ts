@@ -66,9 +66,15 @@ export function useCacheList(): void {
     (files) => homeAppStore.dispatch('setCacheList', files),
   );
   onBus('getCacheList', (callback) => lessonDownloadManager.getCacheFiles().then(callback));
-  // Some pupils keep hundreds of lessons, which take a moment to read. Reading them early lets their page open at once.
+  // Some pupils keep hundreds of lessons, which take a moment to read. Reading them early lets their page open at once,
+  // and the downloads that wait go on.
   const readAhead = (): void => void lessonDownloadManager.getCacheFiles(false);
-  watch(uid, (pupil) => pupil && requestIdleCallback(readAhead), { immediate: true });
+  const begin = (pupil: string): void => {
+    lessonDownloadManager.pupilHasChanged();
+    if (pupil) requestIdleCallback(readAhead);
+  };
+  watch(uid, begin, { immediate: true });
+  onEvent(window, 'online', () => lessonDownloadManager.schoolMayAnswer());
 }
 
 /** Returns a style that keeps the element's size while the client maximises or restores the window in several steps. */

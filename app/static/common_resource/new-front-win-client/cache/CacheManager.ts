@@ -58,7 +58,7 @@ export class CacheManager {
     if (this.lists.unEndFiles.some((one) => one.id === id)) return;
     const item = pendingItem({ ...lesson, id });
     this.lists.unEndFiles.push(item);
-    savePending(this.uid(), item);
+    void savePending(this.uid(), item);
   }
 
   /** The client answers only if it is downloading this lesson. */
