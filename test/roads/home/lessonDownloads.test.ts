@@ -60,6 +60,7 @@ test('a lesson of each kind is downloaded, one after the other, and the school h
   const { mixRoomPlayBackData, ...extInfo } = downloadTask(recordings.mixedRoom, pupil.uid).extInfo;
   const expected = pick(extInfo, 'uiConfigData', 'themeConfigData', 'bizLine', 'files', 'currentDownloadFile', 'title');
   expect(lessons[2].extInfo).toMatchObject({ ...expected, mixRoomPlayBackData: omit(mixRoomPlayBackData, 'skin') });
+  expect(lessons[2]).not.toHaveProperty('mixRoomPlayBackData');
 
   const told = school.requests.filter(({ path }) => path === '/course/student/donedownload');
   expect(told.map(({ body }) => new URLSearchParams(String(body)).get('lessonId'))).toEqual(
@@ -99,16 +100,36 @@ test('without a network, each of the downloaded lessons plays from the disk', as
   await app.isUp();
 });
 
-test.each([
-  ['a disk without room', '/proc', '磁盘空间不足，下载失败'],
-  ['a folder that cannot be made', '/dev/null', '下载失败'],
-])('the pupil is told of %s, and the page can be used afterwards', async (_, cacheVideo, news) => {
-  await app.client.do('store', { set: { OFFLINE_CACHE_DATA: {}, cacheVideo } });
+test('the pupil is told of a folder that cannot be made, and the page can be used afterwards', async () => {
+  await app.client.do('store', { set: { OFFLINE_CACHE_DATA: {}, cacheVideo: '/dev/null' } });
   await app.reload();
   await openDownloads();
   await press('下载');
-  await app.until(`document.querySelector('.download-course strong')?.innerText === '${news}'`);
+  await app.until(`document.querySelector('.download-course strong')?.innerText === '下载失败'`);
   expect(await app.run(`document.querySelector('.loading-mask:not(.gone)')`)).toBeNull();
+});
+
+test('a lesson that has no room on the disk is found in the list of downloads, and goes on when there is room', async () => {
+  const folder = clientPath(await testFolder());
+  const isKept = (count: number) =>
+    app.until(`document.querySelector('.download-course').innerText.split('已下载').length > ${count}`, patience);
+  await app.client.do('store', { set: { OFFLINE_CACHE_DATA: {}, cacheVideo: folder } });
+  await app.reload();
+  await openDownloads();
+  await press('下载');
+  await isKept(1);
+  await app.client.do('store', { set: { cacheVideo: '/proc' } });
+  await press('下载');
+  await app.until(`document.querySelector('.download-course strong')?.innerText === '磁盘空间不足，下载失败'`);
+  await press('查看下载列表');
+  await app.person.sees('磁盘空间不足，下载失败');
+
+  await app.client.do('store', { set: { cacheVideo: folder } });
+  await openDownloads();
+  await press('继续下载');
+  await isKept(2);
+  await press('查看下载列表');
+  await app.until(`document.querySelector('[aria-label="播放认识分数"]')`);
 });
 
 test('a failed lesson can be tried again, even before the school has said who the pupil is', async () => {

@@ -47,9 +47,9 @@ const buttons: Partial<Record<number, Button>> = {
   [CacheStatus.finished]: { label: '已下载', look: 'disabled' },
   [CacheStatus.failed]: { label: '下载', look: 'failed' },
   [CacheStatus.waiting]: { label: '等待中', look: 'disabled' },
+  [CacheStatus.diskFull]: { label: '继续下载', look: 'failed' },
 };
 
-/** Returns undefined for a lesson that did not fit on the disk. */
 export function buttonOf({ isExpire, lessonInfo, cacheStatus }: Row): Button | undefined {
   if (isExpire) return { label: '回放已失效', look: 'disabled' };
   if (!lessonInfo.isRhLesson) return { label: '下载', look: 'disabled' };

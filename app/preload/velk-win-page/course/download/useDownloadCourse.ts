@@ -1,5 +1,6 @@
 import { ref, shallowRef, watch } from 'vue';
 import { useRouter } from 'vue-router';
+import type { FirstList } from '@kit/playback/cachePage/lessonCache';
 import { type CachedLesson, CacheStatus } from '@kit/playback/lessons';
 import { lessonsOf } from '../../cache/CacheLists';
 import { lessonDownloadManager as manager } from '../../cache/downloadManager';
@@ -10,15 +11,9 @@ import { useCourseDetailData } from '../detail/useCourseDetail';
 import { type CourseFields, gatherLesson } from './gatherLesson';
 import { isOfRow, type LessonVideoRow, NOT_LOADED, type Row, rowOf } from './rows';
 
-const canStart: readonly number[] = [NOT_LOADED, CacheStatus.failed];
+const canStart: readonly number[] = [NOT_LOADED, CacheStatus.failed, CacheStatus.diskFull];
 
-/** While nothing is being loaded, a waiting lesson is shown as paused. */
-const standing = (lesson: CachedLesson): CachedLesson =>
-  lesson.cacheStatus === CacheStatus.waiting && !manager.isBusy
-    ? { ...lesson, cacheStatus: CacheStatus.paused }
-    : lesson;
-
-const known = (): CachedLesson[] => [...lessonsOf(manager.endedFiles), ...manager.unEndFiles.map(standing)];
+const known = (): CachedLesson[] => [...lessonsOf(manager.endedFiles), ...manager.unEndFiles];
 
 function courseOf(courseId: string): CourseFields {
   const { courseInfo, sectionList } = useCourseDetailData();
@@ -82,13 +77,20 @@ export function useDownloadCourse() {
     }
   }
 
+  /** Tells which list of downloads has lessons of this course. Those that are still to come matter more. */
+  function listWithLessons(): FirstList | undefined {
+    const states = videolist.value.map(({ cacheStatus }) => cacheStatus);
+    if (states.some((state) => state !== NOT_LOADED && state !== CacheStatus.finished)) return 'unfinished';
+    return states.includes(CacheStatus.finished) ? 'finished' : undefined;
+  }
+
   watch(
-    () => [manager.unEndFiles, manager.endedFiles, manager.isBusy],
+    () => [manager.unEndFiles, manager.endedFiles],
     () => merge(known()),
   );
   // The client answers before the service does, so that a lesson on disk is not offered as a download first.
   void manager.getCacheFiles();
   void load();
 
-  return { videolist, loading, download };
+  return { videolist, loading, download, listWithLessons };
 }
