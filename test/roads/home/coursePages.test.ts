@@ -3,6 +3,7 @@ import { readFile, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startSchool } from '@school/server';
+import { mediaAddress } from '@school/services/coursePages';
 import { lessonById, pupil, roomAddress } from '@school/world';
 import { clientPath } from '@test/support/clientSystem';
 import { testFolder } from '@test/support/tracks';
@@ -168,6 +169,13 @@ test('the pupil is told if a material is damaged or missing, and the page can be
     await isGone('.loading-mask:not(.gone)');
     await press('关闭');
     await isGone('.preview-panel, .image-preview');
+  }
+  for (const videoUrl of ['', mediaAddress('guide.mp4')]) {
+    await app.push(`/course-detail/daoxue-video?courseId=710&videoUrl=${videoUrl}`);
+    await app.person.sees('无法');
+    await isGone('.dialog-loading');
+    await press('关闭');
+    await isGone('video');
   }
 });
 
