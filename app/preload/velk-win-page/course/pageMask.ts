@@ -4,6 +4,9 @@ import { onActivated, onDeactivated, onScopeDispose } from 'vue';
 /** The visible pages that are loading. */
 const waiting = new Set<symbol>();
 
+/** Turns the mask off, unless a visible page is still loading. */
+export const endMask = (): void => void (window._loading = waiting.size > 0);
+
 /** Returns a function with which one page turns the mask on and off. The mask only shows while that page is visible. */
 export function usePageMask(): (isLoading: boolean) => void {
   const page = Symbol();
@@ -15,13 +18,13 @@ export function usePageMask(): (isLoading: boolean) => void {
     if (!isShown) return;
     if (isLoading) waiting.add(page);
     else waiting.delete(page);
-    window._loading = waiting.size > 0;
+    endMask();
   }
 
   function leave(): void {
     isShown = false;
     // The next page may already have turned the mask on, so it is changed only if this page was loading.
-    if (waiting.delete(page)) window._loading = waiting.size > 0;
+    if (waiting.delete(page)) endMask();
   }
 
   onActivated(() => {

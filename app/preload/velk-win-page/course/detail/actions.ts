@@ -5,10 +5,11 @@ import { $vd } from '../../shell/monitoring/tracking';
 import { $openPage, isWebAddress } from '../../shell/webPage';
 import { $toast } from '../../shell/widgets/toast';
 import { listOf } from '../answers';
+import { endMask } from '../pageMask';
 import { ExpandActionType } from '../states/lesson';
 import type { Action, HeaderAction, Link, LogInfo } from './records';
 
-/** The page that a header action opens removes the loading mask. This is the limit in case it does not. */
+/** The page that a header action opens removes the mask. This is the limit in case it does not and is not loading. */
 const LONGEST_WAIT_MS = 5000;
 
 /** `more` overrides the record's own fields. */
@@ -75,7 +76,7 @@ export function useActions() {
       $openPage({ loadUrl: action.url });
     } else if (path) {
       window._loading = true;
-      setTimeout(() => (window._loading = false), LONGEST_WAIT_MS);
+      setTimeout(endMask, LONGEST_WAIT_MS);
       // Unlike in a card's action, the address's own values win.
       go({ path, query: { ...router.currentRoute.value.query, ...query } });
     }

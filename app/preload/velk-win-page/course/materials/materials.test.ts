@@ -76,6 +76,18 @@ describe('the pages', () => {
     expect(page.asked('lessonmaterial').map(({ lessonId }) => lessonId)).toEqual(['9', '9', '9']);
   });
 
+  test('opened from its course, it keeps the mask until it has an answer', async () => {
+    const preview = { lmFuncBtnInfo: [{ text: '资料', show: true, url: '/course-detail/course-materials' }] };
+    const page = await open({ preview, coursematerial: {} });
+    await router.replace('/course-detail?courseId=7');
+    page.replies.coursematerial = late(8000, { afterLesson: [video('后')] });
+    await page.click('资料');
+    await page.pass(7000);
+    expect(window._loading).toBe(true);
+    await page.pass(1000);
+    expect([page.rows(), window._loading]).toEqual(['后1MB', false]);
+  });
+
   // An answer without data is an empty list.
   test.each(faults.filter(([name]) => name !== 'no data'))(
     '%s shows no materials at first, and later leaves the list as it was',
