@@ -157,6 +157,16 @@ describe('the timetable', () => {
   });
 });
 
+test.each([
+  ['timetable', '.lesson-card', 'lmcourselist', last(course('分数'))],
+  ['course list', '.course-card', 'lmclasstimetable', timetable(dayWith(0, {}))],
+])('the %s does not wait for the other column', async (_, card, slow, reply) => {
+  const page = await open({ [slow]: late(9000, reply) });
+  expect([page.all(card).length, page.all('.loading-mask:not(.gone)').length, window._loading]).toEqual([1, 1, false]);
+  await page.pass(9000);
+  expect(page.all('.lesson-card, .course-card')).toHaveLength(2);
+});
+
 describe('the course list', () => {
   test.each([
     ['one request for the defaults', {}, [[-1, 1]]],

@@ -19,7 +19,7 @@ export function useStudyCenter() {
   const cacheBtnVisible = computed(() => courses.configFilterData.value.lmJumpInfo?.lmLocalVideo?.isHide !== 1);
 
   async function getTimeTableData(kind: LoadType = LoadType.REFRESH_LOAD): Promise<void> {
-    if (kind === LoadType.REFRESH_LOAD) timeTableLoad.value = 'loading';
+    if (kind !== LoadType.SILEN_LOAD) timeTableLoad.value = 'loading';
     const answer = await answerOf($api.getTimeTable<TimeTableData>({ onlyShowToday: 0 }));
     if (Array.isArray(answer?.lmDateLessonList)) {
       timeTableData.value = answer;
@@ -35,11 +35,17 @@ export function useStudyCenter() {
     setLoading(true);
     pageLoadStatus.value = 'loading';
     courses.startOver();
-    await Promise.all([getTimeTableData(LoadType.INIT_LOAD), courses.getFilterConfig(LoadType.INIT_LOAD)]);
-    if (start !== starts) return;
-    const haveCoursesFailed = [courses.configFilterLoad.value, courses.myCourseLoad.value].includes('fail');
-    pageLoadStatus.value = timeTableLoad.value === 'fail' && haveCoursesFailed ? 'fail' : 'success';
-    setLoading(false);
+    // The first column that has loaded shows the page, and the other one its own spinner.
+    const show = (status: LoadStatus): void => {
+      if (start !== starts || pageLoadStatus.value !== 'loading') return;
+      pageLoadStatus.value = status;
+      setLoading(false);
+    };
+    await Promise.all([
+      getTimeTableData(LoadType.INIT_LOAD).then(() => timeTableLoad.value === 'success' && show('success')),
+      courses.getFilterConfig().then(() => courses.haveLoaded() && show('success')),
+    ]);
+    show('fail');
   }
 
   onPageOffline((online) => {

@@ -84,8 +84,8 @@ export function useCourseList() {
     await getMyCourseList(LoadType.REFRESH_LOAD);
   }
 
-  async function getFilterConfig(kind: LoadType): Promise<void> {
-    if (kind === LoadType.REFRESH_LOAD) configFilterLoad.value = 'loading';
+  async function getFilterConfig(): Promise<void> {
+    configFilterLoad.value = 'loading';
     const config = await answerOf($api.getStudyConfig<StudyConfig>());
     if (!config?.lmJumpInfo) {
       configFilterData.value = {};
@@ -98,10 +98,11 @@ export function useCourseList() {
     configFilterLoad.value = 'success';
   }
 
+  const haveLoaded = (): boolean => ![configFilterLoad.value, myCourseLoad.value].includes('fail');
   const loadMoreCourse = (done: (isTaken: boolean) => void) => getMyCourseList(LoadType.MORE_LOAD).then(done);
 
   return {
     ...{ configFilterData, configFilterLoad, myCourseLoad, myCourseList, hasMore },
-    ...{ getFilterConfig, setCourseFilterParams, getMyCourseList, loadMoreCourse, startOver },
+    ...{ getFilterConfig, setCourseFilterParams, getMyCourseList, loadMoreCourse, startOver, haveLoaded },
   };
 }
