@@ -1,6 +1,7 @@
 // The school's answers, and the faults that tests can give them.
 import type { IncomingHttpHeaders, ServerResponse } from 'node:http';
 import { setTimeout as pause } from 'node:timers/promises';
+import { now } from './world';
 
 export interface SchoolRequest {
   host: string;
@@ -63,6 +64,7 @@ export async function send(answer: Answer, response: ServerResponse): Promise<vo
   }
   const { bytes, type } = content(answer.body);
   response.statusCode = answer.status ?? 200;
+  response.setHeader('date', new Date(now() * 1000).toUTCString());
   response.setHeader('content-type', type);
   if (!answer.endless) response.setHeader('content-length', bytes.length);
   for (const [name, value] of Object.entries(answer.headers ?? {})) response.setHeader(name, value);

@@ -112,7 +112,13 @@ const plans: Record<keyof typeof courses, Plan[]> = {
 export const DAY = 24 * 3600;
 const LESSON_LENGTH = 3600;
 
-export const now = (): number => Math.floor(Date.now() / 1000);
+/**
+ * What tests can change: the seconds that the school's clock is ahead, and when lessons begin, by their ids. The class of
+ * such a lesson is on from its beginning.
+ */
+export const changes = { clockAhead: 0, starts: new Map<number, number>() };
+
+export const now = (): number => Math.floor(Date.now() / 1000) + changes.clockAhead;
 
 function startOf(when: When): number {
   const date = new Date();
@@ -125,8 +131,10 @@ function startOf(when: When): number {
 export function lessonsOf(one?: Course): Lesson[] {
   const all = Object.entries(courses).flatMap(([key, course]) =>
     plans[key as keyof typeof courses].map(([id, name, when, room], n): Lesson => {
-      const start = startOf(when);
-      const state = when === 'now' ? 'live' : when[0] < 0 ? 'over' : 'coming';
+      const changed = changes.starts.get(id);
+      const start = changed ?? startOf(when);
+      const isLive = changed ? changed <= now() : when === 'now';
+      const state = isLive ? 'live' : start < now() ? 'over' : 'coming';
       return { id, course, index: n + 1, name, start, stop: start + LESSON_LENGTH, state, room };
     }),
   );

@@ -49,7 +49,7 @@ export async function mountPage(page: Component, replies: Record<string, Reply>,
     const reply: unknown = await (typeof given === 'function' ? given(request.fields) : given);
     if (reply instanceof Error) throw reply;
     const data = typeof reply === 'string' || 'errNo' in Object(reply) ? reply : { errNo: 0, data: reply };
-    return { data, status: 200, statusText: 'OK', headers: {}, config };
+    return { data, status: 200, statusText: 'OK', headers: { date: new Date().toUTCString() }, config };
   };
 
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:any(.*)', component: page }] });

@@ -6,7 +6,7 @@ import type { Answer, Answerer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { given } from '@school/services/envelope';
 import { formFields, formParts } from '@school/services/form';
-import { lessonById, roomAddress } from '@school/world';
+import { changes, lessonById, now, roomAddress } from '@school/world';
 import { homeWindow, patience, schoolOfFile } from '@test/support/home';
 import { type HomeApp, startHomeApp } from './homeApp';
 
@@ -161,11 +161,22 @@ test('a feedback arrives with its two pictures', async () => {
   expect(JSON.parse(fields.pictures)).toHaveLength(2);
 });
 
-test('a double click on a live lesson opens one class, and the timetable stays if its reload fails', async () => {
+test('a lesson begins before the pupil’s eyes, a double click opens one class, and a failed reload changes nothing', async () => {
   const { client, person } = app;
+  const start = Math.ceil(now() / 60 + 1) * 60;
+  changes.starts.set(7001, start);
+  onTestFinished(() => void changes.starts.clear());
+  onTestFinished(() => void (changes.clockAhead = 0));
   const lesson = lessonById(7001)!;
+  // When the page asks for the first time, it is three seconds too early.
+  const undo = school.answer(TIMETABLE, () => {
+    changes.clockAhead += start - 3 - now();
+    undo();
+    return undefined;
+  });
   await app.reload('/study-center/index');
-  await person.sees(lesson.name);
+  await app.until(`${one('.live .button')} !== null`);
+  expect(asked(TIMETABLE)).toHaveLength(2);
   answer(TIMETABLE, { status: 500 });
   // The page's mask would catch a second click of the mouse, so the script makes it.
   await app.run(`${one('.live .button')}.addEventListener('click', ({ currentTarget }) =>

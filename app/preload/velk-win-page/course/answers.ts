@@ -1,4 +1,6 @@
 // Helps pages to read the answers of services, in which any field may be missing.
+import { eventBus } from '../shell/eventBus';
+import { $toast } from '../shell/widgets/toast';
 
 export type LoadStatus = 'success' | 'loading' | 'fail';
 
@@ -16,6 +18,15 @@ export type LoadType = (typeof LoadType)[keyof typeof LoadType];
 /** Returns undefined if the request fails. These pages treat that like an answer without the field that they need. */
 export const answerOf = <Answer>(request: Promise<Answer>): Promise<Answer | undefined> =>
   request.catch(() => undefined);
+
+/** The answer to a request without which a press of the pupil can do nothing. The mask keeps further presses away. */
+export async function answerToPress<Answer>(request: Promise<Answer>): Promise<Answer | undefined> {
+  eventBus.$emit('showLivingLoading', true);
+  const answer = await answerOf(request);
+  eventBus.$emit('showLivingLoading', false);
+  if (!answer) $toast({ msg: '加载失败，请重试' });
+  return answer;
+}
 
 /** Returns the entries of a list, or none if the service has not sent a list. */
 export const listOf = <Entry>(list: Entry[] | undefined): Entry[] => (Array.isArray(list) ? list.filter(Boolean) : []);

@@ -116,6 +116,18 @@ describe('the course detail', () => {
     expect(page.track.mock.calls).toEqual([['GUG_004', { PageSource1: '2' }]]);
   });
 
+  test('when a lesson begins by the school’s clock it loads, without a mask and whatever the answer', async () => {
+    vi.setSystemTime('2024-12-31T23:58');
+    const lesson = card(4, { subTitle: '第1讲 1月1日 00:00' });
+    const page = await detail(course([a, lesson]));
+    page.all('.segment-card')[1].click();
+    page.replies.preview = late(500, { lmCourseInfo: {} });
+    await page.pass(119_000);
+    expect(page.asked('preview')).toHaveLength(1);
+    await page.pass(6000);
+    expect([page.asked('preview').length, page.text('.selected b'), window._loading]).toEqual([2, '课4', false]);
+  });
+
   test('it outlives a visit outside the study area, and another course replaces it whole', async () => {
     const page = await detail(course([a, card(4)]));
     await page.click('课4');
@@ -199,6 +211,21 @@ describe('the course detail', () => {
     expect(effects(page.toast())).toEqual({ ...nothing, ...expected });
   });
 
+  // Meanwhile a section has been added, and the lesson's first action is gone.
+  const later = (action: Action) => course([a], [card(7, { lmExpandList: [action] })]);
+
+  test.each<[string, Reply, object]>([
+    ['is on by now', later({ type: 1, lmBtn: { url: ROOM } }), room(0, '1', '2', ROOM)],
+    ['still waits', later({ type: 1, lmBtn: { toast: '再等等' } }), { toast: '再等等' }],
+    ['is unknown', new Error('time-out'), { toast: '加载失败，请重试' }],
+  ])('a press on a class that waited and %s', async (_, answer, expected) => {
+    const waiting = { type: 1, lmBtn: { text: '去', toast: '还早' } };
+    const page = await detail(course([card(7, { lmExpandList: [{}, waiting] })]));
+    page.replies.preview = answer;
+    await page.click('去');
+    expect(effects(page.toast())).toEqual({ ...nothing, ...expected });
+  });
+
   test.each<[string, HeaderAction, object]>([
     ['a web page', { url: WEB }, { opened: [[{ loadUrl: WEB }]] }],
     [
@@ -277,6 +304,13 @@ describe('the calendar', () => {
     const blanks = (day: string) => cellsOf(day).filter(({ id }) => id === 0).length;
     expect([blanks('2024-09-09'), blanks('2024-06-30'), cellsOf('2024-02-10').at(-1)?.text]).toEqual([0, 6, 29]);
     expect([stepMonth('2024-01-31', -1), stepMonth('2024-01-31', 1)]).toEqual(['2023-12-01', '2024-02-01']);
+  });
+
+  test('it loads the day again when one of its lessons begins, and a failure changes nothing', async () => {
+    const page = await calendar({ lmclasstimetable: lessons({ timeTitle: '12:05-13:00' }) });
+    page.replies.lmclasstimetable = new Error('time-out');
+    await page.pass(310_000);
+    expect([page.asked('lmclasstimetable').length, page.list()]).toEqual([2, '2024-01-15']);
   });
 
   test('quick clicks make one request, days with lessons get a flag, and months begin at their first day', async () => {

@@ -5,7 +5,8 @@ import { loadEndedFiles } from '../../shell/enterClassroom';
 import { onPageActive } from '../../shell/pageHooks';
 import { answerOf, listOf, type LoadStatus, LoadType } from '../answers';
 import { dayOfSeconds } from '../lessons/dates';
-import { cardOf, type LessonCard, type TimeTableData } from '../lessons/lessonCard';
+import { useLessonBell } from '../lessons/lessonBell';
+import { cardsOf, type LessonCard, startsOf, type TimeTableData } from '../lessons/lessonCard';
 import { usePageMask } from '../pageMask';
 import type { MonthRange } from './month';
 
@@ -21,17 +22,22 @@ export function useCalendar() {
   let requestCalendarFlag = '';
   let requestCourseFlag = '';
 
-  async function changeDate(day: string, showLoading = true): Promise<void> {
-    if (showLoading) loadStatus.value = 'loading';
+  async function changeDate(day: string, kind: LoadType = LoadType.REFRESH_LOAD): Promise<void> {
+    if (kind === LoadType.REFRESH_LOAD) loadStatus.value = 'loading';
     requestCourseFlag = day;
+    const askedAt = performance.now();
     const answer = await answerOf<TimeTableData>($api.getTimeTable({ timePeriod: `${day},${day}` }));
     if (answer && requestCourseFlag !== day) return;
     setLoading(false);
-    loadStatus.value = answer?.lmDateLessonList ? 'success' : 'fail';
-    if (!answer?.lmDateLessonList) return;
-    const { exactDate, lmLessonList } = listOf(answer.lmDateLessonList).at(0) ?? {};
-    curDayCourseList.value = listOf(lmLessonList).map(cardOf);
-    if (curDayCourseList.value.length > 0) lessonMap.add(exactDate ? dayOfSeconds(exactDate) : day);
+    if (!answer?.lmDateLessonList) {
+      if (kind !== LoadType.SILEN_LOAD) loadStatus.value = 'fail';
+      return;
+    }
+    loadStatus.value = 'success';
+    const lessons = listOf(answer.lmDateLessonList).at(0) ?? {};
+    curDayCourseList.value = cardsOf(lessons);
+    if (curDayCourseList.value.length > 0) lessonMap.add(lessons.exactDate ? dayOfSeconds(lessons.exactDate) : day);
+    waitForLessons(startsOf(answer), askedAt);
     if (answer.todayDate) serverToday.value = dayOfSeconds(answer.todayDate);
   }
 
@@ -49,12 +55,14 @@ export function useCalendar() {
     for (const flagged of listOf(answer.classDateList)) lessonMap.add(flagged);
     // If the pupil has picked another day meanwhile, the list belongs to that day.
     if (selectedDay.value !== day) return;
-    if (lessonMap.has(day)) return changeDate(day, kind === LoadType.REFRESH_LOAD);
+    // The pupil has come back to the page or asked for the day, so a failure must show.
+    if (lessonMap.has(day)) return changeDate(day, kind === LoadType.REFRESH_LOAD ? kind : LoadType.INIT_LOAD);
     curDayCourseList.value = [];
     loadStatus.value = 'success';
   }
 
   const refreshData = () => changeDate(selectedDay.value);
+  const waitForLessons = useLessonBell(() => changeDate(selectedDay.value, LoadType.SILEN_LOAD));
 
   onPageActive(() => getCourseData(selectedDay.value, dateRange, LoadType.SILEN_LOAD));
   void loadEndedFiles();

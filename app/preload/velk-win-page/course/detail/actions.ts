@@ -4,10 +4,19 @@ import { enterClassroom } from '../../shell/enterClassroom';
 import { $vd } from '../../shell/monitoring/tracking';
 import { $openPage, isWebAddress } from '../../shell/webPage';
 import { $toast } from '../../shell/widgets/toast';
-import { listOf } from '../answers';
+import { answerToPress, listOf } from '../answers';
 import { endMask } from '../pageMask';
-import { ExpandActionType } from '../states/lesson';
-import type { Action, HeaderAction, Link, LogInfo } from './records';
+import {
+  type Action,
+  cardsOf,
+  courseDetailOf,
+  type HeaderAction,
+  leadsToRoom,
+  type Link,
+  type LogInfo,
+  roomActionsOf,
+} from './records';
+import { askForCourse, courseIdIn, useCourseDetailData } from './useCourseDetail';
 
 /** The page that a header action opens removes the mask. This is the limit in case it does not and is not loading. */
 const LONGEST_WAIT_MS = 5000;
@@ -30,8 +39,6 @@ function idsIn(url: string): { courseId: string; lessonId: string } {
   return { courseId: String(courseId ?? ''), lessonId: String(lessonId ?? '') };
 }
 
-const leadsToRoom = ({ type }: Action): boolean => type === ExpandActionType.GOTO_ROOM;
-
 export const hasTimeList = (action: Action): boolean => leadsToRoom(action) && listOf(action.lmTimeList).length > 0;
 
 export const hasPlaybackList = (action: Action): boolean =>
@@ -47,21 +54,39 @@ export function handleGoPlayback(entry: Link): void {
   if (ids.courseId && ids.lessonId) enterClassroom({ type: 1, ...ids, isIntegrateRoom: true, roomUrl: entry.url });
 }
 
+/** The address of the class or its play-back, or of the page to which the action leads. */
+function addressOf(action: Action) {
+  const playback = leadsToRoom(action) ? listOf(action.lmPlaybackList).at(0)?.url : '';
+  return { url: playback || action.lmBtn?.url, isPlayback: Boolean(playback) };
+}
+
 export function useActions() {
   const router = useRouter();
+  const data = useCourseDetailData();
 
   function go(location: RouteLocationRaw): void {
     // A double click must not open the dialog twice, since it would have to be closed twice.
     if (router.resolve(location).fullPath !== router.currentRoute.value.fullPath) void router.push(location);
   }
 
-  function handleClickAction(action: Action): void {
-    const playback = leadsToRoom(action) ? listOf(action.lmPlaybackList).at(0)?.url : '';
-    const url = playback || action.lmBtn?.url;
+  /** A lesson that waits may have begun since the page was loaded, so the school is asked first. */
+  async function presentStateOf(action: Action): Promise<Action | undefined> {
+    const card = cardsOf(data.sectionList).find((one) => listOf(one.lmExpandList).includes(action));
+    if (!card?.lessonId || !leadsToRoom(action) || addressOf(action).url) return action;
+    const answer = await answerToPress(askForCourse(courseIdIn(router.currentRoute.value.query)));
+    if (!answer) return undefined;
+    const present = cardsOf(courseDetailOf(answer).sectionList).find(({ lessonId }) => lessonId === card.lessonId);
+    return roomActionsOf(present ?? card).at(roomActionsOf(card).indexOf(action)) ?? action;
+  }
+
+  async function handleClickAction(pressed: Action): Promise<void> {
+    const action = await presentStateOf(pressed);
+    if (!action) return;
+    const { url, isPlayback } = addressOf(action);
     if (!url) return toastOf(action.lmBtn ?? {});
     const { path, query } = split(url);
     if (leadsToRoom(action)) {
-      enterClassroom({ type: playback ? 1 : 0, ...idsIn(url), isIntegrateRoom: true, roomUrl: url });
+      enterClassroom({ type: isPlayback ? 1 : 0, ...idsIn(url), isIntegrateRoom: true, roomUrl: url });
     } else if (isWebAddress(url)) {
       $openPage({ loadUrl: url, screenType: Number(query.screenType) || 0 });
     } else {

@@ -1,5 +1,7 @@
 // The answer of the course preview service, which determines every label, look and address. Any field may be missing.
 import { listOf } from '../answers';
+import { localToday, startsIn } from '../lessons/dates';
+import { ExpandActionType } from '../states/lesson';
 
 /** A tracking event: its name, and its attributes beside it. */
 export interface LogInfo extends Record<string, unknown> {
@@ -103,5 +105,19 @@ export const courseDetailOf = ({ lmTeacherInfo: teachers, ...answer }: CoursePre
   wxInfo: answer.lmWxInfo ?? {},
   wxOfficialAccountInfo: answer.lmOfficialAccountInfo ?? {},
 });
+
+export const leadsToRoom = ({ type }: Action): boolean => type === ExpandActionType.GOTO_ROOM;
+
+export const roomActionsOf = ({ lmExpandList }: LessonCard): Action[] => listOf(lmExpandList).filter(leadsToRoom);
+
+export const cardsOf = (sections: Section[]): LessonCard[] => sections.flatMap(({ lmCardList }) => lmCardList);
+
+/** The times at which the lessons begin, in milliseconds. */
+export function startsOf(sections: Section[]): number[] {
+  const today = localToday();
+  return cardsOf(sections).flatMap((card) =>
+    startsIn([card, ...roomActionsOf(card)].map(({ subTitle }) => subTitle).join(' '), today),
+  );
+}
 
 export type CourseDetailData = ReturnType<typeof courseDetailOf>;

@@ -8,7 +8,15 @@ import { onPageActive, onPageOffline } from '../../shell/pageHooks';
 import { answerOf, listOf } from '../answers';
 import { isDeviceTested } from '../device/deviceTested';
 import { usePageMask } from '../pageMask';
-import { type Action, type CourseDetailData, courseDetailOf, type CoursePreview, type LessonCard } from './records';
+import { useLessonBell } from '../lessons/lessonBell';
+import {
+  type Action,
+  type CourseDetailData,
+  courseDetailOf,
+  type CoursePreview,
+  type LessonCard,
+  startsOf,
+} from './records';
 
 const DATA = 'courseDetailData' as unknown as InjectionKey<CourseDetailData>;
 
@@ -27,7 +35,11 @@ const activeCardOf = ({ title, subTitle, lmExpandList }: LessonCard = {}): Activ
   lmExpandList: listOf(lmExpandList),
 });
 
-const courseIdIn = ({ courseId }: LocationQuery): string => String(courseId ?? '');
+/** Asks the school for a course. */
+export const askForCourse = (courseId: string): Promise<CoursePreview> =>
+  $api.getcoursedetail({ courseId, deviceChecked: Number(isDeviceTested()) });
+
+export const courseIdIn = ({ courseId }: LocationQuery): string => String(courseId ?? '');
 
 export function useCourseDetail() {
   const { currentRoute } = useRouter();
@@ -54,14 +66,17 @@ export function useCourseDetail() {
     }
   }
 
-  async function initData(force = false): Promise<void> {
+  async function initData(force = false, isSilent = false): Promise<void> {
     const courseId = courseIdIn(query);
-    const deviceChecked = Number(isDeviceTested());
-    const answer = await answerOf<CoursePreview>($api.getcoursedetail({ courseId, deviceChecked }));
+    const askedAt = performance.now();
+    const answer = await answerOf(askForCourse(courseId));
     if (courseId !== courseIdIn(query)) return;
+    if (isSilent && !answer?.lmSectionList) return;
     take(answer, courseId, force);
     setLoading(false);
+    if (answer) waitForLessons(startsOf(courseDetailOf(answer).sectionList), askedAt);
   }
+  const waitForLessons = useLessonBell(() => initData(false, true));
 
   async function refreshData(force = false): Promise<void> {
     await initData(force);

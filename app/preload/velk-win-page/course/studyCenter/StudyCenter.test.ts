@@ -157,6 +157,54 @@ describe('the timetable', () => {
   });
 });
 
+describe('a lesson that waits', () => {
+  const waiting = { lessonStatus: 1, btnToast: '还没到上课时间哦～', timeTitle: '19:00-20:00' };
+
+  test.each<[string, Reply, number, string]>([
+    ['a class that is on by now is entered', timetable(dayWith(0, { lessonId: 1, btnToast: '不' }, {})), 1, ''],
+    ['one that still waits says so', timetable(dayWith(0, { ...waiting, btnToast: '再等等' })), 0, '再等等'],
+    ['one that has left the timetable still waits', timetable(), 0, waiting.btnToast],
+    ['without an answer nobody knows', new Error('time-out'), 0, '加载失败，请重试'],
+  ])('is asked for at a press: %s', async (_, answer, entries, toast) => {
+    const page = await open({ lmclasstimetable: timetable(dayWith(0, waiting)) });
+    const invoke = vi.spyOn(conf.KCefClient, 'invokeMethod');
+    page.replies.lmclasstimetable = answer;
+    await page.click('去上课');
+    expect(page.asked('lmclasstimetable').at(-1)).toMatchObject({ timePeriod: '2024-05-15,2024-05-15' });
+    expect(invoke.mock.calls.filter(([name]) => name === 'GoClassRoom')).toHaveLength(entries);
+    expect(page.text('.toast')).toBe(toast);
+  });
+
+  test.each([
+    ['begins', '', [1, 2, 2, 3]],
+    ['has begun while the computer slept', '2024-05-15T21:00', [2, 2, 2, 2]],
+  ])('loads the page once when it %s, and a failure changes nothing', async (_, wakeTime, requests) => {
+    vi.setSystemTime('2024-05-15T18:59');
+    const later = { ...waiting, timeTitle: '19:05-20:00' };
+    const page = await open({ lmclasstimetable: timetable(dayWith(0, waiting, later)) });
+    page.replies.lmclasstimetable = new Error('time-out');
+    if (wakeTime) vi.setSystemTime(wakeTime);
+    const counts = [];
+    for (const ms of [59_000, 6000, 290_000, 10_000]) {
+      await page.pass(ms);
+      counts.push(page.asked('lmclasstimetable').length);
+    }
+    expect([counts, page.text('.lesson-card h4')]).toEqual([requests, '分月饼|分月饼']);
+  });
+
+  test('does not load a page that is hidden before the pupil comes back', async () => {
+    vi.setSystemTime('2024-05-15T18:59');
+    const page = await open({ lmclasstimetable: timetable(dayWith(0, waiting)) });
+    const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+    await page.pass(100_000);
+    expect(page.asked('lmclasstimetable')).toHaveLength(1);
+    visibility.mockReturnValue('visible');
+    document.dispatchEvent(new Event('visibilitychange'));
+    await page.pass(100_000);
+    expect(page.asked('lmclasstimetable')).toHaveLength(2);
+  });
+});
+
 test.each([
   ['timetable', '.lesson-card', 'lmcourselist', last(course('分数'))],
   ['course list', '.course-card', 'lmclasstimetable', timetable(dayWith(0, {}))],

@@ -5,7 +5,8 @@ import { onPageActive, onPageOffline } from '../../shell/pageHooks';
 import { answerOf, type LoadStatus, LoadType } from '../answers';
 import { usePageMask } from '../pageMask';
 import { useCourseList } from './courses/useCourseList';
-import type { TimeTableData } from '../lessons/lessonCard';
+import { useLessonBell } from '../lessons/lessonBell';
+import { startsOf, type TimeTableData } from '../lessons/lessonCard';
 
 export function useStudyCenter() {
   const pageLoadStatus = ref<LoadStatus>('success');
@@ -20,10 +21,12 @@ export function useStudyCenter() {
 
   async function getTimeTableData(kind: LoadType = LoadType.REFRESH_LOAD): Promise<void> {
     if (kind !== LoadType.SILEN_LOAD) timeTableLoad.value = 'loading';
+    const askedAt = performance.now();
     const answer = await answerOf($api.getTimeTable<TimeTableData>({ onlyShowToday: 0 }));
     if (Array.isArray(answer?.lmDateLessonList)) {
       timeTableData.value = answer;
       timeTableLoad.value = 'success';
+      waitForLessons(startsOf(answer), askedAt);
     } else if (kind !== LoadType.SILEN_LOAD) {
       timeTableData.value = {};
       timeTableLoad.value = 'fail';
@@ -54,7 +57,9 @@ export function useStudyCenter() {
     pageLoadStatus.value = 'fail';
     setLoading(false);
   });
-  onPageActive(() => void getTimeTableData(LoadType.SILEN_LOAD));
+  const updateTimeTable = () => getTimeTableData(LoadType.SILEN_LOAD);
+  const waitForLessons = useLessonBell(updateTimeTable);
+  onPageActive(updateTimeTable);
 
   return {
     ...courses,

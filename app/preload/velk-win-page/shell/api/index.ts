@@ -7,6 +7,7 @@ import { reloginForShortTime } from '../session';
 import { pageStorage } from '../storage';
 import { appId, homeAppStore } from '../store';
 import { $toast } from '../widgets/toast';
+import { learnSchoolTime } from './schoolTime';
 import { failureText, fixedOsApis, type Group, LOGIN_EXPIRED, type ServiceName, services } from './services';
 
 /** The shared HTTP client, for requests without common parameters and answers without an envelope. */
@@ -70,11 +71,16 @@ export async function send(request: AxiosRequestConfig, { errorToast, cancelConf
   const tell = (msg: string): void => void (errorToast && $toast({ msg }));
   const askedAt = performance.now();
   const sent = cancelConfig ? inPlaceOfEarlier(request, cancelConfig.includeParams) : http.request<unknown>(request);
-  const { status, data: body } = await sent.catch((error: unknown) => {
+  const {
+    status,
+    headers,
+    data: body,
+  } = await sent.catch((error: unknown) => {
     if (axios.isCancel(error) || !axios.isAxiosError(error)) throw error;
     tell(failureText(error.response?.status));
     throw error.response;
   });
+  learnSchoolTime(headers.date);
   // A body that is not JSON is a string here, and has no `errNo`.
   const { errNo = NaN, errstr, data } = (body ?? {}) as Envelope;
   if (status !== 200) tell(`网络不好，请重试（状态码：${status}）`);

@@ -2,7 +2,7 @@
 import dayjs, { type Dayjs } from 'dayjs';
 import { listOf } from '../../answers';
 import { dayId, dayOfSeconds, WEEKDAYS } from '../../lessons/dates';
-import { cardOf, type LessonCard, type TimeTableData } from '../../lessons/lessonCard';
+import { cardsOf, type LessonCard, type TimeTableData } from '../../lessons/lessonCard';
 
 export interface CalendarDay {
   /** "YYYY-MM-DD" */
@@ -23,7 +23,7 @@ export const todayOf = ({ todayDate }: TimeTableData): Dayjs => (Number(todayDat
 
 export function dayMapOf({ lmDateLessonList }: TimeTableData): DayMap {
   const dated = listOf(lmDateLessonList).filter(({ exactDate }) => Number(exactDate));
-  return new Map(dated.map((day) => [dayOfSeconds(day.exactDate!), listOf(day.lmLessonList).map(cardOf)]));
+  return new Map(dated.map((day) => [dayOfSeconds(day.exactDate!), cardsOf(day)]));
 }
 
 /** Weeks begin on Sunday here. Looking at the day before makes a Sunday belong to the week that it ends. */

@@ -1,0 +1,40 @@
+// Loads a page again when one of its lessons begins, so that a pupil who waits for the lesson can go in.
+import { onActivated, onDeactivated } from 'vue';
+import { useTimer } from '@kit/scope';
+import { schoolTime } from '../../shell/api/schoolTime';
+
+/** The lessons of a whole school begin in the same second, but its pupils must not all ask in that second. */
+const SPREAD_MS = 5000;
+
+/** A timer stands still while the computer sleeps, so it is never longer than this. */
+const LONGEST_TIMER_MS = 20_000;
+
+/**
+ * `load` runs once, some seconds after the next lesson has begun. Call the returned function after each load with the
+ * times at which the lessons begin, and with what `performance.now` said before the request.
+ */
+export function useLessonBell(load: () => unknown) {
+  const timer = useTimer();
+  let isShown = true;
+  onActivated(() => (isShown = true));
+  onDeactivated(() => (isShown = false));
+
+  function waitForNext(starts: readonly number[], since: number): void {
+    const next = Math.min(...starts.filter((start) => start > since));
+    if (next === Infinity) return timer.stop();
+    const due = next + Math.random() * SPREAD_MS;
+
+    function look(): void {
+      const left = due - schoolTime();
+      if (left > 0) return timer.start(look, Math.min(left, LONGEST_TIMER_MS));
+      // If the load fails, the page still waits for the lesson after this one.
+      waitForNext(starts, schoolTime());
+      // A hidden page loads by itself when it is seen again.
+      if (isShown && document.visibilityState === 'visible') load();
+    }
+    look();
+  }
+
+  return (starts: readonly number[], askedAt: number): void =>
+    waitForNext(starts, schoolTime() - (performance.now() - askedAt));
+}
