@@ -1,6 +1,7 @@
 // From the calendar to a course and into its class, and the pages that open over the home window.
 import { readFile, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { chunk } from 'lodash-es';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startSchool } from '@school/server';
 import { mediaAddress } from '@school/services/coursePages';
@@ -206,6 +207,20 @@ test('the list starts at the selected card, and keeps its position while the pup
   await app.person.sees('版本号');
   await press('返回');
   await app.until(`${list}.scrollTop === 120`);
+});
+
+test('a course with two thousand lessons opens at the selected one, and builds only those near the view', async () => {
+  const lessons = Array.from({ length: 2000 }, (_, n) => ({ lessonId: n + 1, title: `第${n + 1}课` }));
+  const lmSectionList = chunk(lessons, 100).map((lmCardList, index) => ({ index, lmCardList }));
+  onTestFinished(school.answer('/study/course/preview', { body: { errNo: 0, data: { lmSectionList } } }));
+  await app.reload();
+  await app.push('/course-detail?courseId=710&lessonId=1234');
+  const [list, selected] = ['.segment-list', '.selected'].map((selector) => `document.querySelector('${selector}')`);
+  const distance = `${selected}.getBoundingClientRect().top - ${list}.getBoundingClientRect().top`;
+  await app.until(`${selected} && Math.abs(${distance} - 4) < 1`);
+  await app.run(`${list}.scrollTop = 1e6`);
+  await app.person.sees('第2000课');
+  expect(await app.run('document.querySelectorAll(".segment-card").length')).toBeLessThan(200);
 });
 
 test('a framed page of the school can ask who the pupil is, handle the back button, and close itself', async () => {
