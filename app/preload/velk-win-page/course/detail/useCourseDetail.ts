@@ -1,5 +1,5 @@
 // Loads the data of the course detail page, and loads it again when it may have changed.
-import { inject, type InjectionKey, provide, reactive, ref, watch } from 'vue';
+import { inject, type InjectionKey, provide, ref, shallowReactive, shallowRef, watch } from 'vue';
 import { type LocationQuery, useRouter } from 'vue-router';
 import { $api } from '../../shell/api';
 import { onBus } from '../../shell/eventBus';
@@ -43,9 +43,9 @@ export const courseIdIn = ({ courseId }: LocationQuery): string => String(course
 
 export function useCourseDetail() {
   const { currentRoute } = useRouter();
-  const courseDetailData = reactive(courseDetailOf({}));
+  const courseDetailData = shallowReactive(courseDetailOf({}));
   provide(DATA, courseDetailData);
-  const activeCardData = ref(activeCardOf());
+  const activeCardData = shallowRef(activeCardOf());
   const isLoadSuccess = ref(true);
   const setLoading = usePageMask();
   /** The course to which the data belongs. Undefined before the first answer. */
