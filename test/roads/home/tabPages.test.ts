@@ -168,13 +168,16 @@ test('a lesson begins before the pupil’s eyes, a double click opens one class,
   onTestFinished(() => void changes.starts.clear());
   onTestFinished(() => void (changes.clockAhead = 0));
   const lesson = lessonById(7001)!;
+  // The page of the previous test may still be asking for the timetable.
+  await app.reload();
+  school.requests.length = 0;
   // When the page asks for the first time, it is three seconds too early.
   const undo = school.answer(TIMETABLE, () => {
     changes.clockAhead += start - 3 - now();
     undo();
     return undefined;
   });
-  await app.reload('/study-center/index');
+  await person.clicks('学习');
   await app.until(`${one('.live .button')} !== null`);
   expect(asked(TIMETABLE)).toHaveLength(2);
   answer(TIMETABLE, { status: 500 });
