@@ -308,6 +308,30 @@ test('while the school cannot be reached, the lessons stand still, say so, and g
   expect(client.asked.at(-1)).toBe('start 3');
 });
 
+test('during a live class the queue waits, but a lesson that the pupil starts meanwhile is loaded', async () => {
+  await take(1, 2, 3);
+  progress(10);
+  manager.classHasBegun();
+  progress(11);
+  await manager.getCacheFiles();
+  await pass(60_000);
+  expect([states(), client.asked, manager.standstill]).toEqual([['1:5', '2:5', '3:5'], ['start 1', 'stop 1'], 'class']);
+  manager.startDownload(manager.unEndFiles[1]);
+  await pass(1500);
+  done();
+  await pass(60_000);
+  expect(client.asked.slice(2)).toEqual(['start 2']);
+  manager.classIsOver();
+  await pass(1500);
+  expect([client.asked.at(-1), manager.standstill]).toEqual(['start 1', undefined]);
+
+  // The room closes at once.
+  manager.classHasBegun();
+  manager.classIsOver();
+  await pass(5000);
+  expect(client.asked.slice(-2)).toEqual(['stop 1', 'start 1']);
+});
+
 describe('what the player of a lesson needs', () => {
   /** Twenty times as much as the page's storage can hold for each of a hundred lessons. */
   const mixRoomPlayBackData = { courseware: 'x'.repeat(1_000_000) };

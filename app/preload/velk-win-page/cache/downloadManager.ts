@@ -25,10 +25,10 @@ import { HostCode, hostCache, type HostReport } from './hostCache';
 type Origin = 'course' | 'next';
 
 /**
- * Why no waiting lesson is started: the pupil has paused the one before, the school does not answer, or the disk is
- * full.
+ * Why no waiting lesson is started: the pupil has paused the one before, the school does not answer, the disk is full, or
+ * a live class needs the line.
  */
-export type Standstill = 'paused' | 'school' | 'diskFull';
+export type Standstill = 'paused' | 'school' | 'diskFull' | 'class';
 
 const START_AFTER_MS = 1500;
 /** The client answers two seconds after it was told to stop, and not at all if there was nothing to stop. */
@@ -62,6 +62,7 @@ export class LessonDownloadManager {
   private readonly reason = ref<Standstill>();
   /** The lesson whose pause has stopped the queue. */
   private pausedLast = '';
+  private readonly isInClass = ref(false);
   private askAgain?: number;
 
   get unEndFiles(): CachedLesson[] {
@@ -84,7 +85,7 @@ export class LessonDownloadManager {
 
   /** Undefined as long as the queue goes on. */
   get standstill(): Standstill | undefined {
-    return this.reason.value;
+    return this.reason.value ?? (this.isInClass.value ? 'class' : undefined);
   }
 
   /** Whether a lesson is running or about to start. */
@@ -144,6 +145,20 @@ export class LessonDownloadManager {
   /** Called when the network is back. */
   schoolMayAnswer(): void {
     this.startNext('school');
+  }
+
+  /** The queue waits until the class is over. The pupil can still start a lesson. */
+  classHasBegun(): void {
+    this.isInClass.value = true;
+    for (const id of this.starts.keys()) this.cancelStart(id);
+    // The class may be over before the lesson has stopped.
+    if (this.running.value) void this.halt(this.running.value).then(() => this.startNext());
+  }
+
+  classIsOver(): void {
+    if (!this.isInClass.value) return;
+    this.isInClass.value = false;
+    this.startNext();
   }
 
   /** Resolves when the client has been asked. The callback runs when the client confirms the deletion. */
@@ -280,9 +295,10 @@ export class LessonDownloadManager {
     return !(await this.takeTurn(item, origin));
   }
 
-  /** Returns false if neither this lesson nor another is being loaded now. */
+  /** Returns false if neither this lesson nor another is being loaded now, and the next one can start. */
   private async takeTurn(item: CachedLesson, origin?: Origin): Promise<boolean> {
     const { id } = item;
+    if (this.isInClass.value && origin === 'next') return true;
     while (this.running.value) {
       const isRunning = this.running.value === id && !this.stops.has(id);
       if (this.isDownloading && (origin || isRunning)) return true;
@@ -406,7 +422,7 @@ export class LessonDownloadManager {
 
   /** Does nothing while the queue stands still, unless it is for the reason that has just gone. */
   private startNext(goneReason?: Standstill): void {
-    if (this.isBusy || this.reason.value !== goneReason || !uid()) return;
+    if (this.isInClass.value || this.isBusy || this.reason.value !== goneReason || !uid()) return;
     const waiting = this.unEndFiles.filter(({ cacheStatus }) => cacheStatus === CacheStatus.waiting);
     const next = waiting.find(({ current }) => Number(current) > 0) ?? waiting[0];
     if (next) this.startDownload(next, 'next');

@@ -11,6 +11,7 @@ const reasons: Record<Standstill, string> = {
   paused: '上一课已暂停',
   school: '网络不可用',
   diskFull: '磁盘空间不足',
+  class: '正在上课',
 };
 
 /** Tells why no waiting lesson is started. Returns "" as long as the queue goes on. */

@@ -45,6 +45,7 @@ async function enter(roomUrl: string, entry: ClassEntry): Promise<void> {
   // A room may use the whole page API, but its address can come from any framed page.
   if (!isSchoolAddress(roomUrl)) throw new Error('not an address of the school');
   eventBus.$emit('showLivingLoading', true);
+  if (!type) eventBus.$emit('enterLiveClass');
   const isKnown = !type || Boolean(courseId && lessonId);
   const extra = type && isKnown ? await localVideo(entry) : {};
   $vd.track('GUG_013', { lesson_Id: lessonId, stu_uid: homeAppStore.getters.uid, ttime: Date.now() });

@@ -12,6 +12,7 @@ export const EVENTS = {
   CHANGE_PAGE_SIZE: 'changePageSize',
   CHECK_DEVICE_FINISH: 'checkDeviceFinish',
   LIVING_LOADING: 'showLivingLoading',
+  ENTER_LIVE_CLASS: 'enterLiveClass',
   FINISH_CLOSE_BV: 'finishCloseBV',
   // Reserved: nothing in this application sends or handles them.
   PAGE_REFRESH: 'pageRefresh',

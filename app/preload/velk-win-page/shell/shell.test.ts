@@ -22,6 +22,7 @@ const { $vd, fetchUserInfo } = vi.hoisted(() => ({
 vi.mock('../sdk/tracking', () => ({ tracking: $vd }));
 vi.mock('./session', () => ({ fetchUserInfo }));
 
+const { lessonDownloadManager } = await import('../cache/downloadManager');
 const { useAppInfo, useCacheList, useEntryMask } = await import('./boot/rootDuties');
 const { enterClassroom } = await import('./enterClassroom');
 const { eventBus } = await import('./eventBus');
@@ -214,6 +215,18 @@ test.each([
   host.emit('hide');
   await pass(30_000);
   expect([shown('.loading-mask'), shown('.toast')]).toEqual([undefined, undefined]);
+});
+
+test('only a live class holds up the downloads, until this window is shown again', async () => {
+  await start();
+  host.emit('show');
+  enterClassroom({ ...lesson, type: 1 });
+  expect(lessonDownloadManager.standstill).toBeUndefined();
+  enterClassroom(lesson);
+  host.emit('hide');
+  expect(lessonDownloadManager.standstill).toBe('class');
+  host.emit('show');
+  expect(lessonDownloadManager.standstill).toBeUndefined();
 });
 
 test('a lesson that has been deleted since the first play-back is streamed again', async () => {

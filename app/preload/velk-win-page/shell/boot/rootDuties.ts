@@ -75,6 +75,12 @@ export function useCacheList(): void {
   };
   watch(uid, begin, { immediate: true });
   onEvent(window, 'online', () => lessonDownloadManager.schoolMayAnswer());
+  onBus('enterLiveClass', () => lessonDownloadManager.classHasBegun());
+  // The client shows this window again when the room has closed, or could not be opened.
+  const { currentWindow } = conf.KCefClient;
+  const classIsOver = (): void => lessonDownloadManager.classIsOver();
+  currentWindow.on('show', classIsOver);
+  onScopeDispose(() => currentWindow.removeListener('show', classIsOver));
 }
 
 /** Returns a style that keeps the element's size while the client maximises or restores the window in several steps. */
