@@ -239,6 +239,7 @@ test('Escape closes a dialog with a cross, even if its opener does nothing', asy
     `dialog({ ...${json(request)}, closeBtn: { text: '不', onClick: () => heard.push('no') } })`,
   );
   await dialog.sees('要举手吗？');
+  await colourAt(20, 20).toBe('#7f7f7f');
   await room.client.press(dialog.pageId, 'Escape');
   await dialog.ring(1000);
   await isClear();
