@@ -1,11 +1,15 @@
 import { spawn } from 'node:child_process';
 import { powerShell } from '../system/windows';
 
-/** Arguments are the title and the message. The first of these programs that is installed shows them. */
+/**
+ * Arguments are the title and the message. The first of these programs that is installed shows them. The last one shows
+ * Chinese only with these settings, and breaks no lines by itself.
+ */
 const LINUX = `
 command -v zenity >/dev/null && exec zenity --error --no-markup --title="$1" --text="$2"
 command -v kdialog >/dev/null && exec kdialog --title "$1" --error "$2"
-printf %s "$2" | fold -s -w 70 | xmessage -center -title "$1" -file -`;
+export LC_ALL=C.UTF-8
+printf %s "$2" | sed 's/.\\{32\\}/&\\n/g' | xmessage -center -xrm '*international: true' -title "$1" -file -`;
 
 const MACOS = `on run {title, message}
   display alert title message message as critical
