@@ -36,8 +36,10 @@ function command(title: string, message: string): [program: string, args: string
 
 /** Shows a message without the browser, with a program of the system. The message stays when this process has ended. */
 export function showLastWords(title: string, message: string): void {
-  const env = { ...process.env, TITLE: title, MESSAGE: message };
-  const child = spawn(...command(title, message), { env, detached: true, stdio: 'ignore', windowsHide: true });
+  // Errors quote damaged files, which a power cut can leave full of zeros. Arguments and variables cannot hold them.
+  const text = message.replaceAll('\0', '');
+  const env = { ...process.env, TITLE: title, MESSAGE: text };
+  const child = spawn(...command(title, text), { env, detached: true, stdio: 'ignore', windowsHide: true });
   child.on('error', () => {});
   child.unref();
 }

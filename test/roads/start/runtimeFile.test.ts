@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process';
 import { readdir, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { expect, test } from 'vitest';
+import { hasDisplay, openDisplay } from '@test/support/display';
 import { testFolder } from '@test/support/tracks';
 
 const main = resolve('dist/client/src/index/main.js');
@@ -60,3 +61,16 @@ test.each([
   // Nothing was started, so there is no data folder.
   await expect(readdir(data)).rejects.toThrow('ENOENT');
 });
+
+test.skipIf(!hasDisplay)(
+  'the screen shows why a client does not start whose runtime file is full of zeros',
+  async () => {
+    const display = await openDisplay();
+    const file = join(await testFolder(), 'runtime.json');
+    await writeFile(file, Buffer.alloc(500));
+    execFile(process.execPath, [main, '--runtime', file], {
+      env: { ...process.env, KRV_CONFIG_MODE: 'core', DISPLAY: display.name },
+    });
+    await expect.poll(() => display.listed()).toHaveLength(1);
+  },
+);
