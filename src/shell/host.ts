@@ -219,6 +219,8 @@ export class BrowserHost implements Host {
     if (known === null) {
       const origin = await readOrigin(this.pipe, settings.headless).catch((error: Error) => {
         if (isRefusal(error)) throw refusal(this.noteFile(), 'DeveloperToolsAvailability');
+        // The disk may have become full only after the browser was started.
+        this.app.checkSpace();
         throw new NoBrowser(`"${path}" cannot show the client (${error.message}) Install another Chromium.`);
       });
       keepIdentity(profile, { origin, stamp: look.stamp });
