@@ -23,7 +23,11 @@ test('after a sign-out at the start, no page knows the last pupil, even if the o
     { key: 'win_student_userInfo', val: null },
     { key: 'auto_login', val: 'false' },
   ]);
-  expect(storage.take(ONLINE)).toEqual(['win_student_userInfo', 'is_login'].map((key) => ({ key, val: null })));
+  expect(storage.take(ONLINE)).toEqual([
+    { key: 'win_student_userInfo', val: null },
+    { key: 'is_login', val: null },
+    { key: 'auto_login', val: 'false' },
+  ]);
   // Meanwhile the next pupil may have signed in.
   expect(storage.take(ONLINE)).toEqual([]);
 });

@@ -52,8 +52,8 @@ export class HomeStorage {
   private next: { isLocal: boolean; changes: StorageChange[] } | undefined;
   /** The storage with which the offline page began. Kept until the online page has got the changes since then. */
   private offline: StorageEntry[] | undefined;
-  /** What the next online page has to forget. Its storage cannot be reached before. */
-  private outdated: readonly string[] = [];
+  /** What a sign-out changes in the next online page. Its storage cannot be reached before. */
+  private signOut: readonly StorageChange[] = [];
   /** True while the offline page begins. The error page is local too, but gets no storage of the pupil. */
   private isOfflineBeginning = false;
 
@@ -102,8 +102,8 @@ export class HomeStorage {
 
   /** Returns the changes that a new page must make to its storage before its first script runs. */
   take(url: string): StorageChange[] {
-    const signOut = host.session.isLocal(url) ? [] : this.outdated.map((key) => ({ key, val: null }));
-    if (signOut.length > 0) this.outdated = [];
+    const signOut = host.session.isLocal(url) ? [] : this.signOut;
+    if (signOut.length > 0) this.signOut = [];
     if (this.next?.isLocal !== host.session.isLocal(url)) return [...signOut, ...this.kept()];
     const { isLocal, changes } = this.next;
     this.next = undefined;
@@ -136,7 +136,8 @@ export class HomeStorage {
 
   /** Call this before the first home page loads. Neither the online nor the offline page will know the last pupil. */
   async beginSignedOut(): Promise<void> {
-    this.outdated = ofLogin;
+    // If the client was killed soon after the sign-in, the browser has lost the choice, and the box would be ticked again.
+    this.signOut = [...ofLogin.map((key) => ({ key, val: null })), { key: STAYS, val: 'false' }];
     this.records.del(PUPIL);
     await this.forget([]);
   }
