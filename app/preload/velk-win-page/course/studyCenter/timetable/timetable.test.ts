@@ -71,3 +71,16 @@ test('an eased scroll ends at its target, and gives way to a later one', () => {
   expect([element.scrollTop, first.mock.calls.length, second.mock.calls.length]).toEqual([50, 0, 1]);
   vi.useRealTimers();
 });
+
+test('a scroll reaches a day that moves because the days before it are built on the way', () => {
+  vi.useFakeTimers();
+  const element = document.createElement('div');
+  let place = 900;
+  smoothScrollTo(element, () => place);
+  vi.advanceTimersByTime(16 * 15);
+  expect(element.scrollTop).toBe(900);
+  place = 1300;
+  vi.runAllTimers();
+  expect(element.scrollTop).toBe(1300);
+  vi.useRealTimers();
+});
