@@ -7,7 +7,7 @@ import { reloginForShortTime } from '../session';
 import { pageStorage } from '../storage';
 import { appId, homeAppStore } from '../store';
 import { $toast } from '../widgets/toast';
-import { learnSchoolTime } from './schoolTime';
+import { learnSchoolTime, schoolTime } from './schoolTime';
 import { failureText, fixedOsApis, type Group, LOGIN_EXPIRED, type ServiceName, services } from './services';
 
 /** The shared HTTP client, for requests without common parameters and answers without an envelope. */
@@ -70,6 +70,7 @@ async function inPlaceOfEarlier(request: AxiosRequestConfig, includeParams = tru
 export async function send(request: AxiosRequestConfig, { errorToast, cancelConfig }: CallOptions): Promise<unknown> {
   const tell = (msg: string): void => void (errorToast && $toast({ msg }));
   const askedAt = performance.now();
+  const schoolTimeBefore = schoolTime();
   const sent = cancelConfig ? inPlaceOfEarlier(request, cancelConfig.includeParams) : http.request<unknown>(request);
   const {
     status,
@@ -80,7 +81,7 @@ export async function send(request: AxiosRequestConfig, { errorToast, cancelConf
     tell(failureText(error.response?.status));
     throw error.response;
   });
-  learnSchoolTime(headers.date);
+  learnSchoolTime(headers.date, schoolTimeBefore);
   // A body that is not JSON is a string here, and has no `errNo`.
   const { errNo = NaN, errstr, data } = (body ?? {}) as Envelope;
   if (status !== 200) tell(`网络不好，请重试（状态码：${status}）`);
