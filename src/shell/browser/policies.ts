@@ -1,14 +1,32 @@
-// Schools manage the browsers of their machines. Two of their policies forbid what the client needs.
+// Schools manage the browsers of their machines. Some of their policies forbid what the client needs.
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, readdirSync } from 'node:fs';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
+import { LOCAL_HOST } from '../inBrowser/protocol';
 import { registryTexts } from '../system/windows';
 
-/** The values that forbid the client, as JSON and as the registry's text, and the value that allows it. */
+type Values = Record<string, unknown>;
+
+const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+/** When a policy forbids the client, and how the administrator can allow it. Numbers are texts in the registry. */
 const needed = {
-  RemoteDebuggingAllowed: { forbid: [false, '0x0'], allows: 'true' },
-  DeveloperToolsAvailability: { forbid: [2, '0x2'], allows: '1' },
+  RemoteDebuggingAllowed: {
+    forbids: ({ RemoteDebuggingAllowed: value }: Values) => value === false || value === '0x0',
+    wish: 'RemoteDebuggingAllowed = true',
+  },
+  DeveloperToolsAvailability: {
+    forbids: ({ DeveloperToolsAvailability: value }: Values) => value === 2 || value === '0x2',
+    wish: 'DeveloperToolsAvailability = 1',
+  },
+  // Where all addresses are blocked but a few, the client's own pages are blocked as well. In the registry a list has a
+  // key of its own, which is not read: that would delay each start.
+  URLBlocklist: {
+    forbids: ({ URLBlocklist: blocked, URLAllowlist: allowed }: Values) =>
+      listIn(blocked).includes('*') && !listIn(allowed).some((entry) => /^(\*$|isolated-app:)/.test(String(entry))),
+    wish: `URLBlocklist / URLAllowlist = [..., "isolated-app://*", "${LOCAL_HOST}"]`,
+  },
 };
 
 export type Policy = keyof typeof needed;
@@ -20,8 +38,6 @@ const places: Partial<Record<string, { linux: string; win32: string; darwin: str
   'Google Chrome': { linux: 'opt/chrome', win32: 'Google\\Chrome', darwin: 'com.google.Chrome' },
   'Microsoft Edge': { linux: 'opt/edge', win32: 'Microsoft\\Edge', darwin: 'com.microsoft.Edge' },
 };
-
-type Values = Record<string, unknown>;
 
 function parsed(read: () => string): Values {
   try {
@@ -62,7 +78,7 @@ function valuesFor(browser: string): Values[] {
 /** Returns the policies that keep a browser from showing the client. */
 export function policiesAgainst(browser: string): Policy[] {
   const values = Object.assign({}, ...valuesFor(browser)) as Values;
-  return names.filter((name) => needed[name].forbid.includes(values[name] as never));
+  return names.filter((name) => needed[name].forbids(values));
 }
 
 /** Whether the browser has refused to show the client. It does so also for policies that come from elsewhere. */
@@ -70,7 +86,7 @@ export const isRefusal = ({ message }: Error): boolean => message === 'Target.at
 
 /** Returns a message that the pupil can hand on to those who manage the machine. */
 export function askAdministrator(policies: readonly Policy[], browser = ''): string {
-  const wishes = policies.map((name) => `${name} = ${needed[name].allows}`).join('，');
+  const wishes = policies.map((name) => needed[name].wish).join('，');
   const shown = browser ? ` ${browser} ` : '浏览器';
   return `这台电脑的管理策略不允许${shown}显示客户端。请管理员删除以下策略，或者这样设置：${wishes}`;
 }

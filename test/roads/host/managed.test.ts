@@ -33,6 +33,10 @@ test.skipIf(!canHide)('a pupil whose browser is forbidden learns what the admini
   const cases = [
     ['{"RemoteDebuggingAllowed": false}', 'RemoteDebuggingAllowed = true'],
     ['{"DeveloperToolsAvailability": 2}', 'DeveloperToolsAvailability = 1'],
+    [
+      '{"URLBlocklist": ["*"], "URLAllowlist": ["korvani.test"]}',
+      'URLBlocklist / URLAllowlist = [..., "isolated-app://*", "client.invalid"]',
+    ],
     // The client cannot read these two, and hears of them from the browser alone.
     ['{"RemoteDebuggingAllowed": false} // since autumn', 'RemoteDebuggingAllowed = true'],
     ['{"DeveloperToolsDisabled": true}', 'DeveloperToolsAvailability = 1'],
