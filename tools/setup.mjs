@@ -65,7 +65,8 @@ const isShellNeeded = process.platform === 'win32';
 
 async function dependencies() {
   const node = clientNode();
-  if (isInstalled(root, wantedPackages())) return;
+  // A virus scanner may have taken the program away.
+  if (existsSync(node) && isInstalled(root, wantedPackages())) return;
   await must('Installing dependencies', 'npm', install, { shell: isShellNeeded });
   // npm reports no error if it could not fetch an optional package.
   if (!existsSync(node)) throw new SetupError(`npm could not fetch the client's Node.js (${nodePackage}). Try again.`);
