@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { App } from './app/app';
 import { earlierBrowserGone } from './browser/earlier';
-import { NoBrowser, findBrowser, refusal, type FoundBrowser } from './browser/find';
+import { NoBrowser, findBrowser, judge, refusal, type FoundBrowser } from './browser/find';
 import { firstColour } from './browser/firstColour';
 import { removeShortcutsSoon } from './browser/icons';
 import { forgetIdentity, keepIdentity, knownIdentity, readOrigin, updateApp } from './browser/identity';
@@ -211,10 +211,14 @@ export class BrowserHost implements Host {
       if (!(error instanceof BrowserGone)) throw error;
       const faults = await browser.lastFaults();
       if (browser.isRefusing()) throw refusal(this.noteFile(), 'RemoteDebuggingAllowed');
+      // Otherwise somebody who installs another browser would get this one again. A browser that has made the profile
+      // keeps it: this start may have failed for want of a display, and another browser could lose the logins.
+      if (!known) judge(this.noteFile(), false);
       // The usual reason is that there is no display.
       const fault = browser.isSilent() ? 'gives no answer' : 'has ended as it started';
       throw new NoBrowser(`"${path}" ${fault}: ${faults || 'install another Chromium.'}`);
     });
+    judge(this.noteFile(), true);
     void browser.ended.then(() => browser.lastFaults()).then((faults) => this.app.browserLost(faults));
     if (known === null) {
       const origin = await readOrigin(this.pipe, settings.headless).catch((error: Error) => {

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { factsInside, findBrowser, refusal } from './find';
+import { factsInside, findBrowser, judge, refusal } from './find';
 
 let folder: string;
 beforeEach(() => {
@@ -59,6 +59,12 @@ test('a browser that has refused the client is only tried again if there is no o
   expect(findBrowser(undefined, note).path).toBe(refusing[0]);
   const free = install('brave-browser', 'Brave Browser 156.1.90.2');
   expect(findBrowser(undefined, note).path).toBe(free);
+  rmSync(free);
+  expect(findBrowser(undefined, note).path).toBe(refusing[0]);
+  // By now it works, and has made a profile.
+  judge(note, true);
+  install('brave-browser', 'Brave Browser 156.1.90.2');
+  expect(findBrowser(undefined, note).path).toBe(refusing[0]);
 });
 
 test('a Windows program carries its name and version', () => {

@@ -107,7 +107,7 @@ const told = new Map<string, Facts>();
 interface Note extends FoundBrowser {
   /** Changes with the browser. */
   stamp: string;
-  /** Paths of browsers that have refused the client, though it knew of no policy against that. */
+  /** Paths of browsers that have refused the client, though it knew of no policy against that, or did not start. */
   refusing?: string[];
 }
 
@@ -155,15 +155,22 @@ function* candidates({ path: former, refusing = [] }: Partial<Note> = {}): Itera
   yield* refusing;
 }
 
-/**
- * Notes that the browser of this start refuses the client, so that the next start prefers any other one. That happens
- * if the browser gets its policies from a server. Returns the error for the person.
- */
-export function refusal(noteFile: string, policy: Policy): NoBrowser {
+/** Notes whether the browser of this start works. If not, the next start prefers any other one. Returns its name. */
+export function judge(noteFile: string, works: boolean): string | undefined {
   const note = readNote(noteFile);
-  if (note) keepNote(noteFile, { ...note, refusing: [...new Set([...(note.refusing ?? []), note.path])] });
-  return new NoBrowser(askAdministrator([policy], note?.name));
+  if (note && works === Boolean(note.refusing?.includes(note.path))) {
+    const others = (note.refusing ?? []).filter((path) => path !== note.path);
+    keepNote(noteFile, { ...note, refusing: works ? others : [...others, note.path] });
+  }
+  return note?.name;
 }
+
+/**
+ * Notes that the browser of this start refuses the client. That happens if the browser gets its policies from a server.
+ * Returns the error for the person.
+ */
+export const refusal = (noteFile: string, policy: Policy): NoBrowser =>
+  new NoBrowser(askAdministrator([policy], judge(noteFile, false)));
 
 /**
  * Returns the browser that the setting names, or else the first one on this machine that can show the client. It is

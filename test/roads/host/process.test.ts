@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { chmod, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { chmod, copyFile, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { School } from '@school/server';
@@ -119,7 +119,7 @@ test('without a suitable browser, the client says what to do', async () => {
   await writeFile(
     blind,
     `#!/bin/sh
-    [ "$1" = --version ] && exec echo Chromium 156.0.7800.1
+    [ "$1" = --version ] && echo Chromium 156.0.7800.1 && exit
     echo '[7:7:0101/120000.1:ERROR:ui/platform.cc:257] Missing X server or $DISPLAY' >&2
     exit 1`,
   );
@@ -132,7 +132,14 @@ test('without a suitable browser, the client says what to do', async () => {
   // A client that has run before would find its last browser again.
   const dataDir = await testFolder();
   await mkdir(join(ownFolder({ dataDir }), 'browser'), { recursive: true });
+  // Whoever installs another browser must not get the one again that has failed.
+  const two = { env: { PATH: join(folder, 'two'), CLIENT_BROWSER: undefined }, dataDir: await testFolder() };
+  await mkdir(two.env.PATH);
+  await mkdir(join(ownFolder(two), 'browser'), { recursive: true });
+  await Promise.all(['chromium', 'google-chrome'].map((name) => copyFile(blind, join(two.env.PATH, name))));
   const cases = [
+    { ...two, says: /^".*chromium" has ended as it started/ },
+    { ...two, says: /^".*google-chrome" has ended as it started/ },
     { env: { PATH: folder, CLIENT_BROWSER: undefined }, dataDir, says: /^No Chromium found: install it/ },
     { env: { CLIENT_BROWSER: join(folder, 'none') }, says: /^No browser at ".*none": name an installed Chromium/ },
     { env: { CLIENT_BROWSER: other }, says: /^".*other" is no Chromium: name an installed one/ },
