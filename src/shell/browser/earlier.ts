@@ -54,13 +54,18 @@ function isBrowserOf(profile: string, pid: number): boolean {
   }
 }
 
+/** Whether the profile's lock names another machine. A browser on a display then asks whether it may use the profile. */
+export function isForeign(profile: string): boolean {
+  const machine = holderOf(profile)?.machine;
+  return machine !== undefined && machine !== hostname();
+}
+
 /**
  * A browser refuses a profile whose lock names another machine, and this one may have had another name before. Only a
  * lock that is older than this start of the machine is deleted: a younger one may be real, in a folder on the network.
  */
 function dropForeignLock(profile: string): void {
-  const machine = holderOf(profile)?.machine;
-  if (machine === undefined || machine === hostname()) return;
+  if (!isForeign(profile)) return;
   const startedAt = Date.now() - uptime() * 1000;
   if (lstatSync(lockOf(profile)).mtimeMs < startedAt) rmSync(lockOf(profile), { force: true });
 }

@@ -6,6 +6,7 @@ import { createInterface } from 'node:readline';
 import type { Readable, Writable } from 'node:stream';
 import { removalSync } from '../system/disk';
 import type { AppEvents, HostSettings } from '../types';
+import { isForeign } from './earlier';
 import type { FoundBrowser } from './find';
 import { guard } from './guard';
 import { withoutIcons } from './icons';
@@ -195,6 +196,8 @@ export function launch(pipe: Pipe, options: LaunchOptions, helperLost?: (helper:
     return ended;
   };
   const unanswered = setTimeout(() => {
+    // Then the browser waits for the person.
+    if (isForeign(options.profile)) return;
     isSilent = true;
     void kill();
   }, ANSWERS_WITHIN_MS);
