@@ -225,6 +225,7 @@ export class BrowserHost implements Host {
         if (isRefusal(error)) throw refusal(this.noteFile(), 'DeveloperToolsAvailability');
         // The disk may have become full only after the browser was started.
         this.app.checkSpace();
+        judge(this.noteFile(), false);
         throw new NoBrowser(`"${path}" cannot show the client (${error.message}) Install another Chromium.`);
       });
       keepIdentity(profile, { origin, stamp: look.stamp });
