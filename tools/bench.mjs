@@ -1,13 +1,23 @@
 // `npm run bench` measures the client, mostly beside a bare browser or a plain tool that does the same work.
 // `npm run bench -- start requests` runs only the measurements with these names. A row's `aim` says how many times as
 // large as the figure beside it the client's own may be; the rows that miss their aim are listed at the end.
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { realpathSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { command, root, setUp } from './setup.mjs';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { clientNode, command, root, setUp } from './setup.mjs';
 
 await command(async () => {
   Object.assign(process.env, await setUp());
+  // Some measurements run parts of the client in this process, so it has to be the client's own Node.js.
+  const node = clientNode();
+  if (realpathSync(node) !== realpathSync(process.execPath)) {
+    const args = [fileURLToPath(import.meta.url), ...process.argv.slice(2)];
+    const [code] = await once(spawn(node, args, { stdio: 'inherit' }), 'exit');
+    return code ?? 1;
+  }
   const folder = join(root, 'tools/bench');
   const wanted = process.argv.slice(2);
   const names = (await readdir(folder)).map((file) => basename(file, '.mjs')).filter((name) => name !== 'support');
