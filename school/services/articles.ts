@@ -10,7 +10,9 @@ const style = `
     font: 16px/1.9 'Noto Sans CJK SC', 'Microsoft YaHei', 'PingFang SC', sans-serif }
   div { max-width: 640px; margin: 0 auto; padding: 32px 28px }
   img { width: 100%; border-radius: 16px }
-  h1 { margin: 12px 0; font-size: 26px; color: #12715b }`;
+  h1 { margin: 12px 0; font-size: 26px; color: #12715b }
+  ::-webkit-scrollbar { width: 8px; background: #f4f7f6 }
+  ::-webkit-scrollbar-thumb { border-radius: 4px; background: #d5e1dd }`;
 
 export const articlePage = (title: string, paragraphs: readonly string[], image?: string): Answer => ({
   body: `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><link rel="icon" href="data:,">
