@@ -100,15 +100,6 @@ test('without a network, each of the downloaded lessons plays from the disk', as
   await app.isUp();
 });
 
-test('the pupil is told of a folder that cannot be made, and the page can be used afterwards', async () => {
-  await app.client.do('store', { set: { OFFLINE_CACHE_DATA: {}, cacheVideo: '/dev/null' } });
-  await app.reload();
-  await openDownloads();
-  await press('下载');
-  await app.until(`document.querySelector('.download-course strong')?.innerText === '下载失败'`);
-  expect(await app.run(`document.querySelector('.loading-mask:not(.gone)')`)).toBeNull();
-});
-
 test('a lesson that has no room on the disk is found in the list of downloads, and goes on when there is room', async () => {
   const folder = clientPath(await testFolder());
   const isKept = (count: number) =>
@@ -130,6 +121,15 @@ test('a lesson that has no room on the disk is found in the list of downloads, a
   await isKept(2);
   await press('查看下载列表');
   await app.until(`document.querySelector('[aria-label="播放认识分数"]')`);
+});
+
+test('the pupil is told of a folder that cannot be made, and the page can be used afterwards', async () => {
+  await app.client.do('store', { set: { OFFLINE_CACHE_DATA: {}, cacheVideo: '/dev/null' } });
+  await app.reload();
+  await openDownloads();
+  await press('下载');
+  await app.until(`document.querySelector('.download-course strong')?.innerText === '下载失败'`);
+  expect(await app.run(`document.querySelector('.loading-mask:not(.gone)')`)).toBeNull();
 });
 
 test('a failed lesson can be tried again, even before the school has said who the pupil is', async () => {
