@@ -131,8 +131,8 @@ export class BrowserHost implements Host {
   trace = (ms: number): Promise<string> => this.traces.record(ms, this.app.path('temp'));
 
   /**
-   * Takes the data folder and starts the browser, without waiting until it is ready. Returns false when another client holds the
-   * folder; that client has heard of this start then.
+   * Takes the data folder and starts the browser, without waiting until it is ready. Returns false when another client
+   * holds the folder; that client has heard of this start then.
    */
   async prepare(settings: HostSettings): Promise<boolean> {
     this.app.configure(settings);

@@ -4,23 +4,13 @@ import { lutimesSync, mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, 
 import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { lockProfile } from '@test/support/lockedProfile';
 import { earlierBrowserGone, isAlive, isInUse } from './earlier';
-
-/** A process that looks like the browser of this profile. */
-function standIn(profile: string): number {
-  const browser = spawn('sh', ['-c', 'sleep 60; exit', 'browser', `--user-data-dir=${profile}`]);
-  onTestFinished(() => void browser.kill());
-  return browser.pid!;
-}
 
 test.each<[platform: string, take: (profile: string) => string, leave: (profile: string) => void]>([
   [
     'linux',
-    (profile) => {
-      const lock = join(profile, 'SingletonLock');
-      symlinkSync(`machine-${standIn(profile)}`, lock);
-      return lock;
-    },
+    lockProfile,
     // This number now belongs to another program.
     (profile) => symlinkSync(`machine-${process.pid}`, join(profile, 'SingletonLock')),
   ],

@@ -1,8 +1,9 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, rmSync, symlinkSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { lockProfile } from '@test/support/lockedProfile';
 import { APP_DATA_PATH, APP_TEMP_PATH, APP_USER_DATA_PATH } from '@/config/paths';
 import { ChildProcess } from '.';
 import { clearCaches } from './caches';
@@ -15,10 +16,7 @@ test('caches are deleted wherever the browser keeps them, but not while it runs 
   const storage = join(profile, ofPages, 'Local Storage');
   const folders = [storage, join(profile, ofPages, 'Code Cache'), join(twin, ofPages, 'Cache')];
   for (const folder of folders) mkdirSync(join(folder, 'data'), { recursive: true });
-  const lock = join(profile, 'SingletonLock');
-  const browser = spawn('sh', ['-c', 'sleep 60; exit', 'browser', `--user-data-dir=${profile}`]);
-  onTestFinished(() => void browser.kill());
-  symlinkSync(`machine-${browser.pid}`, lock);
+  const lock = lockProfile(profile);
   clearCaches(APP_USER_DATA_PATH);
   expect(folders.filter(existsSync)).toEqual(folders);
   rmSync(lock);
