@@ -84,7 +84,7 @@ export interface RuntimeConfig {
   crashView?: Flag;
   /** Test environment. */
   tips?: Flag;
-  /** Only the number 1 turns it on. */
+  /** Only 1 turns it on. */
   logLevelOpenAll?: number | string;
 
   // Media
