@@ -43,8 +43,8 @@ export type ScriptName = keyof typeof scripts;
 const forOwnPages: readonly ScriptName[] = ['builtIn', 'clientui', 'debugPreload'];
 
 /**
- * Returns the page settings with the bootstrap script of that name. Only built-in pages and pages of the school run the
- * script. Without it a page cannot speak to the client.
+ * Returns the page settings with the bootstrap script of that name. Only pages on this machine and those of the school
+ * run the script. Without it a page cannot speak to the client.
  */
 export function pageScripts(name: ScriptName): PageOptions {
   const kind = scripts[name];
