@@ -1,8 +1,7 @@
 // The demo school's key and certificate. They are made on first use, and kept in a folder that is never committed.
-import { X509Certificate } from 'node:crypto';
-import { mkdir, readFile } from 'node:fs/promises';
+import { randomUUID, X509Certificate } from 'node:crypto';
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import writeFileAtomic from 'write-file-atomic';
 import { namePatterns } from './names';
 
 export interface Identity {
@@ -50,7 +49,9 @@ export async function schoolIdentity(folder: string): Promise<Identity> {
 
   const secret = await make();
   await mkdir(folder, { recursive: true });
-  // Written atomically, since other schools may start at the same moment.
-  await writeFileAtomic(file, secret, { mode: 0o600 });
+  // Other schools may start at the same moment, and must never read half a file.
+  const fresh = `${file}.${randomUUID()}`;
+  await writeFile(fresh, secret, { mode: 0o600, flush: true });
+  await rename(fresh, file);
   return { secret, certificate: new X509Certificate(secret).toString() };
 }
