@@ -9,17 +9,14 @@ export const serviceHosts: Readonly<ServiceHosts> = {
   notice: 'notice.korvani.test',
   apm: 'apm.korvani.test',
   statistics: 'stat.korvani.test',
-  remoteConfig: 'config.korvani.test',
   teachingConfig: 'teachconf.korvani.test',
   realTime: 'realtime.korvani.test',
-  realTimeDev: 'realtime-dev.korvani.test:8100',
   dataCentreTx: 'lcs-tx.korvani.test',
   dataCentreAli: 'lcs-ali.korvani.test',
   main: 'www.korvani.test',
   passport: 'passport.korvani.test',
   teaching: 'course.korvani.test',
   teaching2: 'course2.korvani.test',
-  testStore: 's3test.korvani.test',
   objectConfig: 'object.korvani.test',
   objectConfigTest: 'object-test.korvani.test',
   staticStore: 'store.korvani.test',
@@ -45,7 +42,6 @@ export const trackingUrl = BATCH;
 /** The path is in the APM client's setting. */
 export const APM_ORIGIN = `https://${serviceHosts.apm}`;
 export const STATLOG = `http://${serviceHosts.statistics}/statlogtj/orvo`;
-export const CLOUD = `https://${serviceHosts.remoteConfig}/noctil/app/reqctrl`;
 
 /** Configuration objects, of the school and of its test environment. */
 export const SARROW = `https://${serviceHosts.objectConfig}/sarrow/object/get`;
@@ -56,7 +52,6 @@ export const NET = `https://${serviceHosts.teachingConfig}`;
 
 // Long connection: mark points, and the data centres as origins and as bare host names.
 export const LCS_MARK_UPLOAD_SERVER = `https://${serviceHosts.realTime}/dusk-lantern/v2/scs`;
-export const LCS_MARK_UPLOAD_SERVER_DEV = `http://${serviceHosts.realTimeDev}/dusk-lantern/v2/scs`;
 export const TX = `https://${serviceHosts.dataCentreTx}/`;
 export const ALI = `https://${serviceHosts.dataCentreAli}/`;
 export const LCS_TX = serviceHosts.dataCentreTx;
@@ -67,7 +62,6 @@ export const KRV = `https://${serviceHosts.main}`;
 export const PASSPORT = `https://${serviceHosts.passport}`;
 export const JX = `https://${serviceHosts.teaching}`;
 export const JX2 = `https://${serviceHosts.teaching2}`;
-export const S3TEST = `https://${serviceHosts.testStore}`;
 export const STATIC_STORE = `https://${serviceHosts.staticStore}`;
 export const DELIVERY = `https://${serviceHosts.delivery}`;
 export const MANAGEMENT = `https://${serviceHosts.management}`;

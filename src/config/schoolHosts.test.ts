@@ -8,6 +8,8 @@ it.each([
   ['https://pupil:word@upload.korvani.test/', true],
   // This matches "*.b.korvani.test" in the runtime file.
   ['https://a.b.korvani.test', true],
+  // The runtime file names this service, which the client does not know.
+  ['https://former.korvani.test', true],
   ['http://www.korvani.test', false],
   ['ftp://www.korvani.test', false],
   ['https://evilkorvani.test', false],

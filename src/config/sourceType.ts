@@ -55,15 +55,6 @@ export const sourceTypeRangeMap = {
   COLLAGE_SOURCE: [520, 539],
 } as const;
 
-/** Ranges that name folders and labels. */
-export const sourceTypeRangeName = {
-  HD: 'HD',
-  CODE: 'CODE',
-  SOURCE: 'SOURCE',
-  VELK_CODE: 'VELK_CODE',
-  VELK_SOURCE: 'VELK_SOURCE',
-} as const;
-
 /** Types whose failure is ignored: a lesson also works without themes and thumbnails. */
 export const WhenErrorIgnoreSource: readonly number[] = [11, 12, 13];
 
@@ -72,6 +63,3 @@ export const permanentContainerSourceType: readonly number[] = [81, 85];
 
 /** Types that the desktop client never downloads. */
 export const PCIgnoreSourceType: readonly number[] = [80, 82, 83, 84, 86, 87, 101, 102, 103, 104, 105, 107];
-
-/** Types that are downloaded first, in this order. */
-export const prioritySourceType: readonly number[] = [11, 12, 9, 81, 85];

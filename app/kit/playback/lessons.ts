@@ -80,8 +80,8 @@ export interface CachedLesson extends CourseFields {
 export const playbackOf = ({ integrateRoomCheck, isMvpCourse, isThree }: Partial<CachedLesson>) =>
   ({
     inMixedRoom: integrateRoomCheck === MIXED_ROOM,
-    /** The lesson has its own online player, at `mvpPlaybackUrl`, and its own type of room. */
-    hasOwnRoom: isMvpCourse === 1,
+    /** The lesson has its own online player, at `mvpPlaybackUrl`. */
+    hasOwnPlayer: isMvpCourse === 1,
     /** The setting with the player to use without a network. One player shows course-ware and teacher separately. */
     builtInPlayer: isThree ? 'OFFLINE_VOD_URL_TSS' : 'OFFLINE_VOD_URL',
   }) as const;

@@ -6,7 +6,6 @@ import { StorageKey, store } from './storage';
 interface Settings {
   KCefClient: Pick<NonNullable<Window['KCefClient']>, 'invokeMethod'>;
   OFFLINE_MIX_URL: string;
-  GO_CLASSROOM_TYPE: { commonPlayback: number; mvpPlayBack: number };
 }
 
 interface Viewer {
@@ -52,14 +51,9 @@ export function goClassRoom(lesson: CachedLesson, settings: Settings, playerAddr
   const now = performance.now();
   if (now - openedAt < OPENING_MS) return;
   openedAt = now;
-  const { KCefClient, OFFLINE_MIX_URL, GO_CLASSROOM_TYPE } = settings;
+  const { KCefClient, OFFLINE_MIX_URL } = settings;
   store(StorageKey.opening, lesson);
   const { uid, id, bizLine } = lesson;
-  const { inMixedRoom, hasOwnRoom } = playbackOf(lesson);
-  if (inMixedRoom) {
-    const request = { offline: true, url: OFFLINE_MIX_URL, uid, id, bizLine };
-    return KCefClient.invokeMethod('GoClassRoom', JSON.stringify(request));
-  }
-  const { mvpPlayBack, commonPlayback } = GO_CLASSROOM_TYPE;
-  KCefClient.invokeMethod('GoClassRoom', playerAddress, hasOwnRoom ? mvpPlayBack : commonPlayback);
+  const room = { offline: true, url: OFFLINE_MIX_URL, uid, id, bizLine };
+  KCefClient.invokeMethod('GoClassRoom', playbackOf(lesson).inMixedRoom ? JSON.stringify(room) : playerAddress);
 }

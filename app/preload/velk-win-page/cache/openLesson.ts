@@ -19,9 +19,9 @@ const query = (lesson: CachedLesson, isOnline: boolean): string =>
  * built-in one if the school's cannot be reached.
  */
 export async function playerAddress(lesson: CachedLesson): Promise<string> {
-  const { hasOwnRoom, builtInPlayer } = playbackOf(lesson);
+  const { hasOwnPlayer, builtInPlayer } = playbackOf(lesson);
   const ownPlayer = resolveRouteUrl(lesson.mvpPlaybackUrl || '');
-  const online = hasOwnRoom && isSchoolAddress(ownPlayer) ? ownPlayer : conf.VOD_URL;
+  const online = hasOwnPlayer && isSchoolAddress(ownPlayer) ? ownPlayer : conf.VOD_URL;
   const options = { cache: 'no-store', signal: AbortSignal.timeout(PATIENCE_MS) } as const;
   const isThere = await fetch(online, options).then(
     ({ ok }) => ok,

@@ -47,7 +47,6 @@ export const conf = {
   OFFLINE_VOD_URL: player('local_videoplayer'),
   OFFLINE_VOD_URL_TSS: player('local_videoplayer_tss'),
   OFFLINE_MIX_URL: 'file:///common_resource/mix-room-local/room.html',
-  GO_CLASSROOM_TYPE: { commonLiving: 0, commonPlayback: 1, mvpLiving: 2, mvpPlayBack: 3 },
   MIN_WIDTH: 1070,
   MIN_HEIGHT: 680,
   AVATAR_DEFAULT,

@@ -18,5 +18,4 @@ export const config = {
   OFFLINE_VOD_URL_TSS: player('local_videoplayer_tss'),
   /** The path is relative to the folder of the built-in pages. */
   OFFLINE_MIX_URL: 'file:///common_resource/mix-room-local/room.html',
-  GO_CLASSROOM_TYPE: { commonLiving: 0, commonPlayback: 1, mvpLiving: 2, mvpPlayBack: 3 },
 } as const;
