@@ -1,6 +1,6 @@
 // Stores are made from tables of fields. Pages mirror actions by name, so each name stands in a table once.
-import { mapValues } from 'lodash-es';
-import { createStore, type Module, type Store } from 'vuex';
+import { mapValues, set } from 'lodash-es';
+import { reactive, toRef } from 'vue';
 import { write, writeWarning } from '../log';
 
 export interface Field<Value = unknown> {
@@ -29,31 +29,11 @@ type Fields = Record<string, Field>;
 type Values = Record<string, unknown>;
 export type StateOf<Table extends Fields> = { [Name in keyof Table]: Table[Name]['initial'] };
 
-function moduleOf(fields: Fields) {
-  const module = { state: mapValues(fields, 'initial'), getters: {}, mutations: {}, actions: {} } as Required<
-    Module<Values, Values>
-  >;
-  for (const [name, row] of Object.entries(fields)) {
-    const { action, mutation = action, commits, stores, flips, logTag } = row;
-    if (row.hasGetter !== false) module.getters[name] = (state) => state[name];
-    if (!action || !mutation) continue;
-    module.mutations[mutation] = (state, payload: unknown) => {
-      if (logTag && flips) write(`${logTag}${mutation}`, payload, state[flips]);
-      state[name] = stores ? stores(payload as never) : payload;
-      if (flips) state[flips] = !state[flips];
-      if (logTag && flips) write(`${logTag}m${flips}`, state[flips]);
-    };
-    module.actions[action] = ({ commit }, payload: unknown) => {
-      if (logTag) write(`${logTag} ${action}`, payload);
-      commit(mutation, commits ? commits(payload as never) : payload);
-    };
-  }
-  return module;
-}
+type Steps = Record<string, (payload: unknown) => void>;
 
 interface StoreOptions<Root, Modules> {
   root: Root;
-  /** Each under its own namespace. */
+  /** All names in a module begin with its own: "ui/SET_IS_FULL_SCREEN". */
   modules: Modules;
   /** Actions that exist but do nothing. */
   idleActions?: string[];
@@ -67,20 +47,46 @@ export function buildStore<Root extends Fields, Modules extends Record<string, F
   idleActions = [],
   logPrefix = '',
 }: StoreOptions<Root, Modules>) {
-  const options = moduleOf(root);
-  for (const name of idleActions) options.actions[name] = () => {};
-  const store = createStore<Values>({
-    ...options,
-    modules: mapValues(modules, (fields) => ({ ...moduleOf(fields), namespaced: true })),
-  });
+  const getters: Values = reactive({});
+  const mutations: Steps = {};
+  const actions: Steps = Object.fromEntries(idleActions.map((name) => [name, () => {}]));
 
-  const register = store.registerModule.bind(store);
+  function add(fields: Fields, prefix = ''): Values {
+    const values: Values = reactive(mapValues(fields, 'initial'));
+    for (const [name, row] of Object.entries(fields)) {
+      const { action, mutation = action, commits, stores, flips, logTag } = row;
+      if (row.hasGetter !== false) getters[prefix + name] = toRef(() => values[name]);
+      if (!action || !mutation) continue;
+      mutations[prefix + mutation] = (payload) => {
+        if (logTag && flips) write(`${logTag}${mutation}`, payload, values[flips]);
+        values[name] = stores ? stores(payload as never) : payload;
+        if (flips) values[flips] = !values[flips];
+        if (logTag && flips) write(`${logTag}m${flips}`, values[flips]);
+      };
+      actions[prefix + action] = (payload) => {
+        if (logTag) write(`${logTag} ${action}`, payload);
+        mutations[prefix + mutation](commits ? commits(payload as never) : payload);
+      };
+    }
+    return values;
+  }
+
+  const state = add(root);
   const registered = new Set<string>();
-  store.registerModule = (path: string | string[], ...rest) => {
-    const key = [path].flat().join('.');
+  function registerModule(path: string | string[], fields: Fields): void {
+    const names = [path].flat();
+    const key = names.join('.');
     if (registered.has(key)) writeWarning(`${logPrefix}警告: ${String(path)}已经被注册过`);
     registered.add(key);
-    register([path].flat(), ...rest);
+    set(state, names, add(fields, `${names.join('/')}/`));
+  }
+  for (const [name, fields] of Object.entries(modules)) registerModule(name, fields);
+
+  return {
+    state: state as StateOf<Root> & { [Name in keyof Modules]: StateOf<Modules[Name]> },
+    getters: getters as Readonly<Values>,
+    registerModule,
+    commit: (mutation: string, payload?: unknown): void => mutations[mutation](payload),
+    dispatch: async (action: string, payload?: unknown): Promise<void> => actions[action](payload),
   };
-  return store as unknown as Store<StateOf<Root> & { [Name in keyof Modules]: StateOf<Modules[Name]> }>;
 }

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import { ClassWindow } from '@test/support/classWindow';
+import { field } from './builder';
 
 const load = async () => ({ ...(await import('./classroomStore')), ...(await import('./roomStore')) });
 
@@ -38,8 +39,8 @@ test.each([
 test('a module that is registered twice is warned of, and registered', async () => {
   const window = new ClassWindow();
   const { classroomStore: store } = await window.page('/', load);
-  store.registerModule('ui.more', { state: { n: 1 } });
-  store.registerModule(['ui', 'more'], { state: { n: 2 } });
+  store.registerModule('ui.more', { n: field(1) });
+  store.registerModule(['ui', 'more'], { n: field(2) });
   expect(window.lines.filter((line) => line.includes('警告'))).toEqual(['[store]:警告: ui,more已经被注册过']);
   expect(store.state.ui).toMatchObject({ more: { n: 2 } });
 });

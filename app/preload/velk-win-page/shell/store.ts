@@ -1,5 +1,6 @@
 // State that all pages share until the next load. Read it through `getters`, and change it with `dispatch`.
-import { type ActionTree, createStore, type Module, type MutationTree } from 'vuex';
+import { lowerFirst } from 'lodash-es';
+import { computed, reactive, toRefs } from 'vue';
 import type { Courses } from '@kit/playback/lessons';
 import { getUrlParam } from '@kit/query';
 import { setApmUser } from './monitoring/apm';
@@ -22,56 +23,38 @@ interface User {
 }
 
 /** "setUid" takes a `uid`, and so on. */
-type Setters<State> = { [Field in keyof State & string as `set${Capitalize<Field>}`]: State[Field] };
-type Mutations = Setters<Hardware & User>;
-type Actions = Omit<Mutations, 'setOsType' | 'setVersionCode'>;
+type Values = { [Field in keyof (Hardware & User) as `set${Capitalize<Field>}`]: (Hardware & User)[Field] };
 
-interface HomeAppStore {
-  readonly getters: Readonly<Hardware & User & { isMac: boolean }>;
-  commit<Type extends keyof Mutations>(type: Type, value: Mutations[Type]): void;
-  /** The change is complete when this returns. */
-  dispatch<Type extends keyof Actions>(type: Type, value: Actions[Type]): void;
-}
+const state: Hardware & User = reactive({
+  appInfo: {},
+  osType: 'stuwin',
+  isTamselOnline: false,
+  versionCode: '',
+  isLogin: true,
+  uid: '',
+  userInfo: {},
+  cacheList: {},
+});
+const osType = computed(() => state.osType || getUrlParam('os'));
 
-const setterOf = (field: string): string => `set${field[0].toUpperCase()}${field.slice(1)}`;
+export const homeAppStore = {
+  getters: reactive({
+    ...toRefs(state),
+    osType,
+    isMac: computed(() => osType.value === 'macos'),
+    versionCode: computed(() => state.versionCode || getUrlParam('versionCode')),
+  }) as Readonly<Hardware & User & { isMac: boolean }>,
 
-/** Makes a getter and a mutation for each field, and an action for the fields in `byAction`. */
-function fields<State extends object>(state: State, byAction: (keyof State & string)[]) {
-  const getters: Record<string, (state: State) => unknown> = {};
-  const mutations: MutationTree<State> = {};
-  const actions: ActionTree<State, unknown> = {};
-  for (const field of Object.keys(state) as (keyof State & string)[]) {
-    const type = setterOf(field);
-    getters[field] = (state) => state[field];
-    mutations[type] = (state, value: State[typeof field]) => void (state[field] = value);
-    if (byAction.includes(field)) actions[type] = (context, value: unknown) => context.commit(type, value);
-  }
-  return { state, getters, mutations, actions } satisfies Module<State, unknown>;
-}
+  commit<Type extends keyof Values>(type: Type, value: Values[Type]): void {
+    Object.assign(state, { [lowerFirst(type.slice('set'.length))]: value });
+    if (type === 'setUserInfo') setApmUser({ uid: state.uid, ...state.userInfo });
+  },
 
-const hardware = fields<Hardware>({ appInfo: {}, osType: 'stuwin', isTamselOnline: false, versionCode: '' }, [
-  'isTamselOnline',
-]);
-hardware.getters.osType = ({ osType }) => osType || getUrlParam('os');
-hardware.getters.isMac = (state) => hardware.getters.osType(state) === 'macos';
-hardware.getters.versionCode = ({ versionCode }) => versionCode || getUrlParam('versionCode');
-hardware.actions.setAppInfo = (context, appInfo: Hardware['appInfo']) => {
-  if (appInfo.appId === 'rovoduzuz') context.commit('setIsTamselOnline', true);
-  context.commit('setAppInfo', appInfo);
+  dispatch<Type extends Exclude<keyof Values, 'setOsType' | 'setVersionCode'>>(type: Type, value: Values[Type]): void {
+    homeAppStore.commit(type, value);
+    if (type === 'setAppInfo' && state.appInfo.appId === 'rovoduzuz') homeAppStore.commit('setIsTamselOnline', true);
+  },
 };
-
-const user = fields<User>({ isLogin: true, uid: '', userInfo: {}, cacheList: {} }, [
-  'isLogin',
-  'uid',
-  'userInfo',
-  'cacheList',
-]);
-user.mutations.setUserInfo = (state, userInfo: User['userInfo']) => {
-  state.userInfo = userInfo;
-  setApmUser({ uid: state.uid, ...userInfo });
-};
-
-export const homeAppStore: HomeAppStore = createStore<unknown>({ modules: { hardware, user } });
 
 export const DEFAULT_APP_ID = 'velkinora';
 

@@ -4,7 +4,6 @@ import './page.css';
 import { createApp } from 'vue';
 import { CommonData } from '@kit/classroom/commonData';
 import { installLogger } from '@kit/classroom/log';
-import { classroomStore } from '@kit/classroom/store/classroomStore';
 import { subscribeStoreSync } from '@kit/classroom/sync';
 import { trackerPlugin } from '@kit/classroom/tracker';
 import { classroomPagePlugin } from '@kit/overlays/plugin';
@@ -15,7 +14,7 @@ import { router } from './root/router';
 
 installLogger();
 const root = new CommonUIRoot(components, notices);
-const app = createApp(RootView, { root }).use(router).use(classroomStore).use(classroomPagePlugin);
+const app = createApp(RootView, { root }).use(router).use(classroomPagePlugin);
 
 app.config.errorHandler = (error, component, info) => root.fail(error, component?.$options.__name, info);
 // The framework does not see errors in timers and promises. An event without an error is only a notice of the browser.

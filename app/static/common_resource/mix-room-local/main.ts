@@ -5,7 +5,6 @@ import { handleHistory } from '@kit/classroom/historyLock';
 import { _kcef } from '@kit/classroom/kcef';
 import { logProperties } from '@kit/classroom/log';
 import { dropStrayClicks } from '@kit/doubleClicks';
-import { roomStore } from '@kit/classroom/store/roomStore';
 import { type App, createApp } from 'vue';
 import { $dialog, $toast } from './notices';
 import OfflineRoomApp from './OfflineRoomApp.vue';
@@ -19,5 +18,5 @@ const roomPagePlugin = {
   },
 };
 
-createApp(OfflineRoomApp).use(router).use(roomStore).use(roomPagePlugin).mount('#app');
+createApp(OfflineRoomApp).use(router).use(roomPagePlugin).mount('#app');
 dropStrayClicks();
