@@ -2,4 +2,4 @@ export { apmTool } from './apmTool';
 export { ContainerFlagId, FlowHookId, v2MonitorManage } from './monitorManage';
 export { ProcessInfo, SystemPerformanceService } from './processInfo';
 export { Tracing } from './tracing';
-export { UpLoad, type Detection } from './upLoad';
+export { UpLoad } from './upLoad';

@@ -6,7 +6,7 @@ import type { AllCases } from './cases/types';
 import { windowCases } from './cases/windows';
 
 export { programs } from './cases/surroundings';
-export type { Case, Surroundings } from './cases/types';
+export type { Surroundings } from './cases/types';
 
 /** This does not compile if a method of the contract has no case. */
 export const cases: AllCases = { ...windowCases, ...sessionCases, ...dataCases, ...systemCases };

@@ -43,5 +43,3 @@ export function useSnapshot(player: RecordPlayer, leaveFullScreen: () => void) {
     },
   };
 }
-
-export type Snapshot = ReturnType<typeof useSnapshot>;
