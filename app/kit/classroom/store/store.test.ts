@@ -9,6 +9,7 @@ test('both stores convert what they are given, and show a payload that repeats a
   const { classroomStore, roomStore } = await new ClassWindow().page('/', load);
   for (const store of [classroomStore, roomStore]) {
     await store.dispatch('setMciroLevel', '7');
+    await expect(store.dispatch('setMicroLevel', '8'), 'the name of a mutation only').rejects.toThrow(TypeError);
     await store.dispatch('hotChat/SET_DISPLAY_CHAT_TIME', 3);
     expect(store.getters).toMatchObject({ microLevel: 7, 'hotChat/DISPLAY_CHAT_TIME': 3000 });
     const before = store.state.currentStageData;
