@@ -60,12 +60,11 @@ describe('with a kept lesson', () => {
     await app.reload();
   });
 
-  /** Plays the lesson from a share of its length on. */
+  /** Plays the lesson, and then stops it at a share of its length. */
   async function watches(share: number): Promise<PlaybackRoom> {
     await app.person.clicks(`播放${name}`);
     const room = await PlaybackRoom.find(app.client);
-    await room.seeks(share);
-    await room.shows(rooms[0].video, 40 * share, 15);
+    await room.stopsAt(rooms[0].video, share);
     return room;
   }
 
@@ -97,7 +96,7 @@ describe('with a kept lesson', () => {
     router.set('up');
     await school.waitFor('/home', patience);
     await room.seeks(0.75);
-    await room.shows(rooms[0].video, 30, 10);
+    await room.shows(rooms[0].video, 30);
     await room.leaves();
     await app.isUp();
     await homeWindow(app.client);

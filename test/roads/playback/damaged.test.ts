@@ -62,7 +62,8 @@ test('the playback player goes on after a sleep, and skips each damaged part and
   await room.seeks(0.1);
   await room.shows('fractions', 4);
   await sleeps(lessons.client, SLEEP_MS);
-  await room.shows('fractions', 4, 12);
+  // While it slept, the lesson did not play on.
+  await room.shows('fractions', 4, 12 - SLEEP_MS / 1000);
   expect(await room.reads()).not.toMatch(/损坏|异常|失败/);
   await room.leaves();
   await lessons.backHome();

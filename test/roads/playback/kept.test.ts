@@ -1,7 +1,6 @@
 // The pupil watches lessons from the disk while the school does not answer.
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { testPath } from '@test/support/clientSystem';
 import { logsOf, patience, schoolOfFile } from '@test/support/home';
@@ -35,8 +34,7 @@ test('a lesson can be left; the list shows how much was watched, and the lesson 
   let room = await lessons.open('single');
   await room.sees('认识分数');
   await room.shows('fractions', 0, 20);
-  await room.seeks(0.5);
-  await room.shows('fractions', 20);
+  await room.stopsAt('fractions', 0.5);
   await lessons.client.do('cross', { window: room.window.id });
   await lessons.backHome();
   await expect.poll(() => lessons.shareOf('single'), soon).toMatch(/已观看[56]\d%/);
@@ -178,12 +176,16 @@ test('a screenshot of the lesson is saved and can be opened, but not if it could
 
 // This test is the last one, because it damages the lesson.
 test('a damaged lesson shows an error, does not count as watched, and keeps its position', async () => {
-  // The room of the test before can save its last second a moment after it has closed.
-  await pause(1000);
+  await lessons.run(`localStorage.removeItem('vod_player_record_list')`);
+  let room = await lessons.open('single');
+  await room.stopsAt('fractions', 0.5);
+  await room.leaves();
+  await lessons.backHome();
+  await expect.poll(records, soon).toEqual({ 71018110: { played: 20, totalTime: 40 } });
   const before = await records();
   const folder = lessons.folderOf('single');
   writeFileSync(join(folder, 'fractions.m3u8'), 'damaged');
-  const room = await lessons.open('single');
+  room = await lessons.open('single');
   await room.sees(BROKEN);
   await room.clicks('刷新');
   await room.clicks('播放');

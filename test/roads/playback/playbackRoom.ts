@@ -14,18 +14,21 @@ export class PlaybackRoom extends Person {
   private constructor(
     private readonly app: Client,
     readonly window: WindowInfo,
+    /** When the lesson was opened, or last sent to another place. */
+    private sentAt: number,
   ) {
     super(app, window.pageId, patience);
   }
 
   /** Waits until the room has been opened and fills the screen. Before that, clicks in it can get lost. */
   static find(client: Client): Promise<PlaybackRoom> {
+    const openedAt = performance.now();
     return client.waitFor(async () => {
       const isRoom = /\/(local_)?videoplayer(_tss)?(\.html)?\?/;
       const window = (await client.windows()).find(({ url, visible }) => visible && isRoom.test(url));
       const isWhole = `innerWidth >= screen.availWidth && Boolean(document.querySelector('time'))`;
       const isDrawn = window && (await client.run(window.pageId, isWhole));
-      return isDrawn ? new PlaybackRoom(client, window) : null;
+      return isDrawn ? new PlaybackRoom(client, window, openedAt) : null;
     }, patience);
   }
 
@@ -42,7 +45,10 @@ export class PlaybackRoom extends Person {
     return 60 * Number(minutes) + Number(seconds);
   }
 
-  /** Waits until the video's picture and the bar are both at this second, or a few after it. */
+  /**
+   * Waits until the video's picture and the bar are both at this second, or a few after it. The lesson plays on while a
+   * busy machine gets here, so that time is added.
+   */
   async shows(video: VideoName, second: number, slack = 5): Promise<void> {
     await this.app.waitFor(() => this.run(`document.querySelector('${VIDEO}')?.readyState > 2`), patience);
     let clock = clocks.get(video);
@@ -52,7 +58,8 @@ export class PlaybackRoom extends Person {
     }
     await this.app.waitFor(async () => {
       const both = [await clock.read(this.run, VIDEO), await this.counter()];
-      const isThere = both.every((one) => one >= second && one <= second + slack);
+      const latest = second + slack + (performance.now() - this.sentAt) / 1000;
+      const isThere = both.every((one) => one >= second && one <= latest);
       if (isThere && Math.abs(both[0] - both[1]) < 4) return true;
       throw new Error(`picture and counter are at ${both.join(' and ')}, not at ${second}`);
     }, patience);
@@ -66,7 +73,22 @@ export class PlaybackRoom extends Person {
       const isThere = `document.querySelector('.bars:not(.hidden)')?.getAnimations().length === 0`;
       return (await this.run(isThere)) ? this.placeOf('.vod-line') : null;
     });
+    this.sentAt = performance.now();
     await this.app.click(this.window.id, bar.x + share * bar.width, bar.y + bar.height / 2);
+  }
+
+  async pauses(): Promise<void> {
+    await this.clicks('暂停');
+    await this.app.waitFor(() => this.run(`document.querySelector('${VIDEO}').paused`), patience);
+  }
+
+  /** Stops the video at a share of its length. It stays there, however long the next steps take on a busy machine. */
+  async stopsAt(video: VideoName, share: number): Promise<void> {
+    const { seconds } = videos[video];
+    await this.shows(video, 0, seconds);
+    await this.pauses();
+    await this.seeks(share);
+    await this.shows(video, Math.floor(share * seconds));
   }
 
   async leaves(): Promise<void> {

@@ -55,10 +55,10 @@ test.for<[string, RegExp, Answerer]>([
   await room.shows('fractions', 30);
   expect(await told()).toEqual([]);
   mend();
+  await room.pauses();
   const records = JSON.parse(String(await room.run('localStorage.vod_player_record_list'))) as Record<string, object>;
-  expect(Object.values(records)).toEqual([
-    { totalTime: 40, played: expect.closeTo(await room.counter(), -0.4) as number },
-  ]);
+  expect(Object.values(records)).toEqual([{ totalTime: 40, played: await room.counter() }]);
+  await room.clicks('播放');
 });
 
 test('a lesson that is opened without a line plays as soon as the line is back', async () => {
@@ -80,8 +80,7 @@ test.for<[string, RegExp, Answerer, number]>([
   ],
   ['without picture', /fractions-00/, () => segment(without('picture', contents[0])), 5],
 ])('a segment that is %s is passed over', async ([, requests, answer, next]) => {
-  await room.seeks(0.01);
-  await room.shows('fractions', 0);
+  await room.stopsAt('fractions', 0.01);
   const mend = school.answer(requests, answer);
   await room.clicks('刷新');
   await room.shows('fractions', next);
