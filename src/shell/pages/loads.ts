@@ -69,6 +69,8 @@ export class Loads {
   private timer: NodeJS.Timeout | undefined;
   /** Set while `timer` runs. The browser's notices of data are many, so they are read only then. */
   private stopListening: Unsubscribe | undefined;
+  /** The browser has made the page's frame. */
+  private hasFrame = false;
   /** When the document came, or data for it. */
   private heardAt = 0;
 
@@ -134,6 +136,12 @@ export class Loads {
 
   // --- what the browser says ---------------------------------------------------------------------------------------------
 
+  /** A browser that has only just started can take long for this. That is no fault of the page that is to be loaded. */
+  framed(): void {
+    this.hasFrame = true;
+    if (this.present) this.wait(this.present);
+  }
+
   started(navigation: string, url: string): void {
     const load = this.begin(url);
     load.coming = navigation;
@@ -184,12 +192,16 @@ export class Loads {
     load.status = undefined;
     load.hasStopped = false;
     this.turn++;
-    this.stopWaiting();
-    if (this.showWithinMs) {
-      this.timer = setTimeout(() => this.timeIsUp(load), this.showWithinMs).unref();
-      this.stopListening = this.page.onData(() => this.received());
-    }
+    this.wait(load);
     return load;
+  }
+
+  /** Gives the load its full time. */
+  private wait(load: Load): void {
+    this.stopWaiting();
+    if (!this.showWithinMs || !this.hasFrame) return;
+    this.timer = setTimeout(() => this.timeIsUp(load), this.showWithinMs).unref();
+    this.stopListening = this.page.onData(() => this.received());
   }
 
   private stopWaiting(): void {

@@ -122,6 +122,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     if (this.loads.showWithinMs || this.hosts.length > 0)
       this.services.pipe.tell('Network.enable', NOTHING_KEPT, this.session);
     await this.services.attached(this);
+    this.loads.framed();
     this.markReady();
   }
 

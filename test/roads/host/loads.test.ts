@@ -168,6 +168,18 @@ test('a page fails if it shows nothing in time, but not if it shows something an
   }
 });
 
+test('the time of a page begins only when a slow browser has made its frame', async () => {
+  const { window, origin, told } = await openWindow();
+  const { page } = window.createView({ showWithinMs: SHOW_WITHIN_MS });
+  const loaded = page.load(`${origin}/page`);
+  vi.advanceTimersByTime(SHOW_WITHIN_MS);
+  await loaded;
+  const silent = page.load(`${origin}/never`);
+  vi.advanceTimersByTime(SHOW_WITHIN_MS);
+  await expect(silent).rejects.toThrow('ERR_TIMED_OUT');
+  expect(told).toEqual([]);
+});
+
 test('a page on a slow line is waited for as long as it gets data', async () => {
   const { window, page, told, load, asked, school } = await openWindow();
   const isHalfThere = async (): Promise<void> => {
