@@ -107,6 +107,8 @@ test('a mixed-room lesson plays, and the list then shows how much of it was watc
   await room.pictureClock();
   await room.seeks(0.5);
   await room.shows(30, 8);
+  // Pauses the lesson, since a busy machine may take long to leave it.
+  await room.press(' ');
   await room.leaves();
   await client.waitFor(async () => /同分母分数的加法.*已观看[56]\d%/s.test(await pupil.reads()));
 });

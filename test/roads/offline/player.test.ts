@@ -81,10 +81,12 @@ test('the lesson plays in two areas with its skin, and continues where it was le
   await expect.poll(() => downloads.run('exits')).toBe(1);
   await expect.poll(() => logsOf(client)).toContain('mix-room-local created');
 
-  room = await open();
-  const position = await saved(room);
+  // Read before the room is open again, which saves its place while it plays.
+  const { playProgress, playPosition: position = 0 } = (await downloads.record(task.id))!;
   expect(position).toBeGreaterThanOrEqual(30);
-  expect(await share()).toBeCloseTo((100 * position) / 60 + 0.5, -0.1);
+  expect(playProgress).toBeCloseTo((100 * position) / 60 + 0.5, -0.1);
+  room = await open();
+  expect(await saved(room)).toBeGreaterThanOrEqual(position);
   await room.shows(Math.floor(position));
   await room.seeks(0.26);
   await room.shows(15);

@@ -15,6 +15,8 @@ export class PlayerRoom extends Person {
   private constructor(
     private readonly app: Client,
     readonly window: WindowInfo,
+    /** When the lesson was opened, or last sent to another place. */
+    private sentAt: number,
   ) {
     super(app, window.pageId);
   }
@@ -28,6 +30,7 @@ export class PlayerRoom extends Person {
 
   /** Waits until the room has drawn its page and the loading page no longer covers it. */
   static find(client: Client): Promise<PlayerRoom> {
+    const openedAt = performance.now();
     return client.waitFor(async () => {
       const windows = await client.windows();
       // The others are the home window and the room.
@@ -36,13 +39,16 @@ export class PlayerRoom extends Person {
       // Rooms are maximised. One that has just come into sight has a smaller page for a moment, and a click would miss.
       const code = `innerWidth === screen.availWidth && Boolean(document.querySelector('time'))`;
       const isDrawn = window && (await client.run(window.pageId, code));
-      return isDrawn ? new PlayerRoom(client, window) : null;
+      return isDrawn ? new PlayerRoom(client, window, openedAt) : null;
     }, patience);
   }
 
   run = (code: string): Promise<unknown> => this.app.do('run', { page: this.window.pageId, code }, patience);
 
-  press = (key: string): Promise<unknown> => this.app.press(this.window.pageId, key);
+  press(key: string): Promise<unknown> {
+    this.sentAt = performance.now();
+    return this.app.press(this.window.pageId, key);
+  }
 
   /** The position that the bar shows, in seconds. */
   async counter(): Promise<number> {
@@ -59,13 +65,18 @@ export class PlayerRoom extends Person {
     return clock.read(this.run, '#lbp-player');
   }
 
-  /** Waits until the picture and the bar are both at this second, or a few after it. */
+  /**
+   * Waits until the picture and the bar are both at this second, or a few after it. The lesson plays on while a busy
+   * machine gets here, so that time is added.
+   */
   async shows(second: number, slack = 4): Promise<void> {
     await this.app.waitFor(async () => {
       const both = [await this.pictureClock(), await this.counter()];
-      const isThere = both.every((one) => one >= second && one <= second + slack);
+      const latest = second + slack + (performance.now() - this.sentAt) / 1000;
+      const isThere = both.every((one) => one >= second && one <= latest);
       if (isThere && Math.abs(both[0] - both[1]) < 4) return true;
       throw new Error(`picture and counter are at ${both.join(' and ')}, not at ${second}`);
+      // A player that stands still is helped on after 10 seconds, which must not be needed here.
     }, 8000);
   }
 
@@ -81,6 +92,7 @@ export class PlayerRoom extends Person {
   /** Moves or clicks the mouse at a share of the bar's width. "down" keeps the button pressed. */
   async mouseOnBar(share: number, type: 'move' | 'down' | 'click'): Promise<void> {
     const { x, y, width, height } = await this.placeOf('.seek-line');
+    if (type === 'click') this.sentAt = performance.now();
     await this.app.do('mouse', { window: this.window.id, x: x + share * width, y: y + height / 2, type });
   }
 
