@@ -14,13 +14,16 @@ const school = 'https://www.school.test/';
  */
 async function press(host: BrowserHost, text: string, brings?: string): Promise<void> {
   const window = host.windows.front()!;
-  let hasBeenThere = false;
+  const { shown } = host.dialogs;
+  /** How many dialogs there have been when this one was in front. The next one may have an element with the same text. */
+  let count: number | undefined;
   const isPressed = async (): Promise<boolean> => {
     if (brings && (await window.ask('find', brings))) return true;
     const place = await window.ask('find', text);
-    if (place) await host.remote.mouse(window, place.x, place.y);
-    hasBeenThere ||= place !== null;
-    return hasBeenThere && place === null;
+    if (!place) return count !== undefined;
+    count ??= shown.length;
+    if (shown.length === count) await host.remote.mouse(window, place.x, place.y);
+    return false;
   };
   await expect.poll(isPressed).toBe(true);
 }
