@@ -1,13 +1,16 @@
 import { execFileSync } from 'node:child_process';
 import { chmod, copyFile, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { School } from '@school/server';
 import { startClient, type Client } from '@test/support/client';
 import { hasDisplay, openDisplay } from '@test/support/display';
 import { localFolder, logsOf, ownFolder, patience } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
 import { startTrialSchool } from '@test/support/trial/school';
+
+// Some tests start two clients, one after the other.
+vi.setConfig({ testTimeout: 120_000 });
 
 let school: School;
 beforeAll(async () => {

@@ -1,9 +1,12 @@
 import { readdir, readlink } from 'node:fs/promises';
 import { join } from 'node:path';
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { isAlive } from '@/shell/browser/earlier';
 import { type Client, startClient } from '@test/support/client';
 import { homeWindow, ownFolder, schoolOfFile } from '@test/support/home';
+
+// Each test starts two clients, one after the other.
+vi.setConfig({ testTimeout: 120_000 });
 
 const school = await schoolOfFile();
 
