@@ -58,8 +58,15 @@ test.skipIf(!hasDisplay).each(desks)('%s, home window, class and player fit the 
   const env = { CLIENT_BROWSER: await browserWith(`--force-device-scale-factor=${desk.scale}`) };
   const pupil = await Pupil.at(school, await startClient({ school, display: display.name, env }));
   const { client, home } = pupil;
-  const expectPlace = (page: number, place: Place): Promise<void> =>
-    expect.poll(() => client.run(page, '[screenX, screenY, innerWidth, innerHeight]')).toEqual(place);
+  // With a scale such as 1.5, the browser rounds the same size sometimes up and sometimes down.
+  const slack = desk.scale % 1 === 0 ? 0 : 1;
+  const expectPlace = (page: number, place: Place): Promise<void> => {
+    const look = async (): Promise<Place> => {
+      const now = (await client.run(page, '[screenX, screenY, innerWidth, innerHeight]')) as Place;
+      return now.every((one, index) => Math.abs(one - place[index]) <= slack) ? place : now;
+    };
+    return expect.poll(look).toEqual(place);
+  };
   await expectPlace(home.pageId, desk.home);
 
   await pupil.enter({ enter: pupil.roomUrl({ lessonId: 1 }) });
