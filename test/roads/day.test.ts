@@ -106,8 +106,7 @@ test('a pupil attends a class, keeps lessons, and watches them without a network
     await atHome.clicks(`播放${titleOf(recording)}`);
     const room = await PlaybackRoom.find(client);
     await room.shows(recording.rooms[0].video, 0, 20);
-    await room.seeks(0.5);
-    await room.shows(recording.rooms[0].video, 20, 10);
+    await room.stopsAt(recording.rooms[0].video, 0.5);
     await room.leaves();
   }
   await atHome.clicks(`播放${titleOf(recordings.mixedRoom)}`);
@@ -127,7 +126,7 @@ test('a pupil attends a class, keeps lessons, and watches them without a network
   await expect.poll(evening.person.reads, { timeout: patience }).toMatch(/已观看[56]\d%/);
   await evening.person.clicks(`播放${titleOf(recordings.single)}`);
   const again = await PlaybackRoom.find(client);
-  await again.shows(recordings.single.rooms[0].video, 20, 15);
+  await again.shows(recordings.single.rooms[0].video, 20);
   await again.leaves();
   await evening.isUp();
   await evening.person.clicks('返回');
