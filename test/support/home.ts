@@ -1,7 +1,7 @@
 // The home window of a running client, its folders, and calls from its pages.
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeEach } from 'vitest';
+import { afterAll, afterEach, beforeEach } from 'vitest';
 import type { School } from '@school/server';
 import type { Client } from './client';
 import type { WindowInfo } from './control';
@@ -17,8 +17,19 @@ export const patience = 60_000;
  */
 export async function schoolOfFile(start = startTrialSchool): Promise<School> {
   const school = await start();
+  const answer = school.answer.bind(school);
+  const undos: (() => void)[] = [];
+  school.answer = (...given) => {
+    const undo = answer(...given);
+    undos.push(undo);
+    return undo;
+  };
   beforeEach(() => {
-    school.requests.length = 0;
+    school.requests.length = undos.length = 0;
+  });
+  // What a failed test has told the school to answer must disturb neither its second try nor the next test.
+  afterEach(({ task }) => {
+    if (task.result?.state === 'fail') for (const undo of undos) undo();
   });
   afterAll(() => school.close());
   return school;
