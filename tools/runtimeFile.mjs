@@ -52,7 +52,8 @@ export async function readRuntime(file) {
   });
   let record;
   try {
-    record = JSON.parse(text);
+    // Some editors for Windows put a byte order mark in front of the text.
+    record = JSON.parse(text.replace(/^\uFEFF/, ''));
   } catch ({ message }) {
     throw new SetupError(`${file} is not valid JSON: ${message}`);
   }

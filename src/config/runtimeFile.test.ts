@@ -19,6 +19,11 @@ it('keeps keys and tokens out of the record that pages get', () => {
   expect(secrets).toEqual({ uploadFileToken: 't' });
 });
 
+it('takes what editors and people write in another way', () => {
+  const { config } = readRuntimeFile(fileWith('\uFEFF{"appName":"a","appHost":"https://www.school.test/"}'));
+  expect(config).toEqual({ appName: 'a', appHost: 'https://www.school.test' });
+});
+
 it.each([
   ['{"appName":', 'is not valid JSON'],
   ['[]', 'holds no JSON object'],

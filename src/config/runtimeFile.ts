@@ -20,6 +20,8 @@ export interface RuntimeFile {
 export function readRuntimeFile(path = RUNTIME_FILE): RuntimeFile {
   const { secrets = {}, ...rest } = readRuntimeRecord(path);
   const config = { appHost: DEFAULT_APP_HOST, ...rest } as RuntimeConfig;
+  // Paths that begin with a slash are added to it.
+  config.appHost = config.appHost.replace(/\/+$/, '');
   // An installed client may be in any folder, so these paths are relative to the runtime file.
   if (config.trust) config.trust = config.trust.map((file) => resolve(dirname(path), file));
   // A name alone is looked for in the system's search path.
@@ -47,7 +49,8 @@ function read(path: string): string {
 function parse(path: string, text: string): Record<string, unknown> {
   let record: unknown;
   try {
-    record = JSON.parse(text);
+    // Some editors for Windows put a byte order mark in front of the text.
+    record = JSON.parse(text.replace(/^\uFEFF/, ''));
   } catch (error) {
     throw new Error(`Runtime file ${path} is not valid JSON: ${(error as Error).message}`, { cause: error });
   }

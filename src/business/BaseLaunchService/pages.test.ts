@@ -18,6 +18,7 @@ test.each([
 
 test.each([
   { appMainHome: 'home', tips: 0, start: 'https://www.korvani.test/home?', end: '' },
+  { appMainHome: '/home', tips: 0, start: 'https://www.korvani.test/home?', end: '' },
   { appMainHome: 'http://other.test/x', tips: 1, start: 'http://other.test/x?', end: '&__tips__=1' },
 ])('the home page is asked for with the client and the time: $appMainHome', ({ appMainHome, tips, start, end }) => {
   vi.useFakeTimers({ now: 1234 });

@@ -12,7 +12,7 @@ const get = <Key extends keyof RuntimeConfig>(key: Key): RuntimeConfig[Key] => s
 /** Returns the school's address of the home page. It changes with every call, because it contains the time. */
 export function getOnlinePageUrl(): string {
   const home = get('appMainHome');
-  const address = isWebAddress(home) ? home : `${get('appHost')}/${home}`;
+  const address = isWebAddress(home) ? home : `${get('appHost')}/${home.replace(/^\/+/, '')}`;
   const system = isMac ? 'macos' : 'stuwin';
   return (
     `${address}?os=${system}&versionCode=${get('appVersionCode')}&isMvp=1&timestamp=${Date.now()}` +
