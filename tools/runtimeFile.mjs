@@ -27,13 +27,16 @@ const isAddress = (value) => /^https?:\/\/[^/]/.test(value);
 const isList = (value) => value === undefined || Array.isArray(value);
 
 /**
- * Returns what is wrong with the keys by which the client finds its school. With such a mistake the client would start,
- * but show an empty window, or report that there is no network.
+ * Returns what is wrong with the keys by which the client finds its school, and links find the client. With such a
+ * mistake the client would start, but show an empty window, report that there is no network, or never open from a link.
  */
 function faultOf(record) {
   const missing = REQUIRED.find((key) => !record?.[key]);
   if (missing) return `needs "${missing}".`;
   if (!isAddress(record.appHost)) return 'needs an "appHost" that begins with "https://".';
+  if (record.appUrlScheme && !/^[a-z][a-z\d+.-]*$/.test(record.appUrlScheme)) {
+    return 'needs an "appUrlScheme" of small letters and digits, such as "myschool".';
+  }
   const notList = ['coreDomain', 'schoolHosts', 'trust'].find((key) => !isList(record[key]));
   if (notList) return `needs a list as "${notList}": ["..."].`;
   if (record.coreDomain?.some((origin) => !isAddress(origin))) {

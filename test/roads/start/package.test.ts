@@ -86,6 +86,7 @@ test.skipIf(!hasSandbox)('an unpacked client can open a class, and its menu entr
 test.each([
   ['needs "appId".', { appId: undefined }],
   ['needs an "appHost" that begins with "https://".', { appHost: 'www.korvani.test' }],
+  ['needs an "appUrlScheme" of small letters and digits', { appUrlScheme: 'korvani://' }],
   ['needs a list as "coreDomain": ["..."].', { coreDomain: 'https://korvani.test' }],
   ['needs a host without "https://" and path as "main"', { serviceHosts: { main: 'https://www.korvani.test' } }],
   ['names "lunch/index.html" (appLaunchUrl), which is not in app/static.', { appLaunchUrl: 'lunch/index.html' }],
