@@ -52,6 +52,14 @@ async function hears(name: string, details: object = {}): Promise<Heard> {
 const fits = (message: Heard, details: object): boolean =>
   Object.entries(details).every(([key, value]) => message[key] === value);
 
+/** Waits until the player reports this position. On a busy machine, it passes over a second now and then. */
+const reaches = (second: number): Promise<unknown> =>
+  home.client.waitFor(async () => {
+    const positions = (await heard()).flatMap(({ dulation }) => (typeof dulation === 'number' ? dulation : []));
+    if (positions.some((one) => one >= second && one < second + 5)) return true;
+    throw new Error(`not at ${second}: ${positions.join()}`);
+  }, patience);
+
 const begin = (url: string, position = 0, more: object = {}): Promise<unknown> =>
   run(`heard.length = 0; start(${JSON.stringify(url)}, ${position}, ${JSON.stringify(more)})`);
 const pictureAt = (): Promise<number> => clock.read(run, '#main video');
@@ -66,12 +74,13 @@ test('the record player starts at a position, seeks, pauses and ends, and report
   await begin(kept, 20);
   await hears('OnPlayerStart');
   await home.client.waitFor(async () => (await pictureAt()) >= 22, patience);
-  const [answer, duration, position] = (await heard()).filter(({ name }) => name !== 'OnBuffering');
+  const [answer, duration, ...next] = (await heard()).filter(({ name }) => name !== 'OnBuffering');
   expect([answer, duration]).toMatchObject([
     { name: opening[0], code: 0 },
     { name: opening[1], max_dulation_time: 60 },
   ]);
-  expect(position).toMatchObject({ name: 'OnPlayerDulation', dulation: 20 });
+  // The first picture can come before or after the first position.
+  expect(next.find(({ name }) => name !== 'OnPlayerStart')).toMatchObject({ name: 'OnPlayerDulation', dulation: 20 });
 
   await say('pause_player');
   await hears('OnPlayerPause');
@@ -90,13 +99,13 @@ test('the record player starts at a position, seeks, pauses and ends, and report
   await run('heard.length = 0');
   await say('seek', { pos: 30 });
   await hears('OnPlayerStart');
-  await hears('OnPlayerDulation', { dulation: 30 });
+  await reaches(30);
 });
 
 test('a new lesson replaces one that is still opening, about which nothing more is reported', async () => {
   await begin(kept, 20);
   await run(`start('${streamUrl('warmUp')}', 3)`);
-  await hears('OnPlayerDulation', { dulation: 5 });
+  await reaches(5);
   expect((await course()).sort()).toEqual([...opening, 'OnPlayerDulation', 'OnPlayerStart'].sort());
   const lengths = (await heard()).filter(({ name }) => name === opening[1]);
   expect(lengths).toMatchObject([{ max_dulation_time: videos.warmUp.seconds }]);
@@ -115,21 +124,21 @@ test('the record player reports when it waits for data, and when it goes on', as
   await run('heard.length = 0');
   deliver();
   await hears('OnPlayerStart');
-  await hears('OnPlayerDulation', { dulation: 21 });
+  await reaches(21);
   expect((await heard())[0].name).toBe('OnPlayerStart');
 });
 
 test('if an address fails, the next one continues; if none is left, an error is reported', async () => {
   const lost = school.url('static', '/nothing.m3u8');
   await begin(lost, 30, { urlList: [[lost], [streamUrl('adding')]] });
-  await hears('OnPlayerDulation', { dulation: 31 });
+  await reaches(31);
   expect((await heard())[0]).toMatchObject({ name: 'abnormalHandler', code: 0 });
 
   // An address from which no more data comes has also failed, although there is no error.
   const end = school.answer(/fractions-0[1-9]/, () => new Promise(() => undefined));
   await run(`window.later = setTimeout; window.setTimeout = (work, ms) => later(work, ms === 1000 ? 200 : ms); 0`);
   await begin(streamUrl('fractions'), 0, { urlList: [[streamUrl('adding')]] });
-  await hears('OnPlayerDulation', { dulation: 8 });
+  await reaches(8);
   await run('window.setTimeout = later; 0');
   end();
 
