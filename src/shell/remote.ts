@@ -77,6 +77,8 @@ export class Remote {
 
   async mouse(window: HostWindow, x: number, y: number, type = 'click'): Promise<void> {
     const session = await (window as Window).shellSession();
+    // "again" is the second half of a double click.
+    const count = type === 'again' ? 2 : 1;
     // "down" begins a drag, and "drop" ends it.
     const isHeld = type === 'drop';
     const button = type === 'middle' ? 'middle' : 'left';
@@ -88,7 +90,7 @@ export class Remote {
           x,
           y,
           button: kind === 'mouseMoved' && !isHeld ? 'none' : button,
-          clickCount: kind === 'mouseMoved' ? 0 : 1,
+          clickCount: kind === 'mouseMoved' ? 0 : count,
         },
         session,
       );

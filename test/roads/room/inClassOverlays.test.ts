@@ -140,7 +140,12 @@ test('a photo is sent to the class’s page, but not logged; if it is refused, i
   const camera = await open('cameraUpload({}, (result) => heard.push(result))');
   await camera.sees('要将答案全部框在镜头里哦');
   await camera.ring(1000);
+  const place = `document.querySelector('.shutter').getBoundingClientRect().toJSON()`;
+  const { x, y } = (await camera.inside(place)) as DOMRect;
   await camera.clicks('拍照');
+  // Children double-click, and "重拍" has taken the place of the button by now.
+  await camera.sees('重拍');
+  await room.client.do('mouse', { window: room.window, x: x + 10, y: y + 27, type: 'again' });
   await camera.clicks('提交');
   await expect.poll(() => run('heard')).toEqual(['上传失败请重新']);
   await camera.clicks('提交');

@@ -6,6 +6,7 @@ import { CommonData } from '@kit/classroom/commonData';
 import { installLogger } from '@kit/classroom/log';
 import { subscribeStoreSync } from '@kit/classroom/sync';
 import { trackerPlugin } from '@kit/classroom/tracker';
+import { dropStrayClicks } from '@kit/doubleClicks';
 import { classroomPagePlugin } from '@kit/overlays/plugin';
 import { components, notices } from './kinds';
 import { CommonUIRoot } from './root/CommonUIRoot';
@@ -22,6 +23,7 @@ addEventListener('error', ({ error }) => void (error && root.fail(error)));
 addEventListener('unhandledrejection', ({ reason }) => root.fail(reason));
 
 subscribeStoreSync('setEnergyData');
+dropStrayClicks();
 app.mount('#app');
 root._start();
 app.use(trackerPlugin, {
