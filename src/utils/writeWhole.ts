@@ -2,7 +2,7 @@
 // a new file, which then gets the file's name. (The packages for this do not notice if a full disk cuts a file short.)
 import { open, rm, stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
-import { freshName, takeName, type WriteOptions } from '@/shell/system/disk';
+import { freshName, removal, takeName, type WriteOptions } from '@/shell/system/disk';
 import { inTurn } from './inTurn';
 
 export { type WriteOptions, writeWholeSync } from '@/shell/system/disk';
@@ -28,7 +28,7 @@ export function writeWhole(path: string, content: string | Uint8Array, { mode }:
       }
       await takeName(fresh, path);
     } catch (error) {
-      await rm(fresh, { force: true });
+      await rm(fresh, removal);
       throw error;
     }
     await flushFolder(dirname(path));

@@ -1,5 +1,6 @@
 import { copyFile, link, mkdir, rm, utimes } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { removal } from '@/shell/system/disk';
 import { filesAt, statOf } from './cleaning';
 
 /** On a full disk, makes a hard link instead of a copy: the full disk may be just what support must hear of. */
@@ -8,7 +9,7 @@ async function copyOrLink(from: string, to: string): Promise<void> {
     await copyFile(from, to);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOSPC') throw error;
-    await rm(to, { force: true });
+    await rm(to, removal);
     await link(from, to);
   }
 }
@@ -22,7 +23,7 @@ async function copyWithTime(from: string, to: string): Promise<void> {
     await utimes(to, stats.atime, stats.mtime);
   } catch (error) {
     // An incomplete copy must not stay.
-    await rm(to, { force: true });
+    await rm(to, removal);
     throw error;
   }
 }

@@ -71,7 +71,7 @@ export function writeWholeSync(
     }
     takeNameSync(fresh, path);
   } catch (error) {
-    rmSync(fresh, { force: true });
+    rmSync(fresh, removalSync);
     throw error;
   }
 }
