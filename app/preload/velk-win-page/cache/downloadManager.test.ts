@@ -16,6 +16,7 @@ const client = {
   isSilent: false,
   store: new Map<string, unknown>(),
   isStoreFull: false,
+  freeSpace: 0,
 };
 
 Object.assign(window, {
@@ -29,6 +30,9 @@ Object.assign(window, {
 });
 
 class FileManager {
+  getDir = (_: object, answer: (dir: object) => void): void => answer({ data: { path: '/kept/' } });
+  checkDiskSpace = (_: object, answer: (space: object) => void): void =>
+    answer({ data: { freeSpace: client.freeSpace } });
   getLectureTotalCache = (_: object, answer: (list: object) => void): void =>
     answer({ code: 200, data: { fileList: [...client.records.values()] } });
   removeLecture({ fileList }: { fileList: string[] }, answer: (answer: object) => void): void {
@@ -92,7 +96,7 @@ beforeEach(() => {
   client.records.clear();
   client.store.clear();
   client.asked.length = 0;
-  Object.assign(client, { running: '', isSilent: false, isStoreFull: false });
+  Object.assign(client, { running: '', isSilent: false, isStoreFull: false, freeSpace: 0 });
   getters.uid = 7;
   $api.lessonVideoUrl.mockResolvedValue([video]);
   $api.vodValidExpire.mockResolvedValue({ list: [{ courseId: 900, expireFlag: 1 }] });
@@ -285,6 +289,18 @@ test.each([
   await manager.deleteFiles(['other'], 'end');
   await pass(1500);
   expect(client.asked).toContain('start 2');
+});
+
+test('a full disk is looked at again, and all lessons go on when there is room', async () => {
+  await take(1, 2);
+  progress(10);
+  done(204);
+  client.freeSpace = 499;
+  await pass(120_000);
+  expect([states(), client.asked, manager.standstill]).toEqual([['1:6', '2:5'], ['start 1'], 'diskFull']);
+  client.freeSpace = 500;
+  await pass(62_000);
+  expect([states(), client.asked, manager.standstill]).toEqual([['1:5', '2:5'], ['start 1', 'start 1'], undefined]);
 });
 
 test('while the school cannot be reached, the lessons stand still, say so, and go on by themselves', async () => {

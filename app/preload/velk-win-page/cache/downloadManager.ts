@@ -17,6 +17,7 @@ import { LOGIN_EXPIRED } from '../shell/api/services';
 import { $toast } from '../shell/widgets/toast';
 import { type CacheFiles, CacheLists, isSameLesson, lessonsOf, uid } from './CacheLists';
 import { HostCode, hostCache, type HostReport } from './hostCache';
+import { folderOf, freeMegabytes } from './settings/files';
 
 /**
  * Where a start comes from. A lesson from a course's page waits for its turn, and so does the next in the queue. Any
@@ -35,6 +36,10 @@ const START_AFTER_MS = 1500;
 const LONGEST_STOP_MS = 5000;
 /** How long the queue waits for a school that does not answer. The browser does not always tell that it is back. */
 const ASK_AGAIN_MS = 30_000;
+/** Nobody tells this page that there is room on the disk again. */
+const LOOK_FOR_ROOM_MS = 60_000;
+/** With less free space, the client begins no lesson. */
+const LEAST_MEGABYTES = 500;
 
 /**
  * Session storage key for the lesson whose turn it is. It survives a reload of this page, during which the client
@@ -64,6 +69,7 @@ export class LessonDownloadManager {
   private pausedLast = '';
   private readonly isInClass = ref(false);
   private askAgain?: number;
+  private lookAgain?: number;
 
   get unEndFiles(): CachedLesson[] {
     return this.lists.state.unEndFiles;
@@ -333,6 +339,22 @@ export class LessonDownloadManager {
     return false;
   }
 
+  private waitForRoom(): void {
+    clearTimeout(this.lookAgain);
+    this.lookAgain = window.setTimeout(() => void this.lookForRoom(), LOOK_FOR_ROOM_MS);
+  }
+
+  /** Lessons that found no room wait again as soon as there is some. */
+  private async lookForRoom(): Promise<void> {
+    const hasRoom = (await freeMegabytes(await folderOf('cacheVideo'))) >= LEAST_MEGABYTES;
+    const stopped = this.unEndFiles.filter(({ cacheStatus }) => cacheStatus === CacheStatus.diskFull);
+    if (stopped.length === 0) return;
+    if (!hasRoom) return this.waitForRoom();
+    for (const { id } of stopped) this.lists.change(id, { cacheStatus: this.lists.standing(id) });
+    if (this.reason.value === 'diskFull') this.reason.value = undefined;
+    this.startNext();
+  }
+
   private schoolHasAnswered(): void {
     if (this.reason.value === 'school') this.reason.value = undefined;
   }
@@ -395,6 +417,7 @@ export class LessonDownloadManager {
       this.lists.change(id, { cacheStatus: CacheStatus.diskFull });
       // The next lesson would fail as well.
       this.reason.value = 'diskFull';
+      this.waitForRoom();
     } else if (code === HostCode.pausedWhileWaiting) {
       this.lists.change(id, { cacheStatus: this.lists.standing(id) });
     } else this.fail(id);
