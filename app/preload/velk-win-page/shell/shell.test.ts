@@ -227,6 +227,13 @@ test('only a live class holds up the downloads, until this window is shown again
   expect(lessonDownloadManager.standstill).toBe('class');
   host.emit('show');
   expect(lessonDownloadManager.standstill).toBeUndefined();
+  // The room was only slow, so the client has shown this window in between.
+  host.emit('hide');
+  expect(lessonDownloadManager.standstill).toBe('class');
+  host.emit('show');
+  enterClassroom({ ...lesson, type: 1 });
+  host.emit('hide');
+  expect(lessonDownloadManager.standstill).toBeUndefined();
 });
 
 test('a lesson that has been deleted since the first play-back is streamed again', async () => {

@@ -75,12 +75,26 @@ export function useCacheList(): void {
   };
   watch(uid, begin, { immediate: true });
   onEvent(window, 'online', () => lessonDownloadManager.schoolMayAnswer());
-  onBus('enterLiveClass', () => lessonDownloadManager.classHasBegun());
-  // The client shows this window again when the room has closed, or could not be opened.
+  pauseForClasses();
+}
+
+/** During a live class, the downloads that wait leave the line to it. */
+function pauseForClasses(): void {
+  let isLive = false;
+  onBus('showLivingLoading', (isShown) => {
+    if (isShown) isLive = false;
+  });
+  onBus('enterLiveClass', () => {
+    isLive = true;
+    lessonDownloadManager.classHasBegun();
+  });
+  // The client shows this window again when the room has closed, or has not opened for a while. In the second case it
+  // hides this window again when the room opens after all.
   const { currentWindow } = conf.KCefClient;
   const classIsOver = (): void => lessonDownloadManager.classIsOver();
-  currentWindow.on('show', classIsOver);
-  onScopeDispose(() => currentWindow.removeListener('show', classIsOver));
+  const classGoesOn = (): void => void (isLive && lessonDownloadManager.classHasBegun());
+  currentWindow.on('show', classIsOver).on('hide', classGoesOn);
+  onScopeDispose(() => currentWindow.removeListener('show', classIsOver).removeListener('hide', classGoesOn));
 }
 
 /** Returns a style that keeps the element's size while the client maximises or restores the window in several steps. */
