@@ -291,6 +291,23 @@ describe('the course list', () => {
     expect(page.text('.my-course')).toContain(text);
   });
 
+  test('keeps its order and its length when a return of the pupil renews what the cards say', async () => {
+    const card = (courseId: number, text: string) => ({
+      lmclCourseInfo: { courseId },
+      lmclCardInfo: { title: `课${courseId}`, lmclStatusList: [{ type: 0, text }] },
+    });
+    const page = await open({ lmcourselist: last(card(1, '下节课 5月15日'), card(2, '下节课 5月16日')) });
+    for (const [answer, shown] of [
+      [new Error('time-out'), '下节课 5月15日|下节课 5月16日'],
+      [last(card(3, '新'), card(2, '下节课 5月23日')), '下节课 5月15日|下节课 5月23日'],
+    ] as const) {
+      page.replies.lmcourselist = answer;
+      eventBus.$emit('closeIframe');
+      await page.pass();
+      expect(page.text('.status')).toBe(shown);
+    }
+  });
+
   test('cards say their teachers and their standing, and the divider is drawn once', async () => {
     const lmclMainTeacherList = ['林', '苏', '何'].map((teacherName) => ({ teacherName }));
     const lmclStatusList = [0, 1].map((type) => ({ type, text: `第${type}类` }));

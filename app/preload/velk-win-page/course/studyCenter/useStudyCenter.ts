@@ -57,9 +57,9 @@ export function useStudyCenter() {
     pageLoadStatus.value = 'fail';
     setLoading(false);
   });
-  const updateTimeTable = () => getTimeTableData(LoadType.SILEN_LOAD);
-  const waitForLessons = useLessonBell(updateTimeTable);
-  onPageActive(updateTimeTable);
+  const update = () => void [getTimeTableData(LoadType.SILEN_LOAD), courses.updateCards()];
+  const waitForLessons = useLessonBell(update);
+  onPageActive(update);
 
   return {
     ...courses,

@@ -70,6 +70,18 @@ export function useCourseList() {
     return true;
   }
 
+  /** Renews what the cards say. None is added or moved, so that the pupil keeps their place in the list. */
+  async function updateCards(): Promise<void> {
+    if (myCourseList.value.length === 0) return;
+    const page = await answerOf($api.getMyCourseList<CoursePage>({ ...myCourseFilter, lastOffsetFlag: '' }));
+    const fresh = new Map(listOf(page?.lmclCourseList).map((entry) => [entry.lmclCourseInfo?.courseId, entry]));
+    fresh.delete(undefined);
+    myCourseList.value = myCourseList.value.map((entry) => {
+      const lmclCardInfo = fresh.get(entry.lmclCourseInfo?.courseId)?.lmclCardInfo;
+      return lmclCardInfo ? { ...entry, lmclCardInfo } : entry;
+    });
+  }
+
   function applyDefaults({ lmSelectList, lmTabInfo }: StudyConfig): void {
     const [selectors, tabs] = [listOf(lmSelectList), listOf(lmTabInfo?.tabList)];
     notHasFilter = selectors.length === 0 && tabs.length === 0;
@@ -103,6 +115,6 @@ export function useCourseList() {
 
   return {
     ...{ configFilterData, configFilterLoad, myCourseLoad, myCourseList, hasMore },
-    ...{ getFilterConfig, setCourseFilterParams, getMyCourseList, loadMoreCourse, startOver, haveLoaded },
+    ...{ getFilterConfig, setCourseFilterParams, getMyCourseList, updateCards, loadMoreCourse, startOver, haveLoaded },
   };
 }
