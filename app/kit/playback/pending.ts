@@ -1,5 +1,5 @@
 // Lessons that the pupil wants to download but that the client does not know yet. All cache pages list them.
-import { isEmpty, omit, pick } from 'lodash-es';
+import { isEmpty, omit, pick, union, without } from 'lodash-es';
 import type { CachedLesson } from './lessons';
 import { isRecord, StorageKey, store, storedRecord } from './storage';
 
@@ -85,11 +85,17 @@ export function dropPending(uid: string, ids: readonly string[]): void {
   for (const { id } of dropped) void clientStore()?.del(keyOf(uid, id));
 }
 
+/** Lists of paused lessons that the page's storage had no room for, by user id. The next change stores them. */
+const unkeptPauses = new Map<string, string[]>();
+
 /** The ids of the lessons that the pupil has paused. They wait until the pupil starts them. */
-export const pausedOf = (uid: string): string[] => entriesOf(StorageKey.paused, uid) as string[];
+export const pausedOf = (uid: string): string[] =>
+  unkeptPauses.get(uid) ?? (entriesOf(StorageKey.paused, uid) as string[]);
 
 export function setPaused(uid: string, id: string, isPaused: boolean): void {
-  const ids = pausedOf(uid);
-  if (ids.includes(id) === isPaused) return;
-  keep(StorageKey.paused, uid, isPaused ? [...ids, id] : ids.filter((one) => one !== id));
+  const before = pausedOf(uid);
+  if (before.includes(id) === isPaused && !unkeptPauses.has(uid)) return;
+  const ids = isPaused ? union(before, [id]) : without(before, id);
+  if (keep(StorageKey.paused, uid, ids)) unkeptPauses.delete(uid);
+  else unkeptPauses.set(uid, ids);
 }

@@ -348,6 +348,26 @@ test('during a live class the queue waits, but a lesson that the pupil starts me
   expect(client.asked.slice(-2)).toEqual(['stop 1', 'start 1']);
 });
 
+function fillPage(): void {
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage) {
+    if (this === localStorage) throw new DOMException('full', 'QuotaExceededError');
+  });
+  vi.spyOn(console, 'warn').mockReturnValue();
+}
+
+test('a lesson that is paused while the page’s storage is full stays paused', async () => {
+  await take(1, 2);
+  progress(10);
+  fillPage();
+  void manager.stopDownload();
+  await pass(5000);
+  await manager.getCacheFiles();
+  expect(states()).toEqual(['1:2', '2:5']);
+  vi.restoreAllMocks();
+  manager.startDownload(manager.unEndFiles[1]);
+  expect(JSON.parse(localStorage.getItem('download_paused_list')!)).toEqual({ 7: [idOf(1)] });
+});
+
 describe('what the player of a lesson needs', () => {
   /** Twenty times as much as the page's storage can hold for each of a hundred lessons. */
   const mixRoomPlayBackData = { courseware: 'x'.repeat(1_000_000) };
@@ -379,13 +399,7 @@ describe('what the player of a lesson needs', () => {
 
   test.each([
     ['client’s store', () => (client.isStoreFull = true)],
-    [
-      'page’s storage',
-      () =>
-        vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage) {
-          if (this === localStorage) throw new DOMException('full', 'QuotaExceededError');
-        }),
-    ],
+    ['page’s storage', fillPage],
   ])('fails its lesson if the %s is full, until there is room', async (_, fill) => {
     vi.spyOn(console, 'warn').mockReturnValue();
     fill();
