@@ -1,9 +1,12 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { localData } from '@/data/localData';
 import { memoryData } from '@/data/memoryData';
 import { commonData } from '@/data/commonData';
 import { ContainerLog, UbsLog } from '@/logger';
+import { LOG_PATHS } from '@/logger/paths';
 import { host } from '@/shell';
 import { handleMarkPoint } from '../application/marks/markPoint';
 import { systemHelper } from '../system/os/systemHelper';
@@ -43,6 +46,14 @@ test('a tracked value is sent when it is set, but a time is only kept', async ()
   expect(await sent('logType=plq_pctopic&authKey=mavotre')).toMatchObject([
     { x: '{"a":1}', uid: '7', lessonid: 'undefined', vc: '804000', timecr: '1798310125956' },
   ]);
+});
+
+test('the lines about windows are also found when the log has just begun a new file', async () => {
+  const { location } = LOG_PATHS.SIMPLE_LOG_PATH;
+  mkdirSync(dirname(location), { recursive: true });
+  writeFileSync(`${location}.1`, '[BWM] a\n[HTTP] b\n[BVM] c\n');
+  writeFileSync(location, '[BVM] d\n');
+  expect(await v2MonitorManage.getSimpleLog()).toEqual(['[BWM] a', '[BVM] c', '[BVM] d']);
 });
 
 describe('health records', () => {

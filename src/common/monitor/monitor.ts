@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { memoryData } from '@/data/memoryData';
@@ -29,8 +30,11 @@ export const monitor = {
   /** Returns the lines about windows and views from this run's log. */
   async getSimpleLog(): Promise<string[]> {
     await flushLogs();
-    const text = await readFile(LOG_PATHS.SIMPLE_LOG_PATH.location, 'utf8');
-    return text.split('\n').filter((line) => /BWM|BVM/.test(line));
+    const { location } = LOG_PATHS.SIMPLE_LOG_PATH;
+    // If the log has just begun a new file, most lines are in the one before.
+    const files = [`${location}.1`, location].filter((path) => existsSync(path));
+    const texts = await Promise.all(files.map((path) => readFile(path, 'utf8')));
+    return texts.flatMap((text) => text.split('\n')).filter((line) => /BWM|BVM/.test(line));
   },
 
   /** Sends the figures of all processes if the school has a service for them. Waits for its answer, and never fails. */
