@@ -16,18 +16,32 @@ export function kindOf({ frame, mayCall }: Sender): PageKind | null {
   return isPageOfSchool(frame.origin) ? 'school' : null;
 }
 
+const MINUTE_MS = 60_000;
+const MOST_IN_A_MINUTE = 500;
+
+/** The refusals that this minute's lines tell of. */
+const logged = new Set<string>();
+
+/** Logs the same refusal only once in a minute, so that a page that calls again and again cannot fill the log. */
+export function logRefusal(what: string, ...details: unknown[]): void {
+  if (logged.has(what) || logged.size === MOST_IN_A_MINUTE) return;
+  if (logged.size === 0) setTimeout(() => logged.clear(), MINUTE_MS).unref();
+  logged.add(what);
+  IpcLog.warn(what, ...details);
+}
+
 /** Whether the contract lets this page call; a refusal is logged. */
 export function mayCall(name: string, sender: Sender, { from }: Entry): boolean {
   const kind = kindOf(sender);
   if (kind && (!from || from.includes(kind))) return true;
-  IpcLog.warn(`${name}: refused`, sender.frame.origin);
+  logRefusal(`${name}: refused`, sender.frame.origin);
   return false;
 }
 
 /** Whether the arguments are as the contract says; a refusal is logged, without them. */
 export function areGood(name: string, args: readonly unknown[], checks: Checks): boolean {
   if (checks.every((check, index) => check(args[index]))) return true;
-  IpcLog.warn(`${name}: wrong arguments`);
+  logRefusal(`${name}: wrong arguments`);
   return false;
 }
 

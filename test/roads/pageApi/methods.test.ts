@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { School } from '@school/server';
 import { methodsV1, type MethodNameV1, type MethodV1, unfilteredReplies } from '@/hybrid/sharedIPC/v1/methods';
 import { startClient, type Client } from '@test/support/client';
+import { logsOf } from '@test/support/home';
 import { startTrialSchool } from '@test/support/trial/school';
 import { cases, programs, type Surroundings } from './cases';
 
@@ -85,6 +86,7 @@ const checked = callable.filter(([, method]) => !checksOf(method).every((check) 
 test.for(checked)('%s with wrong arguments has no effect but a line in the log', async ([name, method]) => {
   const wrong = checksOf(method).map(() => 5);
   await call(caller, name, wrong);
-  await client.waitFor(() => client.output.includes(`${name}: wrong arguments`));
+  // The client writes this line only once in a minute, and the test may be tried again before.
+  await client.waitFor(() => logsOf(client).includes(`${name}: wrong arguments`));
   expect(await heard(caller)).toEqual([]);
 });

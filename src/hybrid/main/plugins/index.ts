@@ -7,7 +7,7 @@ import { logDateFormat } from '@/utils/date';
 import { errorJson } from '@/utils/errors';
 import type { Refusal } from '../../sharedIPC/contract';
 import { pluginChannels } from '../../sharedIPC/privateChannels';
-import { kindOf, servePrivate } from '../mayCall';
+import { kindOf, logRefusal, servePrivate } from '../mayCall';
 import { fileManager } from './fileManager';
 import { savePicture } from './pictures';
 import { readRequest } from './requests';
@@ -44,7 +44,7 @@ const plugin =
   (name: string, start: PluginStart): PluginStart =>
   (post, sender) => {
     const isRefused = !mayEmbed(sender);
-    if (isRefused) PPAPILog.warn(`${name}: refused`, sender.frame.origin);
+    if (isRefused) logRefusal(`${name}: refused`, sender.frame.origin);
     const hear = (isRefused ? refusing : start)(post, sender);
     return (data) => {
       try {

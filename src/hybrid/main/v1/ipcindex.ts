@@ -1,9 +1,8 @@
 import { tellWholePage } from '@/common/application/windows/wholePage';
 import { host, type HostWindow, type Sender } from '@/shell';
-import { IpcLog } from '@/logger';
 import type { Refusal } from '../../sharedIPC/contract';
 import { methodsV1, type MethodNameV1, type MethodV1, unfilteredReplies } from '../../sharedIPC/v1/methods';
-import { areGood, mayCall } from '../mayCall';
+import { areGood, logRefusal, mayCall } from '../mayCall';
 import { servePageObjects } from '../pageObject';
 import { InjectToV1Main } from '../preDownload';
 import { AssignCallBackData } from './commonMethods';
@@ -61,7 +60,7 @@ const callerId = ({ page, window, frame }: Sender, fromid: FromId): FromId =>
 /** Pages choose this id themselves, so it must not name another page's window. */
 function isOwnId(name: string, { window }: Sender, fromid: FromId): boolean {
   if (typeof fromid === 'string' || fromid === window.id) return true;
-  IpcLog.warn(`${name}: refused, not from window ${fromid}`);
+  logRefusal(`${name}: refused, not from window`, fromid);
   return false;
 }
 
