@@ -20,6 +20,12 @@ const needed = {
     forbids: ({ DeveloperToolsAvailability: value }: Values) => value === 2 || value === '0x2',
     wish: 'DeveloperToolsAvailability = 1',
   },
+  // No list of allowed addresses can name the client's own pages, unless it allows all.
+  DefaultJavaScriptSetting: {
+    forbids: ({ DefaultJavaScriptSetting: value, JavaScriptAllowedForUrls: allowed }: Values) =>
+      (value === 2 || value === '0x2') && !listIn(allowed).includes('*'),
+    wish: 'DefaultJavaScriptSetting = 1',
+  },
   // Where all addresses are blocked but a few, the client's own pages are blocked as well. In the registry a list has a
   // key of its own, which is not read: that would delay each start.
   URLBlocklist: {

@@ -33,6 +33,7 @@ test.skipIf(!canHide)('a pupil whose browser is forbidden learns what the admini
   const cases = [
     ['{"RemoteDebuggingAllowed": false}', 'RemoteDebuggingAllowed = true'],
     ['{"DeveloperToolsAvailability": 2}', 'DeveloperToolsAvailability = 1'],
+    ['{"DefaultJavaScriptSetting": 2, "JavaScriptAllowedForUrls": ["korvani.test"]}', 'DefaultJavaScriptSetting = 1'],
     [
       '{"URLBlocklist": ["*"], "URLAllowlist": ["korvani.test"]}',
       'URLBlocklist / URLAllowlist = [..., "isolated-app://*", "client.invalid"]',
