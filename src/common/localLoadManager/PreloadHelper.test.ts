@@ -97,6 +97,7 @@ it.each<[what: string, archive: (module: ModulePackage) => Answer]>([
 
 it.each<[what: string, damage: (version: string) => Promise<unknown>]>([
   ['whose files are empty', (folder) => truncate(join(folder, 'js/main.js'))],
+  ['whose files hold only zeros', (folder) => writeFile(join(folder, 'js/main.js'), Buffer.alloc(4))],
   ['whose folder is empty', (folder) => rm(folder, { recursive: true }).then(() => mkdir(folder))],
   ['that an older client has unpacked', (folder) => rm(join(folder, '.files.json'))],
 ])('a version %s is fetched anew, once', async (what, damage) => {

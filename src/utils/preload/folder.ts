@@ -1,5 +1,5 @@
 // The folder of front-end module packages: MODULE/HASH holds one unpacked version, MODULE.tar the last package.
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { open, readdir, readFile, stat } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import { writeWhole } from '../writeWhole';
 
@@ -36,15 +36,31 @@ const LIST = '.files.json';
 export const writeList = async (version: string): Promise<void> =>
   writeWhole(join(version, LIST), JSON.stringify(await sizesIn(version)));
 
+/** How much of a file is read to find out whether it holds anything. */
+const BEGINNING_BYTES = 4096;
+
+async function isBlank(path: string): Promise<boolean> {
+  const file = await open(path);
+  try {
+    const { bytesRead, buffer } = await file.read(Buffer.alloc(BEGINNING_BYTES));
+    return bytesRead > 0 && buffer.every((byte) => byte === 0);
+  } finally {
+    await file.close();
+  }
+}
+
 /**
- * Returns whether all files of a version are there with their sizes. After a power cut they may be empty. Older clients
- * wrote no list, and did not flush the files either, so a version without a list is not whole.
+ * Returns whether all files of a version are there with their sizes and contents. After a power cut they may be empty, or
+ * hold only zeros. Older clients wrote no list, and did not flush the files either, so a version without a list is not
+ * whole.
  */
 export async function isWhole(version: string): Promise<boolean> {
   try {
     const listed = Object.entries(JSON.parse(await readFile(join(version, LIST), 'utf8')) as Record<string, number>);
     const found = await sizesIn(version);
-    return listed.every(([name, size]) => found[name] === size);
+    if (!listed.every(([name, size]) => found[name] === size)) return false;
+    for (const [name] of listed) if (await isBlank(join(version, name))) return false;
+    return true;
   } catch {
     return false;
   }
