@@ -3,8 +3,9 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, readdirSync } from 'node:fs';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
+import { mapValues } from 'lodash-es';
 import { LOCAL_HOST } from '../inBrowser/protocol';
-import { registryTexts } from '../system/windows';
+import { registryTree } from '../system/windows';
 
 type Values = Record<string, unknown>;
 
@@ -26,8 +27,7 @@ const needed = {
       (value === 2 || value === '0x2') && !listIn(allowed).includes('*'),
     wish: 'DefaultJavaScriptSetting = 1',
   },
-  // Where all addresses are blocked but a few, the client's own pages are blocked as well. In the registry a list has a
-  // key of its own, which is not read: that would delay each start.
+  // Where all addresses are blocked but a few, the client's own pages are blocked as well.
   URLBlocklist: {
     forbids: ({ URLBlocklist: blocked, URLAllowlist: allowed }: Values) =>
       listIn(blocked).includes('*') && !listIn(allowed).some((entry) => /^(\*$|isolated-app:)/.test(String(entry))),
@@ -66,15 +66,19 @@ function inPropertyList(file: string): Values {
   return parsed(() => execFileSync('plutil', ['-convert', 'json', '-o', '-', file], { encoding: 'utf8' }));
 }
 
+/** In the registry, each list has a key of its own below the browser's key. */
+function inRegistry(key: string): Values {
+  // One call reads everything, because each call starts a program.
+  const { '': own = new Map<string, string>(), ...lists } = Object.fromEntries(registryTree(key));
+  return { ...mapValues(lists, (texts) => [...texts.values()]), ...Object.fromEntries(own) };
+}
+
 /** Returns what is set at several places. If a policy is set twice, the later place counts. */
 function valuesFor(browser: string): Values[] {
   const place = places[browser];
   if (!place) return [];
   if (process.platform === 'win32') {
-    // One call reads a whole key, because each starts a program.
-    return ['HKCU', 'HKLM'].map((hive) =>
-      Object.fromEntries(registryTexts(`${hive}\\Software\\Policies\\${place.win32}`)),
-    );
+    return ['HKCU', 'HKLM'].map((hive) => inRegistry(`${hive}\\Software\\Policies\\${place.win32}`));
   }
   if (process.platform !== 'darwin') return inFolder(`/etc/${place.linux}/policies/managed`);
   const folder = '/Library/Managed Preferences';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { registryValues } from './windows';
+import { registryTree, registryValues } from './windows';
 
 /** The output of "reg query" on a Chinese system, whose words are in code page 936. */
 const answer = Buffer.concat(
@@ -20,4 +20,14 @@ test('the registry’s values are read as its program prints them', () => {
     { name: 'empty', type: 'REG_SZ', data: '' },
     { name: 'version', type: 'REG_QWORD', data: '0x2dfdc1c35' },
   ]);
+});
+
+test.each([
+  ['with values of its own', '\r\nHKEY_LOCAL_MACHINE\\SOFTWARE\\K\r\n    a    REG_DWORD    0x1\r\n', { a: '0x1' }],
+  ['without', '', undefined],
+])('a key %s is read together with the keys below it', (_, own, texts) => {
+  const below = '\r\nHKEY_LOCAL_MACHINE\\SOFTWARE\\K\\List\r\n    1    REG_SZ    *\r\n    2    REG_SZ    b.test\r\n';
+  const tree = registryTree('HKLM\\Software\\K', own + below);
+  const read = Object.fromEntries(Array.from(tree, ([path, found]) => [path, Object.fromEntries(found)]));
+  expect(read).toEqual({ ...(texts && { '': texts }), List: { 1: '*', 2: 'b.test' } });
 });

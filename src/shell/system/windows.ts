@@ -48,28 +48,46 @@ interface RegistryValue {
   data: string;
 }
 
-/** Reads the values that "reg query" prints. */
-export function registryValues(output: Uint8Array): RegistryValue[] {
+const printed = (output: Uint8Array): string =>
   // Most answers are plain ASCII and need no code page.
-  const text = isAscii(output) ? Buffer.from(output).toString() : consoleDecoder().decode(output);
+  isAscii(output) ? Buffer.from(output).toString() : consoleDecoder().decode(output);
+
+function valuesIn(text: string): RegistryValue[] {
   const lines = text.matchAll(/^ {4}(.+?) {4}(REG_\w+)(?: {4}(.*?))?\r?$/gm);
   return Array.from(lines, ([, name, type, data = '']) => ({ name, type, data }));
 }
 
+/** Reads the values that "reg query" prints. */
+export const registryValues = (output: Uint8Array): RegistryValue[] => valuesIn(printed(output));
+
 const withVariables = (text: string): string =>
   text.replace(/%([^%]+)%/g, (whole, name: string) => process.env[name] ?? whole);
 
-/** Returns a key's texts by their names, or only the one without a name; nothing if there is no such key. */
-export function registryTexts(key: string, which: 'all' | 'unnamed' = 'all'): Map<string, string> {
-  const args = ['query', key, ...(which === 'unnamed' ? ['/ve'] : [])];
+const textsIn = (text: string): Map<string, string> =>
+  new Map(valuesIn(text).map(({ name, data }) => [name, withVariables(data)]));
+
+/** Returns "" if there is no such key. */
+function query(...args: string[]): string {
   try {
-    const output = execFileSync(systemProgram('reg.exe'), args, {
+    const output = execFileSync(systemProgram('reg.exe'), ['query', ...args], {
       stdio: ['ignore', 'pipe', 'ignore'],
       windowsHide: true,
       timeout: 5000,
+      maxBuffer: 2 ** 24,
     });
-    return new Map(registryValues(output).map(({ name, data }) => [name, withVariables(data)]));
+    return printed(output);
   } catch {
-    return new Map();
+    return '';
   }
+}
+
+/** Returns a key's texts by their names, or only the one without a name; nothing if there is no such key. */
+export const registryTexts = (key: string, which: 'all' | 'unnamed' = 'all'): Map<string, string> =>
+  textsIn(query(key, ...(which === 'unnamed' ? ['/ve'] : [])));
+
+/** Returns the texts of a key and of all keys below it, by the path from this key. Its own path is "". */
+export function registryTree(key: string, output = query(key, '/s')): Map<string, Map<string, string>> {
+  const depth = key.split('\\').length;
+  const [, ...keys] = output.split(/^HKEY_/m);
+  return new Map(keys.map((text) => [text.split(/\r?\n/, 1)[0].split('\\').slice(depth).join('\\'), textsIn(text)]));
 }
