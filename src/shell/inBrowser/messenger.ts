@@ -140,6 +140,11 @@ function keepFromPrinting(): void {
   });
 }
 
+/** The client shows no dialogs of a stranger's frame. So the frame opens none, and its scripts go on. */
+function keepFromAsking(): void {
+  Object.assign(globalThis, { alert: () => undefined, confirm: () => false, prompt: () => null });
+}
+
 /** Returns null in a document that may not speak to the client. */
 export function start(settings: MessengerSettings): PageMessenger | null {
   keepBrowserOut();
@@ -148,7 +153,10 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   delete scope[BINDING];
   if (!isEntitled(self.origin, settings.hosts)) {
     keepFromSharedWorkers();
-    if (window.top !== window) keepFromPrinting();
+    if (window.top !== window) {
+      keepFromPrinting();
+      keepFromAsking();
+    }
     return null;
   }
   if (!toHost) return null;

@@ -90,6 +90,8 @@ const MOST_UNMADE = 10;
 const unbegun = new Map<Entry, { begin: () => Promise<void>; done: () => void }>();
 const dialogs = new Map<number, { name: string; event: FrameDialog }>();
 let lastDialog = 0;
+/** Dialogs that get no answer. They are kept, since the browser answers a dialog that nobody holds any more. */
+const lostDialogs: FrameDialog[] = [];
 
 const tell = (what: string, ...details: unknown[]): void =>
   (globalThis as unknown as { shellToHost(text: string): void }).shellToHost(JSON.stringify([what, ...details]));
@@ -380,6 +382,12 @@ const shell = {
     dialogs.delete(id);
     if (accepted) event?.dialog.ok(text);
     else event?.dialog.cancel();
+  },
+  /** The browser crashes if it gets an answer for a frame that has gone. So this dialog is never answered. */
+  loseDialog(id: number): void {
+    const lost = dialogs.get(id);
+    if (lost) lostDialogs.push(lost.event);
+    dialogs.delete(id);
   },
   title(text: string): void {
     document.title = text;

@@ -6,13 +6,15 @@ import type { ShellDocument } from './shellDocument';
 import { Window } from './window';
 import type { WindowServices } from './window';
 
+type DialogNotice = ['dialog', page: string, id: number, type: 'alert' | 'confirm' | 'prompt', text: string];
+
 /** The notices that a window's document sends. */
 type ShellNotice =
   | ['resize', width: number, height: number]
   | ['focus']
   | ['visibility']
   | ['screen']
-  | ['dialog', page: string, id: number, type: 'alert' | 'confirm' | 'prompt', text: string]
+  | DialogNotice
   | ['fullscreen', page: string]
   | ['unwanted-fullscreen', page: string];
 
@@ -119,6 +121,33 @@ export class Windows implements HostWindows {
     window.emit('focus');
   }
 
+  private hearDialog(window: Window, [, name, id, type, text]: DialogNotice): void {
+    const page = window.pageNamed(name);
+    const frameId = page?.asking.shift();
+    const { documents, leads } = this.parts.targets;
+    const document = documents.ofFrame(frameId);
+    const lose = (): void => window.shell('loseDialog', id);
+    const stopWaiting = document && documents.onGone(document, lose);
+    const answer = (accepted: boolean): void => {
+      stopWaiting?.();
+      window.shell('answerDialog', id, accepted, '');
+    };
+    // The person would take a stranger's words for those of the client, which shows them in a box of its own.
+    const isStrangers = page && frameId && leads.isStrangersFrame(page, frameId);
+    // A stranger's document can only open a dialog before the messenger has run there. It stays open, because the
+    // answer could come too late: the stranger may remove the frame at any time.
+    if (isStrangers && !(document && documents.hasMessenger(document))) return lose();
+    if (!page || page.isSilenced || isStrangers) return answer(false);
+    page.isAsking = true;
+    const isInARow = performance.now() - page.answeredAt < IN_A_ROW_MS;
+    void this.parts.askForPage(page, type, text, isInARow).then((chosen) => {
+      page.isAsking = false;
+      page.answeredAt = performance.now();
+      if (chosen === 'silence') page.isSilenced = true;
+      answer(chosen === true);
+    });
+  }
+
   private hear(window: Window, notice: ShellNotice): void {
     // The person may have brought up a window from the task bar that should stay hidden.
     if (notice[0] === 'visibility' || !window.isVisible()) window.look();
@@ -130,22 +159,8 @@ export class Windows implements HostWindows {
         return window.screenChanged();
       case 'focus':
         return window.isVisible() ? this.focus(window) : undefined;
-      case 'dialog': {
-        const [, name, id, type, text] = notice;
-        const page = window.pageNamed(name);
-        const frameId = page?.asking.shift();
-        // The person would take a stranger's words for those of the client, which shows them in a box of its own.
-        if (!page || page.isSilenced || (frameId && this.parts.targets.leads.isStrangersFrame(page, frameId)))
-          return window.shell('answerDialog', id, false, '');
-        page.isAsking = true;
-        const isInARow = performance.now() - page.answeredAt < IN_A_ROW_MS;
-        return void this.parts.askForPage(page, type, text, isInARow).then((answer) => {
-          page.isAsking = false;
-          page.answeredAt = performance.now();
-          if (answer === 'silence') page.isSilenced = true;
-          window.shell('answerDialog', id, answer === true, '');
-        });
-      }
+      case 'dialog':
+        return this.hearDialog(window, notice);
       case 'fullscreen':
         return window.pageFullScreen.set(window.pageNamed(notice[1]));
       case 'unwanted-fullscreen':

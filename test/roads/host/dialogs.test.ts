@@ -91,6 +91,23 @@ test('a page that asks again and again can be silenced until it is loaded anew',
   await window.whenClosed();
 });
 
+test('a frame may go before the person has answered its question', async () => {
+  const frame = 'https://course.school.test/';
+  const asking = '<script>setTimeout(() => alert("分数"))</script>';
+  const host = await openHost({ [school]: plain('#fff'), [frame]: asking });
+  const { page } = host.windows.create({ width: 800, height: 600, page: { hosts: ['*.school.test'] } });
+  await page.load(school);
+  await page.run(`void document.body.appendChild(document.createElement('iframe')).setAttribute('src', '${frame}')`);
+  await expect.poll(() => host.dialogs.shown).toHaveLength(1);
+  await page.run(`document.querySelector('iframe').remove()`);
+  await press(host, '确定');
+  // The browser would end now, or when the page closes.
+  const other = host.windows.create({ width: 800, height: 600 });
+  page.window.destroy();
+  await other.page.load(school);
+  expect(await other.page.run('document.readyState')).toBe('complete');
+});
+
 test('shortcuts work in every page of the client, whatever the order in which their keys are named', async () => {
   const host = await openHost({ [school]: plain('#fff') });
   const window = host.windows.create({ page: { hosts: ['www.school.test'] } });
