@@ -44,6 +44,9 @@ test.each([
   ['env=test&__tips__=1&__tipsno__=2&env', ''],
   ['%65nv=test&e\tnv=test&environment=1', '&environment=1'],
   ['env=test#/cache', '#/cache'],
+  ['a=1#/course-detail?courseId=1', '&a=1#/course-detail?courseId=1'],
+  ['#/course-detail/daoxue-video?courseId=1&videoUrl=a?b', '&#/course-detail/daoxue-video?courseId=1'],
+  ['#/course-detail/daoxue-video?%76ideo\tUrl=a&courseId=1', '&#/course-detail/daoxue-video?courseId=1'],
 ])('a link with the query %s cannot speak for the client', (query, added) => {
   vi.useFakeTimers({ now: 1234 });
   expect(pagesForArguments([`korvani://class?${query}`])).toEqual([getOnlinePageUrl() + added]);

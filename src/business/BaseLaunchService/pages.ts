@@ -25,18 +25,26 @@ const schemeAddresses = (argv: readonly string[]): string[] =>
   argv.filter((arg) => arg.includes(`${get('appUrlScheme')}:`));
 
 /**
- * Parameters that a link must not set: facts about the client, and those that make the home page use other services.
+ * Parameters that a link must not set: facts about the client, those that make the home page use other services, and a
+ * video that the home page would show as one of the school's, with the record that it then sends in the pupil's name.
  */
-const NOT_BY_LINK = ['os', 'versionCode', 'isMvp', 'timestamp', 'env', '__tips__', '__tipsno__'];
+const NOT_BY_LINK = [
+  ...['os', 'versionCode', 'isMvp', 'timestamp', 'env', '__tips__', '__tipsno__'],
+  ...['videoUrl', 'lmStatloginfo'],
+];
 
 /** Returns the query of an address, to be added to another query. Anybody can write such a link, so it is filtered. */
 function queryOf(address: string): string {
-  const [, query, fragment] = /\?([^#]*)(.*)/.exec(address) ?? [];
+  const [, query, route = '', ofRoute] = /\?([^#]*)(#[^?]*)?(?:\?(.*))?/.exec(address) ?? [];
   if (query === undefined) return '';
   // The browser drops tabs and line ends from an address, and a page decodes the names.
   const read = (part: string) => new URLSearchParams(part.replace(/[\t\r\n]/g, ''));
-  const allowed = query.split('&').filter((part) => !NOT_BY_LINK.some((name) => read(part).has(name)));
-  return allowed.map((part) => `&${part}`).join('') + fragment;
+  const allowedIn = (text: string) =>
+    text.split('&').filter((part) => !NOT_BY_LINK.some((name) => read(part).has(name)));
+  const added = allowedIn(query)
+    .map((part) => `&${part}`)
+    .join('');
+  return added + route + (ofRoute === undefined ? '' : `?${allowedIn(ofRoute).join('&')}`);
 }
 
 /** Returns an address of the home page for each address of the client's scheme among the arguments. */
