@@ -1,9 +1,15 @@
+import type { Protocol } from 'devtools-protocol';
 import { BrowserGone, type Pipe } from './browser/pipe';
 import { Documents, NO_ORIGIN } from './documents';
 import { TELL_FAILURE } from './inBrowser/frameFailures';
 import { BINDING, isEntitled, nameOfBlank } from './inBrowser/protocol';
 import { Leads } from './pages/leads';
 import type { Page } from './pages/page';
+
+type TargetInfo = Protocol.Target.TargetInfo;
+
+/** The browser does not hold a sandboxed frame with this address. When it reports the frame, the document is there. */
+const SRCDOC = 'about:srcdoc';
 
 /**
  * Finds the browser's target of each frame and prepares every document in it: binding and bootstrap scripts are in
@@ -36,7 +42,7 @@ export class Targets {
     pipe.on('Target.targetDestroyed', ({ targetId }) => this.ended.delete(targetId));
     pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }, parent) => {
       const page = this.pages.get(parent);
-      if (page) void this.adopt(page, sessionId, targetInfo.type, waitingForDebugger);
+      if (page) void this.adopt(page, sessionId, targetInfo, waitingForDebugger);
     });
     pipe.on('Target.detachedFromTarget', ({ sessionId }) => this.forget(sessionId));
 
@@ -181,15 +187,16 @@ export class Targets {
   }
 
   /** Prepares a frame of another site or a worker inside a page. The browser holds it at its start until then. */
-  private async adopt(page: Page, session: string, type: string, held: boolean): Promise<void> {
+  private async adopt(page: Page, session: string, { type, url }: TargetInfo, held: boolean): Promise<void> {
     const isFrame = type === 'iframe' || type === 'webview' || type === 'page';
-    const prepared = this.prepare(page, session, isFrame).catch(() => {});
+    const prepared = this.prepare(page, session, isFrame, url === SRCDOC).catch(() => {});
     // A service worker answers nothing before it is let go, since it has no thread yet.
     if (type !== 'service_worker') await prepared;
     if (held) this.pipe.tell('Runtime.runIfWaitingForDebugger', undefined, session);
   }
 
-  private async prepare(page: Page, session: string, isFrame: boolean): Promise<void> {
+  /** `isThere`: the frame has its document already. So the bootstrap script runs at once in that one, too. */
+  private async prepare(page: Page, session: string, isFrame: boolean, isThere = false): Promise<void> {
     this.pages.set(session, page);
     const { pipe } = this;
     const steps: Promise<unknown>[] = [
@@ -204,7 +211,11 @@ export class Targets {
         pipe.send('Page.setBypassCSP', { enabled: true }, session),
         pipe.send('Runtime.enable', undefined, session),
         pipe.send('Runtime.addBinding', { name: BINDING }, session),
-        pipe.send('Page.addScriptToEvaluateOnNewDocument', { source: page.bootstrap }, session),
+        pipe.send(
+          'Page.addScriptToEvaluateOnNewDocument',
+          { source: page.bootstrap, runImmediately: isThere },
+          session,
+        ),
       );
     }
     // Workers refuse some of these commands; the others must still be carried out.

@@ -181,6 +181,12 @@ test('a stranger’s frame does not speak to the person', async () => {
     false,
   ]);
   expect(await page.run(printing)).toEqual(['function', 'function']);
+  // The browser does not wait with the scripts of such a frame until the client has prepared it.
+  const sandboxed = `open({ sandbox: 'allow-scripts allow-modals', srcdoc: ${copy} })`;
+  await page.run(
+    `void (sandboxed = ${from(stranger)}.then((frame) => ask(frame, ${text(`void (inner = ${sandboxed})`)}).then(() => frame)))`,
+  );
+  await expect.poll(() => page.run(`ask(sandboxed, ${text(`ask(inner, 'typeof print')`)})`)).toBe('undefined');
   for (let count = 0; count < 3; count++) host.dialogs.answerNext(0);
   expect(await inFrame(stranger)).toEqual(['denied', false, 0]);
   expect(await inFrame(course)).toEqual(['denied', true, 0]);
