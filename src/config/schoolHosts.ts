@@ -1,6 +1,6 @@
 import { serviceHosts } from '@/apis';
 import { isEntitled } from '@/shell/inBrowser/protocol';
-import { isThisMachine } from '@/shell/session/nearby';
+import { isOnThisMachine } from '@/shell/session/nearby';
 import { CORE_DOMAIN } from './coreConfig';
 import { runtimeConfig } from './runtimeConfig';
 
@@ -41,8 +41,7 @@ export const isPageOfSchool = (address: string | URL): boolean => isEntitled(Str
  * Whether an http address may be used as it is. Anybody in the pupil's network can answer for one, unless it leads to
  * this machine. The runtime file accepts that risk for the origins that it names with "http://".
  */
-export const mayBePlain = (address: string): boolean =>
-  URL.canParse(address) && (isThisMachine(new URL(address).hostname) || isSchool(address));
+export const mayBePlain = (address: string): boolean => isOnThisMachine(address) || isSchool(address);
 
 /** Whether any host of the school gets cookies of this domain. A dot in front stands for all hosts below the domain. */
 export const isCookieDomain = (domain: string): boolean =>

@@ -1,6 +1,6 @@
 // The client's side inside a page. It runs before the page's own scripts and keeps the browser's functions that it
 // needs, since pages may replace any of them.
-import { isNearby } from '../session/nearby';
+import { isOnThisMachine } from '../session/nearby';
 import type { PageMessenger } from '../types';
 import { watchDragRegions } from './dragRegions';
 import { offerFieldMenu } from './fieldMenu';
@@ -126,7 +126,7 @@ function watchFocus(): void {
  * do without them, since some browsers have none.
  */
 function keepFromSharedWorkers(): void {
-  if (!isNearby(self.origin)) Reflect.deleteProperty(globalThis, 'SharedWorker');
+  if (!isOnThisMachine(self.origin)) Reflect.deleteProperty(globalThis, 'SharedWorker');
 }
 
 /** The print preview covers the window, and needs no click. A stranger's frame could show anything in it. */

@@ -5,13 +5,14 @@ import type { Shell } from './shell';
 const heard: unknown[] = [];
 let shell: Shell;
 let frame: Element;
+const sockets = new EventTarget();
 
 beforeAll(async () => {
   vi.stubGlobal('shellToHost', (text: string) => heard.push(JSON.parse(text)));
   vi.stubGlobal('screen', new EventTarget());
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
   document.exitFullscreen = () => Promise.resolve();
-  const request = { createWebRequestInterceptor: () => new EventTarget() };
+  const request = { createWebRequestInterceptor: () => sockets };
   vi.spyOn(document, 'createElement').mockImplementation((name) =>
     Object.assign(document.createElementNS('http://www.w3.org/1999/xhtml', name), { request }),
   );
@@ -32,6 +33,24 @@ function change(element: Element | null): void {
   Object.assign(document, { fullscreenElement: element });
   document.dispatchEvent(new Event('fullscreenchange'));
 }
+
+test.each([
+  ['https://school.test', 'wss://school.test/', 'with login'],
+  ['http://127.0.0.1:8889', 'wss://school.test/', 'with login'],
+  ['https://stranger.test', 'wss://school.test/', 'as anybody'],
+  ['http://printer.local', 'wss://school.test/', 'as anybody'],
+  ['http://printer.local', 'ws://printer.local/', 'with login'],
+  ['http://printer.local', 'ws://localhost:8889/', 'refused'],
+  ['null', 'ws://printer.local/', 'refused'],
+])('a page of %s reaches %s by WebSocket: %s', (origin, url, how) => {
+  const headers = new Headers({ origin, cookie: 'login=1' });
+  const opening = Object.assign(new Event('beforesendheaders', { cancelable: true }), {
+    request: { url, headers },
+    setRequestHeaders: () => {},
+  });
+  const isAllowed = sockets.dispatchEvent(opening);
+  expect(isAllowed ? (headers.has('cookie') ? 'with login' : 'as anybody') : 'refused').toBe(how);
+});
 
 test('a page that has left full screen before the window hears of it is reported like any other', () => {
   ask();

@@ -5,7 +5,7 @@ import { cutPicture } from './cutPicture';
 import { askInWindow, findInBox } from './dialogBox';
 import { pickInWindow } from './folderPicker';
 import { keepBrowserOut } from './noBrowser';
-import { isNearby } from '../session/nearby';
+import { isNearby, isOnThisMachine } from '../session/nearby';
 import { FULL_SCREEN_EVENTS, isEntitled } from './protocol';
 import type { DragRegion } from './protocol';
 
@@ -153,9 +153,11 @@ function watchSockets({ request }: ControlledFrame, owner: Owner): void {
     const { hosts, serviceHosts } = owner;
     const origin = headers.get('origin') ?? '';
     // Course-ware is served from this machine, and may connect to everything.
-    if (isEntitled(origin, hosts) || isNearby(origin)) return;
-    if (isNearby(url)) return event.preventDefault();
-    if (!isEntitled(url.replace(/^ws/, 'http'), [...hosts, ...serviceHosts])) return;
+    if (isEntitled(origin, hosts) || isOnThisMachine(origin)) return;
+    const asked = url.replace(/^ws/, 'http');
+    // A page from another machine in the network may still reach that machine.
+    if (isNearby(asked) && new URL(asked).origin !== origin) return event.preventDefault();
+    if (!isEntitled(asked, [...hosts, ...serviceHosts])) return;
     headers.delete('cookie');
     event.setRequestHeaders(headers);
   });

@@ -2,7 +2,7 @@ import type { Pipe } from '../browser/pipe';
 import { type Documents, NO_ORIGIN, type PageDocument } from '../documents';
 import { isEntitled } from '../inBrowser/protocol';
 import { schemeAddress } from '../session/addresses';
-import { isThisMachine } from '../session/nearby';
+import { isOnThisMachine } from '../session/nearby';
 import type { Page } from './page';
 
 /** The navigation of a frame that has begun last. */
@@ -35,7 +35,7 @@ const withoutHash = (url: string): string => url.split('#', 1)[0];
 
 /** Course-ware is served from this machine or under one of the client's own schemes. Only the client can open it. */
 const isCourseware = (origin: string): boolean =>
-  (URL.canParse(origin) && isThisMachine(new URL(origin).hostname)) || schemeAddress(`${origin}/`) !== `${origin}/`;
+  isOnThisMachine(origin) || schemeAddress(`${origin}/`) !== `${origin}/`;
 
 /**
  * Knows who has led each frame to its document. A stranger chooses the address, and with it perhaps what a page of the

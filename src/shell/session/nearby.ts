@@ -8,6 +8,10 @@ const ownV6 = /^(::1?$|f[cd]..:|fe[89ab].:|::ffff:)/;
 /** Whether a host's name, as it stands in a URL, means this machine itself. */
 export const isThisMachine = (name: string): boolean => /^(localhost|\[?::1\]?|127(\.\d{1,3}){3})$/.test(name);
 
+/** The same for a whole address. */
+export const isOnThisMachine = (address: string): boolean =>
+  URL.canParse(address) && isThisMachine(new URL(address).hostname);
+
 /** Whether an address names this machine or another one in its network. */
 export function isNearby(address: string): boolean {
   if (!URL.canParse(address)) return false;

@@ -10,7 +10,7 @@ import { pageAddress, schemeAddress } from './addresses';
 import type { LocalFiles } from './localFiles';
 import { type Moves, type Paused, valueOf } from './moves';
 import type { Notices } from './notices';
-import { isNearby } from './nearby';
+import { isNearby, isOnThisMachine } from './nearby';
 import { Nearer } from './nearer';
 import { Readers } from './readers';
 
@@ -190,7 +190,9 @@ export class Requests {
     const request = isOutsiders ? asAnybody(this.describe(paused, url)) : this.describe(paused, url);
     const decision = await this.hook?.(request);
     const target = decision && 'redirect' in decision ? decision.redirect : url;
-    if (isNearby(target) && (await this.isStrangers(paused))) return { fail: 'not for strangers' };
+    // A page from another machine in the network may still reach that machine.
+    if (isNearby(target) && (await this.isStrangers(paused)) && !this.asksItself(paused.frameId, target))
+      return { fail: 'not for strangers' };
     // If the hook has changed the address, the request passes here again.
     if (isDocument && !(decision && 'redirect' in decision)) return this.ways.refuseAddress(paused) ?? decision;
     if (isOutsiders && !decision) return { headers: request.headers };
@@ -203,7 +205,7 @@ export class Requests {
     if (await this.readers.mayRead(frameId)) return false;
     // Course-ware may load the files that lie beside it.
     const own = `${this.targets.documents.ofFrame(frameId)?.origin}/`;
-    return !isNearby(own) && !this.schemes.has(schemeOf(schemeAddress(own)));
+    return !isOnThisMachine(own) && !this.schemes.has(schemeOf(schemeAddress(own)));
   }
 
   /**
@@ -215,7 +217,11 @@ export class Requests {
   private async isOutsiders({ request, resourceType, frameId }: Paused): Promise<boolean> {
     if (unread.includes(resourceType) || !this.targets.isSchool(request.url)) return false;
     if (await this.readers.mayRead(frameId)) return false;
-    return this.targets.documents.ofFrame(frameId)?.origin !== new URL(request.url).origin;
+    return !this.asksItself(frameId, request.url);
+  }
+
+  private asksItself(frameId: string, url: string): boolean {
+    return this.targets.documents.ofFrame(frameId)?.origin === new URL(url).origin;
   }
 
   private outline({ request, resourceType, frameId, networkId, requestId }: Paused): RequestNotice {

@@ -56,13 +56,19 @@ test('a framed stranger cannot read a service on this machine, even by a public 
     response.setHeader('content-type', 'text/html');
     response.end(url === '/frame' ? `<script>parent.postMessage({ mine: 'mine' }, '*')</script>` : 'mine');
   });
-  const host = await openHost({}, { browser: await browserOutside(outside), resolve: { '*.test': '127.0.0.1' } });
+  const resolve = { '*.test': '127.0.0.1', '*.local': '127.0.0.1' };
+  const host = await openHost({}, { browser: await browserOutside(outside), resolve });
   const { page, inFrame } = await openPage(host, outside, 'stranger.test');
   for (const way of ['read', 'readInWorker', 'frame']) {
     const code = `${way}('http://innocent.test:${here}/${way}')`;
     expect([await page.run(code), await inFrame(code)], way).toEqual(['mine', 'refused']);
   }
   expect(await inFrame(`read('http://innocent.test:${outside}/')`)).toContain('doctype');
+
+  // Another machine in the pupil's network is a stranger, too, but reaches itself.
+  const { inFrame: inNeighbour } = await openPage(host, outside, 'printer.local');
+  expect(await inNeighbour(`read('http://127.0.0.1:${here}/')`)).toBe('refused');
+  expect(await inNeighbour(`read('http://printer.local:${outside}/')`)).toContain('doctype');
 });
 
 test('a stranger’s WebSocket to the school has no login, even from a host in the school’s domain', async () => {
