@@ -124,6 +124,7 @@ test('the next start sends the logs of earlier ones, once the home page is there
   expect(earlier).toHaveLength(3);
   school.requests.length = 0;
   const client = await startClient({ school, program, dataDir });
+  await homeWindow(client);
   const upload = await school.waitFor(UPLOAD, patience);
   const { time } = await school.waitFor({ path: '/home' });
   expect(upload.time - time).toBeGreaterThan(3500);
