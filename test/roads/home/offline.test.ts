@@ -62,7 +62,7 @@ test('the offline page gets the home page’s local storage, and its changes com
 test('without a network, the home page stays as long as a second window is open', async () => {
   const client = await startClient({ school });
   const home = await homeWindow(client);
-  const room = await client.do('open', { url: school.url('course') });
+  const room = await client.do('open', { url: school.url('course') }, patience);
   school.requests.length = 0;
   await client.run(home.pageId, 'dispatchEvent(new Event("offline")); dispatchEvent(new Event("online"))');
   await client.waitFor(() => client.output.includes('APP_GLOBAL_EVENTS: APP_ONLINE'));

@@ -31,7 +31,7 @@ test('a tester turns the crash viewer on and finds the last crash in it; a quit 
   await first.press(pageId, 'Ctrl+J+K+L');
   const tool = await toolOf(first, 'switchTest');
   await first.press(pageId, 'Ctrl+J+K+L');
-  const stranger = await first.do('open', { url: tool.url, script: 'builtIn' });
+  const stranger = await first.do('open', { url: tool.url, script: 'builtIn' }, patience);
   await first.run(stranger.pageId, `clientMessages.send('SET_CONFIG', { appHost: 'https://elsewhere.test' }); close()`);
   await expect.poll(() => windowsOf(first, 'switchTest'), { timeout: patience }).toHaveLength(1);
   expect(record()).toEqual(before);

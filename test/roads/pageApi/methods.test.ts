@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { School } from '@school/server';
 import { methodsV1, type MethodNameV1, type MethodV1, unfilteredReplies } from '@/hybrid/sharedIPC/v1/methods';
 import { startClient, type Client } from '@test/support/client';
-import { logsOf } from '@test/support/home';
+import { logsOf, patience } from '@test/support/home';
 import { startTrialSchool } from '@test/support/trial/school';
 import { cases, programs, type Surroundings } from './cases';
 
@@ -35,7 +35,7 @@ async function start(): Promise<Client> {
 }
 
 async function openCaller(client: Client): Promise<Surroundings> {
-  const { id, pageId } = await client.do('open', { url: school.url('course', '/caller') });
+  const { id, pageId } = await client.do('open', { url: school.url('course', '/caller') }, patience);
   return { client, school, page: pageId, window: id };
 }
 

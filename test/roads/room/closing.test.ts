@@ -143,7 +143,7 @@ test('a page with the first page API can save and leave its class when its windo
     home.pageId,
     `new Promise((done) => (KCefClient.addEventListener('RetCourseCloudReqCtrl', done), ${rules}))`,
   );
-  const player = await client.do('open', { url: school.url('course', '/player') });
+  const player = await client.do('open', { url: school.url('course', '/player') }, patience);
   await client.do('cross', { window: player.id });
   await client.waitFor(() => client.run(home.pageId, 'window.isOver'));
   expect(await savedBy(client, 'old')).toEqual(LAST_EVENTS);

@@ -22,7 +22,7 @@ async function writersOf(client: Client): Promise<Write[]> {
     async () => (await client.windows()).find(({ url, visible }) => visible && url.includes('/home')),
     60_000,
   );
-  const other = await client.do('open', { url: school.url('velkina') });
+  const other = await client.do('open', { url: school.url('velkina') }, 60_000);
   const fromPage =
     (page: number): Write =>
     (key, value) =>

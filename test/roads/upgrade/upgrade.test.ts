@@ -177,7 +177,7 @@ test('an installer that a page has downloaded is checked in the same way', async
 
 test('a player’s page can download the newer client that it needs, but only the one that was offered', async () => {
   const { client } = await start();
-  const { pageId } = await client.do('open', { url: school.url('www', '/elearning/course/videoplayer') });
+  const { pageId } = await client.do('open', { url: school.url('www', '/elearning/course/videoplayer') }, patience);
   const pupil = new Person(client, pageId);
   const demand = () => client.run(pageId, `GLOBAL_VUE.emit('checkUpdate', true)`);
 
