@@ -7,6 +7,9 @@ import { homeWindow } from '@test/support/home';
 
 export const patience = 60_000;
 
+/** The client waits longer than this for a room, but its time begins before the last room has closed. */
+const BLANK_MS = 4000;
+
 export interface RoomQuery {
   lessonId: number | string;
   [name: string]: number | string;
@@ -42,10 +45,27 @@ export class Pupil {
   isHomeVisible = async (): Promise<boolean> =>
     (await this.client.windows()).some(({ id, visible }) => id === this.home.id && visible);
 
-  /** Watches the home window from now on. The returned function says whether it was ever visible. */
+  /**
+   * Watches the home window from now on. The returned function says whether it was ever visible without need: if a new
+   * room shows nothing for seconds on a busy machine, the client brings the home window back on purpose until it does.
+   */
   watchHome(): () => boolean {
     let wasVisible = false;
-    const timer = setInterval(() => void this.isHomeVisible().then((isVisible) => (wasVisible ||= isVisible)), 20);
+    let isNeeded = false;
+    let rooms = '';
+    let changedAt = performance.now();
+    const look = async (): Promise<void> => {
+      const visible = (await this.client.windows()).filter((window) => window.visible);
+      const isHomeThere = visible.some(({ id }) => id === this.home.id);
+      const present = visible.filter(isRoom).map(({ id }) => id);
+      if (rooms !== present.join()) {
+        rooms = present.join();
+        changedAt = performance.now();
+      }
+      isNeeded = isHomeThere && (isNeeded || performance.now() - changedAt > BLANK_MS);
+      wasVisible ||= isHomeThere && !isNeeded;
+    };
+    const timer = setInterval(() => void look(), 20);
     onTestFinished(() => clearInterval(timer));
     return () => {
       clearInterval(timer);
