@@ -66,7 +66,7 @@ async function start(at = '/') {
   ];
   const history = createMemoryHistory();
   history.replace(at);
-  const routes = [{ path: '/', component: AppLayout, redirect: '/program', children }];
+  const routes = [{ path: '/', name: 'layout', component: AppLayout, redirect: '/program', children }];
   const router = withBackStack(createRouter({ history, routes }));
   const app = createApp(() => h(RouterView)).use(router);
   const root = createApp({ setup: () => void [useAppInfo(), useEntryMask(), useCacheList()], render: () => null });
@@ -109,6 +109,35 @@ test('a page that cannot be fetched says so, and the present one stays', async (
   await router.push('/lost');
   expect([shown('.toast'), shown('article')]).toEqual(['哎呀，加载失败了，刷新试一下吧～', '/program']);
   expect([window._loading, hasLostPage.value]).toEqual([false, true]);
+});
+
+test('a page whose scripts take long shows the mask, and after 20 s what helps', async () => {
+  const router = await start();
+  onTestFinished(() => void (hasLostPage.value = false));
+  let arrive = (_: ReturnType<typeof page>): void => undefined;
+  const scripts = new Promise<ReturnType<typeof page>>((done) => (arrive = done));
+  router.addRoute('layout', { path: '/slow', component: () => scripts });
+  void router.push('/slow');
+  await pass(1000);
+  expect([window._loading, shown('.toast')]).toEqual([true, undefined]);
+  await click('我的');
+  expect([window._loading, shown('article')]).toEqual([false, '/my']);
+  void router.push('/slow');
+  await pass(20_000);
+  expect([window._loading, shown('.toast'), hasLostPage.value]).toEqual([
+    false,
+    '哎呀，加载失败了，刷新试一下吧～',
+    true,
+  ]);
+  // A second press does not put the page on the stack twice, and it still opens.
+  void router.push('/slow');
+  await pass(1000);
+  expect(window._loading).toBe(true);
+  arrive(page('slow'));
+  await pass();
+  expect([window._loading, shown('article')]).toEqual([false, 'slow']);
+  await click('返回');
+  expect(shown('article')).toBe('/my');
 });
 
 test('a page that is loaded in the middle of the application is on the back stack', async () => {

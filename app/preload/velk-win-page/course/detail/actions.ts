@@ -64,9 +64,9 @@ export function useActions() {
   const router = useRouter();
   const data = useCourseDetailData();
 
-  function go(location: RouteLocationRaw): void {
+  async function go(location: RouteLocationRaw): Promise<void> {
     // A double click must not open the dialog twice, since it would have to be closed twice.
-    if (router.resolve(location).fullPath !== router.currentRoute.value.fullPath) void router.push(location);
+    if (router.resolve(location).fullPath !== router.currentRoute.value.fullPath) await router.push(location);
   }
 
   /** A lesson that waits may have begun since the page was loaded, so the school is asked first. */
@@ -90,7 +90,7 @@ export function useActions() {
     } else if (isWebAddress(url)) {
       $openPage({ loadUrl: url, screenType: Number(query.screenType) || 0 });
     } else {
-      go({ path, query: { ...query, ...router.currentRoute.value.query } });
+      await go({ path, query: { ...query, ...router.currentRoute.value.query } });
     }
   }
 
@@ -101,9 +101,10 @@ export function useActions() {
       $openPage({ loadUrl: action.url });
     } else if (path) {
       window._loading = true;
-      setTimeout(endMask, LONGEST_WAIT_MS);
       // Unlike in a card's action, the address's own values win.
-      go({ path, query: { ...router.currentRoute.value.query, ...query } });
+      void go({ path, query: { ...router.currentRoute.value.query, ...query } }).finally(() =>
+        setTimeout(endMask, LONGEST_WAIT_MS),
+      );
     }
     toastOf(action);
   }
