@@ -23,6 +23,7 @@ vi.mock('../sdk/tracking', () => ({ tracking: $vd }));
 vi.mock('./session', () => ({ fetchUserInfo }));
 
 const { lessonDownloadManager } = await import('../cache/downloadManager');
+const { default: FailedStart } = await import('./boot/FailedStart.vue');
 const { useAppInfo, useCacheList, useEntryMask } = await import('./boot/rootDuties');
 const { enterClassroom } = await import('./enterClassroom');
 const { eventBus } = await import('./eventBus');
@@ -138,6 +139,24 @@ test('a page whose scripts take long shows the mask, and after 20 s what helps',
   expect([window._loading, shown('article')]).toEqual([false, 'slow']);
   await click('返回');
   expect(shown('article')).toBe('/my');
+});
+
+test('while the first page does not come, the window has its buttons', async () => {
+  let arrive = (): void => undefined;
+  const scripts = new Promise<ReturnType<typeof page>>((done) => (arrive = () => done(page('first'))));
+  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: () => scripts }] });
+  const app = createApp(() => [h(RouterView), h(FailedStart)]).use(router);
+  app.mount(document.body.appendChild(document.createElement('div')));
+  onTestFinished(() => app.unmount());
+  const seen = () => [document.querySelector('[aria-label=退出]') !== null, shown('main, .empty-state .text')];
+  expect(seen()).toEqual([false, undefined]);
+  await pass(1000);
+  expect(seen()).toEqual([true, '正在加载中...']);
+  await pass(19_000);
+  expect(seen()).toEqual([true, '哎呀，加载失败了，刷新试一下吧']);
+  arrive();
+  await pass();
+  expect([...seen(), shown('article')]).toEqual([false, undefined, 'first']);
 });
 
 test('a page that is loaded in the middle of the application is on the back stack', async () => {
