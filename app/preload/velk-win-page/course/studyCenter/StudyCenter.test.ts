@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import dayjs from 'dayjs';
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { faults, late, mountPage, type Reply } from '@test/support/homePages';
 import { conf } from '../../shell/conf';
 import { eventBus } from '../../shell/eventBus';
@@ -92,6 +92,19 @@ test('without network the page asks nothing, and loads when it is back', async (
   expect([page.text('.page-state .text'), page.asked('outline').length]).toEqual([FAILED, 1]);
   await page.setOnline(true);
   expect([page.text('.page-state'), page.text('.course-card .title')]).toEqual(['', '分数']);
+});
+
+test('after a failed load, the strip of days shows today again', async () => {
+  const place = vi.spyOn(HTMLElement.prototype, 'offsetLeft', 'get').mockImplementation(function (this: HTMLElement) {
+    return this.closest('[style*="display: none"]') ? 0 : 50 * [...this.parentElement!.children].indexOf(this);
+  });
+  onTestFinished(() => place.mockRestore());
+  const page = await open();
+  await page.setOnline(false);
+  window.dispatchEvent(new Event('resize'));
+  await page.pass(200);
+  await page.setOnline(true);
+  expect(page.all('.strip')[0].scrollLeft).toBe(350);
 });
 
 test('records without fields leave no odd words, and markup stays text', async () => {
