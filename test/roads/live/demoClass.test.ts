@@ -86,6 +86,9 @@ test('in the live lesson the pupil answers, is praised, hands in a photo and fin
   await room.sees('现在轮到你了');
   const slides = await looksAt('/81_');
   await slides.sees('分子和分母');
+  const repairLine = school.answer({ method: 'HEAD', path: '/classroom/mix-room-live/room' }, { drop: true });
+  await room.sees('网络断开了');
+  repairLine();
 
   await (await looksAt('/110_')).clicks({ role: 'button', name: 'B' });
   await readsResult('答对啦');

@@ -7,13 +7,25 @@ const { invokeMethod } = client;
 /** With this mark, the connection's quality log begins to take samples. */
 const ENTER_ROOM = 102;
 
+/** On a dead line, a request would otherwise wait for minutes. The overlay for photos gives up a little later. */
+const ANSWER_WITHIN_MS = 25_000;
+
 export async function askSchool<Data>(path: string, form?: FormData): Promise<Data> {
-  const answer = await fetch(path, form && { method: 'POST', body: form }).catch(() => null);
-  if (!answer?.ok) throw new Error('连不上学校，请检查网络。');
-  const { errNo, errMsg, data } = (await answer.json()) as { errNo: number; errMsg: string; data: Data };
-  if (errNo !== 0) throw new Error(errMsg);
-  return data;
+  const signal = AbortSignal.timeout(ANSWER_WITHIN_MS);
+  const answer = (await fetch(path, { signal, ...(form && { method: 'POST', body: form }) })
+    .then((response) => response.ok && response.json())
+    .catch(() => null)) as { errNo: number; errMsg: string; data: Data } | null | false;
+  if (!answer) throw new Error('连不上学校，请检查网络。');
+  if (answer.errNo !== 0) throw new Error(answer.errMsg);
+  return answer.data;
 }
+
+/** Returns whether the school can be reached at all. */
+export const reachesSchool = (withinMs: number): Promise<boolean> =>
+  fetch(location.pathname, { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(withinMs) }).then(
+    () => true,
+    () => false,
+  );
 
 interface Report {
   event: string;

@@ -4,12 +4,13 @@ import { onScopeDispose, ref, shallowRef } from 'vue';
 import { classBeforeDestroy } from '@kit/classroom/teardown';
 import { client } from '../client';
 import { type Entry, type Signal, Signals, Told } from '../wire';
-import { askSchool, download, startLecture } from './door';
+import { askSchool, download, reachesSchool, startLecture } from './door';
 import { hostOverlays } from './overlays';
 import { Playback } from './playback';
 
 /** How often the client gets the position of the teacher's stream. */
 const MEDIA_CLOCK_MS = 500;
+const LINE_CHECK_MS = 8000;
 
 export function useClass() {
   const entry = shallowRef<Entry>();
@@ -18,8 +19,10 @@ export function useClass() {
   const notice = ref('正在进入教室…');
   const speech = ref('');
   const hasGap = ref(false);
+  const isCutOff = ref(false);
   const chat = ref<Signal['data'][]>([]);
   let mediaClock: ReturnType<typeof setInterval> | undefined;
+  let lineCheck: ReturnType<typeof setInterval> | undefined;
 
   /** Called when the pupil has finished what the lesson waits for. */
   function goOn(): void {
@@ -45,6 +48,13 @@ export function useClass() {
     }, MEDIA_CLOCK_MS);
   }
 
+  /** On a dead line, a class looks like one whose teacher is silent. So the pupil has to be told. */
+  function watchLine(): void {
+    lineCheck = setInterval(() => {
+      void reachesSchool(LINE_CHECK_MS).then((isReached) => (isCutOff.value = !isReached));
+    }, LINE_CHECK_MS);
+  }
+
   async function playRecording({ pace }: Entry): Promise<Playback> {
     const player = client.signalPlayer;
     const lines = (await player.getAllSignals()) as { data: Signal }[];
@@ -63,7 +73,10 @@ export function useClass() {
 
   async function enter(): Promise<void> {
     const given = (entry.value = await askSchool<Entry>(`/api/class/enter${location.search}`));
-    if (given.kind === 'live') followTeacher(given);
+    if (given.kind === 'live') {
+      followTeacher(given);
+      watchLine();
+    }
     await download(given, (percent) => (notice.value = `正在准备课件… ${percent}%`));
     await startLecture(given, () => {
       for (const [number, show] of Object.entries(shows))
@@ -77,6 +90,7 @@ export function useClass() {
 
   function stop(): void {
     clearInterval(mediaClock);
+    clearInterval(lineCheck);
     playback.value?.stop();
   }
 
@@ -92,5 +106,5 @@ export function useClass() {
   classBeforeDestroy.add({ name: 'stop the lesson', fn: stop });
   onScopeDispose(stop);
 
-  return { entry, playback, phase, notice, hasGap, speech, chat };
+  return { entry, playback, phase, notice, hasGap, isCutOff, speech, chat };
 }
