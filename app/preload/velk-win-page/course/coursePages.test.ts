@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 // Tests the pages of the study area in the application's real layout, with its real routes.
-import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { RouterView } from 'vue-router';
 import { faults, late, mountPage, type Reply } from '@test/support/homePages';
 import { enterClassroom } from '../shell/enterClassroom';
@@ -240,6 +240,16 @@ describe('the course detail', () => {
     await page.click('去');
     expect(effects(page.toast())).toEqual({ ...nothing, ...expected });
     expect([page.track.mock.lastCall, window._loading]).toEqual([['HEAD', { place: 1 }], false]);
+  });
+
+  test('a pupil who no longer waits for a dialog can go back to the course', async () => {
+    onTestFinished(router.addRoute('Layout', { path: '/lost', component: () => new Promise(() => undefined) }));
+    const page = await detail({ ...course([a]), lmFuncBtnInfo: [{ url: '/lost', text: '去', show: true }] });
+    await page.click('去');
+    await page.pass(1000);
+    expect(window._loading).toBe(true);
+    await page.click('返回');
+    expect([window._loading, page.text('.selected b')]).toEqual([false, '课1']);
   });
 
   test('several play-backs are a menu, and the time list is tracked when it shows', async () => {

@@ -5,7 +5,7 @@ import { onActivated, onDeactivated, onScopeDispose } from 'vue';
 const waiting = new Set<symbol>();
 
 /** Turns the mask off, unless a visible page is still loading. */
-export const endMask = (): void => void (window._loading = waiting.size > 0);
+const endMask = (): void => void (window._loading = waiting.size > 0);
 
 /** Returns a function with which one page turns the mask on and off. The mask only shows while that page is visible. */
 export function usePageMask(): (isLoading: boolean) => void {

@@ -5,7 +5,6 @@ import { $vd } from '../../shell/monitoring/tracking';
 import { $openPage, isWebAddress } from '../../shell/webPage';
 import { $toast } from '../../shell/widgets/toast';
 import { answerToPress, listOf } from '../answers';
-import { endMask } from '../pageMask';
 import {
   type Action,
   cardsOf,
@@ -17,9 +16,6 @@ import {
   roomActionsOf,
 } from './records';
 import { askForCourse, courseIdIn, useCourseDetailData } from './useCourseDetail';
-
-/** The page that a header action opens removes the mask. This is the limit in case it does not and is not loading. */
-const LONGEST_WAIT_MS = 5000;
 
 /** `more` overrides the record's own fields. */
 export function trackLogInfo(logInfo: LogInfo | null | undefined, more?: object): void {
@@ -100,11 +96,8 @@ export function useActions() {
     if (isWebAddress(action.url)) {
       $openPage({ loadUrl: action.url });
     } else if (path) {
-      window._loading = true;
       // Unlike in a card's action, the address's own values win.
-      void go({ path, query: { ...router.currentRoute.value.query, ...query } }).finally(() =>
-        setTimeout(endMask, LONGEST_WAIT_MS),
-      );
+      void go({ path, query: { ...router.currentRoute.value.query, ...query } });
     }
     toastOf(action);
   }
