@@ -1,5 +1,6 @@
 // The client's side inside a page. It runs before the page's own scripts and keeps the browser's functions that it
 // needs, since pages may replace any of them.
+import { isCourseware } from '../session/addresses';
 import { isOnThisMachine } from '../session/nearby';
 import type { PageMessenger } from '../types';
 import { watchDragRegions } from './dragRegions';
@@ -155,7 +156,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
     keepFromSharedWorkers();
     if (window.top !== window) {
       keepFromPrinting();
-      keepFromAsking();
+      if (!isCourseware(self.origin)) keepFromAsking();
     }
     return null;
   }

@@ -1,8 +1,7 @@
 import type { Pipe } from '../browser/pipe';
 import { type Documents, NO_ORIGIN, type PageDocument } from '../documents';
 import { isEntitled } from '../inBrowser/protocol';
-import { schemeAddress } from '../session/addresses';
-import { isOnThisMachine } from '../session/nearby';
+import { isCourseware } from '../session/addresses';
 import type { Page } from './page';
 
 /** The navigation of a frame that has begun last. */
@@ -32,10 +31,6 @@ const MOST_ASKED = 10;
 const MOST_ADDRESSES = 1000;
 
 const withoutHash = (url: string): string => url.split('#', 1)[0];
-
-/** Course-ware is served from this machine or under one of the client's own schemes. Only the client can open it. */
-const isCourseware = (origin: string): boolean =>
-  isOnThisMachine(origin) || schemeAddress(`${origin}/`) !== `${origin}/`;
 
 /**
  * Knows who has led each frame to its document. A stranger chooses the address, and with it perhaps what a page of the

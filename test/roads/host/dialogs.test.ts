@@ -91,15 +91,23 @@ test('a page that asks again and again can be silenced until it is loaded anew',
   await window.whenClosed();
 });
 
-test('a frame may go before the person has answered its question', async () => {
+test('a frame may ask, course-ware too, and may go before the person has answered', async () => {
+  const courseware = 'http://127.0.0.1:8000/';
   const frame = 'https://course.school.test/';
-  const asking = '<script>setTimeout(() => alert("分数"))</script>';
-  const host = await openHost({ [school]: plain('#fff'), [frame]: asking });
+  const asking = '<script>setTimeout(() => parent.postMessage(confirm("分数"), "*"))</script>';
+  const host = await openHost({ [school]: plain('#fff'), [courseware]: asking, [frame]: asking });
   const { page } = host.windows.create({ width: 800, height: 600, page: { hosts: ['*.school.test'] } });
   await page.load(school);
-  await page.run(`void document.body.appendChild(document.createElement('iframe')).setAttribute('src', '${frame}')`);
-  await expect.poll(() => host.dialogs.shown).toHaveLength(1);
-  await page.run(`document.querySelector('iframe').remove()`);
+  const open = (src: string): Promise<unknown> =>
+    page.run(`void Object.assign(document.body.appendChild(document.createElement('iframe')), { src: '${src}' })`);
+  await page.run(`answer = new Promise((done) => (onmessage = ({ data }) => done(data))), null`);
+  await open(courseware);
+  await press(host, '确定');
+  expect(await page.run('answer')).toBe(true);
+
+  await open(frame);
+  await expect.poll(() => host.dialogs.shown).toHaveLength(2);
+  await page.run(`document.querySelector('iframe:last-of-type').remove()`);
   await press(host, '确定');
   // The browser would end now, or when the page closes.
   const other = host.windows.create({ width: 800, height: 600 });
