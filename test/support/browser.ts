@@ -12,6 +12,6 @@ export async function browserWith(...switches: string[]): Promise<string> {
   return file;
 }
 
-/** A browser that treats this port of the machine as if it were on the internet, like a real school. */
-export const browserOutside = (port: number): Promise<string> =>
-  browserWith(`--ip-address-space-overrides=127.0.0.1:${port}=public`);
+/** A browser that treats these ports of the machine as if they were on the internet, like a real school. */
+export const browserOutside = (...ports: number[]): Promise<string> =>
+  browserWith(`--ip-address-space-overrides=${ports.map((port) => `127.0.0.1:${port}=public`).join()}`);

@@ -39,7 +39,7 @@ test.each([
   ['http://127.0.0.1:8889', 'wss://school.test/', 'with login'],
   ['https://stranger.test', 'wss://school.test/', 'as anybody'],
   ['http://printer.local', 'wss://school.test/', 'as anybody'],
-  ['http://printer.local', 'ws://printer.local/', 'with login'],
+  ['http://printer.local', 'ws://printer.local:8080/', 'with login'],
   ['http://printer.local', 'ws://localhost:8889/', 'refused'],
   ['null', 'ws://printer.local/', 'refused'],
 ])('a page of %s reaches %s by WebSocket: %s', (origin, url, how) => {

@@ -5,7 +5,7 @@ import { cutPicture } from './cutPicture';
 import { askInWindow, findInBox } from './dialogBox';
 import { pickInWindow } from './folderPicker';
 import { keepBrowserOut } from './noBrowser';
-import { isNearby, isOnThisMachine } from '../session/nearby';
+import { isNearby, isOnThisMachine, isSameMachine } from '../session/nearby';
 import { FULL_SCREEN_EVENTS, isEntitled } from './protocol';
 import type { DragRegion } from './protocol';
 
@@ -156,7 +156,7 @@ function watchSockets({ request }: ControlledFrame, owner: Owner): void {
     if (isEntitled(origin, hosts) || isOnThisMachine(origin)) return;
     const asked = url.replace(/^ws/, 'http');
     // A page from another machine in the network may still reach that machine.
-    if (isNearby(asked) && new URL(asked).origin !== origin) return event.preventDefault();
+    if (isNearby(asked) && !isSameMachine(asked, origin)) return event.preventDefault();
     if (!isEntitled(asked, [...hosts, ...serviceHosts])) return;
     headers.delete('cookie');
     event.setRequestHeaders(headers);

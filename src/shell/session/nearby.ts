@@ -12,6 +12,10 @@ export const isThisMachine = (name: string): boolean => /^(localhost|\[?::1\]?|1
 export const isOnThisMachine = (address: string): boolean =>
   URL.canParse(address) && isThisMachine(new URL(address).hostname);
 
+/** Whether two addresses name the same machine. Its services may have ports of their own. */
+export const isSameMachine = (one: string, other: string): boolean =>
+  URL.canParse(one) && URL.canParse(other) && new URL(one).hostname === new URL(other).hostname;
+
 /** Whether an address names this machine or another one in its network. */
 export function isNearby(address: string): boolean {
   if (!URL.canParse(address)) return false;

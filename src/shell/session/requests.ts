@@ -10,7 +10,7 @@ import { pageAddress, schemeAddress } from './addresses';
 import type { LocalFiles } from './localFiles';
 import { type Moves, type Paused, valueOf } from './moves';
 import type { Notices } from './notices';
-import { isNearby, isOnThisMachine } from './nearby';
+import { isNearby, isOnThisMachine, isSameMachine } from './nearby';
 import { Nearer } from './nearer';
 import { Readers } from './readers';
 
@@ -191,7 +191,8 @@ export class Requests {
     const decision = await this.hook?.(request);
     const target = decision && 'redirect' in decision ? decision.redirect : url;
     // A page from another machine in the network may still reach that machine.
-    if (isNearby(target) && (await this.isStrangers(paused)) && !this.asksItself(paused.frameId, target))
+    const asker = this.targets.documents.ofFrame(paused.frameId)?.origin ?? '';
+    if (isNearby(target) && !isSameMachine(asker, target) && (await this.isStrangers(paused)))
       return { fail: 'not for strangers' };
     // If the hook has changed the address, the request passes here again.
     if (isDocument && !(decision && 'redirect' in decision)) return this.ways.refuseAddress(paused) ?? decision;
@@ -217,11 +218,7 @@ export class Requests {
   private async isOutsiders({ request, resourceType, frameId }: Paused): Promise<boolean> {
     if (unread.includes(resourceType) || !this.targets.isSchool(request.url)) return false;
     if (await this.readers.mayRead(frameId)) return false;
-    return !this.asksItself(frameId, request.url);
-  }
-
-  private asksItself(frameId: string, url: string): boolean {
-    return this.targets.documents.ofFrame(frameId)?.origin === new URL(url).origin;
+    return this.targets.documents.ofFrame(frameId)?.origin !== new URL(request.url).origin;
   }
 
   private outline({ request, resourceType, frameId, networkId, requestId }: Paused): RequestNotice {

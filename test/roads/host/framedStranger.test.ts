@@ -56,8 +56,9 @@ test('a framed stranger cannot read a service on this machine, even by a public 
     response.setHeader('content-type', 'text/html');
     response.end(url === '/frame' ? `<script>parent.postMessage({ mine: 'mine' }, '*')</script>` : 'mine');
   });
+  const { port: beside } = await serve((_, response) => response.end('beside'));
   const resolve = { '*.test': '127.0.0.1', '*.local': '127.0.0.1' };
-  const host = await openHost({}, { browser: await browserOutside(outside), resolve });
+  const host = await openHost({}, { browser: await browserOutside(outside, beside), resolve });
   const { page, inFrame } = await openPage(host, outside, 'stranger.test');
   for (const way of ['read', 'readInWorker', 'frame']) {
     const code = `${way}('http://innocent.test:${here}/${way}')`;
@@ -65,10 +66,11 @@ test('a framed stranger cannot read a service on this machine, even by a public 
   }
   expect(await inFrame(`read('http://innocent.test:${outside}/')`)).toContain('doctype');
 
-  // Another machine in the pupil's network is a stranger, too, but reaches itself.
+  // Another machine in the pupil's network is a stranger, too, but reaches itself, at its other ports as well.
   const { inFrame: inNeighbour } = await openPage(host, outside, 'printer.local');
   expect(await inNeighbour(`read('http://127.0.0.1:${here}/')`)).toBe('refused');
   expect(await inNeighbour(`read('http://printer.local:${outside}/')`)).toContain('doctype');
+  expect(await inNeighbour(`read('http://printer.local:${beside}/')`)).toBe('beside');
 });
 
 test('a stranger’s WebSocket to the school has no login, even from a host in the school’s domain', async () => {
