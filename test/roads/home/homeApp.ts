@@ -59,10 +59,14 @@ export class HomeApp {
   until = <Result = unknown>(code: string, timeoutMs?: number): Promise<NonNullable<Result>> =>
     this.client.waitFor(() => this.run<Result>(code), timeoutMs);
 
-  /** Waits for the school's home page. The offline page looks alike, but does not count. */
+  /**
+   * Waits for the school's home page. The offline page looks alike, but does not count, nor does the header that shows
+   * while the first page's scripts are still on their way.
+   */
   async isUp(): Promise<void> {
     const isThere = 'location.pathname === "/home" && !window.isLeft && document.querySelector("#app .win-header")';
-    await this.until(`Boolean(${isThere})`, patience);
+    const isWaiting = 'document.querySelector(".failed-start > main")';
+    await this.until(`Boolean(${isThere}) && !${isWaiting}`, patience);
   }
 
   /** Reloads the page at a route. Afterwards it has no kept pages, no history and an empty journal. */
