@@ -11,9 +11,8 @@ function openDocument() {
   const pipe = new Pipe();
   pipe.connect(output, new PassThrough());
   const documents = new Documents(pipe);
-  const page = { hosts: ['school.test'] };
   const document = {
-    page,
+    kind: 'school',
     session: 's',
     context: 1,
     frameId: 'f',

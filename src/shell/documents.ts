@@ -1,16 +1,17 @@
-import { RECEIVER, isEntitled } from './inBrowser/protocol';
+import { RECEIVER } from './inBrowser/protocol';
 import type { ToPage } from './inBrowser/protocol';
 import { pack } from './inBrowser/wire';
 import { fitsInCommand, type Pipe } from './browser/pipe';
 import { complain } from './faults';
 import type { Page } from './pages/page';
+import { has, type Standing } from './rights';
 import type { Unsubscribe } from './types';
 
 /** The origin that the browser gives to documents without one, such as its error page. */
 export const NO_ORIGIN = '://';
 
 /** A document that a frame holds now, as the browser describes it. */
-export interface PageDocument {
+export interface PageDocument extends Standing {
   page: Page;
   session: string;
   /** Its number in the browser's notices. Each process counts anew, so the next document may have the same one. */
@@ -18,10 +19,9 @@ export interface PageDocument {
   /** Its name in commands, so that a late command never reaches the frame's next document, perhaps a stranger's. */
   uniqueContextId: string;
   frameId: string;
+  /** The navigation that has brought the document. Blank ones may have come without one. */
+  loader?: string;
   origin: string;
-  isTop: boolean;
-  /** A stranger has brought the document, or one around it. See `pages/leads.ts`. */
-  isBrought: boolean;
 }
 
 /**
@@ -32,7 +32,8 @@ const SINGLE_MESSAGES = 16;
 /** A bundle is sent at either limit, so that the page begins sooner and no command is too large for the browser. */
 const FULL_BUNDLE = { messages: 250, characters: 1_000_000 };
 
-const MOST_PAST = 1000;
+/** How long after the end of a document its last requests may still arrive. */
+const LINGERS_MS = 3000;
 
 /** Knows which document has sent a message or a request. All of this comes from the browser alone. */
 export class Documents {
@@ -40,10 +41,8 @@ export class Documents {
   private readonly byFrame = new Map<string, PageDocument>();
   /** Addresses by frame, since an address may be known before its document is. */
   private readonly urls = new Map<string, { page: Page; url: string }>();
-  /** Origins of the frames' last documents. */
-  private readonly past = new Map<string, string>();
-  /** Whether a document has the messenger. This is needed for every message and never changes. */
-  private readonly reached = new WeakMap<PageDocument, boolean>();
+  /** Documents that have just ended, the oldest first. */
+  private past: { document: PageDocument; until: number }[] = [];
   /** Functions to call when a document is gone. */
   private readonly ends = new WeakMap<PageDocument, Set<() => void>>();
   private readonly flood = new Map<PageDocument, { texts: string[]; characters: number }>();
@@ -85,9 +84,14 @@ export class Documents {
     return this.urls.get(frameId)?.url ?? '';
   }
 
-  /** The last origin of a frame that is gone. Its last requests may still arrive. */
-  lastOrigin(frameId: string): string {
-    return (!this.urls.has(frameId) && this.past.get(frameId)) || '';
+  /** Returns the frame's present document and those that have just ended. Each of them may have sent a request. */
+  lately(frameId: string): PageDocument[] {
+    const present = this.byFrame.get(frameId);
+    const now = performance.now();
+    const past = this.past.flatMap(({ document, until }) =>
+      document.frameId === frameId && until > now ? [document] : [],
+    );
+    return present ? [present, ...past] : past;
   }
 
   ofContext(session: string, context: number): PageDocument | undefined {
@@ -107,15 +111,11 @@ export class Documents {
     return [...this.byFrame.values()].filter((document) => document.page === page);
   }
 
-  /** Whether the document's host is one of those whose documents get the messenger. */
-  hasMessenger(document: PageDocument): boolean {
-    let known = this.reached.get(document);
-    if (known === undefined) this.reached.set(document, (known = isEntitled(document.origin, document.page.hosts)));
-    return known;
-  }
-
-  /** Whether the document may speak to the client. If it only has the messenger, all that it asks is refused. */
-  mayCall = (document: PageDocument): boolean => !document.isBrought && this.hasMessenger(document);
+  /**
+   * Whether the document has the messenger. It gets it by its origin alone. If a stranger has brought it, all that it
+   * asks is refused.
+   */
+  hasMessenger = ({ kind, isSandboxed }: PageDocument): boolean => !isSandboxed && has(kind, 'call');
 
   onGone(document: PageDocument, end: () => void): Unsubscribe {
     const ends = this.ends.get(document);
@@ -173,9 +173,8 @@ export class Documents {
   private forget(document: PageDocument): void {
     this.byContext.delete(`${document.session} ${document.context}`);
     if (this.byFrame.get(document.frameId) === document) this.byFrame.delete(document.frameId);
-    this.past.delete(document.frameId);
-    if (this.past.size >= MOST_PAST) this.past.delete(this.past.keys().next().value!);
-    this.past.set(document.frameId, document.origin);
+    const now = performance.now();
+    this.past = [...this.past.filter(({ until }) => until > now), { document, until: now + LINGERS_MS }];
     const ends = this.ends.get(document) ?? [];
     this.ends.delete(document);
     for (const end of ends) {

@@ -18,7 +18,7 @@ import { removeWindowButtons } from './browser/windowButtons';
 import { complain } from './faults';
 import { Messages } from './messages';
 import { Farewells } from './pages/farewells';
-import { Ways } from './pages/ways';
+import { Exits } from './pages/exits';
 import { Plugins } from './plugins';
 import { Remote } from './remote';
 import { Cookies } from './session/cookies';
@@ -78,7 +78,7 @@ export class BrowserHost implements Host {
       () => this.profile(),
     ),
     () => this.livingSession(),
-    new Ways(this.pipe, this.targets, (...details) => this.app.emit('turned-away', ...details)),
+    new Exits(this.pipe, this.targets, (...details) => this.app.emit('turned-away', ...details)),
     // The answer changes nothing: the browser has refused the certificate already.
     (...details) => this.app.emit('certificate-error', ...details, () => {}),
   );

@@ -6,6 +6,7 @@ import { BINDING } from './inBrowser/protocol';
 import type { FromPage } from './inBrowser/protocol';
 import { pack, unpack } from './inBrowser/wire';
 import type { Page } from './pages/page';
+import { may } from './rights';
 import type { Targets } from './targets';
 import { Turns } from './turns';
 import type { HostMessages, Sender, Unsubscribe } from './types';
@@ -176,7 +177,7 @@ export class Messages implements HostMessages {
     return {
       page,
       window: page.window,
-      mayCall: documents.mayCall(document),
+      mayCall: may(document, 'call'),
       frame: { id: frameId, document: uniqueContextId, url: documents.urlOf(frameId), origin, isTop },
       reply: (channel, ...args) => documents.tell(document, ['message', channel, args]),
       onGone: (end) => documents.onGone(document, end),

@@ -2,9 +2,11 @@ import type { Protocol } from 'devtools-protocol';
 import { BrowserGone, type Pipe } from './browser/pipe';
 import { Documents, NO_ORIGIN } from './documents';
 import { TELL_FAILURE } from './inBrowser/frameFailures';
-import { BINDING, isEntitled, nameOfBlank } from './inBrowser/protocol';
+import { BINDING, nameOfBlank } from './inBrowser/protocol';
 import { Leads } from './pages/leads';
 import type { Page } from './pages/page';
+import { type Hosts, kindOf, may } from './rights';
+import { NOTHING_KEPT } from './session/notices';
 
 type TargetInfo = Protocol.Target.TargetInfo;
 
@@ -25,9 +27,8 @@ export class Targets {
   /** The targets whose process ended before they had a page. */
   private readonly ended = new Set<string>();
   private readonly byTarget = new Map<string, Page>();
-  /** The hosts of all these pages together: those whose documents may call, and all that belong to the school. */
-  private hosts = { calling: [] as string[], all: [] as string[] };
-  private readonly wanted: ((session: string) => Promise<unknown>)[] = [];
+  /** The hosts of all these pages together, for requests that belong to no page. */
+  hosts: Hosts = { hosts: [], serviceHosts: [] };
 
   constructor(private readonly pipe: Pipe) {
     this.documents = new Documents(pipe);
@@ -53,8 +54,12 @@ export class Targets {
       const { frameId } = data;
       const isTop = frameId === page.targetId;
       const { id, uniqueId, origin } = context;
-      const isBrought = leads.isBrought(page, frameId);
-      documents.add({ page, session, context: id, uniqueContextId: uniqueId, frameId, origin, isTop, isBrought });
+      const hasOrigin = origin !== NO_ORIGIN;
+      // Without an origin, only the address tells whose the document is.
+      const kind = kindOf(hasOrigin ? origin : documents.urlOf(frameId), page);
+      const standing = { kind, isTop, isBrought: leads.isBrought(page, frameId), isSandboxed: !hasOrigin };
+      const loader = leads.loaderOf(frameId, session);
+      documents.add({ page, session, context: id, uniqueContextId: uniqueId, frameId, loader, origin, ...standing });
       // A bootstrap script may have come too late for the browser's own error page.
       if (!isTop && origin === NO_ORIGIN)
         pipe.tell('Runtime.evaluate', { expression: TELL_FAILURE, uniqueContextId: uniqueId }, session);
@@ -104,7 +109,7 @@ export class Targets {
     /** Returns the page whose console gets the line. What a document writes that may not call is not for the client. */
     const pageOfLine = (session: string, context = 0): Page | undefined => {
       const document = documents.ofContext(session, context);
-      return document && documents.mayCall(document) ? document.page : undefined;
+      return document && may(document, 'call') ? document.page : undefined;
     };
     pipe.on('Runtime.consoleAPICalled', (notice, session) =>
       pageOfLine(session, notice.executionContextId)?.consoleCalled(notice),
@@ -117,7 +122,9 @@ export class Targets {
   /** Returns the target of the frame of that name, whose blank page has loaded. Fails if its process has ended. */
   async find(name: string): Promise<string> {
     const { targetInfos } = await this.pipe.send('Target.getTargets', { filter: [{ type: 'webview' }] });
-    const found = targetInfos.find(({ targetId, url }) => nameOfBlank(url) === name && !this.ended.has(targetId));
+    // A stranger's page in a view can give itself such an address, too.
+    const isFree = (id: string): boolean => !this.byTarget.has(id) && !this.ended.has(id);
+    const found = targetInfos.find(({ targetId, url }) => nameOfBlank(url) === name && isFree(targetId));
     if (!found) throw new BrowserGone(`frame ${name} has ended`);
     return found.targetId;
   }
@@ -133,12 +140,6 @@ export class Targets {
     if (!this.ended.has(targetId)) return sessionId;
     this.byTarget.delete(targetId);
     throw new BrowserGone(`frame ${page.name} has ended`);
-  }
-
-  /** Gives a command to all pages, frames and workers: at once, and to later ones before they begin. */
-  everywhere(command: (session: string) => Promise<unknown>): void {
-    this.wanted.push(command);
-    for (const session of this.pages.keys()) command(session).catch(() => {});
   }
 
   /** Returns the page to which a frame belongs, however deep the frame lies. */
@@ -159,10 +160,7 @@ export class Targets {
   }
 
   /** Whether an address belongs to the school, so that requests to it carry the pupil's login. */
-  isSchool = (url: string): boolean => isEntitled(url, this.hosts.all);
-
-  /** Whether documents of this address may speak to the client in any page: for requests that belong to none. */
-  isCaller = (url: string): boolean => isEntitled(url, this.hosts.calling);
+  isSchool = (url: string): boolean => ['school', 'service'].includes(kindOf(url, this.hosts));
 
   drop(page: Page): void {
     this.byTarget.delete(page.targetId);
@@ -174,10 +172,9 @@ export class Targets {
 
   private gatherHosts(): void {
     const pages = [...this.byTarget.values()];
-    const calling = pages.flatMap(({ hosts }) => hosts);
     this.hosts = {
-      calling: [...new Set(calling)],
-      all: [...new Set([...calling, ...pages.flatMap(({ serviceHosts }) => serviceHosts)])],
+      hosts: [...new Set(pages.flatMap(({ hosts }) => hosts))],
+      serviceHosts: [...new Set(pages.flatMap(({ serviceHosts }) => serviceHosts))],
     };
   }
 
@@ -201,7 +198,8 @@ export class Targets {
     const { pipe } = this;
     const steps: Promise<unknown>[] = [
       pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }, session),
-      ...this.wanted.map((command) => command(session)),
+      // Only these notices tell which document has sent a request.
+      pipe.send('Network.enable', NOTHING_KEPT, session),
     ];
     if (isFrame) {
       steps.push(

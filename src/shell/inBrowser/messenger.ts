@@ -1,7 +1,6 @@
 // The client's side inside a page. It runs before the page's own scripts and keeps the browser's functions that it
 // needs, since pages may replace any of them.
-import { isCourseware } from '../session/addresses';
-import { isOnThisMachine } from '../session/nearby';
+import { has, kindOf } from '../rights';
 import type { PageMessenger } from '../types';
 import { watchDragRegions } from './dragRegions';
 import { offerFieldMenu } from './fieldMenu';
@@ -11,7 +10,7 @@ import { keepBrowserOut } from './noBrowser';
 import { openOnceAddressed } from './newWindows';
 import { letSaveOwnFiles } from './ownFiles';
 import { linkPlugins } from './plugins';
-import { ANSWERS, BINDING, FULL_SCREEN_EVENTS, RECEIVER, isEntitled } from './protocol';
+import { ANSWERS, BINDING, FULL_SCREEN_EVENTS, RECEIVER } from './protocol';
 import type { FromPage, MessengerSettings, ToPage } from './protocol';
 import { pack, unpack } from './wire';
 
@@ -127,7 +126,7 @@ function watchFocus(): void {
  * do without them, since some browsers have none.
  */
 function keepFromSharedWorkers(): void {
-  if (!isOnThisMachine(self.origin)) Reflect.deleteProperty(globalThis, 'SharedWorker');
+  Reflect.deleteProperty(globalThis, 'SharedWorker');
 }
 
 /** The print preview covers the window, and needs no click. A stranger's frame could show anything in it. */
@@ -152,24 +151,21 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   const scope = globalThis as unknown as Record<string, (text: string) => void>;
   toHost = scope[BINDING]!;
   delete scope[BINDING];
-  if (!isEntitled(self.origin, settings.hosts)) {
-    keepFromSharedWorkers();
-    if (window.top !== window) {
-      keepFromPrinting();
-      if (!isCourseware(self.origin)) keepFromAsking();
-    }
-    return null;
-  }
-  if (!toHost) return null;
+  const kind = kindOf(self.origin, settings);
+  const isTop = window.top === window;
+  if (!has(kind, 'shareWorkers')) keepFromSharedWorkers();
+  if (!isTop && !has(kind, 'print')) keepFromPrinting();
+  if (!isTop && !has(kind, 'ask')) keepFromAsking();
+  if (!toHost || !has(kind, 'call')) return null;
   watchKeys((keys) => tell(['keys', keys]));
   hearFrameFailures();
   openOnceAddressed();
   letSaveOwnFiles();
   offerFieldMenu((command) => tell(['edit', command]));
-  if (settings.drag && window.top === window) watchDragRegions((regions) => tell(['drag', regions]));
-  if (settings.buttonsWidth !== null && window.top === window) tellButtonsWidth(settings.buttonsWidth);
-  if (window.top === window) watchFullScreen();
-  if (window.top === window) watchFocus();
+  if (settings.drag && isTop) watchDragRegions((regions) => tell(['drag', regions]));
+  if (settings.buttonsWidth !== null && isTop) tellButtonsWidth(settings.buttonsWidth);
+  if (isTop) watchFullScreen();
+  if (isTop) watchFocus();
   addEventListener('focus', () => tell(['has-keys']));
   const client = makeMessenger(settings);
   linkPlugins(client);

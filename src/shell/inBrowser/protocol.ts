@@ -1,4 +1,5 @@
 // The messages between a page and the client. The page's side is messenger.ts.
+import type { Hosts } from '../rights';
 
 /** Global function through which a page reaches the client. The messenger removes it before the page's scripts run. */
 export const BINDING = 'clientToHost';
@@ -47,9 +48,7 @@ export interface DragRegion {
   drag: boolean;
 }
 
-export interface MessengerSettings {
-  /** Hosts whose documents may speak to the client, in the form that `isEntitled` takes. */
-  hosts: string[];
+export interface MessengerSettings extends Hosts {
   values: Record<string, unknown>;
   windowId: number;
   pageId: number;

@@ -5,8 +5,9 @@ import { cutPicture } from './cutPicture';
 import { askInWindow, findInBox } from './dialogBox';
 import { pickInWindow } from './folderPicker';
 import { keepBrowserOut } from './noBrowser';
-import { isNearby, isOnThisMachine, isSameMachine } from '../session/nearby';
-import { FULL_SCREEN_EVENTS, isEntitled } from './protocol';
+import { type Hosts, has, kindOf, may } from '../rights';
+import { isNearby, isSameMachine } from '../session/nearby';
+import { FULL_SCREEN_EVENTS } from './protocol';
 import type { DragRegion } from './protocol';
 
 /** The screen tells that it has changed, which the types do not know. */
@@ -28,6 +29,7 @@ interface FramePopUp extends Event {
   window: { discard(): void };
 }
 interface FrameSocket extends Event {
+  frameType: 'outermost-frame' | 'sub-frame' | 'fenced-frame';
   request: { url: string; headers: Headers };
   setRequestHeaders(headers: Headers): void;
 }
@@ -54,15 +56,13 @@ export interface Place {
   height: number;
 }
 
-/** The page's hosts, as in its options. */
-export interface PageHosts {
-  hosts: string[];
-  serviceHosts: string[];
-}
-
 /** The page that a frame holds. A frame that was made ahead gets its page later. */
-interface Owner extends PageHosts {
+interface Owner extends Hosts {
   name: string;
+  /** The origin of the page's document, if a stranger has brought it. */
+  broughtPage: string;
+  /** Origins of the school's documents that strangers have brought into the page's frames. */
+  broughtFrames: Set<string>;
 }
 
 interface Entry {
@@ -150,14 +150,15 @@ function watchSockets({ request }: ControlledFrame, owner: Owner): void {
   });
   sockets.addEventListener('beforesendheaders', (event) => {
     const { url, headers } = event.request;
-    const { hosts, serviceHosts } = owner;
     const origin = headers.get('origin') ?? '';
-    // Course-ware is served from this machine, and may connect to everything.
-    if (isEntitled(origin, hosts) || isOnThisMachine(origin)) return;
+    const isTop = event.frameType === 'outermost-frame';
+    const isBrought = isTop ? owner.broughtPage === origin : owner.broughtFrames.has(origin);
+    const standing = { kind: kindOf(origin, owner), isTop, isBrought, isSandboxed: false };
     const asked = url.replace(/^ws/, 'http');
     // A page from another machine in the network may still reach that machine.
-    if (isNearby(asked) && !isSameMachine(asked, origin)) return event.preventDefault();
-    if (!isEntitled(asked, [...hosts, ...serviceHosts])) return;
+    if (isNearby(asked) && !isSameMachine(asked, origin) && !may(standing, 'reachNearby'))
+      return event.preventDefault();
+    if (may(standing, 'connectAsPupil') || !['school', 'service'].includes(kindOf(asked, owner))) return;
     headers.delete('cookie');
     event.setRequestHeaders(headers);
   });
@@ -165,11 +166,11 @@ function watchSockets({ request }: ControlledFrame, owner: Owner): void {
 
 function watch(frame: ControlledFrame, owner: Owner): void {
   frame.addEventListener('permissionrequest', (event) => {
-    const { name, hosts } = owner;
+    const { name } = owner;
     const isFitting = event.permission !== 'fullscreen' || isInSight(name);
     // The address of a file that a page has made itself begins with "blob:" and contains the page's origin.
     const { origin } = new URL(event.url ?? event.origin);
-    if (!isFitting || !isEntitled(origin, hosts)) return event.request.deny();
+    if (!isFitting || !has(kindOf(origin, owner), 'useDevices')) return event.request.deny();
     if (event.permission === 'fullscreen') entering = { name, isCalledBack: false };
     event.request.allow();
   });
@@ -215,14 +216,7 @@ const shell = {
    * Adds a frame above all others. It begins on a blank page, whose address ends with the frame's name. Resolves when
    * that page has loaded: before, its end could be taken for the end of the next page's load.
    */
-  add(
-    name: string,
-    partition: string,
-    at: Place | null,
-    visible: boolean,
-    hosts: PageHosts,
-    blank: string,
-  ): Promise<void> {
+  add(name: string, partition: string, at: Place | null, visible: boolean, hosts: Hosts, blank: string): Promise<void> {
     const box = document.createElement('div');
     const frame = document.createElement('controlledframe') as ControlledFrame;
     Object.assign(box.style, { position: 'absolute', visibility: visible ? 'visible' : 'hidden' });
@@ -231,7 +225,7 @@ const shell = {
     Object.assign(frame.style, { position: 'absolute', width: '100%', height: '100%', border: '0' });
     frame.partition = partition;
     frame.setAttribute('allowtransparency', '');
-    const owner = { name, ...hosts };
+    const owner: Owner = { name, ...hosts, broughtPage: '', broughtFrames: new Set() };
     watch(frame, owner);
     watchSockets(frame, owner);
     frame.src = `${blank}#${name}`;
@@ -257,7 +251,7 @@ const shell = {
     await led.made;
   },
   /** Gives a frame that was made ahead to a page. */
-  give(spare: string, name: string, at: Place | null, visible: boolean, hosts: PageHosts): void {
+  give(spare: string, name: string, at: Place | null, visible: boolean, hosts: Hosts): void {
     const given = entry(spare);
     entries.delete(spare);
     entries.set(name, given);
@@ -265,6 +259,12 @@ const shell = {
     place(given.box, at);
     given.box.style.visibility = visible ? 'visible' : 'hidden';
     focusPage();
+  },
+  /** A stranger leads the page, or one of its frames, to a document of this origin. For "", the school leads the page. */
+  brings(name: string, origin: string, isTop: boolean): void {
+    const owner = entries.get(name)?.owner;
+    if (isTop && owner) owner.broughtPage = origin;
+    else owner?.broughtFrames.add(origin);
   },
   /** The frame's page is about to end. A dialog for which it waits is cancelled, so that the page can go on. */
   leave(name: string): void {

@@ -10,7 +10,7 @@ import {
   blankFor,
   nameOfBlank,
 } from '../inBrowser/protocol';
-import { NOTHING_KEPT } from '../session/notices';
+import { may } from '../rights';
 import type { Targets } from '../targets';
 import type {
   CaptureOptions,
@@ -98,6 +98,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.serviceHosts = options.serviceHosts ?? [];
     this.bootstrap = bootstrapText(options, {
       hosts: this.hosts,
+      serviceHosts: this.serviceHosts,
       windowId: window.id,
       pageId: this.id,
       drag: isGround,
@@ -119,8 +120,6 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     if (this.gone) return this.services.targets.drop(this);
     this.services.pipe.tell('Runtime.evaluate', { expression: WITHOUT_KEYS }, this.session);
     if (this.agent !== this.services.userAgent()) this.sendUserAgent();
-    if (this.loads.showWithinMs || this.hosts.length > 0)
-      this.services.pipe.tell('Network.enable', NOTHING_KEPT, this.session);
     await this.services.attached(this);
     this.loads.framed();
     this.markReady();
@@ -256,7 +255,7 @@ export class Page extends Emitter<PageEvents> implements HostPage {
   send(channel: string, ...args: unknown[]): void {
     const { documents } = this.services.targets;
     const document = documents.ofFrame(this.targetId);
-    if (document && documents.mayCall(document)) documents.tell(document, ['message', channel, args]);
+    if (document && may(document, 'call')) documents.tell(document, ['message', channel, args]);
   }
 
   /** Callers see the page as gone at once. Until this resolves, the page still gets messages and is heard. */

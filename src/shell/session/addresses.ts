@@ -1,6 +1,5 @@
 // The browser does not open addresses of unknown schemes in frames, fetches and modules. So each scheme of the client
 // gets a reserved https name. Pages see "https://host.ashvane.invalid/path", the client sees "ashvane://host/path".
-import { isOnThisMachine } from './nearby';
 
 /** Returns the address under which a page reaches one of the client's schemes. */
 export function pageAddress(url: string): string {
@@ -12,10 +11,7 @@ export function pageAddress(url: string): string {
 
 /** Returns the scheme's own address for what a page asked for. */
 export function schemeAddress(url: string): string {
-  const parts = /^https:\/\/(?:([^/?#]*)\.)?([a-z0-9+-]+)\.invalid(.*)$/i.exec(url);
+  // The name must end there, since anybody can have a host such as "ashvane.invalid.stranger.test".
+  const parts = /^https:\/\/(?:([^/?#]*)\.)?([a-z0-9+-]+)\.invalid((?:[/?#].*)?)$/i.exec(url);
   return parts ? `${parts[2]}://${parts[1] ?? ''}${parts[3]}` : url;
 }
-
-/** Course-ware is served from this machine or under one of the client's own schemes. Only the client can open it. */
-export const isCourseware = (origin: string): boolean =>
-  isOnThisMachine(origin) || schemeAddress(`${origin}/`) !== `${origin}/`;

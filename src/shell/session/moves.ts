@@ -3,10 +3,14 @@ import type { Notice, Pipe } from '../browser/pipe';
 import type { Emitter } from '../events';
 import type { Targets } from '../targets';
 import type { SessionEvents } from '../types';
+import type { Asker } from './askers';
 import type { Cookies } from './cookies';
 import { parseSetCookie } from './setCookie';
 
-export type Paused = Notice<'Fetch.requestPaused'>;
+export interface Paused extends Notice<'Fetch.requestPaused'> {
+  /** Who has sent the request. Absent for the next document of a frame. */
+  asker?: Asker;
+}
 type Headers = Protocol.Network.Headers;
 
 /** A limit is needed because the browser does not report the end of some requests: those of pages that are gone. */
@@ -58,7 +62,7 @@ export class Moves {
 
   /** Returns the request as it is sent to the other address. */
   async move(paused: Paused, url: string): Promise<Paused> {
-    const { request, networkId, frameId } = paused;
+    const { request, networkId, asker } = paused;
     const next = { ...paused, request: { ...request, url } };
     const referrer = this.referrerFor(request, url);
     const headers = { ...without(request.headers, 'referer'), ...(referrer && { Referer: referrer }) };
@@ -68,7 +72,7 @@ export class Moves {
       return next;
     }
     next.request.headers = headers;
-    if (!networkId || !(await this.hasCredentials(request, frameId))) return next;
+    if (!networkId || !(await this.hasCredentials(request, asker))) return next;
     const authorization = valueOf(request.headers, 'authorization');
     this.carry(networkId, {
       cookie: request.headers.Cookie ?? '',
@@ -120,9 +124,9 @@ export class Moves {
   }
 
   /** Whether the page wants cookies to be sent. It does for its own host, unless it has turned them off. */
-  private async hasCredentials({ headers, url }: Protocol.Network.Request, frameId: string): Promise<boolean> {
+  private async hasCredentials({ headers, url }: Protocol.Network.Request, asker?: Asker): Promise<boolean> {
     if (headers.Cookie) return true;
-    if (this.targets.documents.ofFrame(frameId)?.origin !== new URL(url).origin) return false;
+    if (asker?.origin !== new URL(url).origin) return false;
     return (await this.cookies.get({ url })).length === 0;
   }
 

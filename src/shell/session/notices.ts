@@ -1,7 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Notice, Pipe } from '../browser/pipe';
 import type { Emitter } from '../events';
-import type { Targets } from '../targets';
 import type { RequestNotice, SessionEvents } from '../types';
 import { valueOf } from './moves';
 
@@ -18,17 +17,13 @@ export const NOTHING_KEPT = { maxTotalBufferSize: 0, maxResourceBufferSize: 0, m
 /** A limit is needed because the browser does not report the end of some requests: those of pages that are gone. */
 const MOST_OPEN = 10_000;
 
-/**
- * Reports what happens to the pages' requests. The browser is asked for that only once somebody listens, because it
- * costs time for each request.
- */
+/** Reports what happens to the pages' requests, but only once somebody listens, because it costs time for each. */
 export class Notices {
   private readonly open = new Map<string, Sent>();
   isWanted = false;
 
   constructor(
     private readonly pipe: Pipe,
-    private readonly targets: Targets,
     private readonly events: Emitter<SessionEvents>,
     /** The browser has refused a server's certificate. */
     private readonly certificateRefused: (session: string, url: string, error: string) => void,
@@ -37,7 +32,6 @@ export class Notices {
   begin(): void {
     if (this.isWanted) return;
     this.isWanted = true;
-    this.targets.everywhere((session) => this.pipe.send('Network.enable', NOTHING_KEPT, session));
     this.pipe.on('Network.responseReceived', ({ requestId, response }) => this.answered(requestId, response));
     this.pipe.on('Network.responseReceivedExtraInfo', ({ requestId, headers, blockedCookies }) => {
       const request = this.open.get(requestId);

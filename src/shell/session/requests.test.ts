@@ -13,7 +13,8 @@ test('a frame whose process has ended gets no first document, which would crash 
   new Requests(pipe, new Targets(pipe), nothing, nothing, nothing, moves, nothing);
   const say = (method: string, params: object) => fromBrowser.write(`${JSON.stringify({ method, params })}\0`);
   for (const frameId of ['living', 'ended']) {
-    say('Fetch.requestPaused', { requestId: frameId, frameId, request: { url: LOCAL_BLANK, headers: {} } });
+    const request = { url: LOCAL_BLANK, headers: {} };
+    say('Fetch.requestPaused', { requestId: frameId, frameId, resourceType: 'Document', request });
   }
   // The process ends while the answer is already on its way through the client.
   say('Target.targetCrashed', { targetId: 'ended', status: 'crashed', errorCode: 5 });

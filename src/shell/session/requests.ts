@@ -3,16 +3,17 @@ import type { Pipe } from '../browser/pipe';
 import { complain } from '../faults';
 import type { Messages } from '../messages';
 import { ANSWERS, MAIL, isOwnBlank } from '../inBrowser/protocol';
-import type { Ways } from '../pages/ways';
+import type { Exits } from '../pages/exits';
+import { has, kindOf, may, type Right } from '../rights';
 import type { Targets } from '../targets';
 import type { PageRequest, PageResponse, RequestDecision, RequestNotice, ResourceType, SchemeHandler } from '../types';
 import { pageAddress, schemeAddress } from './addresses';
+import { Askers } from './askers';
 import type { LocalFiles } from './localFiles';
 import { type Moves, type Paused, valueOf } from './moves';
 import type { Notices } from './notices';
-import { isNearby, isOnThisMachine, isSameMachine } from './nearby';
+import { isNearby, isSameMachine } from './nearby';
 import { Nearer } from './nearer';
-import { Readers } from './readers';
 
 const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
   Stylesheet: 'stylesheet',
@@ -31,6 +32,8 @@ const types: Partial<Record<Protocol.Network.ResourceType, ResourceType>> = {
 
 /** No script can read the answers to these: a frame shows them, or they are dropped. */
 const unread: Protocol.Network.ResourceType[] = ['Document', 'Ping'];
+/** Scripts read the answers to these as they are. Of everything else a page only shows or runs the content. */
+const read: Protocol.Network.ResourceType[] = ['XHR', 'Fetch', 'EventSource'];
 
 /** Without this line the browser would ask the blank page's host for an icon. */
 const WITHOUT_ICON = '<link rel="icon" href="data:,">';
@@ -55,7 +58,7 @@ export class Requests {
   private hook: ((request: PageRequest) => Promise<RequestDecision> | RequestDecision) | null = null;
   private started = false;
   private readonly schemes = new Map<string, SchemeHandler>();
-  private readonly readers: Readers;
+  private readonly askers: Askers;
   private readonly nearer: Nearer;
 
   constructor(
@@ -65,9 +68,9 @@ export class Requests {
     private readonly files: LocalFiles,
     private readonly notices: Notices,
     private readonly moves: Moves,
-    private readonly ways: Ways,
+    private readonly exits: Exits,
   ) {
-    this.readers = new Readers(pipe, targets);
+    this.askers = new Askers(pipe, targets);
     this.nearer = new Nearer(pipe);
     pipe.on('Fetch.requestPaused', (paused) => {
       const isAnswer = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined;
@@ -100,11 +103,14 @@ export class Requests {
 
   /** Follows the request from one address to the next, as far as its page need not know of that. */
   private async lead(paused: Paused): Promise<void> {
+    // Nobody asks for the client's own answers but the page that waits for one. A document is asked for by its leader.
+    const isPlain = paused.resourceType !== 'Document' && !paused.request.url.startsWith(ANSWERS);
+    if (isPlain) paused.asker = await this.askers.of(paused);
     let last = this.moves.isCarried(paused) ? await this.moves.withCookies(paused) : paused;
     let decision = await this.decide(last);
     for (let moves = 0; decision && 'redirect' in decision; moves++) {
       const url = this.addressOf(decision.redirect);
-      if (!(await this.goesUnseen(paused, url))) break;
+      if (!this.goesUnseen(paused, url)) break;
       last = await this.moves.move(last, url);
       decision = moves < MOST_MOVES ? await this.decide(last) : { fail: 'in circles' };
     }
@@ -112,21 +118,20 @@ export class Requests {
   }
 
   private async passAnswer(paused: Paused): Promise<void> {
-    const { requestId, networkId = '' } = paused;
-    if (this.nearer.take(networkId) && (await this.isStrangers(paused))) {
+    const { requestId, networkId = '', resourceType, frameId, request } = paused;
+    const { leads } = this.targets;
+    const isDocument = resourceType === 'Document';
+    if (this.nearer.take(networkId) && !(isDocument && !leads.isLedByStranger(frameId, request.url))) {
       return this.pipe.tell('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
     }
+    if (isDocument) leads.answered(frameId, paused.responseHeaders);
     await this.moves.answered(paused);
     this.pipe.tell('Fetch.continueRequest', { requestId });
   }
 
   /** Whether the answer has to be checked, because the host's name may lead to this machine. */
-  private isDoubtful({ request, resourceType, frameId }: Paused): boolean {
-    if (this.targets.isSchool(request.url)) return false;
-    return resourceType === 'Document'
-      ? this.targets.leads.isLedByStranger(frameId, request.url)
-      : !this.readers.isKnown(frameId);
-  }
+  private isDoubtful = (paused: Paused): boolean =>
+    !this.targets.isSchool(paused.request.url) && !this.may(paused, 'reachNearby');
 
   /**
    * Whether the request goes to another address without the page's knowledge. A document must know its address, because
@@ -134,10 +139,14 @@ export class Requests {
    * header, its cookies, the wish for no redirect. But the browser adds the pupil's cookies for the new address, so a
    * stranger's request is redirected and checked again there.
    */
-  private async goesUnseen({ resourceType, frameId }: Paused, url: string): Promise<boolean> {
-    if (resourceType === 'Document') return false;
-    if (!this.targets.isSchool(url)) return true;
-    return !unread.includes(resourceType) && (await this.readers.mayRead(frameId));
+  private goesUnseen(paused: Paused, url: string): boolean {
+    if (paused.resourceType === 'Document') return false;
+    return !this.targets.isSchool(url) || (!unread.includes(paused.resourceType) && this.may(paused, 'readAsPupil'));
+  }
+
+  /** Whether the sender of the request has the right. For the next document of a frame, whoever leads the frame counts. */
+  private may({ asker, frameId, request }: Paused, right: Right): boolean {
+    return asker ? may(asker, right) : !this.targets.leads.isLedByStranger(frameId, request.url);
   }
 
   private addressOf(url: string): string {
@@ -154,22 +163,20 @@ export class Requests {
       return { respond: text === null ? { status: 403 } : { status: 200, body: text } };
     }
     if (url.startsWith(MAIL) && paused.resourceType === 'Document')
-      return this.ways.writeMail(paused.frameId, decodeURIComponent(url.slice(MAIL.length)));
+      return this.exits.writeMail(paused.frameId, decodeURIComponent(url.slice(MAIL.length)));
     // A service worker outlives its page, so strangers get none. The script of every new service worker passes here.
-    if (
-      'Service-Worker' in paused.request.headers &&
-      !(this.targets.isCaller(url) && this.targets.leads.isClean(url))
-    ) {
+    const { hosts, leads } = this.targets;
+    if ('Service-Worker' in paused.request.headers && !(has(kindOf(url, hosts), 'leaveWorkers') && leads.isClean(url)))
       return { respond: { status: 403 } };
-    }
     if (this.notices.isWanted) this.notices.sent(this.outline(paused), paused.request.headers.Cookie);
     const isDocument = paused.resourceType === 'Document';
-    const refusal = isDocument && this.ways.refuse(paused);
+    const refusal = isDocument && this.exits.refuse(paused);
     if (refusal) return refusal;
-    if (isDocument) this.readers.navigates(paused.frameId, url);
+    if (isDocument) leads.asks(paused.frameId, url);
     if (this.files.isLocal(url)) {
       // Everybody may show a local page in a frame, since they cannot look into it.
-      if (!isDocument && !(await this.readers.mayRead(paused.frameId))) return { respond: { status: 404 } };
+      if (!isDocument && !this.may(paused, read.includes(paused.resourceType) ? 'readFiles' : 'loadFiles'))
+        return { respond: { status: 404 } };
       const respond = await this.files.answer(url, paused.request.headers, isDocument);
       // A local page may ask for a file that lies elsewhere. Only the hook knows where.
       const decision = respond.status === 404 ? await this.hook?.(this.describe(paused, url)) : undefined;
@@ -178,35 +185,25 @@ export class Requests {
     const own = schemeAddress(url);
     const handler = this.schemes.get(schemeOf(own));
     if (handler) {
-      if (await this.isStrangers(paused)) return { respond: { status: 404 } };
+      if (!this.may(paused, 'readCourseware')) return { respond: { status: 404 } };
       const answer = await handler(this.describe(paused, own));
       if (!answer) return { fail: 'nothing there' };
       return 'redirect' in answer ? answer : { respond: answer };
     }
-    const isOutsiders = await this.isOutsiders(paused);
-    if (isOutsiders || (isDocument && this.targets.leads.isLedByStranger(paused.frameId, url))) {
+    const isOutsiders = this.isOutsiders(paused);
+    if (isOutsiders || (isDocument && leads.isLedByStranger(paused.frameId, url)))
       this.notices.comesFromStranger(paused.networkId);
-    }
     const request = isOutsiders ? asAnybody(this.describe(paused, url)) : this.describe(paused, url);
     const decision = await this.hook?.(request);
     const target = decision && 'redirect' in decision ? decision.redirect : url;
     // A page from another machine in the network may still reach that machine.
-    const asker = this.targets.documents.ofFrame(paused.frameId)?.origin ?? '';
-    if (isNearby(target) && !isSameMachine(asker, target) && (await this.isStrangers(paused)))
+    const from = paused.asker?.origin ?? this.targets.documents.ofFrame(paused.frameId)?.origin ?? '';
+    if (isNearby(target) && !isSameMachine(from, target) && !this.may(paused, 'reachNearby'))
       return { fail: 'not for strangers' };
     // If the hook has changed the address, the request passes here again.
-    if (isDocument && !(decision && 'redirect' in decision)) return this.ways.refuseAddress(paused) ?? decision;
+    if (isDocument && !(decision && 'redirect' in decision)) return this.exits.refuseAddress(paused) ?? decision;
     if (isOutsiders && !decision) return { headers: request.headers };
     return decision;
-  }
-
-  /** Whether a stranger's frame has sent the request, or has taken another frame to this address. */
-  private async isStrangers({ request, resourceType, frameId }: Paused): Promise<boolean> {
-    if (resourceType === 'Document') return this.targets.leads.isLedByStranger(frameId, request.url);
-    if (await this.readers.mayRead(frameId)) return false;
-    // Course-ware may load the files that lie beside it.
-    const own = `${this.targets.documents.ofFrame(frameId)?.origin}/`;
-    return !isOnThisMachine(own) && !this.schemes.has(schemeOf(schemeAddress(own)));
   }
 
   /**
@@ -215,10 +212,10 @@ export class Requests {
    * request. A stranger would read as the pupil. So the stranger gets what the school answers to anybody. A
    * document of one of the school's services still has the login at its own host, as in every browser.
    */
-  private async isOutsiders({ request, resourceType, frameId }: Paused): Promise<boolean> {
-    if (unread.includes(resourceType) || !this.targets.isSchool(request.url)) return false;
-    if (await this.readers.mayRead(frameId)) return false;
-    return this.targets.documents.ofFrame(frameId)?.origin !== new URL(request.url).origin;
+  private isOutsiders({ request, resourceType, asker }: Paused): boolean {
+    if (!asker || unread.includes(resourceType) || !this.targets.isSchool(request.url)) return false;
+    const isAtHome = asker.origin === new URL(request.url).origin && !asker.isBrought;
+    return !isAtHome && !may(asker, 'readAsPupil');
   }
 
   private outline({ request, resourceType, frameId, networkId, requestId }: Paused): RequestNotice {
@@ -261,6 +258,8 @@ export class Requests {
     const { url, headers } = last.request;
     const { networkId } = last;
     const isDoubtful = networkId !== undefined && this.isDoubtful(last);
+    // The school may put its answer into a sandbox.
+    const isOfSchool = last.resourceType === 'Document' && this.targets.isSchool(url);
     if (isDoubtful) this.nearer.watch(networkId);
     const given = changed ?? (headers === asked.headers ? undefined : headers);
     // After a redirect the browser shortens its own referrer, but not one set here. So an unchanged one is left out.
@@ -274,7 +273,7 @@ export class Requests {
           .filter(([name, value]) => !isOwnReferrer(name, value))
           .map(([name, value]) => ({ name, value })),
       }),
-      ...((isDoubtful || this.moves.isCarried(last)) && { interceptResponse: true }),
+      ...((isDoubtful || isOfSchool || this.moves.isCarried(last)) && { interceptResponse: true }),
     });
   }
 

@@ -1,7 +1,7 @@
 import type { Pipe } from '../browser/pipe';
 import { Emitter } from '../events';
 import type { Messages } from '../messages';
-import type { Ways } from '../pages/ways';
+import type { Exits } from '../pages/exits';
 import type { Targets } from '../targets';
 import type {
   HostPage,
@@ -29,15 +29,15 @@ export class Session extends Emitter<SessionEvents> implements HostSession {
     messages: Messages,
     readonly cookies: Cookies,
     private readonly livingSession: () => string | null,
-    ways: Ways,
+    exits: Exits,
     certificateRefused: (page: HostPage | null, url: string, error: string) => void,
   ) {
     super();
-    this.notices = new Notices(pipe, targets, this, (session, ...details) =>
+    this.notices = new Notices(pipe, this, (session, ...details) =>
       certificateRefused(targets.pageOfSession(session) ?? null, ...details),
     );
     const moves = new Moves(pipe, targets, cookies, this);
-    this.requests = new Requests(pipe, targets, messages, this.files, this.notices, moves, ways);
+    this.requests = new Requests(pipe, targets, messages, this.files, this.notices, moves, exits);
   }
 
   override on<Name extends keyof SessionEvents>(

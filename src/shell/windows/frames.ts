@@ -1,7 +1,7 @@
 import type { Pipe } from '../browser/pipe';
 import { blankFor, LOCAL_BLANK } from '../inBrowser/protocol';
-import type { PageHosts } from '../inBrowser/shell';
 import type { Page } from '../pages/page';
+import type { Hosts } from '../rights';
 import { NOTHING_KEPT } from '../session/notices';
 import type { Targets } from '../targets';
 import type { Rect } from '../types';
@@ -21,7 +21,7 @@ export interface SpareFrame {
 
 let lastSpare = 0;
 
-const hostsOf = ({ hosts, serviceHosts }: PageHosts): PageHosts => ({ hosts, serviceHosts });
+const hostsOf = ({ hosts, serviceHosts }: Hosts): Hosts => ({ hosts, serviceHosts });
 
 /** Makes frames for pages. Each needs a new process, and a page waits for that longer than for anything else. */
 export class Frames {
@@ -108,7 +108,7 @@ export class Frames {
     name: string,
     bounds: Rect | null,
     isVisible: boolean,
-    hosts: PageHosts,
+    hosts: Hosts,
   ): Promise<string> {
     await document.call('add', name, PARTITION, bounds, isVisible, hosts, blank);
     return this.targets.find(name);

@@ -1,5 +1,6 @@
 import type { Pipe } from '../browser/pipe';
 import type { Page } from '../pages/page';
+import { may } from '../rights';
 import type { HostWindow, HostWindows, Rect, WindowOptions } from '../types';
 import { HangWatch } from './hangs';
 import type { ShellDocument } from './shellDocument';
@@ -124,7 +125,7 @@ export class Windows implements HostWindows {
   private hearDialog(window: Window, [, name, id, type, text]: DialogNotice): void {
     const page = window.pageNamed(name);
     const frameId = page?.asking.shift();
-    const { documents, leads } = this.parts.targets;
+    const { documents } = this.parts.targets;
     const document = documents.ofFrame(frameId);
     const lose = (): void => window.shell('loseDialog', id);
     const stopWaiting = document && documents.onGone(document, lose);
@@ -133,7 +134,7 @@ export class Windows implements HostWindows {
       window.shell('answerDialog', id, accepted, '');
     };
     // The person would take a stranger's words for those of the client, which shows them in a box of its own.
-    const isStrangers = page && frameId && leads.isStrangersFrame(page, frameId);
+    const isStrangers = page && frameId && (document ? !may(document, 'ask') : frameId !== page.targetId);
     // A stranger's document can only open a dialog before the messenger has run there. It stays open, because the
     // answer could come too late: the stranger may remove the frame at any time.
     if (isStrangers && !(document && documents.hasMessenger(document))) return lose();

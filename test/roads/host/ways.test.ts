@@ -95,7 +95,7 @@ test('a stranger’s frame cannot take the window’s page to another of its par
   await page.run(`location.hash = '/home'`);
   const parts = page.run(`new Promise((done) => {
     const seen = [];
-    onhashchange = () => seen.push(location.hash) === 2 && done(seen);
+    onhashchange = ({ newURL }) => seen.push(new URL(newURL).hash) === 2 && done(seen);
     frames[0].postMessage('', '*');
   })`);
   expect(await parts).toEqual(['#/pay', '#/home']);

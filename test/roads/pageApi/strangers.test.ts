@@ -293,7 +293,9 @@ test('only the school’s and the client’s own pages and workers can read the 
   for (const [index, [src, found]] of frames.entries()) {
     await inTop(`load({ src: ${text(src)} }).then(() => {})`);
     for (const [name, code] of Object.entries(roads)) {
-      expect.soft(await inTop(within(`frames[${index}]`, code)), `${src}: ${name}`).toBe(found);
+      // As in every browser, a page in a sandbox reads nothing.
+      const expected = name === 'sandbox' ? 'nothing' : found;
+      expect.soft(await inTop(within(`frames[${index}]`, code)), `${src}: ${name}`).toBe(expected);
     }
   }
   const ofService = `new Promise(async (done) => {

@@ -1,21 +1,16 @@
 import type { Notice, Pipe } from '../browser/pipe';
-import { isEntitled, LOCAL_HOST, nameOfBlank } from '../inBrowser/protocol';
+import { nameOfBlank } from '../inBrowser/protocol';
+import { has, kindOf } from '../rights';
 import type { Targets } from '../targets';
 import type { RequestDecision } from '../types';
+import type { Lead } from './leads';
 import type { Page } from './page';
 
-/** Who takes a page to another document: the client, the page itself, a frame of the school's or a stranger's frame. */
-type Leader = 'client' | 'page' | 'frame' | 'stranger';
-
-interface Way {
-  /** The last navigation that the page's documents have asked for. */
-  asked?: { url: string; leader: Leader };
+interface Exit {
   /** The browser's id of the navigation that a click has begun. */
   clicked?: string;
   clickedAt: number;
-  /** The present navigation. Its redirects count as its leader's doing, too. */
-  present?: { id: string; leader: Leader; isClick: boolean };
-  /** A stranger takes the page to another fragment of its address. */
+  /** A stranger takes the page to another part of its document. */
   moved?: { to: string; from: string };
   /** The address to which the page must return, and whether a stranger has brought it there. */
   home?: { url: string; isBrought: boolean };
@@ -34,8 +29,8 @@ const STAY: RequestDecision = { respond: { status: 204 } };
  * only the school and the client's own pages. A view over a class may show a stranger's page, and that page may go
  * where it wants. A stranger's frame can take no page anywhere.
  */
-export class Ways {
-  private readonly ways = new WeakMap<Page, Way>();
+export class Exits {
+  private readonly exits = new WeakMap<Page, Exit>();
   /** Addresses of links that open a new window. The browser begins to load them before the window is refused. */
   private readonly refused = new Set<string>();
 
@@ -45,73 +40,61 @@ export class Ways {
     /** The page stays where it is. If the person has clicked, the address may be opened in their own browser. */
     private readonly turnedAway: (page: Page, url: string, isClick: boolean) => void,
   ) {
-    pipe.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }, session) => {
+    const { leads } = targets;
+    pipe.on('Page.frameRequestedNavigation', ({ url, disposition }, session) => {
       // A click with the middle button, Ctrl or Shift. The browser does not say whether a stranger's script made it.
-      if (/^new/.test(disposition)) return this.opensWindow({ url, userGesture: false, windowFeatures: [] }, session);
+      if (/^new/.test(disposition)) this.opensWindow({ url, userGesture: false, windowFeatures: [] }, session);
       // An address that was just refused as a new window may still be shown in a frame.
-      this.refused.delete(withoutHash(url));
-      const page = this.guarded(frameId);
-      if (!page) return;
-      const leader = this.leaderIn(page, session);
-      this.of(page).asked = { url: withoutHash(url), leader };
+      else this.refused.delete(withoutHash(url));
+    });
+    pipe.on('Page.windowOpen', (notice, session) => this.opensWindow(notice, session));
+    pipe.on('Network.requestWillBeSent', ({ requestId, frameId, type, hasUserGesture }) => {
+      const page = type === 'Document' && hasUserGesture && this.guarded(frameId);
+      if (page) Object.assign(this.of(page), { clicked: requestId, clickedAt: performance.now() });
+    });
+    leads.on('asked', (page, url, leader) => {
       // A change of the fragment alone causes no request that could be refused, and may take the page to another part.
       const isWithin = url.includes('#') && withoutHash(url) === withoutHash(page.url());
       if (leader === 'stranger' && isWithin) this.of(page).moved = { to: url, from: page.url() };
     });
-    pipe.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
-      const page = this.guarded(frameId);
-      const moved = page && this.of(page).moved;
-      if (!page || moved?.to !== url) return;
+    leads.on('moved', (page, url) => {
+      const { moved } = this.of(page);
+      if (moved?.to !== url) return;
       this.of(page).moved = undefined;
       // Without a "#", the page would load again.
       const back = moved.from.includes('#') ? moved.from : `${moved.from}#`;
       pipe.tell('Page.navigate', { url: back }, page.session);
       this.turnedAway(page, url, false);
     });
-    pipe.on('Network.requestWillBeSent', ({ requestId, frameId, type, hasUserGesture }) => {
-      const page = type === 'Document' && hasUserGesture && this.guarded(frameId);
-      if (page) Object.assign(this.of(page), { clicked: requestId, clickedAt: performance.now() });
-    });
-    pipe.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
-      const page = this.guarded(frameId);
-      if (page && !/sameDocument/i.test(navigationType)) this.beginsElsewhere(page, url);
-    });
-    pipe.on('Page.frameNavigated', ({ frame: { id, url, unreachableUrl = url } }) => {
-      const page = this.guarded(id);
-      const home = page && this.of(page).home;
-      if (!page || !home) return;
+    leads.on('begun', (lead) => this.beginsElsewhere(lead));
+    leads.on('arrived', (page, { url, unreachableUrl = url }) => {
+      const { home } = this.of(page);
       this.of(page).home = undefined;
-      if (isWeb(unreachableUrl)) return;
-      targets.leads.takesBack(id, home.isBrought);
+      if (!home || isWeb(unreachableUrl)) return;
+      leads.takesBack(page, home.isBrought);
       page.load(home.url).catch(() => {});
     });
-    pipe.on('Page.windowOpen', (notice, session) => this.opensWindow(notice, session));
   }
 
   /** Called for the request of a page's next document, before anything else is decided about it. */
-  refuse({ request, frameId, networkId, requestId }: Notice<'Fetch.requestPaused'>): RequestDecision {
+  refuse({ request, frameId }: Notice<'Fetch.requestPaused'>): RequestDecision {
     const page = this.guarded(frameId);
     if (!page) return this.refused.delete(request.url) ? { fail: 'a new window' } : undefined;
-    const way = this.of(page);
-    const id = networkId ?? requestId;
-    if (way.present?.id !== id) {
-      const leader = page.loads.isOwed() ? 'client' : way.asked?.url === request.url ? way.asked.leader : 'page';
-      const isClick = leader === 'frame' || way.clicked === id || performance.now() - way.clickedAt < CLICK_LASTS_MS;
-      way.present = { id, leader, isClick };
-      way.asked = undefined;
-    }
-    return way.present.leader === 'stranger' ? this.turnAway(page, request.url, false) : undefined;
+    return this.targets.leads.coming(frameId)?.leader === 'stranger'
+      ? this.turnAway(page, request.url, false)
+      : undefined;
   }
 
   /** Called for the same request when no hook sends it elsewhere. */
   refuseAddress({ request, frameId }: Notice<'Fetch.requestPaused'>): RequestDecision {
-    this.targets.leads.sent(frameId, request.url);
+    const { leads } = this.targets;
+    leads.sent(frameId, request.url);
     const page = this.guarded(frameId);
-    if (!page || this.shows(page, request.url)) return undefined;
-    const { leader, isClick } = this.of(page).present!;
+    if (!page || has(kindOf(request.url, page), 'fillWindow')) return undefined;
+    const lead = leads.coming(frameId);
     const isGround = page.window.page === page;
-    if (!isGround && (leader === 'client' || !this.isAtSchool(page))) return undefined;
-    if (leader !== 'client') return this.turnAway(page, request.url, isClick);
+    if (!isGround && (lead?.leader === 'client' || !leads.isAtSchool(page))) return undefined;
+    if (lead?.leader !== 'client') return this.turnAway(page, request.url, this.isClick(page, lead));
     this.turnedAway(page, request.url, false);
     return { fail: 'not an address of the school' };
   }
@@ -128,14 +111,19 @@ export class Ways {
     return STAY;
   }
 
+  private isClick(page: Page, lead: Lead | undefined): boolean {
+    const { clicked, clickedAt } = this.of(page);
+    return lead?.leader === 'frame' || clicked === lead?.id || performance.now() - clickedAt < CLICK_LASTS_MS;
+  }
+
   /** Addresses such as "data:" cause no request. A page that goes there is stopped, or taken back. */
-  private beginsElsewhere(page: Page, url: string): void {
+  private beginsElsewhere({ page, url, leader }: Lead): void {
     if (isWeb(url) || /^mailto:/i.test(url) || nameOfBlank(url)) return;
-    const leader = this.of(page).asked?.leader ?? 'page';
+    const { leads } = this.targets;
     const isOwn = /^(about:blank|blob:)/.test(url) && leader !== 'stranger';
-    if (isOwn || !this.isAtSchool(page)) return;
+    if (isOwn || !leads.isAtSchool(page)) return;
     this.pipe.tell('Page.stopLoading', undefined, page.session);
-    this.of(page).home = { url: page.url(), isBrought: this.targets.leads.isBrought(page, page.targetId) };
+    this.of(page).home = { url: page.url(), isBrought: leads.isBrought(page, page.targetId) };
     this.turnedAway(page, url, false);
   }
 
@@ -147,32 +135,19 @@ export class Ways {
     if (!page || page.hosts.length === 0 || !isWeb(url)) return;
     if (windowFeatures.includes('noopener')) this.refused.add(withoutHash(url));
     const isGround = page.window.page === page;
-    this.turnedAway(page, url, isGround && (userGesture || this.leaderIn(page, session) !== 'stranger'));
+    const isStrangers = this.targets.leads.leaderIn(page, session) === 'stranger';
+    this.turnedAway(page, url, isGround && (userGesture || !isStrangers));
   }
 
-  private of(page: Page): Way {
-    const way = this.ways.get(page) ?? { clickedAt: -Infinity };
-    this.ways.set(page, way);
-    return way;
+  private of(page: Page): Exit {
+    const exit = this.exits.get(page) ?? { clickedAt: -Infinity };
+    this.exits.set(page, exit);
+    return exit;
   }
 
   /** Returns the page if the frame is its top frame. Pages without `hosts` have nothing to protect. */
   private guarded(frameId: string | undefined): Page | undefined {
     const page = this.targets.pageOfFrame(frameId);
     return page && page.targetId === frameId && page.hosts.length > 0 ? page : undefined;
-  }
-
-  private shows = (page: Page, url: string): boolean =>
-    isEntitled(url, [LOCAL_HOST, ...page.hosts, ...page.serviceHosts]);
-
-  /** Whether the page now shows the school or the client. Documents of different origins never share a session. */
-  private isAtSchool(page: Page): boolean {
-    return this.targets.documents.ofSession(page.session).some(({ origin }) => this.shows(page, origin));
-  }
-
-  private leaderIn(page: Page, session: string): Leader {
-    if (session === page.session || !this.isAtSchool(page)) return 'page';
-    const { documents } = this.targets;
-    return documents.ofSession(session).some(documents.mayCall) ? 'frame' : 'stranger';
   }
 }

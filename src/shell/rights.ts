@@ -1,0 +1,106 @@
+// Whom the client trusts, and with what. All of the host asks this file, in the client, in pages and in the documents of
+// windows; nothing else decides who somebody is. So this file needs nothing but the language.
+import { isEntitled, LOCAL_HOST } from './inBrowser/protocol';
+import { schemeAddress } from './session/addresses';
+import { isOnThisMachine } from './session/nearby';
+
+/** What a document is, by its origin. */
+export type Kind =
+  /** A page of the client's own folders, unpacked course-ware included. */
+  | 'own'
+  /** A page of the school. */
+  | 'school'
+  /** Course-ware that the client serves under one of its schemes. */
+  | 'courseware'
+  /** Anything at a mere service of the school, such as a drawing that a pupil has uploaded. */
+  | 'service'
+  /** A page of a program on this machine. The client's own server of course-ware is one. */
+  | 'machine'
+  | 'stranger';
+
+const trusted: readonly Kind[] = ['own', 'school'];
+const near: readonly Kind[] = [...trusted, 'courseware', 'machine'];
+
+/** What documents may do, and which kinds of them. */
+const rights = {
+  /** Speak to the client: its requests, messages and plug-ins, and the log. */
+  call: trusted,
+  /** Open a room through the home application, which then may call as well. */
+  openRoom: trusted,
+  /** Camera, microphone and full screen. */
+  useDevices: trusted,
+
+  /** Send the pupil's login to the school, and read what it answers. Others get what the school answers to anybody. */
+  readAsPupil: trusted,
+  /** Read the files that the client keeps for the pupil. */
+  readFiles: trusted,
+  /** Load such files as scripts, pictures and the like. */
+  loadFiles: trusted,
+  /** Read what the client serves under its schemes. */
+  readCourseware: near,
+  /** Reach the services of this machine, and of the machines in its network. */
+  reachNearby: near,
+  /** Open web sockets to the school that carry the pupil's login. Everybody may open some without it. */
+  connectAsPupil: near,
+
+  /** Have workers that several pages share. The client cannot watch their web sockets. */
+  shareWorkers: [...trusted, 'machine'],
+  /** Have workers that outlive their page. */
+  leaveWorkers: trusted,
+
+  /** Show alerts and questions, which look like the client's own. */
+  ask: near,
+  /** Open the print preview, which covers the window. */
+  print: trusted,
+  /** Play sound before the person has clicked. */
+  playSound: near,
+
+  /** Lead the page around it to another address. */
+  leadPage: trusted,
+  /** Bring other documents into a frame, and leave them all their rights. */
+  bring: near,
+  /** Be what a window shows. It has neither an address bar nor a way back. */
+  fillWindow: [...trusted, 'service'],
+} satisfies Record<string, readonly Kind[]>;
+
+export type Right = keyof typeof rights;
+
+/** A stranger that fills a whole view may do there what every page may do in a browser. */
+const ofWholePages: readonly Right[] = ['ask', 'print', 'playSound', 'leadPage'];
+/** A page in a sandbox must still be able to show something. */
+const inSandboxes: readonly Right[] = ['loadFiles'];
+
+/** What is known of a document. */
+export interface Standing {
+  kind: Kind;
+  /** It is no frame inside another document. */
+  isTop: boolean;
+  /** A stranger has chosen its address, or that of a document around it, and with it perhaps what it does. */
+  isBrought: boolean;
+  /** The school has put it into a sandbox, which takes its origin away. */
+  isSandboxed: boolean;
+}
+
+/** Whose documents are whose, by their hosts. Both lists have the form that `isEntitled` takes. */
+export interface Hosts {
+  /** Hosts that serve pages. */
+  hosts: readonly string[];
+  /** Further hosts of the same owner. */
+  serviceHosts: readonly string[];
+}
+
+export function kindOf(address: string, { hosts, serviceHosts }: Hosts): Kind {
+  if (isEntitled(address, [LOCAL_HOST])) return 'own';
+  if (isEntitled(address, hosts)) return 'school';
+  if (isEntitled(address, serviceHosts)) return 'service';
+  if (schemeAddress(address) !== address) return 'courseware';
+  return isOnThisMachine(address) ? 'machine' : 'stranger';
+}
+
+export const has = (kind: Kind, right: Right): boolean => (rights[right] as readonly Kind[]).includes(kind);
+
+export function may({ kind, isTop, isBrought, isSandboxed }: Standing, right: Right): boolean {
+  if (isTop && ofWholePages.includes(right)) return true;
+  const isLocked = isSandboxed && !inSandboxes.includes(right);
+  return has(isBrought || isLocked ? 'stranger' : kind, right);
+}
