@@ -27,7 +27,7 @@ const rights = {
   call: trusted,
   /** Open a room through the home application, which then may call as well. */
   openRoom: trusted,
-  /** Camera, microphone and full screen. */
+  /** Camera, microphone and full screen. The browser tells only the origin of who wants them. */
   useDevices: trusted,
 
   /** Send the pupil's login to the school, and read what it answers. Others get what the school answers to anybody. */

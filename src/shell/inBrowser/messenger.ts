@@ -1,6 +1,6 @@
 // The client's side inside a page. It runs before the page's own scripts and keeps the browser's functions that it
 // needs, since pages may replace any of them.
-import { has, kindOf } from '../rights';
+import { has, kindOf, may } from '../rights';
 import type { PageMessenger } from '../types';
 import { watchDragRegions } from './dragRegions';
 import { offerFieldMenu } from './fieldMenu';
@@ -153,9 +153,12 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   delete scope[BINDING];
   const kind = kindOf(self.origin, settings);
   const isTop = window.top === window;
-  if (!has(kind, 'shareWorkers')) keepFromSharedWorkers();
-  if (!isTop && !has(kind, 'print')) keepFromPrinting();
-  if (!isTop && !has(kind, 'ask')) keepFromAsking();
+  const isBrought = [...location.ancestorOrigins].some((origin) => !has(kindOf(origin, settings), 'bring'));
+  const standing = { kind, isTop, isBrought, isSandboxed: false };
+  if (!may(standing, 'shareWorkers')) keepFromSharedWorkers();
+  if (!may(standing, 'print')) keepFromPrinting();
+  if (!may(standing, 'ask')) keepFromAsking();
+  // A document that a stranger has brought may speak as well, but all that it asks is refused.
   if (!toHost || !has(kind, 'call')) return null;
   watchKeys((keys) => tell(['keys', keys]));
   hearFrameFailures();

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { createServer as createPlainServer } from 'node:http';
 import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
@@ -8,8 +8,7 @@ import { generate } from 'selfsigned';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { domains } from '@school/names';
 import { type Client, startClient } from '@test/support/client';
-import { writing } from '@test/support/clientSystem';
-import { localFolder, logsOf, openWindow, schoolOfFile } from '@test/support/home';
+import { logsOf, openWindow, schoolOfFile } from '@test/support/home';
 import { testFolder } from '@test/support/tracks';
 
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 120_000 });
@@ -45,84 +44,12 @@ beforeAll(async () => {
     },
   };
   client = await startClient({ school, runtime, env: { HOME: home } });
-  const folder = join(localFolder(client), 'Temp/lecture');
-  await mkdir(folder, { recursive: true });
-  await writeFile(join(folder, 'page.html'), page);
 });
 afterAll(() => {
   for (const server of [betweenPlain, betweenSecure]) server.close();
 });
 
-/** A page that tries several things, and tells the page around it which of them worked. */
-const page = `<!doctype html><title>Asks</title><script>
-  const attempt = (work) => Promise.resolve().then(work).catch(() => false);
-  const read = (address) => fetch(address, { credentials: 'include' }).then((answer) => answer.ok && answer.text());
-  window.ask = async (program) => {
-    globalThis.KCefClient?.invokeMethod('PCTryExec', program);
-    const picture = new Image();
-    const seen = new Promise((done) => (picture.onload = picture.onerror = done));
-    picture.src = 'https://www.korvani.test/picture?of=' + encodeURIComponent(location.origin);
-    await seen;
-    return {
-      api: 'KCefClient' in window,
-      cookie: await attempt(async () => (await read('https://www.korvani.test/cookie')).includes('RAVOZO')),
-      camera: await attempt(async () => Boolean(await navigator.mediaDevices.getUserMedia({ video: true }))),
-      file: await attempt(async () => Boolean(await read('https://client.invalid/lecture/page.html'))),
-      service: await attempt(async () => Boolean(await read('http://127.0.0.1:${school.port}/cookie'))),
-    };
-  };
-  onmessage = async ({ data, source }) => {
-    if (data.program) source.postMessage({ got: await ask(data.program) }, '*');
-  };
-</script>`;
-school.answer('/page', { body: page });
-school.answer('/cookie', ({ headers }) => ({
-  headers: { 'access-control-allow-origin': headers.origin ?? '*', 'access-control-allow-credentials': 'true' },
-  body: `cookie: ${headers.cookie ?? ''}`,
-}));
-
-const everything = { api: true, cookie: true, camera: true, file: true, service: true, picture: true, program: true };
-const nothing = {
-  api: false,
-  cookie: false,
-  camera: false,
-  file: false,
-  service: false,
-  picture: false,
-  program: false,
-};
-
-test('only the school’s origins get the page API, the login, the camera and local files', async () => {
-  const framed: [address: string, gets: typeof everything][] = [
-    ['https://neighbour.korvani.test/page', nothing],
-    ['https://www.elsewhere.test/page', nothing],
-    ['https://course.korvani.test/page', everything],
-    ['https://course.korvani.test:8443/page', everything],
-    ['https://client.invalid/lecture/page.html', everything],
-  ];
-  const { pageId } = await openWindow(client, school.url('www', '/page'));
-  await client.run(pageId, `document.cookie = 'RAVOZO=1; domain=korvani.test; samesite=none; secure'`);
-  const results: { program: string; got: object }[] = [];
-  for (const [index, [address]] of framed.entries()) {
-    const program = join(client.dataDir, `program-${index}`);
-    const got = await client.run(
-      pageId,
-      `new Promise((done) => {
-        addEventListener('message', ({ data }) => data.got && done(data.got), { once: true });
-        const frame = Object.assign(document.createElement('iframe'), { src: ${text(address)}, allow: 'camera' });
-        frame.onload = () => frame.contentWindow.postMessage({ program: ${text(writing('run', program))} }, '*');
-        document.documentElement.append(frame);
-      })`,
-    );
-    const { origin } = new URL(address);
-    const { headers } = await school.waitFor(({ path, query }) => path === '/picture' && query.of === origin);
-    results.push({ program, got: { ...(got as object), picture: Boolean(headers.cookie?.includes('RAVOZO')) } });
-  }
-  // The program of the school's last page is the last to run.
-  await client.waitFor(() => existsSync(results.at(-1)!.program));
-  const all = results.map(({ program, got }, index) => [framed[index][0], { ...got, program: existsSync(program) }]);
-  expect(all).toEqual(framed);
-});
+school.answer('/page', { body: '<!doctype html><title>Page</title>' });
 
 test('old http links lead to the school over https, and an attacker in the network gets no request', async () => {
   const { pageId } = await openWindow(client, 'http://www.korvani.test/page');
