@@ -46,6 +46,7 @@ export function servePageObjects(): void {
     'parent/answer'({ page, frame }, ...answer) {
       if (frame.isTop) tellWholePage(page, 'parent/answer', ...answer);
     },
+    'frame/key': ({ page }, key) => page.send('frame/key', key),
     currentWindow: ({ window }, name, on) => operations[name](window, Boolean(on)),
     'currentWindow/watch': watchWindow,
     crashReport: reportPage,

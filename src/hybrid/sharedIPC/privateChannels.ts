@@ -137,6 +137,8 @@ export const pageChannels = {
   'parent/call': { told: [anything, text, anything], heard: [anything, text, anything] },
   /** The answer to the frames: the same key, and what the page has given to the callback. */
   'parent/answer': { told: [anything, anything], heard: [anything, anything] },
+  /** From a framed document to its page, which thereby knows that the document may call: see `framedCallers`. */
+  'frame/key': { told: [text], heard: [text] },
   /** An operation of the window that shows the page, and its argument. */
   currentWindow: { told: [operation, anything] },
   /** From then on the page is told when its window is shown and hidden. */

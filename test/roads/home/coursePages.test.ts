@@ -21,7 +21,9 @@ school.answer('/bridge.js', { body: bridge, headers: { 'content-type': 'text/jav
 
 let app: HomeApp;
 beforeAll(async () => {
-  app = await startHomeApp(school);
+  // Not all hosts of the demo school serve pages: one keeps what pupils upload.
+  const schoolHosts = ['www', 'course', 'api', 'static'].map((name) => `${name}.korvani.test`);
+  app = await startHomeApp(school, { runtime: { schoolHosts } });
 });
 
 const COURSE = '/course-detail?courseId=710&lessonId=7101';
@@ -45,12 +47,16 @@ async function openCourse(): Promise<void> {
   await app.person.sees('看回放');
 }
 
-/** Opens this address by the first button in the course's header. */
-async function openPage(url: string): Promise<void> {
-  const data = { lmFuncBtnInfo: [{ text: '打开', show: true, url }] };
+/** Opens a course with these buttons in its header. Each opens an address. */
+async function openCourseWith(buttons: Record<string, string>): Promise<void> {
+  const data = { lmFuncBtnInfo: Object.entries(buttons).map(([text, url]) => ({ text, url, show: true })) };
   onTestFinished(school.answer('/study/course/preview', { body: { errNo: 0, data } }));
   await app.reload();
   await app.push(COURSE);
+}
+
+async function openPage(url: string): Promise<void> {
+  await openCourseWith({ 打开: url });
   await press('打开');
 }
 
@@ -247,10 +253,8 @@ test('a framed page of the school can ask who the pupil is, handle the back butt
   await school.waitFor('/frontcourse/pc/student/userinfodetail');
 });
 
-test('a page from outside the school is shown, but has no page API and cannot open a room', async () => {
-  const room = school.url('elsewhere', '/');
+test('a page from outside the school is shown, has no page API, and can handle the back button', async () => {
   const script = `onmessage = ({ data }) => {
-      parent.postMessage({ action: 'openPlayback', url: '${school.url('course', '/')}', options: { integrateRoomCheck: 1 } }, '*');
       fetch('/told?' + new URLSearchParams({ heard: data.action, client: typeof KCefClient }));
     };
     parent.postMessage({ action: 'intercept' }, '*')`;
@@ -258,12 +262,44 @@ test('a page from outside the school is shown, but has no page API and cannot op
   await openPage(school.url('elsewhere', '/stranger'));
   await press('返回');
   expect((await school.waitFor('/told')).query).toEqual({ heard: 'sendBack', client: 'undefined' });
-  expect(await app.journal('GoClassRoom')).toEqual([]);
+});
 
-  // The client refuses such an address even if a page of the school passes it on.
-  await app.run(`KCefClient.invokeMethod('GoClassRoom', '${JSON.stringify({ enter: `${room}?ai=1&isTeacher=1` })}')`);
+test('the home page opens a room only for a framed page that may open one itself', async () => {
+  const uploads = 'https://upload.korvani.test';
+  const room = (asker: string) => `${uploads}/room-of-${asker}`;
+  /** The page asks for a room, and closes itself at once. */
+  const script = (asker: string) => `
+    const wish = { action: 'openPlayback', url: '${room(asker)}', options: { integrateRoomCheck: 1 } };
+    for (const message of [wish, { action: 'closePage' }]) parent.postMessage(message, '*');`;
+  school.answer({ path: '/asks' }, ({ query }) => ({ body: `<div></div><script>${script(query.as)}</script>` }));
+  school.answer({ path: '/leads' }, ({ query }) => ({ body: `<div></div><script>location = '${query.to}'</script>` }));
+  school.answer('/moved', { status: 302, headers: { location: school.url('course', '/asks?as=moved') } });
+  const leading = (host: 'course' | 'elsewhere', to: string) => school.url(host, `/leads?to=${encodeURIComponent(to)}`);
+
+  const [ofSchool, ofPartner] = [school.url('course', '/asks?as=school'), school.url('elsewhere', '/asks?as=partner')];
+  const brought = leading('elsewhere', school.url('course', '/asks?as=brought'));
+  const refused = {
+    drawing: `${uploads}/asks?as=drawing`,
+    partner: ofPartner,
+    'partner after school': leading('course', ofPartner),
+    'school after partner': brought,
+    'school after partner after school': leading('course', brought),
+  };
+  await openCourseWith({ ...refused, school: ofSchool });
+  for (const name of [...Object.keys(refused), 'school']) {
+    await press(name);
+    await school.waitFor({ path: '/asks' });
+    school.requests.length = 0;
+    await isGone('.web-page-overlay');
+  }
+  await app.called('GoClassRoom');
+  expect(await app.journal('GoClassRoom')).toEqual([['GoClassRoom', JSON.stringify({ enter: room('school') })]]);
+
+  await openPage(school.url('www', '/moved'));
+  expect(await app.called('GoClassRoom')).toEqual([JSON.stringify({ enter: room('moved') })]);
+  // The client itself refuses rooms on hosts that do not serve the school's pages, whoever asks.
   await expect.poll(() => logsOf(app.client)).toContain('not a host of the school');
-  expect((await app.client.windows()).filter(({ url }) => url.startsWith(room))).toEqual([]);
+  expect((await app.client.windows()).filter(({ url }) => url.startsWith(uploads))).toEqual([]);
 });
 
 test.each([

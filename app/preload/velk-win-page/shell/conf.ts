@@ -32,6 +32,7 @@ function silentSubstitute(): PageApi {
     FileManager: class {},
     LectureDownloadManager: class {},
     currentWindow: { on: nothing, once: nothing, addListener: nothing, removeListener: nothing },
+    whenSenderMayCall: () => new Promise(nothing),
     IdeBvSDK: {},
   } as unknown as PageApi;
 }

@@ -42,7 +42,7 @@ async function localVideo({ courseId = '', lessonId }: ClassEntry): Promise<Reco
 
 async function enter(roomUrl: string, entry: ClassEntry): Promise<void> {
   const { type, courseId, lessonId } = entry;
-  // A room may use the whole page API, but its address can come from any framed page.
+  // A room may use the whole page API, but its address can come from a framed page.
   if (!isSchoolAddress(roomUrl)) throw new Error('not an address of the school');
   eventBus.$emit('showLivingLoading', true);
   if (!type) eventBus.$emit('enterLiveClass');

@@ -2,6 +2,7 @@
 import { write } from '../../render/pageConsole';
 import { addRecordPlayer } from '../../render/plugins';
 import { openHomeStorage } from '../../render/v1/homeStorage';
+import { introduceDocument } from '../../render/v1/framedCallers';
 import { KCefClient } from '../../render/v1/KCefClient';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import markPage from '../../testPreolad';
@@ -41,6 +42,7 @@ const COLLECT_EVERY_MS = 2 * 60 * 1000;
 write('KCefClient injected', location.href);
 // The page's calls carry this id. Frames use their address in its place.
 if (window.top === window) window.ele_winId = client.windowId;
+else introduceDocument(client);
 const api = new KCefClient(client);
 window.KCefClient = api;
 addRecordPlayer(client);

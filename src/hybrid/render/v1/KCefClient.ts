@@ -9,6 +9,7 @@ import { write } from '../pageConsole';
 import { createPreDownload } from '../preDownload';
 import { KCefClientEmitOn } from './emitOnFront';
 import { fileManagerOf } from './fileManager';
+import { createWhenSenderMayCall } from './framedCallers';
 import { createInvokeMethodBody, type InvokeMethodBody } from './invokeMethods';
 import { lectureDownloadManagerOf } from './LectureDownloadManager';
 import { Listeners, type Callback } from './listenerMethods';
@@ -33,6 +34,7 @@ export class KCefClient {
   readonly FileManager;
   readonly MediaDevices;
   readonly localData;
+  readonly whenSenderMayCall;
   readonly addEventListener: (methodName: string, callback: Callback) => void;
   readonly removeEventListener: (methodName: string, callback: Callback) => void;
   private readonly methods: InvokeMethodBody;
@@ -47,6 +49,7 @@ export class KCefClient {
     this.FileManager = fileManagerOf(this.invokeEmitOn);
     this.MediaDevices = mediaDevicesOf(client);
     this.localData = createLocalData(client, lessonKeys);
+    this.whenSenderMayCall = createWhenSenderMayCall(client);
     const listeners = new Listeners(client);
     this.addEventListener = listeners.BindIpcToListener;
     this.removeEventListener = listeners.UnBindIpcToLostener;

@@ -2,7 +2,7 @@
 import { ref } from 'vue';
 import { MIXED_ROOM } from '@kit/playback/lessons';
 import { getUrlParam } from '@kit/query';
-import { isSchoolAddress } from '@kit/school';
+import { conf } from '../conf';
 import { enterClassroom } from '../enterClassroom';
 import { eventBus } from '../eventBus';
 import { router } from '../router';
@@ -75,12 +75,14 @@ export class WebPage {
     this.remove();
   }
 
-  private readonly hear = ({ source, origin, data }: MessageEvent<Message | null>): void => {
+  private readonly hear = (message: MessageEvent<Message | null>): void => {
+    const { source, origin, data } = message;
     const isOfFrame = source !== null && source === this.frame?.contentWindow;
     if (!(isOfFrame || source === window) || !data) return;
     if (data.operate === 'back' || data.action === 'closePage') this.close();
-    // The frame may show a page of another host by now. A room can use the whole page API, so only the school opens one.
-    else if (data.action === 'openPlayback' && (!isOfFrame || isSchoolAddress(origin))) openPlayback(data);
+    // A room can use the whole page API, so only a page that may use it too can have one opened.
+    else if (data.action === 'openPlayback' && isOfFrame)
+      void conf.KCefClient.whenSenderMayCall(message).then(() => openPlayback(data));
     else if (data.action === 'intercept')
       this.interceptor = isOfFrame && isWebAddress(origin) ? origin : this.address.value;
   };

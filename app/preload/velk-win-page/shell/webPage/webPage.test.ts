@@ -72,8 +72,8 @@ test('each overlay hears its own frame and the home window, and nobody else', as
   expect([first.id, first.style.width, all('.win-header').length]).toEqual(['first', '50%', 2]);
   expect(first.src).toBe(`https://a.test/?a=1&__tips__=1&timeStamp=${Date.now()}#top`);
 
-  async function hear(source: Window | null, data: unknown, origin = 'https://a.test'): Promise<number> {
-    const event = new MessageEvent('message', { data, origin });
+  async function hear(source: Window | null, data: unknown): Promise<number> {
+    const event = new MessageEvent('message', { data, origin: 'https://a.test' });
     window.dispatchEvent(Object.defineProperty(event, 'source', { value: source }));
     await vi.advanceTimersByTimeAsync(0);
     return shown().length;
@@ -82,9 +82,10 @@ test('each overlay hears its own frame and the home window, and nobody else', as
   expect(await hear(first.contentWindow, null)).toBe(3);
   const playback = { action: 'openPlayback', url: 'https://www.korvani.test/' };
   expect(await hear(first.contentWindow, playback)).toBe(3);
-  // Only a page of the school can open a room.
+  // Only a page that may call the client can have a room opened.
   expect(toasts()).toEqual([]);
-  expect(await hear(first.contentWindow, playback, 'https://www.korvani.test')).toBe(3);
+  vi.spyOn(conf.KCefClient, 'whenSenderMayCall').mockResolvedValueOnce();
+  expect(await hear(first.contentWindow, playback)).toBe(3);
   expect(toasts()).toEqual([[{ msg: '不支持此类直播间，请联系辅导老师吧～' }]]);
   expect(await hear(first.contentWindow, { action: 'intercept', operate: 'back' })).toBe(2);
   expect(await hear(window, { action: 'closePage' })).toBe(0);
