@@ -1,5 +1,6 @@
 // The developer tool: a small window that inspects another one. It is part of every build.
 import { join } from 'node:path';
+import { hear, mayCall } from '@/common/application/mayCall';
 import { showOwnPage } from '@/common/application/windows/ownPage';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { STATIC_PATH } from '@/config/paths';
@@ -40,8 +41,9 @@ function openTool(id?: unknown): void {
   });
   toolPages.add(tool.page);
   const handlers = Object.entries(requestsAbout(target)).map(([name, answer]) =>
-    host.messages.handle(`debugTool/${name}`, ({ page }, argument) => {
-      if (!toolPages.has(page)) throw new Error('only the developer tool may ask');
+    host.messages.handle(`debugTool/${name}`, (sender, argument) => {
+      if (!mayCall(`debugTool/${name}`, sender) || !toolPages.has(sender.page))
+        throw new Error('only the developer tool may ask');
       return answer(argument);
     }),
   );
@@ -60,7 +62,5 @@ function openTool(id?: unknown): void {
 export async function debugInit(): Promise<void> {
   await host.app.whenReady();
   host.shortcuts.register(isMac ? 'Meta+Alt+Z' : 'Ctrl+Shift+Z', () => openTool());
-  host.messages.on(IpcMainHandleChannel.EV2OpenDevTool, ({ mayCall }, id) => {
-    if (mayCall) openTool(id);
-  });
+  hear(IpcMainHandleChannel.EV2OpenDevTool, (_sender, id) => openTool(id));
 }

@@ -11,7 +11,10 @@ import type { ContainerConfig } from '@/business/container/types';
 import MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { host, type Sender } from '@/shell';
+import { LOCAL_HOST } from '@/shell/inBrowser/protocol';
 import { type FakePage, FakeWindow, windowsWith } from './fakeWindow';
+
+const LOCAL = `https://${LOCAL_HOST}`;
 
 /** Lets this much time pass, and everything happen that needs no time. */
 export const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
@@ -81,8 +84,9 @@ export class ContainerRoom {
   /** The calls since `told` was last called. */
   told = (): string[] => this.calls.splice(0).map(({ call }) => call);
 
-  answer(page: FakePage, hookName: string): void {
-    for (const listener of [...this.listeners]) listener({ page } as unknown as Sender, { hookName });
+  answer(page: FakePage, hookName: string, mayCall = true): void {
+    const sender = { page, mayCall, frame: { url: `${LOCAL}/quiz/index.html`, origin: LOCAL } } as unknown as Sender;
+    for (const listener of [...this.listeners]) listener(sender, { hookName });
   }
 
   /** Sends an event from a view's page to the main process. */

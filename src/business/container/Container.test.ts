@@ -90,6 +90,18 @@ test('an answer that names no hook ends the task, and signals wait for one that 
   expect(room.told()).toEqual(['BOOTSTRAP', 'signals']);
 });
 
+test('a document that may not call the client cannot end a hook of the page around it', async () => {
+  const { room, container } = await started('UPDATE');
+  const updated = vi.fn();
+  container.update({ onComplete: updated });
+  for (const mayCall of [false, true]) {
+    expect(updated).not.toHaveBeenCalled();
+    room.answer(room.page('quiz'), 'UPDATE', mayCall);
+    await settle();
+  }
+  expect(updated).toHaveBeenCalledOnce();
+});
+
 test.each([
   ['a new view', 'LOAD'],
   ['no view', 'none'],

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { hear } from '@/common/application/mayCall';
 import { isFile } from '@/common/system/file/fs2';
 import { ContainerState, type ContainerType, Hooks } from '@/enum/baseContainer';
 import { IpcMainHandleChannel } from '@/enum/ipc';
@@ -280,9 +281,8 @@ export class Container {
       return log.error(`容器 ${name} 加载失败 错误信息:${messageOf(error)}`);
     }
     // Pages may answer with a one-way message or with the request of the same name. This listens to the messages.
-    const stopAnswers = this.messages.on(IpcMainHandleChannel.EV2ContainerHookFinished, (sender, answer) =>
-      this.hookFinished(sender, answer),
-    );
+    const heard = (sender: Sender, answer: unknown): void => this.hookFinished(sender, answer);
+    const stopAnswers = hear(IpcMainHandleChannel.EV2ContainerHookFinished, heard, this.messages);
     const stopWatch = this.viewInstance.page.on('gone', () => this.queue.abandon());
     this.stopListening = () => {
       stopAnswers();

@@ -11,7 +11,7 @@ import { runtimeConfig } from '@/config/runtimeConfig';
 import { host, type Sender } from '@/shell';
 import { isMac } from '@/utils/platform';
 import { mediaChannels, type MediaFacts } from '../sharedIPC/privateChannels';
-import { servePrivate } from './mayCall';
+import { servePrivate } from './serve';
 
 function facts(): MediaFacts {
   const { appOs, appName, appVersionCode, disableEncryplog, disableNewPlayerCache, streamDomain } = runtimeConfig;

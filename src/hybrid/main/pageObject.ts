@@ -13,9 +13,9 @@ import {
   type WindowEvent,
   type WindowOperation,
 } from '../sharedIPC/privateChannels';
-import { servePrivate } from './mayCall';
 import { serveMedia } from './media';
 import { servePlugins } from './plugins';
+import { servePrivate } from './serve';
 
 const operations: Record<WindowOperation, (window: HostWindow, on: boolean) => void> = {
   close: (window) => window.close(),

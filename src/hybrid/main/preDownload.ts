@@ -2,7 +2,7 @@ import { lecturePredownload } from '@/business/download/lecturePredownload';
 import { IpcLog } from '@/logger';
 import type { Sender } from '@/shell';
 import { preDownloadChannel, preDownloadMessages, type Version, VERSION_Enum } from '../sharedIPC/preDownload';
-import { onMessage } from './mayCall';
+import { onMessage } from './serve';
 import { streamTo } from './streamTo';
 
 function logged(work: () => void): void {

@@ -1,7 +1,7 @@
 import { localData } from '@/data/localData';
 import { host, type HostMessages, type Sender } from '@/shell';
 import { type PrivateHandlers, storeChannels } from '../sharedIPC/privateChannels';
-import { servePrivate } from './mayCall';
+import { servePrivate } from './serve';
 
 /** Gives pages their part in the persistent store. */
 export class StoreService {

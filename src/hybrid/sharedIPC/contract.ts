@@ -1,8 +1,6 @@
 // The contract between pages and the client: a table of requests for each generation of the page API, and a table of
 // private channels. A row gives the checks of what a page sends, and the types of its handler and of its page method.
-
-/** Built-in pages, course-ware that the client has unpacked, and pages of the school's hosts. No others are heard. */
-export type PageKind = 'builtin' | 'courseware' | 'school';
+import type { PageKind } from '@/common/application/mayCall';
 
 export interface Entry {
   /** The kinds of pages that may call; all of them if absent. */

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { hear } from '@/common/application/mayCall';
 import { pageScripts } from '@/common/application/windows/pageScripts';
 import { APP_CONFIG } from '@/config/businessConfig';
 import { STATIC_PATH } from '@/config/paths';
@@ -65,9 +66,7 @@ export class LoadingOverlay {
         this.present!.hasPicture = true;
         this.uncoverIfDue();
       }),
-      this.messages.on('classRoomLaunchReady', ({ window }) => {
-        if (window === overlay) show();
-      }),
+      hear('classRoomLaunchReady', ({ window }) => window === overlay && show(), this.messages),
     ];
     this.present = { room, ends, hasPicture: false, isDue: false };
     this.uncoverAfter(LONGEST_MS);

@@ -1,6 +1,7 @@
 import { BwLog } from '@/logger';
 import { host, type HostWindow } from '@/shell';
 import { errorJson } from '@/utils/errors';
+import { hear } from '../mayCall';
 import { open } from './open';
 
 const tools = new WeakSet<HostWindow>();
@@ -21,7 +22,7 @@ export function showOwnPage(window: HostWindow, path: string): void {
 /** Listens to these messages of the window's own page until the window closes. */
 export function hearOwnPage(window: HostWindow, heard: Record<string, (content: unknown) => void>): void {
   for (const [channel, act] of Object.entries(heard)) {
-    const end = host.messages.on(channel, ({ page }, content) => page === window.page && act(content));
+    const end = hear(channel, ({ page }, content) => page === window.page && act(content));
     window.on('closed', end);
   }
 }

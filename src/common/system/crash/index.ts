@@ -1,9 +1,10 @@
 import { isOn } from '@/common/application/flags';
+import { hear } from '@/common/application/mayCall';
 import { apiInfo } from '@/common/network/simple/apiInfo';
 import { requestFactory } from '@/common/network/simple/requestFactory';
 import { studentAppConfig } from '@/config/studentAppConfig';
 import { CrashNodeLog as log } from '@/logger';
-import { host, type HostWindow } from '@/shell';
+import type { HostWindow } from '@/shell';
 import { tryCatchDecorator } from '@/utils/decorators';
 import { errorJson } from '@/utils/errors';
 
@@ -30,7 +31,7 @@ export class CrashQueryService {
 
   @tryCatchDecorator()
   _query(): void {
-    host.messages.on('searchCrashData', (sender, day) => {
+    hear('searchCrashData', (sender, day) => {
       if (sender.page !== this.windows.crashDataBw?.page) return;
       const search = ++this.searches;
       recordsOf(day).then(

@@ -1,4 +1,5 @@
 import { createTempM3U8File } from '@/business/download/offline-courseware';
+import { kindOf, logRefusal } from '@/common/application/mayCall';
 import { PPAPILog, redact } from '@/logger';
 import { LogFile } from '@/logger/logFile';
 import { logBasePath } from '@/logger/paths';
@@ -7,7 +8,7 @@ import { logDateFormat } from '@/utils/date';
 import { errorJson } from '@/utils/errors';
 import type { Refusal } from '../../sharedIPC/contract';
 import { pluginChannels } from '../../sharedIPC/privateChannels';
-import { kindOf, logRefusal, servePrivate } from '../mayCall';
+import { servePrivate } from '../serve';
 import { fileManager } from './fileManager';
 import { savePicture } from './pictures';
 import { readRequest } from './requests';

@@ -1,8 +1,9 @@
+import { mayCall } from '@/common/application/mayCall';
 import type { ExtraInformation, PageBus } from '@/common/system/file-manager';
 import { host, type HostWindow, type Sender } from '@/shell';
 import { IpcLog } from '@/logger';
 import { type EmitMessage, eventsV1, otherEvent, PAGE_BUS } from '../../sharedIPC/v1/pageBus';
-import { areGood, mayCall } from '../mayCall';
+import { areGood } from '../serve';
 
 type Listener = Parameters<PageBus['onMainMessage']>[0];
 

@@ -1,10 +1,11 @@
+import { logRefusal, mayCall } from '@/common/application/mayCall';
 import { tellWholePage } from '@/common/application/windows/wholePage';
 import { host, type HostWindow, type Sender } from '@/shell';
 import type { Refusal } from '../../sharedIPC/contract';
 import { methodsV1, type MethodNameV1, type MethodV1, unfilteredReplies } from '../../sharedIPC/v1/methods';
-import { areGood, logRefusal, mayCall } from '../mayCall';
 import { servePageObjects } from '../pageObject';
 import { InjectToV1Main } from '../preDownload';
+import { areGood } from '../serve';
 import { AssignCallBackData } from './commonMethods';
 import { handlers } from './handlers';
 import { IPCEmitter } from './ipcEmitter';

@@ -1,11 +1,12 @@
+import { mayCall } from '@/common/application/mayCall';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { host, type HostMessages, type Sender } from '@/shell';
 import { JsApiLog } from '@/logger';
 import { type MessageNameV2, messagesV2 } from '../../sharedIPC/v2/messages';
 import type { RequestV2 } from '../../sharedIPC/v2/request';
 import { type RequestNameV2, requestsV2 } from '../../sharedIPC/v2/requests';
-import { areGood, mayCall } from '../mayCall';
 import { InjectToV2Main } from '../preDownload';
+import { areGood } from '../serve';
 import { handlersV2 } from './handlers';
 import { relayDialogClicks } from './handlers/nativeUI';
 import { listenersV2 } from './listeners';

@@ -1,8 +1,9 @@
+import { mayCall } from '@/common/application/mayCall';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import { host, type HostMessages, type Sender } from '@/shell';
 import type { Refusal } from '../../sharedIPC/contract';
 import { BUS, busEntry, type EmitMessage } from '../../sharedIPC/v2/bus';
-import { areGood, mayCall } from '../mayCall';
+import { areGood } from '../serve';
 import { openRoom } from './reply';
 import { route } from './router';
 import type { Room } from './types';

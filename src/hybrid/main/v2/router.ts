@@ -2,6 +2,7 @@ import { signalContainerManager } from '@/business/container/SignalContainerMana
 import { type CloseRequest, WindowContainerManager } from '@/business/container/WindowContainerManager';
 import { AISignalPlayer } from '@/business/room/airoom/AISignalPlayer';
 import { signalPlayerManager } from '@/business/signal/SignalPlayerManager';
+import { mayCall } from '@/common/application/mayCall';
 import type MainWindow from '@/common/application/windows/room/MainWindowManager';
 import type { PageOfRoom } from '@/common/application/windows/room/RoomMessages';
 import { ContainerManagerIpcEvent } from '@/enum/baseContainer';
@@ -12,7 +13,7 @@ import type { Sender } from '@/shell';
 import { IPCManagerLog as log } from '@/logger';
 import { messageOf } from '@/utils/errors';
 import { type EmitMessage, type ExtInfo, mainEventsV2, otherMainEvent } from '../../sharedIPC/v2/bus';
-import { areGood, mayCall } from '../mayCall';
+import { areGood } from '../serve';
 
 /** The browser knows the sender, so what the message says about it does not count. */
 const senderOf = ({ page, window }: Sender): Omit<ExtInfo, '_callback'> => ({

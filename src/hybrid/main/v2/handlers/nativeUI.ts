@@ -3,7 +3,7 @@ import { IpcRenderUIChannel } from '@/enum/ipc';
 import { IpcLog } from '@/logger';
 import { modal, toast } from '@/service/native-ui';
 import { dialogEventEntry } from '../../../sharedIPC/v2/clientUI';
-import { onMessage } from '../../mayCall';
+import { onMessage } from '../../serve';
 import type { HandlersV2 } from '../types';
 
 /** Returns 0, which is no overlay's id. */

@@ -1,42 +1,8 @@
-import { sep } from 'node:path';
-import { STATIC_PATH } from '@/config/paths';
-import { isPageOfSchool } from '@/config/schoolHosts';
+// Opens channels of the contract. What the contract refuses reaches no handler.
+import { logRefusal, mayCall } from '@/common/application/mayCall';
 import { host, type HostMessages, type Sender } from '@/shell';
-import { IpcLog } from '@/logger';
-import type { Arguments, Checks, Entry, Message, PageKind } from '../sharedIPC/contract';
+import type { Arguments, Checks, Message } from '../sharedIPC/contract';
 import type { PrivateChannel, PrivateHandlers } from '../sharedIPC/privateChannels';
-
-/** What kind of page asks, as the browser knows it; null for one that has no business here. */
-export function kindOf({ frame, mayCall }: Sender): PageKind | null {
-  if (!mayCall) return null;
-  if (host.session.isLocal(`${frame.origin}/`)) {
-    const file = host.session.filePath(frame.url);
-    return file?.startsWith(STATIC_PATH + sep) ? 'builtin' : 'courseware';
-  }
-  return isPageOfSchool(frame.origin) ? 'school' : null;
-}
-
-const MINUTE_MS = 60_000;
-const MOST_IN_A_MINUTE = 500;
-
-/** The refusals that this minute's lines tell of. */
-const logged = new Set<string>();
-
-/** Logs the same refusal only once in a minute, so that a page that calls again and again cannot fill the log. */
-export function logRefusal(what: string, ...details: unknown[]): void {
-  if (logged.has(what) || logged.size === MOST_IN_A_MINUTE) return;
-  if (logged.size === 0) setTimeout(() => logged.clear(), MINUTE_MS).unref();
-  logged.add(what);
-  IpcLog.warn(what, ...details);
-}
-
-/** Whether the contract lets this page call; a refusal is logged. */
-export function mayCall(name: string, sender: Sender, { from }: Entry): boolean {
-  const kind = kindOf(sender);
-  if (kind && (!from || from.includes(kind))) return true;
-  logRefusal(`${name}: refused`, sender.frame.origin);
-  return false;
-}
 
 /** Whether the arguments are as the contract says; a refusal is logged, without them. */
 export function areGood(name: string, args: readonly unknown[], checks: Checks): boolean {

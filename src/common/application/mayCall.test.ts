@@ -1,17 +1,19 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { IpcLog } from '@/logger';
 import type { Sender } from '@/shell';
-import { areGood, mayCall } from './mayCall';
+import { logRefusal, mayCall } from './mayCall';
 
 test('a page that calls again and again without the right to leaves one line a minute, and new names do not help it', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const warn = vi.spyOn(IpcLog, 'warn').mockReturnValue();
   const stranger = { mayCall: false, frame: { origin: 'https://elsewhere.test' } } as Sender;
-  const never = (_value: unknown): _value is never => false;
-  const call = (name: string): boolean => mayCall(name, stranger, {}) || areGood(name, [1], [never]);
+  const call = (name: string): void => {
+    expect(mayCall(name, stranger)).toBe(false);
+    logRefusal(`${name}: wrong arguments`);
+  };
   for (let minute = 1; minute <= 2; minute++) {
-    for (let time = 0; time < 1000; time++) expect(call('PCTryExec')).toBe(false);
+    for (let time = 0; time < 1000; time++) call('PCTryExec');
     expect(warn.mock.calls.splice(0)).toEqual([
       ['PCTryExec: refused', 'https://elsewhere.test'],
       ['PCTryExec: wrong arguments'],
