@@ -23,10 +23,8 @@ const near: readonly Kind[] = [...trusted, 'courseware', 'machine'];
 
 /** What documents may do, and which kinds of them. */
 const rights = {
-  /** Speak to the client: its requests, messages and plug-ins, and the log. */
+  /** Speak to the client: its requests, messages and plug-ins, and the log. The home page opens rooms only for these. */
   call: trusted,
-  /** Open a room through the home application, which then may call as well. */
-  openRoom: trusted,
   /** Camera, microphone and full screen. The browser tells only the origin of who wants them. */
   useDevices: trusted,
 

@@ -103,3 +103,42 @@ test('a stranger’s frame cannot take the window’s page to another of its par
   await page.run(`location.hash = '/mine'`);
   expect(await page.run('location.hash')).toBe('#/mine');
 });
+
+test('a stranger’s frame that asks for several addresses within one moment leads the window nowhere', async () => {
+  const { host, told } = await openSchool({
+    [`${school}/`]: `<!doctype html><iframe src="${stranger}/"></iframe>`,
+    [`${stranger}/`]: `<script>
+      onmessage = () => { for (const way of ['terms', 'help', 'terms']) top.location = '${school}/' + way; };
+    </script>`,
+  });
+  host.messages.handle('mayCall', ({ mayCall }) => mayCall);
+  const scripts = [{ name: 'api', source: 'window.ask = client.invoke;' }];
+  const { page } = host.windows.create({ width: 600, height: 400, page: { hosts: ['www.school.test'], scripts } });
+  await page.load(`${school}/`);
+  for (let time = 1; time <= 10; time++) {
+    told.length = 0;
+    await page.run(`frames[0].postMessage('', '*')`);
+    await expect.poll(() => told.length).toBeGreaterThan(0);
+    expect(await page.run(`(async () => [location.href, await ask('mayCall')])()`)).toEqual([`${school}/`, true]);
+  }
+});
+
+test('a stranger’s page in a view cannot pass for the blank page on which the next view begins', async () => {
+  const { host } = await openSchool({
+    [`${stranger}/`]: `<script>
+      setInterval(() => history.replaceState(null, '', '/.client-blank#page-' + (window.next ?? 0)));
+    </script>`,
+  });
+  const window = host.windows.create({ width: 600, height: 400, page: { hosts: ['www.school.test'] } });
+  const { page } = window.createView({ hosts: ['www.school.test'] });
+  await page.load(`${stranger}/`);
+  const name = `page-${page.id + 1}`;
+  await page.run(`new Promise((done) => { next = ${page.id + 1}; setTimeout(done, 100); })`);
+  const next = window.createView({ hosts: ['www.school.test'] }).page;
+  await next.load(`${school}/`);
+  expect([name, await page.run('location.origin'), await next.run('location.origin')]).toEqual([
+    `page-${next.id}`,
+    stranger,
+    school,
+  ]);
+});

@@ -53,9 +53,10 @@ school.answer('/cookie', ({ headers }) => ({
 
 /** A program on this machine that serves pages and sockets. */
 const server = createServer(({ url }, answer) => {
-  answer
-    .writeHead(200, { 'access-control-allow-origin': '*', 'content-type': 'text/html' })
-    .end(url === '/' ? 'here' : page);
+  const isScript = url === '/found.js';
+  const type = isScript ? 'text/javascript' : 'text/html';
+  answer.writeHead(200, { 'access-control-allow-origin': '*', 'content-type': type });
+  answer.end(isScript ? 'found.push("service")' : page);
 });
 const sockets = new WebSocketServer({ server });
 
@@ -138,4 +139,38 @@ test('each kind of document may do what the table of rights says, from its first
     ] as (typeof kinds)[0]);
   }
   expect(found).toEqual(kinds);
+});
+
+test('the first requests of a stranger’s frame do not count as those of the blank page before it', async () => {
+  const isPupil = ({ headers }: { headers: { cookie?: string } }): boolean =>
+    Boolean(headers.cookie?.includes('RAVOZO'));
+  school.answer('/who.js', (request) => ({
+    headers: { 'content-type': 'text/javascript' },
+    body: isPupil(request) ? 'found.push("login")' : '',
+  }));
+  await writeFile(join(localFolder(client), 'Temp/lecture/kept.js'), 'found.push("file")');
+  const addresses = [
+    'https://www.korvani.test/who.js',
+    'https://client.invalid/lecture/kept.js',
+    `http://127.0.0.1:${port}/found.js`,
+  ];
+  // The browser asks for these files before it runs any script of the page.
+  const scripts = addresses.map((src) => `<script src="${src}"></script>`).join('');
+  school.answer('/first', {
+    body: `<script>found = []</script>${scripts}<script>top.postMessage({ found }, '*')</script>`,
+  });
+  const { pageId } = await openWindow(client, school.url('www', '/empty'));
+  await client.run(pageId, `document.cookie = 'RAVOZO=1; domain=korvani.test; samesite=none; secure'`);
+  const found = await client.run(
+    pageId,
+    `new Promise((done) => {
+      const all = [];
+      addEventListener('message', ({ data }) => data.found && all.push(data.found) === 25 && done(all.flat()));
+      for (let count = 0; count < 25; count++) {
+        const frame = document.documentElement.appendChild(document.createElement('iframe'));
+        setTimeout(() => (frame.src = ${text(school.url('elsewhere', '/first'))}), count * 20);
+      }
+    })`,
+  );
+  expect(found).toEqual([]);
 });
