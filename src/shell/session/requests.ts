@@ -35,6 +35,11 @@ const unread: Protocol.Network.ResourceType[] = ['Document', 'Ping'];
 /** Scripts read the answers to these as they are. Of everything else a page only shows or runs the content. */
 const read: Protocol.Network.ResourceType[] = ['XHR', 'Fetch', 'EventSource'];
 
+/** With this header, the browser lets no other document reach into the page, nor the page into another. */
+const APART = { 'document-isolation-policy': 'isolate-and-credentialless' };
+
+const isRedirect = (status = 0): boolean => status >= 300 && status < 400 && status !== 304;
+
 /** Without this line the browser would ask the blank page's host for an icon. */
 const WITHOUT_ICON = '<link rel="icon" href="data:,">';
 
@@ -126,7 +131,31 @@ export class Requests {
     }
     if (isDocument) leads.answered(frameId, paused.responseHeaders);
     await this.moves.answered(paused);
+    if (this.isApart(paused) && !isRedirect(paused.responseStatusCode)) return this.passApart(paused);
     this.pipe.tell('Fetch.continueRequest', { requestId });
+  }
+
+  /**
+   * Whether the answer is a page that could call, but that a stranger brings into a frame. If there is a page of the same
+   * origin around the frame, the two could do everything with each other, calls to the client included.
+   */
+  private isApart = ({ resourceType, frameId, request: { url } }: Paused): boolean =>
+    resourceType === 'Document' &&
+    has(kindOf(url, this.targets.hosts), 'call') &&
+    this.targets.leads.isLedByStranger(frameId, url);
+
+  /** The browser heeds a new header only if it gets the whole answer anew. */
+  private async passApart({ requestId, responseStatusCode = 200, responseHeaders = [] }: Paused): Promise<void> {
+    const { body, base64Encoded } = await this.pipe.send('Fetch.getResponseBody', { requestId });
+    this.pipe.tell('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: responseStatusCode,
+      responseHeaders: [
+        ...responseHeaders.filter(({ name }) => !/^(content-(encoding|length)|transfer-encoding)$/i.test(name)),
+        ...Object.entries(APART).map(([name, value]) => ({ name, value })),
+      ],
+      body: base64Encoded ? body : Buffer.from(body).toString('base64'),
+    });
   }
 
   /** Whether the answer has to be checked, because the host's name may lead to this machine. */
@@ -250,8 +279,10 @@ export class Requests {
     } else if (decision && 'redirect' in decision) {
       // 307 keeps method and body.
       this.respond(requestId, request, { status: 307, headers: { location: this.addressOf(decision.redirect) } });
-    } else if (decision && 'respond' in decision) this.respond(requestId, request, decision.respond);
-    else this.passOn(requestId, request, last, decision?.headers);
+    } else if (decision && 'respond' in decision) {
+      const { headers, ...answer } = decision.respond;
+      this.respond(requestId, request, { ...answer, headers: { ...headers, ...(this.isApart(last) && APART) } });
+    } else this.passOn(requestId, request, last, decision?.headers);
   }
 
   private passOn(id: string, asked: Protocol.Network.Request, last: Paused, changed?: Record<string, string>): void {
