@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readFile, readdir, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { isBuiltin } from 'node:module';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import {
@@ -47,10 +48,16 @@ const shared = {
   metafile: true,
 };
 
+/** Optional packages that packages of the client would load if they found them. The client does without. */
+const absent = ['bufferutil', 'utf-8-validate', 'macos-smc', 'osx-temperature-sensor'];
+
 /** How code for Node.js is bundled. */
 export const node = {
   ...shared,
-  alias: { 'node:http': join(root, 'tools/http.cjs') },
+  alias: {
+    'node:http': join(root, 'tools/http.cjs'),
+    ...Object.fromEntries(absent.map((name) => [name, join(root, 'tools/absent.cjs')])),
+  },
   platform: 'node',
   format: 'esm',
   target: 'node22',
@@ -160,6 +167,19 @@ async function putAll(files) {
 /** Where a page's source file or folder lies in the build. */
 const builtPlace = (source) => (isBelow(source, 'app') ? join(client, relative('app', source)) : join(dist, source));
 
+/**
+ * Fails if a bundle would load a package when it runs. Node.js would look for it in every folder above the client's, and
+ * other accounts of a pupil's computer may write to some of these.
+ */
+function checkWhole(outputs) {
+  const isPackage = ({ path, external }) => external && !path.startsWith('node:') && !isBuiltin(path);
+  for (const [name, { imports }] of outputs) {
+    const { path } = imports.find(isPackage) ?? {};
+    if (path)
+      throw new Error(`${name} lacks the package "${path}": install it, or name it in "absent" (tools/build.mjs).`);
+  }
+}
+
 /** The main processes of client and school, bootstrap scripts, and the small pages that need no framework. */
 function programs(files) {
   const [src, app, school] = ['src', 'app/static', 'school'].map((top) => files.filter((file) => isBelow(file, top)));
@@ -173,6 +193,7 @@ function programs(files) {
       const results = await Promise.all(kinds(src, app, school).map((kind) => bundle(kind)));
       await Promise.all(plain.map((file) => copy(join(root, file), builtPlace(file))));
       const outputs = results.flatMap(({ metafile }) => Object.entries(metafile.outputs));
+      checkWhole(outputs);
       const ofClient = outputs.filter(([name]) => isBelow(name, 'dist/client'));
       return {
         made: [...(await putAll(results.flatMap((result) => result.outputFiles))), ...plain.map(builtPlace)],

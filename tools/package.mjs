@@ -100,7 +100,7 @@ export async function layOutClient({ runtime, platform = process.platform, folde
   const [exe, starter] = [join(own, 'bin', system.program(name)), join(own, system.starter(name))];
   const extra = browser ? await ownBrowser(resolve(browser), platform) : undefined;
   await rm(own, { recursive: true, force: true });
-  await Promise.all([dirname(exe), join(own, 'licences')].map((path) => mkdir(path, { recursive: true })));
+  await Promise.all([dirname(exe), join(own, 'licences'), app].map((path) => mkdir(path, { recursive: true })));
   const runs = (file) => !file.endsWith('.map');
   await Promise.all([
     system.putProgram(exe),
@@ -110,6 +110,8 @@ export async function layOutClient({ runtime, platform = process.platform, folde
     cp(join(built, 'src'), join(app, 'core/client/src'), { recursive: true, filter: runs }),
     cp(join(built, 'preload'), join(app, 'preload'), { recursive: true }),
     cp(join(built, 'static'), join(app, 'static'), { recursive: true }),
+    // Without this file, a package.json in some folder above would tell Node.js what kind of code this is.
+    writeFile(join(app, 'package.json'), '{ "type": "module" }\n'),
     putRuntimeFile(resolve(runtime), { ...record, ...extra?.setting }, join(app, 'config/appConfig')),
     extra?.copyTo(own),
     writeFile(starter, system.script(name)),

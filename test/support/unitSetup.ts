@@ -8,6 +8,8 @@ import type * as shellHost from '@/shell/host';
 
 // Reports to the school are not sent, so that no request outlives its test.
 vi.mock('@/common/monitor/courier', () => ({ courier: { post: () => Promise.resolve() } }));
+// The sources have no bundles for worker threads beside them.
+vi.mock('@/common/system/openWorker', () => import('./workers'));
 
 const data = mkdtempSync(join(tmpdir(), 'client-unit-'));
 afterAll(() => rmSync(data, { recursive: true, force: true, maxRetries: 3 }));

@@ -1,13 +1,13 @@
 // The package that a school hands out, as a pupil uses it: unpacked and started in a home folder, without the project.
 import { execFileSync, spawn, spawnSync, type SpawnOptions } from 'node:child_process';
-import { openSync, readFileSync } from 'node:fs';
-import { chown, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { existsSync, openSync, readFileSync } from 'node:fs';
+import { chown, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { findBrowser } from '@/shell/browser/find';
 import { lessons } from '@school/class/lesson';
-import { Client } from '@test/support/client';
-import { patience, schoolOfFile } from '@test/support/home';
+import { Client, install, startClient } from '@test/support/client';
+import { homeWindow, patience, schoolOfFile } from '@test/support/home';
 import { Person } from '@test/support/person';
 import { clients, testFolder } from '@test/support/tracks';
 import { packageClient } from '../../../tools/package.mjs';
@@ -81,6 +81,20 @@ test.skipIf(!hasSandbox)('an unpacked client can open a class, and its menu entr
   const [, command] = /^Exec=(.*) %u$/m.exec(entry)!;
   run([...command.split(' '), 'korvani://x?clicked=1'], { stdio: 'ignore' });
   await school.waitFor((request) => request.query.clicked === '1', patience);
+});
+
+test('the client loads no code from the folders above its own, where others may write', async () => {
+  const above = await testFolder();
+  const ran = join(above, 'ran');
+  await writeFile(join(above, 'package.json'), '{ "type": "commonjs" }');
+  for (const name of ['bufferutil', 'utf-8-validate', 'macos-smc', 'osx-temperature-sensor']) {
+    await mkdir(join(above, 'node_modules', name), { recursive: true });
+    const code = `require('node:fs').appendFileSync(${JSON.stringify(ran)}, '${name} ');`;
+    await writeFile(join(above, 'node_modules', name, 'index.js'), code);
+  }
+  const client = await startClient({ school, program: await install(school, above) });
+  await homeWindow(client);
+  expect(existsSync(ran)).toBe(false);
 });
 
 test.each([
