@@ -1,7 +1,7 @@
 // The package that a school hands out, as a pupil uses it: unpacked and started in a home folder, without the project.
 import { execFileSync, spawn, spawnSync, type SpawnOptions } from 'node:child_process';
 import { existsSync, openSync, readFileSync } from 'node:fs';
-import { chown, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { chown, cp, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { findBrowser } from '@/shell/browser/find';
@@ -92,9 +92,19 @@ test('the client loads no code from the folders above its own, where others may 
     const code = `require('node:fs').appendFileSync(${JSON.stringify(ran)}, '${name} ');`;
     await writeFile(join(above, 'node_modules', name, 'index.js'), code);
   }
-  const client = await startClient({ school, program: await install(school, above) });
+  const program = await install(school, above);
+  const client = await startClient({ school, program });
   await homeWindow(client);
   expect(existsSync(ran)).toBe(false);
+  await client.kill();
+
+  // A virus scanner may have taken away a file that is there once more above.
+  const script = 'shell/inBrowser/shell.js';
+  const own = join(dirname(dirname(program.main)), script);
+  await cp(own, join(above, script));
+  await rm(own);
+  const { code, stderr } = await (await startClient({ school, program })).ended;
+  expect([code, stderr]).toEqual([1, expect.stringContaining('shell.js is missing')]);
 });
 
 test.each([
