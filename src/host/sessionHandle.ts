@@ -8,7 +8,7 @@ import { appState } from '@/data/appState';
 import { memoryData } from '@/data/memoryData';
 import { MemoryKey } from '@/enum/storeKeys';
 import { type CookieToSet, host } from '@/shell';
-import { APPInitLog } from '@/logger';
+import { APPInitLog, rememberLogin } from '@/logger';
 import { parseSetCookie } from '@/shell/session/setCookie';
 import { TIPS } from '@/utils/constants';
 import { inTurn } from '@/utils/inTurn';
@@ -135,6 +135,8 @@ export class SessionHandle {
     const line = setCookie.findLast(isLoginLine);
     if (!line || !isSchool(url)) return;
     const answered = { ...parseSetCookie(url, line), ...(path && { path }) };
+    // The page can log it before the client uses it.
+    rememberLogin(answered.value);
     await inTurn(LOGIN_COOKIE, async () => {
       const { turn, login } = this;
       if (this.isLate(sent)) return this.takeBack(answered);
@@ -163,6 +165,7 @@ export class SessionHandle {
   }
 
   private use(value: string): void {
+    rememberLogin(value);
     const login = `${LOGIN_COOKIE}=${value}`;
     this.values.add(value);
     this.ended.delete(value);

@@ -4,6 +4,7 @@ export * from './categories';
 export { category, category as getLogger, category as setup, CategoryConsole } from './categoryConsole';
 export { consoleAction, consoleErrAction, consoleWarnAction } from './consoleHook';
 export { feLogger } from './feLogger';
+export { rememberLogin } from './logins';
 export { rememberPupil } from './pupilWords';
 export { redact } from './redact';
 export { flushLogs } from './state';

@@ -12,7 +12,7 @@ let pattern: RegExp | undefined;
 /** Accepts Chinese texts and birthdays. Masking Latin nicknames or small numbers would make other lines unreadable. */
 const isTelling = (text: string): boolean => /^(?=.*\p{Script=Han}).{2,40}$|^\d{4}-\d\d-\d\d$/u.test(text);
 
-const escaped = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+export const escaped = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
 
 function remember(word: string): void {
   if (!isTelling(word) || words.has(word)) return;

@@ -1,5 +1,6 @@
 import { Readable } from 'node:stream';
 import { describe, expect, it } from 'vitest';
+import { rememberLogin } from './logins';
 import { rememberPupil } from './pupilWords';
 import { redact } from './redact';
 
@@ -74,6 +75,29 @@ describe('redact', () => {
       link: `/a?n=${encodeURIComponent('杭州')}`,
     };
     expect(redact(line)).toEqual({ name: '***', text: 'Li: ***，你好！ *** 2 分数', link: '/a?n=***' });
+  });
+
+  it('masks a login that the client knows wherever it stands, in every form', () => {
+    const plain = '13812345678.aB+9/xY"7==';
+    const cookie = encodeURIComponent(plain);
+    rememberLogin(cookie);
+    const quoted = JSON.stringify(JSON.stringify([plain]))
+      .replaceAll('/', '\\/')
+      .replaceAll('=', '\\u003d');
+    expect(redact(`${cookie}, ${plain}, ${encodeURIComponent(cookie)}, ${cookie.toLowerCase()}`)).toBe(
+      '***, ***, ***, ***',
+    );
+    expect(redact({ seen: [quoted], error: new Error(`no ${plain}`) })).toMatchObject({
+      seen: ['"[\\"***\\"]"'],
+      error: { message: 'no ***' },
+    });
+    for (const before of ['', '-', '--']) expect(redact(btoa(before + cookie))).toMatch(/^.{0,4}\*{3}.{4}$/);
+  });
+
+  it('masks the logins before the present one, too, and no word that is too short for a login', () => {
+    const logins = Array.from({ length: 5 }, (_, number) => `${number}.0123456789abcdef`);
+    for (const login of [...logins, 'deleted', '', '%E0%A4%A']) rememberLogin(login);
+    expect(redact(`deleted %E0%A4%A: ${logins.join()}`)).toBe('deleted %E0%A4%A: ***,***,***,***,***');
   });
 
   it('masks in objects by name, at any depth, and keeps the value itself', () => {

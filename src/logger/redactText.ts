@@ -1,4 +1,5 @@
 // Masks secrets in running text: in addresses, headers, forms, and in JSON at any depth of quoting.
+import { maskLogins } from './logins';
 import { maskPupil } from './pupilWords';
 import { isSecretName, kindOfName, looksLikeCookie, nameMembers, partsOfNames, valueMembers } from './secretNames';
 
@@ -103,7 +104,11 @@ function maskRecords(text: string): string {
   });
 }
 
-export const redactText = (text: string): string => maskPupil(suspicious.test(text) ? maskSecrets(text) : text, MASK);
+/** Logins come first: a part of one can look like a phone number, and masking only that would leave the rest readable. */
+export function redactText(text: string): string {
+  const rest = maskLogins(text, MASK);
+  return maskPupil(suspicious.test(rest) ? maskSecrets(rest) : rest, MASK);
+}
 
 function maskSecrets(text: string): string {
   let result = maskPairs(text);

@@ -2,9 +2,9 @@ import { existsSync, readFileSync, readlinkSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { hosts } from '@school/names';
-import { loginHeader } from '@school/services/passport';
+import { loginHeader, newLogin } from '@school/services/passport';
 import { startClient, type Client } from '@test/support/client';
-import { ask, homeWindow, localFolder, ownFolder, schoolOfFile } from '@test/support/home';
+import { ask, homeWindow, localFolder, logsOf, ownFolder, schoolOfFile } from '@test/support/home';
 import { secrets, secretsBelow, secretsIn } from '@test/support/secrets';
 import { isWindows } from '@test/support/windows/client';
 
@@ -124,13 +124,14 @@ test('after the client was killed, pages at the school’s second domain still h
 });
 
 test('a login that the school renews or ends in an answer is at once that of all pages and requests', async () => {
-  let latest = secrets.cookie;
+  let latest = newLogin(2222);
   school.answer('/renew', (request) => ({
     headers: {
-      ...loginHeader(request, (latest = `${latest}1`), '; SameSite=None'),
+      ...loginHeader(request, (latest = newLogin(2222)), '; SameSite=None'),
       'access-control-allow-origin': request.headers.origin ?? '*',
       'access-control-allow-credentials': 'true',
     },
+    body: { latest },
   }));
   school.answer('/end', (request) => ({ headers: loginHeader(request, ''), body: {} }));
   school.answer('/stranger', {
@@ -152,8 +153,12 @@ test('a login that the school renews or ends in an answer is at once that of all
 
   // The browser does not know this login. The client puts it there, beside the place that the school's answers name.
   await ask(client, pageId, 'SystemInfo', 'Login', '13800002222', '2222', latest);
-  await client.run(pageId, `fetch('/renew').then(() => {})`);
+  await client.run(
+    pageId,
+    `fetch('/renew').then(async (answer) => console.log('renewed', (await answer.json()).latest))`,
+  );
   expect([await ofClient(), await ofPages()]).toEqual([[latest], [latest]]);
+  expect(logsOf(client)).toContain('renewed ***');
   await byClient('/renew');
   expect([await ofClient(), await ofPages()]).toEqual([[latest], [latest]]);
   expect(readFileSync(join(ownFolder(client), 'login.json'), 'utf8')).toContain(`"${latest}"`);
@@ -166,7 +171,8 @@ test('a login that the school renews or ends in an answer is at once that of all
       document.body.append(Object.assign(document.createElement('iframe'), { src: '${school.url('elsewhere', '/stranger')}' }));
     }).then(() => {})`,
   );
-  expect([latest, await ofClient()]).toEqual([`${own}1`, [own]]);
+  expect(latest).not.toBe(own);
+  expect(await ofClient()).toEqual([own]);
 
   await byClient('/renew');
   await byClient('/end');

@@ -45,7 +45,8 @@ async function useEveryRoad(client: Client, page: number): Promise<void> {
   const run = (code: string): Promise<unknown> => client.run(page, code);
   await run(`document.cookie = 'RAVOZO=${cookie}; domain=korvani.test; secure';
     history.replaceState(null, '', '?token=${token}');
-    console.log('token=${token}', JSON.stringify({ password: '${password}' }), document.cookie)`);
+    console.log('token=${token}', JSON.stringify({ password: '${password}' }), document.cookie);
+    console.log('${cookie}', ['${cookie}'], btoa(document.cookie), new Error('No lesson for ${cookie}'))`);
   const body = JSON.stringify({ password, token });
   const [ours, away, foreign] = [
     school.url('api', `/echo?token=${token}`),
