@@ -87,11 +87,14 @@ export class Documents {
   /** Returns the frame's present document and those that have just ended. Each of them may have sent a request. */
   lately(frameId: string): PageDocument[] {
     const present = this.byFrame.get(frameId);
-    const now = performance.now();
-    const past = this.past.flatMap(({ document, until }) =>
-      document.frameId === frameId && until > now ? [document] : [],
-    );
-    return present ? [present, ...past] : past;
+    const ended = this.justEnded().filter((document) => document.frameId === frameId);
+    return present ? [present, ...ended] : ended;
+  }
+
+  /** Whether there is a document of this origin that a stranger has brought, or was a moment ago. */
+  hasBrought(origin: string): boolean {
+    const all = [...this.byFrame.values(), ...this.justEnded()];
+    return all.some((document) => document.isBrought && document.origin === origin);
   }
 
   ofContext(session: string, context: number): PageDocument | undefined {
@@ -168,6 +171,11 @@ export class Documents {
       },
       document.session,
     );
+  }
+
+  private justEnded(): PageDocument[] {
+    const now = performance.now();
+    return this.past.flatMap(({ document, until }) => (until > now ? [document] : []));
   }
 
   private forget(document: PageDocument): void {

@@ -78,8 +78,6 @@ export class Leads extends Emitter<LeadsEvents> {
    * and then a page's frames are new ones.
    */
   private readonly addresses = { pages: new WeakMap<Page, Set<string>>(), frames: new WeakMap<Page, Set<string>>() };
-  /** The origins of these addresses, in all pages. */
-  private readonly origins = new Set<string>();
 
   constructor(
     pipe: Pipe,
@@ -193,8 +191,13 @@ export class Leads extends Emitter<LeadsEvents> {
     return session === page.session || !this.isAtSchool(page) ? 'page' : this.frameLeader(this.askerIn(session));
   }
 
-  /** Whether strangers have brought no document of this address's origin, which could have had it do their work. */
-  isClean = (url: string): boolean => !this.origins.has(new URL(url).origin);
+  /** Whether a stranger has brought no document of this address's origin, which could do its work now. */
+  isClean(url: string): boolean {
+    const { origin } = new URL(url);
+    const isComing = ([id, { coming }]: [string, Frame]): boolean =>
+      coming !== undefined && this.isLedByStranger(id, coming.url) && coming.url.startsWith(`${origin}/`);
+    return !this.documents.hasBrought(origin) && ![...this.frames].some(isComing);
+  }
 
   forget(frameId: string): void {
     this.frames.delete(frameId);
@@ -284,7 +287,6 @@ export class Leads extends Emitter<LeadsEvents> {
     // The address of a document that a page has made itself contains the page's origin.
     const { origin } = new URL(url);
     if (!has(kindOf(origin, page), 'call')) return;
-    this.origins.add(origin);
     const known = this.addressesOf(page, frameId);
     if (known.size < MOST_ADDRESSES) known.add(withoutHash(url));
   }

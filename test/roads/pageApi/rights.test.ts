@@ -40,6 +40,7 @@ const page = `<!doctype html><title>Asks</title><body><script>
       shared: 'SharedWorker' in window,
       print: 'print' in window,
       ask: confirm(program),
+      reach: await attempt(() => top.KCefClient),
     };
     await seen;
     top.postMessage({ may: Object.keys(may).filter((name) => may[name]).join(' ') }, '*');
@@ -84,9 +85,11 @@ afterAll(() => {
 const all = 'program login picture files service socket camera shared print ask';
 const near = 'service socket';
 const sandboxed = { sandbox: 'allow-scripts allow-modals' };
+const around = 'https://www.korvani.test/page';
 const ofSchool = 'https://course.korvani.test/page';
 const stranger = 'https://www.elsewhere.test/page';
 const kinds: [name: string, address: string, may: string, properties?: object][] = [
+  ['a page of the host around it', around, `${all} reach`],
   ['a page of the school', ofSchool, all],
   ['a page of the school at another port', 'https://course.korvani.test:8443/page', all],
   ['a page of the client', 'https://client.invalid/lecture/page.html', all],
@@ -97,7 +100,7 @@ const kinds: [name: string, address: string, may: string, properties?: object][]
   ['a stranger', stranger, ''],
   ['a page of the school in a sandbox', ofSchool, '', sandboxed],
   ['a page of the client in a sandbox', 'https://client.invalid/lecture/page.html', '', sandboxed],
-  ['a page of the school that a stranger has brought', `${stranger}?inner=${encodeURIComponent(ofSchool)}`, 'camera'],
+  ['a page of the host around it, brought by a stranger', `${stranger}?inner=${around}`, 'camera'],
 ];
 
 test('each kind of document may do what the table of rights says, from its first script on', async () => {
@@ -131,7 +134,7 @@ test('each kind of document may do what the table of rights says, from its first
     found.push([
       name,
       address,
-      all
+      `${all} reach`
         .split(' ')
         .filter((right) => seen.includes(right))
         .join(' '),

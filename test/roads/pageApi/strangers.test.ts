@@ -78,7 +78,6 @@ test('a neighbour cannot access the school’s frames, which can still use the c
     blank: `insert().contentWindow.eval(${text(reach)})`,
     srcdoc: within(`load({ srcdoc: ${text(agent)} })`, reach),
     blob: within(`load({ src: URL.createObjectURL(new Blob([${text(agent)}], { type: 'text/html' })) })`, reach),
-    'page of the same host as the top': within(`load({ src: ${text(school.url('course', '/agent'))} })`, reach),
     data: within(`load({ src: ${text(`data:text/html,${encodeURIComponent(agent)}`)} })`, reach),
     'worker of the school': `new Worker(${text(school.url('www', '/worker.js'))}), 'made'`,
   };
