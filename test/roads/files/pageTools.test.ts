@@ -32,7 +32,8 @@ async function sizeOf(path: string): Promise<[width: number, height: number]> {
 }
 
 test('eye protection tints a page without blocking it, and pictures of a page are written as requested', async () => {
-  school.answer('/room', { body: page });
+  const headers = { 'content-security-policy': "style-src-elem 'self'" };
+  school.answer('/room', { headers, body: page });
   const client = await startClient({ school });
   const { id, pageId } = await client.do('open', { url: school.url('course', '/room') }, patience);
   const colour = async (): Promise<string> => pixel(await client.picture(id), 400, 300);

@@ -46,6 +46,12 @@ export const showLayer = ({ id, styleId }: Layer, colour: string, seconds = DEFA
   style.id = '${styleId}';
   style.textContent = ${JSON.stringify(style(colour, seconds))};
   document.head.append(style);
+  // The page's content policy may forbid style elements, but never forbids this.
+  if (!style.sheet) {
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync(style.textContent);
+    document.adoptedStyleSheets = [...document.adoptedStyleSheets, sheet];
+  }
   layer.id = '${id}';
   document.body.prepend(layer);
 })()`;
