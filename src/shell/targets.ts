@@ -205,8 +205,6 @@ export class Targets {
       steps.push(
         pipe.send('Page.enable', {}, session),
         pipe.send('Page.setLifecycleEventsEnabled', { enabled: true }, session),
-        // The client's synchronous calls must pass a page's own content policy.
-        pipe.send('Page.setBypassCSP', { enabled: true }, session),
         pipe.send('Runtime.enable', undefined, session),
         pipe.send('Runtime.addBinding', { name: BINDING }, session),
         pipe.send(

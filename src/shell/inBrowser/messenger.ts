@@ -10,7 +10,7 @@ import { keepBrowserOut } from './noBrowser';
 import { openOnceAddressed } from './newWindows';
 import { letSaveOwnFiles } from './ownFiles';
 import { linkPlugins } from './plugins';
-import { ANSWERS, BINDING, FULL_SCREEN_EVENTS, RECEIVER } from './protocol';
+import { ANSWERS, BINDING, CALL_HEADER, EXEMPT_ANSWERS, FULL_SCREEN_EVENTS, RECEIVER } from './protocol';
 import type { FromPage, MessengerSettings, ToPage } from './protocol';
 import { pack, unpack } from './wire';
 
@@ -19,13 +19,36 @@ type Listener = (...args: unknown[]) => void;
 let toHost: (text: string) => void;
 
 const open = Reflect.get(XMLHttpRequest.prototype, 'open') as (...args: unknown[]) => void;
+const setHeader = Reflect.get(XMLHttpRequest.prototype, 'setRequestHeader');
 const send = Reflect.get(XMLHttpRequest.prototype, 'send') as () => void;
 
-function waitForAnswer(id: string): unknown {
+/** Stands still until the answer comes. Throws if the page's content policy forbids the address. */
+function load(address: string, call?: string): string {
   const request = new XMLHttpRequest();
-  open.call(request, 'GET', ANSWERS + id, false);
+  open.call(request, 'GET', address, false);
+  if (call) setHeader.call(request, CALL_HEADER, call);
   send.call(request);
-  const [ok, value] = unpack(request.responseText) as [boolean, unknown];
+  return request.responseText;
+}
+
+/** The usual address is forbidden. It is not tried again, because the browser reports each attempt to the page. */
+let isForbidden = false;
+
+function fetchAnswer(id: string): string {
+  if (!isForbidden) {
+    try {
+      return load(ANSWERS + id);
+    } catch {
+      // The client adds the address to policies that come with a page, but it cannot change those in the page's text.
+    }
+  }
+  const answer = load(EXEMPT_ANSWERS, id);
+  isForbidden = true;
+  return answer;
+}
+
+function waitForAnswer(id: string): unknown {
+  const [ok, value] = unpack(fetchAnswer(id)) as [boolean, unknown];
   if (!ok) throw value;
   return value;
 }

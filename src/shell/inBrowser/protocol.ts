@@ -13,6 +13,13 @@ export const PLUGINS = 'host:plugins';
 export const LOCAL_HOST = 'client.invalid';
 /** Beginning of the addresses at which a page gets the answer to a synchronous call. */
 export const ANSWERS = `https://${LOCAL_HOST}/.answer/`;
+/**
+ * Where a page gets such an answer if its content policy forbids the address above. Policies do not hold for extensions
+ * of the browser. No extension has this address, so nobody else answers there. The browser cuts off any path behind it,
+ * so the id of the call is in a header.
+ */
+export const EXEMPT_ANSWERS = 'chrome-extension://invalid/';
+export const CALL_HEADER = 'x-client-call';
 
 /** Beginning of the addresses that the browser loads in place of a "mailto:" address, which follows as a whole. */
 export const MAIL = `https://${LOCAL_HOST}/.mail/`;

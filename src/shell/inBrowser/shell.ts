@@ -1,6 +1,7 @@
 // Runs in the document of each window. This document holds the window's page and the views above it as frames, each
 // with a process of its own, and does what only it can do for them. The client calls the functions of `shell` by name,
 // and hears from here through `shellToHost`.
+import { type FrameAnswer, admitClient } from './contentPolicy';
 import { cutPicture } from './cutPicture';
 import { askInWindow, findInBox } from './dialogBox';
 import { pickInWindow } from './folderPicker';
@@ -36,8 +37,14 @@ interface FrameSocket extends Event {
 interface ControlledFrame extends HTMLElement {
   partition: string;
   request: {
-    createWebRequestInterceptor(options: { urlPatterns: string[]; blocking: boolean; includeHeaders: 'all' }): {
+    createWebRequestInterceptor(options: {
+      urlPatterns: string[];
+      resourceTypes?: string[];
+      blocking: boolean;
+      includeHeaders: 'all';
+    }): {
       addEventListener(name: 'beforesendheaders', listener: (event: FrameSocket) => void): void;
+      addEventListener(name: 'headersreceived', listener: (event: FrameAnswer) => void): void;
     };
   };
   src: string;
@@ -164,6 +171,19 @@ function watchSockets({ request }: ControlledFrame, owner: Owner): void {
   });
 }
 
+/** Only here can a policy be changed without holding up the document until its last byte has come. */
+function watchPolicies({ request }: ControlledFrame, owner: Owner): void {
+  const documents = request.createWebRequestInterceptor({
+    urlPatterns: ['http://*/*', 'https://*/*'],
+    resourceTypes: ['main-frame', 'sub-frame'],
+    blocking: true,
+    includeHeaders: 'all',
+  });
+  documents.addEventListener('headersreceived', (event) => {
+    if (has(kindOf(event.request.url, owner), 'call')) admitClient(event);
+  });
+}
+
 function watch(frame: ControlledFrame, owner: Owner): void {
   frame.addEventListener('permissionrequest', (event) => {
     const { name } = owner;
@@ -228,6 +248,7 @@ const shell = {
     const owner: Owner = { name, ...hosts, broughtPage: '', broughtFrames: new Set() };
     watch(frame, owner);
     watchSockets(frame, owner);
+    watchPolicies(frame, owner);
     frame.src = `${blank}#${name}`;
     let done = (): void => {};
     const made = new Promise<void>((resolve) => (done = resolve));

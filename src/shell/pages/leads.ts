@@ -2,6 +2,7 @@ import type { Protocol } from 'devtools-protocol';
 import type { Notice, Pipe } from '../browser/pipe';
 import type { Documents, PageDocument } from '../documents';
 import { Emitter } from '../events';
+import { isLockedIn } from '../inBrowser/contentPolicy';
 import { has, kindOf, may } from '../rights';
 import type { Page } from './page';
 
@@ -169,10 +170,8 @@ export class Leads extends Emitter<LeadsEvents> {
   /** Called when the frame's next document is about to come. Its server may put it into a sandbox. */
   answered(frameId: string, headers: Protocol.Fetch.HeaderEntry[] = []): void {
     const coming = this.coming(frameId);
-    const isLocking = ({ name, value }: Protocol.Fetch.HeaderEntry): boolean =>
-      /^content-security-policy$/i.test(name) &&
-      value.split(/[,;]/).some((rule) => /^\s*sandbox\b/i.test(rule) && !/\ballow-same-origin\b/i.test(rule));
-    if (coming) coming.isSandboxed = headers.some(isLocking);
+    const isPolicy = ({ name }: Protocol.Fetch.HeaderEntry): boolean => /^content-security-policy$/i.test(name);
+    if (coming) coming.isSandboxed = headers.some((header) => isPolicy(header) && isLockedIn(header.value));
   }
 
   /** Called before the client loads a page again only because it has left its address. */

@@ -2,7 +2,7 @@ import type { Protocol } from 'devtools-protocol';
 import type { Pipe } from '../browser/pipe';
 import { complain } from '../faults';
 import type { Messages } from '../messages';
-import { ANSWERS, MAIL, isOwnBlank } from '../inBrowser/protocol';
+import { ANSWERS, CALL_HEADER, EXEMPT_ANSWERS, MAIL, isOwnBlank } from '../inBrowser/protocol';
 import type { Exits } from '../pages/exits';
 import { has, kindOf, may, type Right } from '../rights';
 import type { Targets } from '../targets';
@@ -56,6 +56,12 @@ const asAnybody = (request: PageRequest): PageRequest => ({
   headers: { ...request.headers, Cookie: '', 'If-Range': '""' },
 });
 
+/** Returns the id of the synchronous call whose answer is requested. It is empty if a page looks for an extension. */
+function callOf({ url, headers }: Protocol.Network.Request): string | undefined {
+  if (url === EXEMPT_ANSWERS) return valueOf(headers, CALL_HEADER) ?? '';
+  return url.startsWith(ANSWERS) ? url.slice(ANSWERS.length) : undefined;
+}
+
 const schemeOf = (url: string): string => url.slice(0, url.indexOf(':'));
 
 /** Every request of every page, frame and worker passes here and is always answered. */
@@ -92,7 +98,7 @@ export class Requests {
   async start(): Promise<void> {
     this.started = true;
     const own = [...this.schemes.keys()].map((scheme) => ({ urlPattern: `${scheme}:*` }));
-    const patterns = [{ urlPattern: 'http://*' }, { urlPattern: 'https://*' }, ...own];
+    const patterns = [{ urlPattern: 'http://*' }, { urlPattern: 'https://*' }, { urlPattern: EXEMPT_ANSWERS }, ...own];
     await this.pipe.send('Fetch.enable', { patterns });
   }
 
@@ -109,7 +115,7 @@ export class Requests {
   /** Follows the request from one address to the next, as far as its page need not know of that. */
   private async lead(paused: Paused): Promise<void> {
     // Nobody asks for the client's own answers but the page that waits for one. A document is asked for by its leader.
-    const isPlain = paused.resourceType !== 'Document' && !paused.request.url.startsWith(ANSWERS);
+    const isPlain = paused.resourceType !== 'Document' && callOf(paused.request) === undefined;
     if (isPlain) paused.asker = await this.askers.of(paused);
     let last = this.moves.isCarried(paused) ? await this.moves.withCookies(paused) : paused;
     let decision = await this.decide(last);
@@ -187,8 +193,10 @@ export class Requests {
     // Only a frame without a page begins at this address. For a page the school may have something else there.
     if (isOwnBlank(url) && !this.targets.pageOfFrame(paused.frameId))
       return { respond: { status: 200, headers: { 'content-type': 'text/html' }, body: WITHOUT_ICON } };
-    if (url.startsWith(ANSWERS)) {
-      const text = await this.messages.pickUp(url.slice(ANSWERS.length), paused.frameId);
+    const call = callOf(paused.request);
+    if (call === '') return { fail: 'nothing there' };
+    if (call !== undefined) {
+      const text = await this.messages.pickUp(call, paused.frameId);
       return { respond: text === null ? { status: 403 } : { status: 200, body: text } };
     }
     if (url.startsWith(MAIL) && paused.resourceType === 'Document')

@@ -7,7 +7,7 @@ import type { School } from '@school/server';
 import { near } from '@test/support/pictures';
 import { startTrialSchool } from '@test/support/trial/school';
 import { openRoom, type Room } from '../room/openRoom';
-import { hiddenView, playerPage } from './playerPage';
+import { hiddenView, playerPage, policy } from './playerPage';
 
 // On a busy machine, it takes long to start a client and enter a room.
 vi.setConfig({ hookTimeout: 120_000 });
@@ -16,7 +16,7 @@ let school: School;
 let room: Room;
 beforeAll(async () => {
   school = await startTrialSchool();
-  room = await openRoom(school, playerPage);
+  room = await openRoom(school, playerPage, { policy });
 });
 afterAll(() => school.close());
 

@@ -10,6 +10,9 @@ export async function hiddenView(room: Room): Promise<number> {
   return view;
 }
 
+/** Forbids everything that comes from elsewhere, and does not name the client. */
+export const policy = `default-src 'self' 'unsafe-inline' blob: https://*.korvani.test`;
+
 /**
  * `begin(address)` plays into two canvases. `heard` lists the events, and `hear(name)` waits for the next one with that
  * name. `elements` lists every video and audio element that has been played or loaded.

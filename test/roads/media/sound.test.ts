@@ -6,7 +6,7 @@ import { clientPath, wineLacks } from '@test/support/clientSystem';
 import { testFolder } from '@test/support/tracks';
 import { startTrialSchool } from '@test/support/trial/school';
 import { openRoom, type Room } from '../room/openRoom';
-import { hiddenView, playerPage } from './playerPage';
+import { hiddenView, playerPage, policy } from './playerPage';
 
 /** A sound service that knows the first of the browser's test microphones. */
 const soundService = `#!/bin/sh
@@ -32,7 +32,7 @@ beforeAll(async () => {
   programs = await testFolder();
   await writeFile(join(programs, 'pactl'), soundService, { mode: 0o755 });
   vi.stubEnv('PATH', `${programs}:${process.env.PATH}`);
-  room = await openRoom(school, playerPage);
+  room = await openRoom(school, playerPage, { policy });
   vi.unstubAllEnvs();
   homePage = (await room.client.do('open', { url: school.url('course', '/room') }, 60_000)).pageId;
   const body = await readFile('app/static/assets/test.mp3');

@@ -24,9 +24,10 @@ export interface Room {
 export async function openRoom(
   school: School,
   body = '',
-  options: Pick<ClientOptions, 'dataDir' | 'display'> = {},
+  { policy, ...options }: Pick<ClientOptions, 'dataDir' | 'display'> & { policy?: string } = {},
 ): Promise<Room> {
-  school.answer('/room', { body: `<!doctype html><title>Room</title>${body}${word}` });
+  const headers: Record<string, string> = policy ? { 'content-security-policy': policy } : {};
+  school.answer('/room', { headers, body: `<!doctype html><title>Room</title>${body}${word}` });
   const client = await startClient({ school, ...options });
   const home = await homeWindow(client);
   const enter = JSON.stringify({ enter: school.url('course', '/room') });

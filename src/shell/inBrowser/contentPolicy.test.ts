@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { withClient } from './contentPolicy';
+
+const own = 'https://*.invalid';
+const meter = 'https://client.invalid/static/mediaDevices/vumeter.js';
+
+test.each([
+  "frame-ancestors 'none'; upgrade-insecure-requests; sandbox allow-scripts allow-same-origin",
+  "style-src 'self'; font-src 'self'; frame-src 'none'; object-src 'none'",
+  // These two belong to documents that may not speak to the client.
+  "default-src 'none'; sandbox",
+  "default-src 'self', SANDBOX allow-scripts",
+])('%s stays as it is', (policy) => {
+  expect(withClient(policy)).toBe(policy);
+});
+
+test.each([
+  ["img-src 'self'", `img-src 'self' ${own}`],
+  ["Connect-Src 'NONE'; media-src", `connect-src ${own}; media-src ${own}`],
+  // Only the first rule of a name counts.
+  ["img-src 'self'; img-src *", `img-src 'self' ${own}`],
+  [
+    "default-src 'self'; img-src data:",
+    `default-src 'self'; img-src data: ${own}; connect-src 'self' ${own}; media-src 'self' ${own}; script-src-elem 'self' ${meter}`,
+  ],
+  // Programs in the page's text stay forbidden or allowed as they were, and so do all other scripts.
+  [
+    "script-src 'nonce-Ab1' 'strict-dynamic' 'unsafe-eval'",
+    `script-src 'nonce-Ab1' 'strict-dynamic' 'unsafe-eval'; script-src-elem 'nonce-Ab1' 'strict-dynamic' 'unsafe-eval' ${meter}`,
+  ],
+  ["script-src *; script-src-elem 'self'", `script-src *; script-src-elem 'self' ${meter}`],
+  // One header can hold several policies, and the page must obey each of them.
+  ["img-src 'self',frame-src 'none',img-src a.test", `img-src 'self' ${own},frame-src 'none',img-src a.test ${own}`],
+])('%s lets the client in', (policy, widened) => {
+  expect(withClient(policy)).toBe(widened);
+});

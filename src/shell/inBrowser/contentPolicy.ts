@@ -1,0 +1,65 @@
+// The school's content policies hold for its pages, as in every browser. But the school's servers know nothing of the
+// client's own addresses, so the client adds them to the policies of pages that may speak to it.
+import { LOCAL_HOST } from './protocol';
+
+/** An answer to a page's request for a document. The page gets it when this event has been handled. */
+export interface FrameAnswer extends Event {
+  request: { url: string };
+  response: { headers: Headers };
+  setResponseHeaders(headers: Headers): void;
+}
+
+/** Local files, answers to synchronous calls, and the client's schemes. No such name exists in any network. */
+const OWN = 'https://*.invalid';
+/** The only script that pages load from the client: it measures how loud a microphone is. */
+const METER = `https://${LOCAL_HOST}/static/mediaDevices/vumeter.js`;
+
+/**
+ * What pages load from the client, and which rules count if a policy has none for that. Styles, frames and all other
+ * scripts are left out on purpose: some local files come from other people, and a class-mate who gets markup into a page
+ * could start them.
+ */
+const loads = [
+  { rule: 'connect-src', from: OWN, otherwise: ['default-src'] },
+  { rule: 'img-src', from: OWN, otherwise: ['default-src'] },
+  { rule: 'media-src', from: OWN, otherwise: ['default-src'] },
+  { rule: 'script-src-elem', from: METER, otherwise: ['script-src', 'default-src'] },
+];
+
+function widen(policy: string): string {
+  const rules = new Map<string, string[]>();
+  for (const text of policy.split(';')) {
+    const [name, ...sources] = text.trim().split(/\s+/);
+    // Browsers ignore a rule that comes again.
+    if (name && !rules.has(name.toLowerCase())) rules.set(name.toLowerCase(), sources);
+  }
+  const widened = new Map(rules);
+  for (const { rule, from, otherwise } of loads) {
+    const sources = [rule, ...otherwise].map((name) => rules.get(name)).find(Boolean);
+    // Beside an address, "none" would have no meaning.
+    if (sources) widened.set(rule, [...sources.filter((source) => !/^'none'$/i.test(source)), from]);
+  }
+  return [...widened].map(([name, sources]) => [name, ...sources].join(' ')).join('; ');
+}
+
+/** Whether the document is in a sandbox and loses its origin, as an uploaded drawing should. */
+export const isLockedIn = (policies: string): boolean =>
+  policies.split(/[,;]/).some((rule) => /^\s*sandbox\b/i.test(rule) && !/\ballow-same-origin\b/i.test(rule));
+
+/** Takes the value of the header, which can contain several policies. */
+export const withClient = (policies: string): string =>
+  isLockedIn(policies) ? policies : policies.split(',').map(widen).join(',');
+
+/** The second header forbids nothing, but the school would get a report for each call of its pages. */
+const headerNames = ['content-security-policy', 'content-security-policy-report-only'];
+
+export function admitClient(answer: FrameAnswer): void {
+  const { headers } = answer.response;
+  const changed = headerNames.filter((name) => {
+    const policies = headers.get(name) ?? '';
+    const widened = withClient(policies);
+    if (widened !== policies) headers.set(name, widened);
+    return widened !== policies;
+  });
+  if (changed.length > 0) answer.setResponseHeaders(headers);
+}
