@@ -48,12 +48,17 @@ const MOST_MOVES = 20;
 
 /**
  * Makes the request one without a login. The browser adds its own cookies if that header is missing, but not if it is
- * empty. Its cache contains what the school has answered to the pupil; a request with "If-Range" goes past the cache,
- * and servers ignore that header without a range.
+ * empty. Its cache contains what the school has answered to the pupil, so the request also gets a header that leads past
+ * the cache and means nothing to the server. That is "If-Range" for a whole file. For a part of a file it is
+ * "If-None-Match", because with "If-Range" the server would send everything, and a film would have to load to its end.
  */
 const asAnybody = (request: PageRequest): PageRequest => ({
   ...request,
-  headers: { ...request.headers, Cookie: '', 'If-Range': '""' },
+  headers: {
+    ...request.headers,
+    Cookie: '',
+    [valueOf(request.headers, 'range') ? 'If-None-Match' : 'If-Range']: '""',
+  },
 });
 
 /** Returns the id of the synchronous call whose answer is requested. It is empty if a page looks for an extension. */

@@ -148,7 +148,15 @@ test('a neighbour gets answers without the pupil’s login, even if the browser 
   const isPupil = ({ headers }: { headers: { cookie?: string } }): boolean =>
     Boolean(headers.cookie?.includes('RAVOZO'));
   const kept = { 'cache-control': 'max-age=600' };
-  school.answer('/who.js', (request) => ({ headers: { ...script, ...kept }, body: `who = ${isPupil(request)}` }));
+  // Like other servers, it sends a part only if the file is still the one that "If-Range" names.
+  school.answer('/who.js', (request) => {
+    const whole = `who = ${isPupil(request)}`;
+    const [, first] = /^bytes=(\d+)-$/.exec(request.headers.range ?? '') ?? [];
+    const headers = { ...script, ...kept, etag: `"${whole.length}"` };
+    if (!first || (request.headers['if-range'] ?? headers.etag) !== headers.etag) return { headers, body: whole };
+    const part = `bytes ${first}-${whole.length - 1}/${whole.length}`;
+    return { status: 206, headers: { ...headers, 'content-range': part }, body: whole.slice(Number(first)) };
+  });
   school.answer('/who.svg', (request) => ({
     headers: { 'content-type': 'image/svg+xml', ...kept },
     body: `<svg xmlns="http://www.w3.org/2000/svg" width="${isPupil(request) ? 2 : 1}" height="1"/>`,
@@ -162,9 +170,15 @@ test('a neighbour gets answers without the pupil’s login, even if the browser 
     const text = async (options) => (await fetch(address, options)).text();
     const loaded = new Promise((onload) => document.body.append(Object.assign(document.createElement('script'), { src: address, onload })));
     await loaded;
-    return [picture.width, who, await text({ credentials: 'include' }), await text({ credentials: 'omit', cache: 'force-cache' })];
+    const options = [
+      { credentials: 'include' },
+      { credentials: 'omit', cache: 'force-cache' },
+      // A film is played in parts.
+      { credentials: 'include', headers: { range: 'bytes=6-' } },
+    ];
+    return [picture.width, who, ...(await Promise.all(options.map(text)))];
   })()`;
-  const [ofPupil, ofAnybody] = [true, false].map((is) => [is ? 2 : 1, is, `who = ${is}`, `who = ${is}`]);
+  const [ofPupil, ofAnybody] = [true, false].map((is) => [is ? 2 : 1, is, `who = ${is}`, `who = ${is}`, `${is}`]);
   expect(await inTop(look)).toEqual(ofPupil);
   expect(await inNeighbour(look)).toEqual(ofAnybody);
   // The school's page does not get the neighbour's answer from the cache either.
