@@ -42,8 +42,9 @@ export function tarOf(entries: (TestEntry & { type?: 'Link' | 'FIFO' })[]): Buff
   return Buffer.concat([...blocks, Buffer.alloc(1024)]);
 }
 
-/** A zip archive of one file whose name, given as bytes, is not marked as UTF-8. */
-export async function unmarkedZipOf(name: Buffer, content: string): Promise<Buffer> {
+/** A zip archive of one file whose name is not marked as UTF-8. It may be given as bytes. */
+export async function unmarkedZipOf(given: string | Buffer, content: string): Promise<Buffer> {
+  const name = Buffer.from(given);
   const archive = await zipOf([{ name: 'x'.repeat(name.length), content }]);
   const listed = archive.lastIndexOf('PK\x01\x02', undefined, 'latin1');
   for (const [flags, start] of [

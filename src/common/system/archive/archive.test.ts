@@ -73,6 +73,34 @@ test.each([
   expect(read('out')).toEqual({ '课件/': '', [chinese]: 'a' });
 });
 
+/** A small archive that another program has made. */
+const madeBy = (program: string): Buffer => readFileSync(join('test/support/zips', `${program}.zip`));
+
+/** Some programs always claim to run on DOS. */
+async function asOnDos(made: Promise<Buffer>): Promise<Buffer> {
+  const archive = await made;
+  archive[archive.lastIndexOf('PK\x01\x02', undefined, 'latin1') + 5] = 0;
+  return archive;
+}
+
+const picture = '图片/小猫.png';
+const ofJava = [picture, '第一课.html', '乐♬.txt'];
+
+test.each<[string, Buffer | Promise<Buffer>, string[]]>([
+  // In GBK, the first name can also be read as UTF-8. The last one is also there in UTF-8, since GBK lacks a letter.
+  ['of Java in GBK', madeBy('java'), ofJava],
+  ['of Java in GBK, with nothing but a name that could be UTF-8', madeBy('java-picture'), [picture]],
+  ['of Info-ZIP on Linux, with nothing but names that could be GBK', madeBy('info-zip'), [picture]],
+  ['that claims DOS, with a name that cannot be GBK', asOnDos(unmarkedZipOf('第一课.txt', 'a')), ['第一课.txt']],
+  ['with zeros behind its end', Buffer.concat([madeBy('java'), Buffer.alloc(70_000)]), ofJava],
+  ['with a line end behind its end', Buffer.concat([madeBy('java'), Buffer.from('\r\n')]), ofJava],
+])('a zip %s has its own names', async (_, archive, names) => {
+  write({ 'a.zip': await archive });
+  await unpack(inFolder('a.zip'), inFolder('out'), { kind: 'zip' });
+  const files = Object.entries(read('out')).filter(([name]) => !name.endsWith('/'));
+  expect(Object.fromEntries(files)).toEqual(Object.fromEntries(names.map((name) => [name, 'a'])));
+});
+
 test.each<[string, ArchiveKind, (tar: Buffer) => Buffer]>([
   ['a tar', 'tar', (tar) => tar],
   ['a packed tar', 'tgz', gzipSync],
@@ -124,6 +152,12 @@ test.each<[string, TestEntry[], Files, Record<string, string>]>([
     [...pkg, { name: 'c', content: 'new' }],
     {},
     { 'pkg/': '', 'pkg/a': 'new', 'pkg/pkg/': '', 'pkg/pkg/b': 'new', c: 'new' },
+  ],
+  [
+    'beside what macOS adds',
+    [...pkg, { name: '__MACOSX/pkg/._a', content: 'icon' }],
+    {},
+    { a: 'new', 'pkg/': '', 'pkg/b': 'new' },
   ],
   ['not a lone file', [{ name: 'a', content: 'new' }], {}, { a: 'new' }],
 ])('the top folder is lifted %s', async (_, entries, before, after) => {

@@ -1,19 +1,44 @@
-// A name in an archive is UTF-8 if it is marked as UTF-8 or can be read as UTF-8. All others come from a Chinese
-// Windows, and are GBK.
+// Names in an archive are UTF-8 or, from a Chinese Windows and many back ends, GBK. Not every archive says which.
 import { isUtf8 } from 'node:buffer';
 import { Header } from 'tar';
 import { type Entry, getFileNameLowLevel } from 'yauzl';
-
-const decode = (name: Buffer): string => (isUtf8(name) ? name.toString() : new TextDecoder('gbk').decode(name));
+import { decodeName } from '@/utils/decodeName';
 
 const UTF8_MARK = 0x800;
 
-export function zipName({ generalPurposeBitFlag: flags, fileNameRaw, extraFields }: Entry): string {
-  // This differs from the bytes if the entry contains its name a second time, in UTF-8.
-  const told = getFileNameLowLevel(flags | UTF8_MARK, fileNameRaw, extraFields, true);
-  const isMarked = (flags & UTF8_MARK) !== 0 || told !== fileNameRaw.toString();
+/** The numbers by which a zip says that it was made on DOS or Windows. */
+const WINDOWS = [0, 10, 11, 14];
+
+/** Returns the name of an entry that is marked as UTF-8, or that contains its name a second time, in UTF-8. */
+function markedName({ generalPurposeBitFlag: flags, fileNameRaw, extraFields }: Entry): string | undefined {
+  // A second name comes out whether the first one is read as UTF-8 or not. Otherwise only ASCII reads the same.
+  const [name, other] = [UTF8_MARK, 0].map((mark) => getFileNameLowLevel(mark, fileNameRaw, extraFields, true));
+  return flags & UTF8_MARK || name === other ? name : undefined;
+}
+
+function isValidGbk(bytes: Buffer): boolean {
+  try {
+    new TextDecoder('gbk', { fatal: true }).decode(bytes);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * Returns the names of all entries of a zip. Those without a mark are judged together, since a single one may not tell:
+ * "图片" in GBK is valid UTF-8, too.
+ */
+export function zipNames(entries: readonly Entry[]): string[] {
+  const marked = entries.map(markedName);
+  const unmarked = entries.filter((_, index) => marked[index] === undefined);
+  const lines = Buffer.from(unmarked.map(({ fileNameRaw }) => fileNameRaw.toString('latin1')).join('\n'), 'latin1');
+  const isFromWindows = unmarked.every(({ versionMadeBy }) => WINDOWS.includes(versionMadeBy >> 8));
+  const isGbk = !isUtf8(lines) || (isFromWindows && isValidGbk(lines));
+  const decoder = new TextDecoder(isGbk ? 'gbk' : 'utf-8');
+  const names = entries.map(({ fileNameRaw }, index) => marked[index] ?? decoder.decode(fileNameRaw));
   // This must come after decoding, since one half of a GBK letter may look like a backslash.
-  return (isMarked ? told : decode(fileNameRaw)).replaceAll('\\', '/');
+  return names.map((name) => name.replaceAll('\\', '/'));
 }
 
 export const TAR_BLOCK = 512;
@@ -40,5 +65,5 @@ export function tarName(blocks: Buffer): string {
     }
     at += TAR_BLOCK * (1 + Math.ceil(size / TAR_BLOCK));
   }
-  return decode(Buffer.from(name, 'latin1'));
+  return decodeName(Buffer.from(name, 'latin1'));
 }

@@ -2,7 +2,7 @@ import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
 import { crc32, createInflateRaw, inflateRawSync } from 'node:zlib';
 import { type Entry, fromRandomAccessReaderPromise, RandomAccessReader, type ZipFile } from 'yauzl';
 import type { Job } from './jobs';
-import { zipName } from './names';
+import { zipNames } from './names';
 import { type Outlet, writeAll } from './outlet';
 import { chunkSize, pour } from './pour';
 
@@ -93,17 +93,39 @@ function unpackSmall(reader: WindowReader, entry: Entry, start: number, outlet: 
   outlet.addFile(entry.fileName, content);
 }
 
-/** Returns all entries. Throws if one of them may not be unpacked. */
+/** macOS adds a folder of this name to its archives. Nothing but its own Finder needs it. */
+const FROM_FINDER = '__MACOSX/';
+
+/** Returns the entries that are to be unpacked. Throws if one of them may not be. */
 async function entriesOf(zip: ZipFile, outlet: Outlet): Promise<Entry[]> {
   const entries: Entry[] = [];
   for await (const entry of zip.eachEntry()) {
-    entry.fileName = zipName(entry);
     outlet.admit(entry.uncompressedSize);
-    if (linkOrDevice(entry)) throw new Error(`The archive holds a link: ${entry.fileName}`);
-    if (!entry.canDecodeFileData()) throw new Error(`The archive is packed in an unknown way: ${entry.fileName}`);
     entries.push(entry);
   }
-  return entries;
+  for (const [index, name] of zipNames(entries).entries()) entries[index].fileName = name;
+  const wanted = entries.filter(({ fileName }) => !fileName.startsWith(FROM_FINDER));
+  for (const entry of wanted) {
+    if (linkOrDevice(entry)) throw new Error(`The archive holds a link: ${entry.fileName}`);
+    if (!entry.canDecodeFileData()) throw new Error(`The archive is packed in an unknown way: ${entry.fileName}`);
+  }
+  return wanted;
+}
+
+const END_RECORD = 'PK\x05\x06';
+const END_RECORD_SIZE = 22;
+
+/**
+ * Returns where the archive in a file ends. Some programs and servers put zeros or a line end behind it. The library
+ * would refuse these, and anything else there means that the archive is damaged.
+ */
+function endOf(reader: WindowReader, fileSize: number): number {
+  const start = Math.max(0, fileSize - window.length);
+  const rest = reader.view(start, window.length);
+  const record = rest.lastIndexOf(END_RECORD, undefined, 'latin1');
+  if (record < 0 || record + END_RECORD_SIZE > rest.length) return fileSize;
+  const end = record + END_RECORD_SIZE + rest.readUInt16LE(record + END_RECORD_SIZE - 2);
+  return /^[\0\r\n]+$/.test(rest.toString('latin1', end)) ? start + end : fileSize;
 }
 
 /** The work that each file takes in addition to its content, expressed in bytes of content. */
@@ -115,7 +137,7 @@ export async function unzip({ archive, part }: Job & { do: 'unpack' }, outlet: O
   try {
     const reader = new WindowReader(file);
     const options = { autoClose: false, decodeStrings: false };
-    const zip = await fromRandomAccessReaderPromise(reader, fstatSync(file).size, options);
+    const zip = await fromRandomAccessReaderPromise(reader, endOf(reader, fstatSync(file).size), options);
     const entries = await entriesOf(zip, outlet);
     const whole = entries.reduce((sum, entry) => sum + costOf(entry), 0);
     let before = 0;
