@@ -1,10 +1,8 @@
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
 import { addressOfCode, securely } from '@/config/schoolHosts';
 import { loginCookieFor } from '@/common/network/toSchool';
-import { isRedirect } from '@/common/network/request/request';
 import { exchange } from '@/common/network/transport/exchange';
-
-const MOST_REDIRECTS = 20;
+import { MOST_REDIRECTS, redirectOf } from '@/common/network/transport/redirect';
 
 /** Returns whether a part begins at the requested byte and goes to the end of the file. */
 function isRest(part = '', asked: unknown): boolean {
@@ -39,8 +37,9 @@ export async function open(
       forRest = {};
       continue;
     }
-    if (!isRedirect(statusCode) || !headers.location) throw new Error(`Response status was ${statusCode}`);
-    url = place(new URL(headers.location, url).href);
+    const next = redirectOf(response, url);
+    if (!next) throw new Error(`Response status was ${statusCode}`);
+    url = place(next);
   }
   throw new Error('Too many redirects');
 }

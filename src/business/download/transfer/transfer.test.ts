@@ -17,6 +17,9 @@ const url = school.url('www', '/a.bin');
 const body = randomBytes(300_000);
 let folder: string;
 
+/** Servers write headers in bytes, and Node.js takes one letter for each. */
+const inBytes = (text: string): string => Buffer.from(text).toString('latin1');
+
 const answer = (path: string, given: Answer | Answerer) => onTestFinished(school.answer(path, given));
 
 beforeEach(async () => {
@@ -117,6 +120,15 @@ it.runIf(existsSync('/dev/full'))('tells a full disk apart', async () => {
   expect(await readdir(folder)).toEqual([]);
 });
 
+it.each([
+  ['UTF-8', inBytes('/课件/a.bin'), encodeURI('/课件/a.bin')],
+  ['GBK', '/\xbf\xce\xbc\xfe/a.bin', '/%BF%CE%BC%FE/a.bin'],
+])('follows a redirect to an address in %s', async (_, location, path) => {
+  answer('/a.bin', { status: 302, headers: { location } });
+  answer(path, { body });
+  expect(await transfer(url, folder)).toMatchObject({ fileName: 'a.bin', totalSize: body.length });
+});
+
 it('sends the login only to the school, and only if the caller wants it', async () => {
   memoryData.set(MemoryKey.cookie, 'RAVOZO=login');
   answer('/a.bin', { status: 302, headers: { location: school.url('elsewhere', '/b.bin') } });
@@ -131,8 +143,14 @@ it.each([
   ['/a.bin', 'attachment; filename="../../up.exe"', 'up.exe'],
   ['/a.bin', "attachment; filename=x; filename*=UTF-8''..%5C%E8%AE%B2%E4%B9%89.pdf", '讲义.pdf'],
   ['/a.bin', 'attachment; filename=..', 'a.bin'],
+  ['/a.bin', `attachment; filename="${inBytes('讲义.pdf')}"`, '讲义.pdf'],
+  // The same in GBK.
+  ['/a.bin', 'attachment; filename="\xbd\xb2\xd2\xe5.pdf"', '讲义.pdf'],
+  ['/a.bin', "attachment; filename*=GBK''%BD%B2%D2%E5.pdf", '讲义.pdf'],
+  ['/%BD%B2%D2%E5.pdf', undefined, '讲义.pdf'],
 ])('takes only a base name from %s and %s', async (path, disposition, name) => {
-  answer(path, { body, headers: disposition ? { 'content-disposition': disposition } : {} });
+  // Before Node.js sends this header, it decodes it once.
+  answer(path, { body, headers: disposition ? { 'content-disposition': inBytes(disposition) } : {} });
   await transfer(school.url('www', path), folder);
   expect(await readdir(folder)).toEqual([name]);
 });

@@ -2,12 +2,12 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
-import { unescape } from 'node:querystring';
 import { Readable } from 'node:stream';
 import { decodedBody } from '@/common/network/transport/decode';
 import { isBlank } from '@/common/system/file/guard';
 import { DownloadLog } from '@/logger';
 import { diskName, shortName } from '@/shell/system/disk';
+import { decodeName } from '@/utils/decodeName';
 import { isPlainName } from '@/utils/preload';
 import { asTransferError, TransferError } from './errors';
 import { open } from './open';
@@ -62,17 +62,23 @@ function freePath(path: string): string {
   return free;
 }
 
+/** Returns a name from a header, for which Node.js takes one letter for each byte. */
+const fromBytes = (bytes: string): string => decodeName(Buffer.from(bytes, 'latin1'));
+
+/** Returns a name in which "%E8" stands for a byte. */
+const unescaped = (name: string): string =>
+  fromBytes(name.replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(parseInt(code, 16))));
+
 function nameInHeader(disposition: string): string {
-  const encoded = /filename\*\s*=\s*utf-8'[^']*'([^;]+)/i.exec(disposition);
-  if (encoded) return unescape(encoded[1].trim());
+  const encoded = /filename\*\s*=\s*(?:utf-8|gb\w+)'[^']*'([^;]+)/i.exec(disposition);
+  if (encoded) return unescaped(encoded[1].trim());
   const [, quoted, bare = ''] = /filename\s*=\s*(?:"([^"]*)"|([^;]+))/i.exec(disposition) ?? [];
-  // Node reads the bytes of a header as Latin-1.
-  return Buffer.from(quoted ?? bare.trim(), 'latin1').toString();
+  return fromBytes(quoted ?? bare.trim());
 }
 
 /** Returns the server's name for the file, or else the name in the address. Neither can name a folder. */
 function nameFromAnswer(url: URL, disposition = ''): string {
-  const names = [nameInHeader(disposition), unescape(url.pathname)].map((name) => name.split(/[/\\]/).at(-1)!);
+  const names = [nameInHeader(disposition), unescaped(url.pathname)].map((name) => name.split(/[/\\]/).at(-1)!);
   const given = names.filter((name) => !/^[. ]*$/.test(name));
   return given.map((name) => shortName(diskName(name))).find(isPlainName) ?? 'download';
 }

@@ -111,6 +111,12 @@ it('follows redirects by the rules of their status', async () => {
   expect(await request(url, { followRedirect: false })).toMatchObject({ statusCode: 307 });
 });
 
+it('follows a redirect to an address with Chinese letters', async () => {
+  answer('/thing', { status: 302, headers: { location: Buffer.from('/课程').toString('latin1') } });
+  await request(url);
+  expect(school.requests[1].path).toBe(encodeURI('/课程'));
+});
+
 it('gives up redirects without an end or without a target', async () => {
   answer('/thing', { status: 302, headers: { location: '/thing' } });
   await expect(request(url)).rejects.toThrow(`Maximum redirect reached at: ${url}`);

@@ -4,14 +4,13 @@ import { time } from '@/service/time';
 import { addressFor, loginCookieFor } from '../toSchool';
 import { decodedBody } from '../transport/decode';
 import { exchange } from '../transport/exchange';
+import { isRedirect, redirectOf } from '../transport/redirect';
 import { Headers } from './headers';
 import { type ClientRequest, parserOptions, type RequestOptions } from './options';
 import { ResponseImpl } from './response';
 
-export const isRedirect = (status: number): boolean => [301, 302, 303, 307, 308].includes(status);
-
 /** Changes the request into the one that the redirect asks for. */
-function redirect(request: ClientRequest, status: number, location: string): void {
+function redirect(request: ClientRequest, status: number, address: string): void {
   const { method, body, headers, parsedURL } = request;
   if (status === 303 || ((status === 301 || status === 302) && method.toUpperCase() === 'POST')) {
     request.method = 'GET';
@@ -20,7 +19,7 @@ function redirect(request: ClientRequest, status: number, location: string): voi
   } else if (body && typeof body === 'object' && !(body instanceof Uint8Array)) {
     throw new Error(`A streamed body cannot be sent again to the redirect's address: ${request.requestURL}`);
   }
-  request.parsedURL = new URL(securely(new URL(location, parsedURL).href));
+  request.parsedURL = new URL(securely(address));
   if (request.parsedURL.origin === parsedURL.origin || isSchool(request.parsedURL)) return;
   for (const name of Object.keys(headers.raw())) if (isSecretName(name)) headers.delete(name);
 }
@@ -42,8 +41,9 @@ async function send(request: ClientRequest): Promise<ResponseImpl> {
     if (maxRedirectCount > 0 && redirects >= maxRedirectCount) {
       throw new Error(`Maximum redirect reached at: ${requestURL}`);
     }
-    if (!answered.location) throw new Error(`Redirect location header missing at: ${requestURL}`);
-    redirect(request, statusCode, answered.location);
+    const address = redirectOf(response, url);
+    if (!address) throw new Error(`Redirect location header missing at: ${requestURL}`);
+    redirect(request, statusCode, address);
   }
 }
 

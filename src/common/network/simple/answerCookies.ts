@@ -2,6 +2,7 @@ import { isSchool } from '@/config/schoolHosts';
 import { host, type SameSite } from '@/shell';
 import { attributesOf, sameSiteOf } from '@/shell/session/setCookie';
 import { HttpLog } from '@/logger';
+import { decodeName } from '@/utils/decodeName';
 import { errorJson } from '@/utils/errors';
 
 /** 3,600 days, in seconds. */
@@ -39,7 +40,8 @@ export function parseAnswerCookie(header: string): AnswerCookie {
 
 /** Stores a cookie for the hosts that the server has chosen. It is never sent over plain http. */
 async function store(url: string, header: string): Promise<void> {
-  const { isDeleted, domain, ...cookie } = parseAnswerCookie(header);
+  // Node.js takes one letter for each byte of a header.
+  const { isDeleted, domain, ...cookie } = parseAnswerCookie(decodeName(Buffer.from(header, 'latin1')));
   const { protocol, hostname } = new URL(url);
   try {
     if (domain && !`.${hostname}`.endsWith(`.${domain}`)) throw new Error(`${hostname} gives none for ${domain}`);

@@ -158,6 +158,16 @@ it('keeps the cookies of the school, and takes none from others', async () => {
   expect(await requestFactory.get(url)).toEqual({ fine: true });
 });
 
+it('keeps the Chinese letters of a cookie, and sends them back', async () => {
+  const onWay = Buffer.from('pupil=小明').toString('latin1');
+  memoryData.set(MemoryKey.cookie, '');
+  answer({ headers: { 'set-cookie': onWay }, body: {} });
+  await requestFactory.get(url);
+  expect(browser.cookies).toMatchObject([{ name: 'pupil', value: '小明' }]);
+  await requestFactory.get(url);
+  expect(cookieHeader()).toBe(onWay);
+});
+
 it.each<[what: string, setCookie: string, login: string, inBrowser: string[]]>([
   ['renewed for the whole domain', 'RAVOZO=new; Domain=korvani.test; Path=/', 'RAVOZO=new', ['new', 'new', 'new']],
   ['renewed for one host', 'RAVOZO=new; Path=/', 'RAVOZO=new', ['new', 'new', 'new']],

@@ -58,6 +58,8 @@ function open({ url, method, headers, body, timeout = 0, signal, isExpendable = 
     headers: {
       'user-agent': (userAgent ??= makeUserAgent(runtimeConfig)),
       ...headers,
+      // Node.js sends one byte for each letter, and fails at Chinese ones. Pages may put those into their cookies.
+      ...(headers.cookie && { cookie: Buffer.from(String(headers.cookie)).toString('latin1') }),
       ...framing(headers, body),
       host: url.host,
     },
