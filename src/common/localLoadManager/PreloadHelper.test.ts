@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, truncate, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, it } from 'vitest';
+import { afterAll, expect, it, onTestFinished } from 'vitest';
 import type { Answer } from '@school/answers';
 import { startSchool } from '@school/server';
 import {
@@ -75,6 +75,20 @@ it('fetches each version once and keeps two, the announced one among them', asyn
   await announce([one]);
   expect(asked).toEqual([one, two, three, one].map(({ hash }) => hash));
   expect(await helper.query('other')).toEqual({ root: `${dest}/other/`, cacheList: [] });
+});
+
+it('follows a package to other hosts, but not over plain http', async () => {
+  const { announce, onDisk } = modules('moved');
+  const [one, two] = ['one', 'two'].map((text) => version('moved', text));
+  const place = school.url('elsewhere', '/packages');
+  for (const [module, location] of [
+    [one, `${place}/one`],
+    [two, `${place.replace('https:', 'http:')}/two`],
+  ] as const) {
+    onTestFinished(school.answer(new URL(location).pathname, { body: packageArchive(module) }));
+    await announce([module], { status: 302, headers: { location } });
+  }
+  expect(await onDisk('moved')).toEqual([one.hash]);
 });
 
 it.each<[what: string, archive: (module: ModulePackage) => Answer]>([

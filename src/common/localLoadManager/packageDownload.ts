@@ -8,6 +8,7 @@ import { MAX_RETRY_COUNTER } from '@/utils/constants';
 import { print } from '@/utils/print';
 import { type DownloadMessage, isPlainName, writeList } from '@/utils/preload';
 import { exchange } from '../network/transport/exchange';
+import { MOST_REDIRECTS, redirectOf } from '../network/transport/redirect';
 import { unpack } from '../system/archive';
 import { copyEntry } from '../system/file/entries';
 
@@ -92,12 +93,21 @@ export class PackageDownload {
   /** Downloads a package to `dest`/`filename`.tar. */
   private async httpsRequest(url: string, dest: string, filename: string): Promise<void> {
     await _createTempDir(dest);
-    const response = await this.connect(addressOfCode(url));
-    if (response.statusCode !== 200) {
-      response.destroy();
-      throw new Error(`status ${response.statusCode} for ${url}`);
-    }
+    const response = await this.follow(url);
     await pipeline(response, upTo(this.mostBytes), createWriteStream(`${dest}/${filename}.tar`));
+  }
+
+  private async follow(address: string): ReturnType<typeof exchange> {
+    for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
+      const url = addressOfCode(address);
+      const response = await this.connect(url);
+      if (response.statusCode === 200) return response;
+      response.destroy();
+      const next = redirectOf(response, url);
+      if (!next) throw new Error(`status ${response.statusCode} for ${address}`);
+      address = next;
+    }
+    throw new Error(`too many redirects, the last one to ${address}`);
   }
 
   private async connect(url: URL): ReturnType<typeof exchange> {
