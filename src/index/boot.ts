@@ -47,7 +47,7 @@ async function start(entry: Entry): Promise<void> {
   };
   await entry(() => APPSetup().catch(failed));
   // The first secure connection needs these certificates. While the browser starts, there is time to read them.
-  (await import('@/common/network/transport/agents')).trusted();
+  (await import('@/common/network/transport/trust')).trusted();
   await browserHost.start();
 }
 

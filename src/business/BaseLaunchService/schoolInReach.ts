@@ -1,10 +1,10 @@
 // Finds out whether the school can be reached. A network alone says little. Its line may be down, and in a hotel the
 // login page answers every request until somebody has signed in.
 import { request } from 'node:https';
-import { isIP } from 'node:net';
 import type { TLSSocket } from 'node:tls';
-import { trusted } from '@/common/network/transport/agents';
-import { routeTo } from '@/common/network/transport/route';
+import { completeChain } from '@/common/network/transport/chain';
+import { placeOf } from '@/common/network/transport/route';
+import { trusted } from '@/common/network/transport/trust';
 import { isSchool } from '@/config/schoolHosts';
 import { builtAt } from '@/service/time';
 import type { HostPage } from '@/shell';
@@ -33,19 +33,15 @@ export interface Reach {
   distrust?: Distrust;
 }
 
-/** Looks for the school without a page. Used at the start, when no page can ask yet, and after a refused certificate. */
-export async function findSchool(): Promise<Reach> {
-  const { protocol, hostname, port, host } = new URL(getOnlinePageUrl());
-  if (protocol !== 'https:') return { isReached: true };
+function ask(url: URL): Promise<Reach> {
   return new Promise((done) => {
     let distrust: Distrust | undefined;
     const question = request({
-      ...routeTo(hostname, Number(port) || 443),
-      ...(isIP(hostname) ? {} : { servername: hostname }),
+      ...placeOf(url),
       ...trusted(),
       agent: false,
       method: 'HEAD',
-      headers: { host },
+      headers: { host: url.host },
       // The certificate is checked below. Behind a refused one, nothing but the time is asked for, and only for a text.
       rejectUnauthorized: false,
     });
@@ -72,6 +68,14 @@ export async function findSchool(): Promise<Reach> {
       end(false);
     });
   });
+}
+
+/** Looks for the school without a page. Used at the start, when no page can ask yet, and after a refused certificate. */
+export async function findSchool(): Promise<Reach> {
+  const url = new URL(getOnlinePageUrl());
+  if (url.protocol !== 'https:') return { isReached: true };
+  const reach = await ask(url);
+  return reach.distrust === 'authority' && (await completeChain(placeOf(url))) ? ask(url) : reach;
 }
 
 /** Fetches the home page from within the offline page, because this takes the same way as loading it in the browser. */

@@ -112,20 +112,23 @@ test('a server with the right name but a self-signed certificate gets no token',
   expect([room.attempts, impostor.requests]).toEqual([[], []]);
 });
 
-test('a socket that is closed while it connects reports no error, only its end', async () => {
-  const told: string[] = [];
-  const tell = (what: string) => () => void told.push(what);
-  const transport = new WebSocketConnect(
-    { wsUrl: 'ws://lcs-tx.korvani.test/elive', wssUrl: '' },
-    { onConnected: tell('open'), onScsData: tell('data'), onScsError: tell('error'), onDisConnected: tell('close') },
-  );
-  const states = [transport.readyState];
-  transport.connect('ws');
-  states.push(transport.readyState);
-  transport.close();
-  await until(() => expect(told).toEqual(['close']));
-  expect([...states, transport.readyState]).toEqual([3, 0, 3]);
-});
+test.each(['ws', 'wss'] as const)(
+  'a %s that is closed while it connects reports no error, only its end',
+  async (kind) => {
+    const told: string[] = [];
+    const tell = (what: string) => () => void told.push(what);
+    const transport = new WebSocketConnect(
+      { wsUrl: 'ws://lcs-tx.korvani.test/elive', wssUrl: 'wss://lcs-tx.korvani.test/elive' },
+      { onConnected: tell('open'), onScsData: tell('data'), onScsError: tell('error'), onDisConnected: tell('close') },
+    );
+    const states = [transport.readyState];
+    transport.connect(kind);
+    states.push(transport.readyState);
+    transport.close();
+    await until(() => expect(told).toEqual(['close']));
+    expect([...states, transport.readyState]).toEqual([3, 0, 3]);
+  },
+);
 
 test('a frame of many megabytes causes only a short log line', async () => {
   const room = school.live.room(1003);

@@ -1,25 +1,11 @@
-import { readFileSync } from 'node:fs';
 import { Agent as PlainAgent, type AgentOptions } from 'node:http';
 import { Agent as SecureAgent } from 'node:https';
-import { createSecureContext, getCACertificates } from 'node:tls';
-import { once } from 'lodash-es';
-import { runtimeConfig } from '@/config/runtimeConfig';
 
 export type Protocol = 'http:' | 'https:';
 
-/**
- * The trusted certificates. Virus scanners and schools that open secure connections add their own authority to the
- * system's, which Node.js does not trust by itself. All are read only once, because this takes longer than a connection.
- */
-export const trusted = once(() => {
-  const files = (runtimeConfig.trust ?? []).map((file) => readFileSync(file, 'utf8'));
-  const ca = [...new Set([...getCACertificates('default'), ...getCACertificates('system'), ...files])];
-  return { secureContext: createSecureContext({ ca }) };
-});
-
 const make = {
   'http:': (options: AgentOptions) => new PlainAgent(options),
-  'https:': (options: AgentOptions) => new SecureAgent({ ...options, ...trusted(), rejectUnauthorized: true }),
+  'https:': (options: AgentOptions) => new SecureAgent({ ...options, rejectUnauthorized: true }),
 };
 
 /**

@@ -1,13 +1,15 @@
 import { type ClientRequest, type IncomingMessage, type OutgoingHttpHeaders, request as plainRequest } from 'node:http';
 import { request as secureRequest } from 'node:https';
-import { isIP } from 'node:net';
-import { type Readable, pipeline } from 'node:stream';
+import { Readable, pipeline } from 'node:stream';
+import { TLSSocket } from 'node:tls';
 import { makeUserAgent } from '@/config/helper';
 import { runtimeConfig } from '@/config/runtimeConfig';
 import { agentFor, type Protocol } from './agents';
+import { completeChain, leavesOut } from './chain';
 import { asReadable } from './multipart';
 import { isLoginLine, loginHolder } from './login';
-import { routeTo } from './route';
+import { placeOf } from './route';
+import { trusted } from './trust';
 
 export type Body = string | Uint8Array | Readable | null | undefined;
 
@@ -27,10 +29,7 @@ export interface Outgoing {
 /** Browsers accept answers with headers of this size, such as many cookies. The limit of Node.js is a quarter of it. */
 export const maxHeaderSize = 64 * 1024;
 
-const protocols = {
-  'http:': { port: 80, request: plainRequest },
-  'https:': { port: 443, request: secureRequest },
-} as const;
+const protocols = { 'http:': plainRequest, 'https:': secureRequest } as const;
 
 const isKnown = (protocol: string): protocol is Protocol => protocol in protocols;
 
@@ -44,15 +43,14 @@ function framing(headers: OutgoingHttpHeaders, body: Body): OutgoingHttpHeaders 
 }
 
 function open({ url, method, headers, body, timeout = 0, signal, isExpendable = false }: Outgoing): ClientRequest {
-  const { protocol, hostname, port, pathname, search } = url;
+  const { protocol, pathname, search } = url;
   if (!isKnown(protocol)) throw new Error(`Neither http nor https: ${url.href}`);
-  const name = hostname.replace(/^\[|\]$/g, '');
   // The server may close a kept connection just when it is used again. Nobody could tell then whether a request that
   // changes something has been carried out. So only requests that change nothing use kept connections.
   const mayAskTwice = !body && (method === 'GET' || method === 'HEAD');
-  return protocols[protocol].request({
-    ...routeTo(name, Number(port) || protocols[protocol].port),
-    ...(isIP(name) ? {} : { servername: name }),
+  return protocols[protocol]({
+    ...placeOf(url),
+    ...(protocol === 'https:' && trusted()),
     path: pathname + search,
     method,
     headers: {
@@ -72,9 +70,18 @@ function open({ url, method, headers, body, timeout = 0, signal, isExpendable = 
 }
 
 function sendBody(request: ClientRequest, body: Body): void {
-  if (!body || typeof body === 'string' || body instanceof Uint8Array) request.end(body || undefined);
+  if (!body || typeof body === 'string' || body instanceof Uint8Array) {
+    request.end(body || undefined);
+    return;
+  }
   // If the body fails, the request ends with its error. If the request fails, the source of the body is closed.
-  else pipeline(asReadable(body), request, () => {});
+  const begin = () => pipeline(asReadable(body), request, () => {});
+  // A stream can be read only once, and the first connection may fail because the server leaves out certificates. So
+  // nothing is read before the server is trusted.
+  request.once('socket', (socket) => {
+    if (socket instanceof TLSSocket && !request.reusedSocket) socket.once('secureConnect', begin);
+    else begin();
+  });
 }
 
 function send(outgoing: Outgoing): Promise<IncomingMessage> {
@@ -97,12 +104,26 @@ function send(outgoing: Outgoing): Promise<IncomingMessage> {
   });
 }
 
+/** If the server leaves out certificates, this fetches them and sends the request again. */
+async function sendToTrusted(outgoing: Outgoing): Promise<IncomingMessage> {
+  try {
+    return await send(outgoing);
+  } catch (error) {
+    if (!leavesOut(error) || !(await completeChain(placeOf(outgoing.url), outgoing.signal))) throw error;
+  }
+  return send(outgoing);
+}
+
 /**
  * Sends a request and returns the answer, whatever its status, before the body has come. The body ends with an error if
  * the connection breaks or is silent for too long. Destroying the body closes the connection.
  */
 export async function exchange(outgoing: Outgoing): Promise<IncomingMessage> {
-  const response = await send(outgoing);
+  const response = await sendToTrusted(outgoing).catch((error: unknown) => {
+    // If nothing of it was sent, its source is still open.
+    if (outgoing.body instanceof Readable) outgoing.body.destroy();
+    throw error;
+  });
   const logins = response.headers['set-cookie']?.filter(isLoginLine) ?? [];
   const { cookie } = outgoing.headers;
   if (logins.length > 0 && cookie) await loginHolder.get().answered(outgoing.url, logins, String(cookie));

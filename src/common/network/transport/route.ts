@@ -1,8 +1,14 @@
+import { isIP } from 'node:net';
 import { runtimeConfig } from '@/config/runtimeConfig';
 
 export interface Route {
   host: string;
   port: number;
+}
+
+export interface Place extends Route {
+  /** The name that the server's certificate must contain. Without it, that is the host. */
+  servername?: string;
 }
 
 /** Reads "host", "host:port" and "[::1]:port". */
@@ -24,4 +30,11 @@ export function routeTo(name: string, port: number): Route {
   const places = Object.entries(runtimeConfig.resolve ?? {});
   const place = places.find(([pattern]) => patternFits(pattern, name) || patternFits(pattern, `${name}:${port}`));
   return place ? parsePlace(place[1], port) : { host: name, port };
+}
+
+/** Returns where to connect for an address. */
+export function placeOf({ protocol, hostname, port }: URL): Place {
+  const name = hostname.replace(/^\[|\]$/g, '');
+  const usualPort = protocol === 'https:' || protocol === 'wss:' ? 443 : 80;
+  return { ...routeTo(name, Number(port) || usualPort), ...(isIP(name) ? {} : { servername: name }) };
 }
