@@ -25,11 +25,14 @@ export class NaScs {
   onDisConnected: Callback = () => {};
   private socket?: WebSocket;
 
+  /** `open` connects to an address, and speaks the given protocol there. */
+  constructor(private readonly open: (address: string, subprotocol: string) => WebSocket) {}
+
   /** Takes the connection's record as JSON text. */
   connect(sign: string): void {
     let socket: WebSocket;
     try {
-      socket = this.socket = new WebSocket(addressOf(JSON.parse(sign) as Sign), 'push');
+      socket = this.socket = this.open(addressOf(JSON.parse(sign) as Sign), 'push');
     } catch (error) {
       this.onScsError(-1, (error as Error).message);
       return;

@@ -4,7 +4,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { WebSocketServer } from 'ws';
+import WebSocket, { WebSocketServer } from 'ws';
 import { fileUtils } from '..';
 import { freeMegabytes } from './disk';
 import { CrashReporter } from './crashReporter';
@@ -98,7 +98,7 @@ test('the long connection opens, carries frames both ways and reports its end', 
   });
   const { port } = server.address() as { port: number };
   const told: unknown[] = [];
-  const connection = new NaScs();
+  const connection = new NaScs((address, subprotocol) => new WebSocket(address, subprotocol));
   connection.onConnected = () => connection.sendMessage('#9#');
   connection.onScsData = (_, frame) => told.push(frame);
   const ended = new Promise((done) => (connection.onDisConnected = (...end) => done(end)));

@@ -1,5 +1,6 @@
 import lcs from '@/addons/lcs';
 import type { NaScs } from '@/addons/natives/longConnection';
+import { openWebSocket } from '@/common/network/transport/webSocket';
 import { LCSManagerNsockLog as log } from '@/logger';
 import { ConnectStatus, type LongConnSign } from '../declare';
 import { Transport, type TransportListeners } from './transport';
@@ -18,7 +19,7 @@ export class NsockConnect extends Transport {
 
   connect(): void {
     if (!('NaScs' in lcs)) throw new Error('this system has no native client');
-    const client = (this.client = new lcs.NaScs());
+    const client = (this.client = new lcs.NaScs(openWebSocket));
     client.onScsLogging = (code, text) => log.info(`LCSPlugin:${code},msg:${text}`);
     client.onConnected = () => {
       if (!this.client) return;
