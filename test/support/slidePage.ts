@@ -11,6 +11,7 @@ import { dataOf } from '@/business/signal/common/signalData';
 import type { SignalRecord } from '@/business/signal/types';
 import type { ContainerWindow } from '@/business/container/types';
 import { SP_EVENT } from '@/config/businessConfig';
+import { LOCAL_ORIGIN } from '@/hybrid/sharedIPC/localAddress';
 import type { Sender } from '@/shell';
 import { eventHub } from '@/utils/events';
 
@@ -45,7 +46,9 @@ export class SlidePage {
     } as unknown as ContainerWindow;
     const messages = {
       on: (_channel: string, listener: (sender: Sender, answer: unknown) => void) => {
-        this.answer = (hookName) => listener({ page } as unknown as Sender, { hookName });
+        const frame = { url: `${LOCAL_ORIGIN}/slides/index.html`, origin: LOCAL_ORIGIN };
+        const sender = { page, mayCall: true, frame } as unknown as Sender;
+        this.answer = (hookName) => listener(sender, { hookName });
         return () => undefined;
       },
     };
