@@ -32,8 +32,8 @@ const rights = {
   readAsPupil: trusted,
   /** Read the files that the client keeps for the pupil. */
   readFiles: trusted,
-  /** Load such files as scripts, pictures and the like. */
-  loadFiles: trusted,
+  /** Show and run what lies beside the document in the client's folders, even in a sandbox. */
+  loadFiles: ['own'],
   /** Read what the client serves under its schemes. */
   readCourseware: near,
   /** Reach the services of this machine, and of the machines in its network. */

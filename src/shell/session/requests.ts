@@ -217,8 +217,8 @@ export class Requests {
     if (isDocument) leads.asks(paused.frameId, url);
     if (this.files.isLocal(url)) {
       // Everybody may show a local page in a frame, since they cannot look into it.
-      if (!isDocument && !this.may(paused, read.includes(paused.resourceType) ? 'readFiles' : 'loadFiles'))
-        return { respond: { status: 404 } };
+      const isShown = isDocument || (!read.includes(paused.resourceType) && this.may(paused, 'loadFiles'));
+      if (!isShown && !this.may(paused, 'readFiles')) return { respond: { status: 404 } };
       const respond = await this.files.answer(url, paused.request.headers, isDocument);
       // A local page may ask for a file that lies elsewhere. Only the hook knows where.
       const decision = respond.status === 404 ? await this.hook?.(this.describe(paused, url)) : undefined;
