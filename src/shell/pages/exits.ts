@@ -10,14 +10,19 @@ interface Exit {
   /** The browser's id of the navigation that a click has begun. */
   clicked?: string;
   clickedAt: number;
-  /** A stranger takes the page to another part of its document. */
-  moved?: { to: string; from: string };
+  /** The address of the part of its document to which the page has gone last without a stranger. */
+  part?: string;
+  /** The parts to which strangers want to take it, and when they have asked. Several may come before it is back. */
+  strange: Map<string, number>;
   /** The address to which the page must return, and whether a stranger has brought it there. */
   home?: { url: string; isBrought: boolean };
 }
 
 /** How long a click counts for pages that redirect by themselves, as a payment page does on the way to the bank. */
 const CLICK_LASTS_MS = 10_000;
+
+/** The page itself may want to go to the same part later. */
+const STRANGE_LASTS_MS = 5000;
 
 const isWeb = (url: string): boolean => /^https?:/i.test(url);
 const withoutHash = (url: string): string => url.split('#', 1)[0];
@@ -54,22 +59,25 @@ export class Exits {
     });
     leads.on('asked', (page, url, leader) => {
       // A change of the fragment alone causes no request that could be refused, and may take the page to another part.
-      const isWithin = url.includes('#') && withoutHash(url) === withoutHash(page.url());
-      if (leader === 'stranger' && isWithin) this.of(page).moved = { to: url, from: page.url() };
+      if (!url.includes('#') || withoutHash(url) !== withoutHash(page.url())) return;
+      const { strange } = this.of(page);
+      const now = performance.now();
+      for (const [part, at] of strange) if (part === url || now - at > STRANGE_LASTS_MS) strange.delete(part);
+      if (leader === 'stranger') strange.set(url, now);
     });
     leads.on('moved', (page, url) => {
-      const { moved } = this.of(page);
-      if (moved?.to !== url) return;
-      this.of(page).moved = undefined;
+      const exit = this.of(page);
+      const isStrange = performance.now() - (exit.strange.get(url) ?? -Infinity) <= STRANGE_LASTS_MS;
+      if (!isStrange) return void (exit.part = url);
+      const own = exit.part ?? withoutHash(url);
       // Without a "#", the page would load again.
-      const back = moved.from.includes('#') ? moved.from : `${moved.from}#`;
-      pipe.tell('Page.navigate', { url: back }, page.session);
+      pipe.tell('Page.navigate', { url: own.includes('#') ? own : `${own}#` }, page.session);
       this.turnedAway(page, url, false);
     });
     leads.on('begun', (lead) => this.beginsElsewhere(lead));
-    leads.on('arrived', (page, { url, unreachableUrl = url }) => {
+    leads.on('arrived', (page, { url, urlFragment = '', unreachableUrl = url }) => {
       const { home } = this.of(page);
-      this.of(page).home = undefined;
+      Object.assign(this.of(page), { home: undefined, part: url + urlFragment, strange: new Map() });
       if (!home || isWeb(unreachableUrl)) return;
       leads.takesBack(page, home.isBrought);
       page.load(home.url).catch(() => {});
@@ -140,7 +148,7 @@ export class Exits {
   }
 
   private of(page: Page): Exit {
-    const exit = this.exits.get(page) ?? { clickedAt: -Infinity };
+    const exit = this.exits.get(page) ?? { clickedAt: -Infinity, strange: new Map() };
     this.exits.set(page, exit);
     return exit;
   }

@@ -88,7 +88,7 @@ test.each([
 test('a stranger’s frame cannot take the window’s page to another of its parts', async () => {
   const { host, told } = await openSchool({
     [`${school}/`]: `<!doctype html><iframe src="${stranger}/"></iframe>`,
-    [`${stranger}/`]: `<script>onmessage = () => (top.location = '${school}/#/pay')</script>`,
+    [`${stranger}/`]: `<script>count = 0; onmessage = () => (top.location = '${school}/#/pay' + (count++ || ''))</script>`,
   });
   const { page } = host.windows.create({ width: 600, height: 400, page: { hosts: ['www.school.test'] } });
   await page.load(`${school}/`);
@@ -101,6 +101,13 @@ test('a stranger’s frame cannot take the window’s page to another of its par
   expect(await parts).toEqual(['#/pay', '#/home']);
   expect(told).toEqual([[`${school}/#/pay`, false]]);
   await page.run(`location.hash = '/mine'`);
+  expect(await page.run('location.hash')).toBe('#/mine');
+  // The next address comes before the page is back.
+  await page.run(`new Promise((done) => {
+    let count = 0;
+    const ask = () => (count++ < 20 ? (frames[0].postMessage('', '*'), setTimeout(ask, 10)) : setTimeout(done, 500));
+    ask();
+  })`);
   expect(await page.run('location.hash')).toBe('#/mine');
 });
 
