@@ -19,6 +19,7 @@ import { complain } from './faults';
 import { Messages } from './messages';
 import { Farewells } from './pages/farewells';
 import { Exits } from './pages/exits';
+import { letPagesPlay } from './pages/sound';
 import { Plugins } from './plugins';
 import { Remote } from './remote';
 import { Cookies } from './session/cookies';
@@ -195,6 +196,7 @@ export class BrowserHost implements Host {
       );
     }
     writePreferences(profile, settings);
+    letPagesPlay(this.pipe, this.targets, this.messages);
     const browser = launch(this.pipe, options, (helper) => this.app.emit('child-gone', helper));
     this.browser = browser;
     launched();

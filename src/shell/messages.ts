@@ -86,6 +86,13 @@ export class Messages implements HostMessages {
     return answer.text;
   }
 
+  /** Keeps an answer for which the frame's document stands still. */
+  keepAnswer(id: string, frameId: string, text: Promise<string>): void {
+    const limit = setTimeout(() => this.answers.delete(id), SYNC_LIMIT_MS).unref();
+    this.answers.set(id, { frameId, text, limit });
+    this.comers.get(id)?.();
+  }
+
   private take(document: PageDocument, sender: Sender, payload: string): void {
     // A page that has closed is no longer heard.
     if (!this.targets.pageOfFrame(document.page.targetId)) return;
@@ -117,10 +124,7 @@ export class Messages implements HostMessages {
         const text = this.call(this.syncHandlers, channel, sender, args)
           .then(pack)
           .catch((error: Error) => pack([false, error]));
-        const limit = setTimeout(() => this.answers.delete(id), SYNC_LIMIT_MS).unref();
-        this.answers.set(id, { frameId: document.frameId, text, limit });
-        this.comers.get(id)?.();
-        return;
+        return this.keepAnswer(id, document.frameId, text);
       }
     }
     // Nobody waits for an answer to these, so there is nothing to refuse.

@@ -75,7 +75,8 @@ function switches({ browser, profile, shellPort, install, userAgent, settings }:
     // whose script and scope have different origins.
     '--blink-settings=webSecurityEnabled=true',
     '--no-proxy-server',
-    '--autoplay-policy=no-user-gesture-required',
+    // Only strangers' frames wait for a click. See `pages/sound.ts`.
+    '--autoplay-policy=document-user-activation-required',
     '--js-flags=--expose-gc',
     // A class goes on while another window covers it.
     '--disable-background-timer-throttling',

@@ -11,6 +11,7 @@ import { openOnceAddressed } from './newWindows';
 import { letSaveOwnFiles } from './ownFiles';
 import { linkPlugins } from './plugins';
 import { ANSWERS, BINDING, CALL_HEADER, EXEMPT_ANSWERS, FULL_SCREEN_EVENTS, RECEIVER } from './protocol';
+import { awaitSound } from './sound';
 import type { FromPage, MessengerSettings, ToPage } from './protocol';
 import { pack, unpack } from './wire';
 
@@ -181,6 +182,7 @@ export function start(settings: MessengerSettings): PageMessenger | null {
   if (!may(standing, 'shareWorkers')) keepFromSharedWorkers();
   if (!may(standing, 'print')) keepFromPrinting();
   if (!may(standing, 'ask')) keepFromAsking();
+  if (toHost && may(standing, 'playSound')) awaitSound(toHost);
   // A document that a stranger has brought may speak as well, but all that it asks is refused.
   if (!toHost || !has(kind, 'call')) return null;
   watchKeys((keys) => tell(['keys', keys]));

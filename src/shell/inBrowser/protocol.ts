@@ -21,6 +21,9 @@ export const ANSWERS = `https://${LOCAL_HOST}/.answer/`;
 export const EXEMPT_ANSWERS = 'chrome-extension://invalid/';
 export const CALL_HEADER = 'x-client-call';
 
+/** Beginning of the message by which a frame asks to play sound. The id of the answer follows. */
+export const SOUND = 'sound ';
+
 /** Beginning of the addresses that the browser loads in place of a "mailto:" address, which follows as a whole. */
 export const MAIL = `https://${LOCAL_HOST}/.mail/`;
 
