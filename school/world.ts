@@ -1,5 +1,7 @@
 // The school's one pupil, with teachers, courses and lessons. Every service answers from here, so the lesson on the
 // timetable is the one that opens, downloads and plays. Times are seconds since 1970, laid around the present.
+import dayjs, { type Dayjs } from 'dayjs';
+import utc from 'dayjs/plugin/utc';
 import { hosts } from './names';
 import type { ClassKind } from './pages/class/wire';
 
@@ -71,7 +73,7 @@ export interface Lesson {
   room?: ClassKind | 'video';
 }
 
-/** Days from today and the local hour, or "now" for a lesson that is running at this moment. */
+/** Days from today and the hour at the school, or "now" for a lesson that is running at this moment. */
 type When = [days: number, hour: number] | 'now';
 type Plan = [id: number, name: string, when: When, room?: Lesson['room']];
 
@@ -120,11 +122,20 @@ export const changes = { clockAhead: 0, starts: new Map<number, number>() };
 
 export const now = (): number => Math.floor(Date.now() / 1000) + changes.clockAhead;
 
+dayjs.extend(utc);
+
+/** The school is in Shanghai, wherever this machine is. */
+const AHEAD_OF_UTC = 8 * 3600;
+
+/** What the school's clocks and calendars show at this time. */
+export const atSchool = (seconds: number): Dayjs => dayjs.unix(seconds + AHEAD_OF_UTC).utc();
+/** The time at which they show this. */
+export const secondsOf = (shown: Dayjs): number => shown.unix() - AHEAD_OF_UTC;
+
 function startOf(when: When): number {
-  const date = new Date();
-  if (when === 'now') return date.setMinutes(date.getMinutes() < 30 ? 0 : 30, 0, 0) / 1000;
-  date.setDate(date.getDate() + when[0]);
-  return date.setHours(when[1], 0, 0, 0) / 1000;
+  const shown = atSchool(Date.now() / 1000);
+  if (when === 'now') return secondsOf(shown.minute(shown.minute() < 30 ? 0 : 30).startOf('minute'));
+  return secondsOf(shown.add(when[0], 'day').hour(when[1]).startOf('hour'));
 }
 
 /** Returns the lessons of one course or of all courses, the earliest first. */

@@ -3,6 +3,8 @@ import { schoolDomains } from '../preload/velk-win-page/sdk/settings';
 
 export const settings = {
   schoolDomains,
+  /** The school's time zone. Lessons have its days and times of day, also for pupils abroad. */
+  timeZone: 'Asia/Shanghai',
   /**
    * Lets testers follow the records of one device on the test platform: a page then begins a test if its address has
    * `isTrackTest=1&connectCode=CODE`. It must be off for pupils, because any outside link can write that address.

@@ -1,13 +1,24 @@
 // The study centre: the timetable, the available filters, and the pupil's courses page by page.
-import dayjs from 'dayjs';
 import { groupBy, sortBy, uniq } from 'lodash-es';
 import type { Answer, SchoolRequest } from '../answers';
-import { type Course, courses, type Lesson, lessonsOf, now, roomAddress, subjects, termOf } from '../world';
+import {
+  atSchool,
+  type Course,
+  courses,
+  DAY,
+  type Lesson,
+  lessonsOf,
+  now,
+  roomAddress,
+  secondsOf,
+  subjects,
+  termOf,
+} from '../world';
 import { forPupil, given, refused } from './envelope';
 import { portraitOf, subjectTag } from './pictures';
 import type { Route } from './route';
 
-export const written = (seconds: number, form: string): string => dayjs.unix(seconds).format(form);
+export const written = (seconds: number, form: string): string => atSchool(seconds).format(form);
 const dayOf = ({ start }: Lesson): string => written(start, 'YYYY-MM-DD');
 
 function buttonOf({ state, room }: Lesson): object {
@@ -36,14 +47,14 @@ function lessonItem(lesson: Lesson): object {
 
 /** Answers with the requested period, or else with the week before and the week after today. */
 function timetable({ query }: SchoolRequest): Answer {
-  const around = [-7, 7].map((days) => dayjs().add(days, 'day').format('YYYY-MM-DD')).join();
+  const around = [-7, 7].map((days) => written(now() + days * DAY, 'YYYY-MM-DD')).join();
   const [, first, last] = /^(\d{4}-\d\d-\d\d),(\d{4}-\d\d-\d\d)$/.exec(query.timePeriod ?? around) ?? [];
   if (!first) return refused('timePeriod 格式错误');
   const lessons = lessonsOf().filter((lesson) => dayOf(lesson) >= first && dayOf(lesson) <= last);
   return given({
     todayDate: now(),
-    lmDateLessonList: Object.entries(groupBy(lessons, dayOf)).map(([day, ofDay]) => ({
-      exactDate: dayjs(day).unix(),
+    lmDateLessonList: Object.values(groupBy(lessons, dayOf)).map((ofDay) => ({
+      exactDate: secondsOf(atSchool(ofDay[0].start).startOf('day')),
       lmLessonList: ofDay.map(lessonItem),
     })),
   });

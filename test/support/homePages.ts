@@ -37,9 +37,12 @@ class Unobserved {
   disconnect(): void {}
 }
 
-/** Replaces the clock with a fake one for this test. `replies` may be changed later. Only a `realRouter` navigates. */
+/**
+ * Replaces the clock with a fake one for this test. Unless the test has set it, it begins at noon, since pages load by
+ * themselves at midnight. `replies` may be changed later. Only a `realRouter` navigates.
+ */
 export async function mountPage(page: Component, replies: Record<string, Reply>, realRouter?: Router) {
-  vi.useFakeTimers();
+  vi.useFakeTimers({ now: vi.getMockedSystemTime() ?? Date.parse('2026-05-03T12:00+08:00') });
   vi.stubGlobal('IntersectionObserver', Unobserved).stubGlobal('ResizeObserver', Unobserved);
   const asked: Asked[] = [];
   axios.defaults.adapter = async (config: Request) => {

@@ -1,12 +1,11 @@
 // The three pages of the left navigation, as a pupil uses them at the demo school.
-import dayjs from 'dayjs';
 import { PNG } from 'pngjs';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import type { Answer, Answerer } from '@school/answers';
 import { startSchool } from '@school/server';
 import { given } from '@school/services/envelope';
 import { formFields, formParts } from '@school/services/form';
-import { changes, lessonById, now, roomAddress } from '@school/world';
+import { atSchool, changes, lessonById, now, roomAddress } from '@school/world';
 import { homeWindow, patience, schoolOfFile } from '@test/support/home';
 import { type HomeApp, startHomeApp } from './homeApp';
 
@@ -15,7 +14,8 @@ const COURSES = '/teachcourse/velk/lmcourselist';
 
 const school = await schoolOfFile(startSchool);
 let app: HomeApp;
-beforeAll(async () => void (app = await startHomeApp(school)));
+// Most of the time, this pupil's calendar is a day behind the school's.
+beforeAll(async () => void (app = await startHomeApp(school, { env: { TZ: 'America/New_York' } })));
 
 const answer = (path: string, how: Answer | Answerer) => onTestFinished(school.answer(path, how));
 const asked = (path: string) => school.requests.filter((request) => request.path === path);
@@ -43,7 +43,7 @@ test('the first page turns its banners, opens one, and fetches other works', asy
 });
 
 test('the day strip and the timeline follow each other, and keep their place while the pupil is away', async () => {
-  const day = (days: number) => dayjs().add(days, 'day');
+  const day = (days: number) => atSchool(now()).add(days, 'day');
   const area = one('.anchor-scroll .area');
   const group = (days: number) => one(`[data-id="${day(days).format('YYYY-MM-DD')}"]`);
   const standsAt = (days: number) =>
@@ -56,6 +56,7 @@ test('the day strip and the timeline follow each other, and keep their place whi
 
   await app.person.clicks('学习');
   await standsAt(0);
+  expect(await app.run(`${group(0)}.textContent`)).toContain(lessonById(7001)!.name);
   await app.person.clicks(day(3).format(day(3).year() === day(0).year() ? 'M月DD日' : 'YYYY年M月DD日'));
   await standsAt(3);
   for (const days of [7, -2]) {
@@ -70,7 +71,7 @@ test('the day strip and the timeline follow each other, and keep their place whi
 
 test('cut names are shown whole under the pointer, and names in the filter are not cut', async () => {
   const names = ['分月饼', '从生活中的分数到百分数的互相转化，以及它们在购物打折和天气预报里的样子'];
-  const today = { exactDate: dayjs().unix(), lmLessonList: names.map((subTitle) => ({ lmCardInfo: { subTitle } })) };
+  const today = { exactDate: now(), lmLessonList: names.map((subTitle) => ({ lmCardInfo: { subTitle } })) };
   answer(TIMETABLE, given({ todayDate: today.exactDate, lmDateLessonList: [today] }));
   const terms = ['全部', '2026-2027学年秋季学期', '2026-2027学年寒假班'];
   const optionList = terms.map((showName, values) => ({ showName, values }));

@@ -1,9 +1,12 @@
-import dayjs from 'dayjs';
 import 'dayjs/locale/zh-cn';
 import { sumBy } from 'lodash-es';
+import { atSchool } from '../../schoolClock';
 import { type CachedCourse, type CachedLesson, megabytesOf } from '../lessons';
 
-const formatDate = (seconds: number, form: string): string => dayjs.unix(seconds).locale('zh-cn').format(form);
+const formatDate = (seconds: number, form: string): string =>
+  atSchool(1000 * seconds)
+    .locale('zh-cn')
+    .format(form);
 
 const getVideoTime = (seconds: number): number => Math.ceil(seconds / 60);
 

@@ -116,16 +116,25 @@ describe('the course detail', () => {
     expect(page.track.mock.calls).toEqual([['GUG_004', { PageSource1: '2' }]]);
   });
 
-  test('when a lesson begins by the school’s clock it loads, without a mask and whatever the answer', async () => {
-    vi.setSystemTime('2024-12-31T23:58');
-    const lesson = card(4, { subTitle: '第1讲 1月1日 00:00' });
+  test('at midnight and when a lesson begins it loads, without a mask and whatever the answer', async () => {
+    vi.setSystemTime('2024-12-31T23:58+08:00');
+    const lesson = card(4, { subTitle: '第1讲 1月1日 00:05' });
     const page = await detail(course([a, lesson]));
     page.all('.segment-card')[1].click();
     page.replies.preview = late(500, { lmCourseInfo: {} });
     await page.pass(119_000);
     expect(page.asked('preview')).toHaveLength(1);
-    await page.pass(6000);
-    expect([page.asked('preview').length, page.text('.selected b'), window._loading]).toEqual([2, '课4', false]);
+    for (const [ms, requests] of [
+      [6000, 2],
+      [300_000, 3],
+    ]) {
+      await page.pass(ms);
+      expect([page.asked('preview').length, page.text('.selected b'), window._loading]).toEqual([
+        requests,
+        '课4',
+        false,
+      ]);
+    }
   });
 
   test('it outlives a visit outside the study area, and another course replaces it whole', async () => {
@@ -288,7 +297,7 @@ test.each([
 
 describe('the calendar', () => {
   const FAILED = '哎呀，加载失败了，刷新试一下吧';
-  const noon = (day: string) => new Date(`${day}T12:00`);
+  const noon = (day: string) => new Date(`${day}T12:00+08:00`);
   const seconds = (day: string) => noon(day).getTime() / 1000;
 
   /** Every day has one lesson, which is named after the day. The service's current day differs from the computer's. */

@@ -1,6 +1,6 @@
 // The answer of the course preview service, which determines every label, look and address. Any field may be missing.
 import { listOf } from '../answers';
-import { localToday, startsIn } from '../lessons/dates';
+import { schoolToday, startsIn } from '../lessons/dates';
 import { ExpandActionType } from '../states/lesson';
 
 /** A tracking event: its name, and its attributes beside it. */
@@ -114,7 +114,7 @@ export const cardsOf = (sections: Section[]): LessonCard[] => sections.flatMap((
 
 /** The times at which the lessons begin, in milliseconds. */
 export function startsOf(sections: Section[]): number[] {
-  const today = localToday();
+  const today = schoolToday();
   return cardsOf(sections).flatMap((card) =>
     startsIn([card, ...roomActionsOf(card)].map(({ subTitle }) => subTitle).join(' '), today),
   );

@@ -1,14 +1,18 @@
-// Days in the computer's time zone, in the form "YYYY-MM-DD" that the services expect.
-import dayjs, { type Dayjs } from 'dayjs';
+// Days at the school, in the form "YYYY-MM-DD" that the services expect.
+import type { Dayjs } from 'dayjs';
+import { atSchool, momentAtSchool } from '@kit/schoolClock';
 
 /** Weeks begin on Sunday. */
 export const WEEKDAYS = '日一二三四五六';
 
 export const dayId = (day: Dayjs): string => day.format('YYYY-MM-DD');
 
-export const localToday = (): string => dayId(dayjs());
+/** `moment` is in milliseconds since 1970. */
+export const dayOf = (moment: number): string => dayId(atSchool(moment));
 
-export const dayOfSeconds = (seconds: number): string => dayId(dayjs.unix(seconds));
+export const schoolToday = (): string => dayOf(Date.now());
+
+export const dayOfSeconds = (seconds: number): string => dayOf(1000 * seconds);
 
 const numbersIn = (text: string, form: RegExp): number[] | undefined => form.exec(text)?.slice(1).map(Number);
 
@@ -17,9 +21,12 @@ const numbersIn = (text: string, form: RegExp): number[] | undefined => form.exe
  * the services tell when a lesson begins. They leave out the year, so it can be the one of `day` or the next.
  */
 export function startsIn(text: string, day: string): number[] {
-  const time = numbersIn(text, /(\d{1,2}):(\d\d)/);
+  const [time] = /\d{1,2}:\d\d/.exec(text) ?? [];
   if (!time) return [];
   const [year, ...monthAndDate] = day.split('-').map(Number);
   const [month, date] = numbersIn(text, /(\d{1,2})月(\d{1,2})日/) ?? monthAndDate;
-  return [year, year + 1].map((one) => new Date(one, month - 1, date, time[0], time[1]).getTime());
+  return [year, year + 1].map((one) => momentAtSchool(`${one}-${month}-${date} ${time}`));
 }
+
+/** Returns the next time, in milliseconds, at which another day begins. */
+export const midnightAfter = (moment: number): number => momentAtSchool(`${dayOf(moment)} 24:00`);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { formatTimestamp, weekdayChar } from './formatTimestamp';
 
-const third = new Date(2026, 4, 3, 19, 5).getTime();
+const third = Date.parse('2026-05-03T19:05+08:00');
 
 test.each([
   [third, undefined, '2026-05-03 19:05:00'],

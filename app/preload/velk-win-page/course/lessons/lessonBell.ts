@@ -1,7 +1,9 @@
-// Loads a page again when one of its lessons begins, so that a pupil who waits for the lesson can go in.
+// Loads a page again when one of its lessons begins, so that a pupil who waits for the lesson can go in. The page also
+// loads when another day begins, since it tells which day is today.
 import { onActivated, onDeactivated } from 'vue';
 import { useTimer } from '@kit/scope';
 import { schoolTime } from '../../shell/api/schoolTime';
+import { midnightAfter } from './dates';
 
 /** The lessons of a whole school begin in the same second, but its pupils must not all ask in that second. */
 const SPREAD_MS = 5000;
@@ -10,8 +12,8 @@ const SPREAD_MS = 5000;
 const LONGEST_TIMER_MS = 20_000;
 
 /**
- * `load` runs once, some seconds after the next lesson has begun. Call the returned function after each load with the
- * times at which the lessons begin, and with what `performance.now` said before the request.
+ * `load` runs once, some seconds after the next lesson or day has begun. Call the returned function after each load with
+ * the times at which the lessons begin, and with what `performance.now` said before the request.
  */
 export function useLessonBell(load: () => unknown) {
   const timer = useTimer();
@@ -20,8 +22,7 @@ export function useLessonBell(load: () => unknown) {
   onDeactivated(() => (isShown = false));
 
   function waitForNext(starts: readonly number[], since: number): void {
-    const next = Math.min(...starts.filter((start) => start > since));
-    if (next === Infinity) return timer.stop();
+    const next = Math.min(midnightAfter(since), ...starts.filter((start) => start > since));
     const due = next + Math.random() * SPREAD_MS;
 
     function look(): void {
@@ -34,6 +35,7 @@ export function useLessonBell(load: () => unknown) {
     }
     look();
   }
+  waitForNext([], schoolTime());
 
   return (starts: readonly number[], askedAt: number): void =>
     waitForNext(starts, schoolTime() - (performance.now() - askedAt));

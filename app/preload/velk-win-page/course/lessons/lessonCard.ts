@@ -4,7 +4,7 @@ import { enterClassroom } from '../../shell/enterClassroom';
 import { $toast } from '../../shell/widgets/toast';
 import { answerToPress, listOf } from '../answers';
 import { entryTypeOf, isWaiting } from '../states/lesson';
-import { dayOfSeconds, localToday, startsIn } from './dates';
+import { dayOfSeconds, schoolToday, startsIn } from './dates';
 
 export interface LessonCard {
   courseId?: number;
@@ -44,7 +44,7 @@ export const NO_LESSONS = '没有课程安排哦～';
 export const BUTTON_REST_MS = 1500;
 
 export function cardsOf({ exactDate, lmLessonList }: LessonDay): (LessonCard & { day: string })[] {
-  const day = exactDate ? dayOfSeconds(exactDate) : localToday();
+  const day = exactDate ? dayOfSeconds(exactDate) : schoolToday();
   return listOf(lmLessonList).map(({ lmCourseInfo, lmCardInfo, lmLessonInfo }) => ({
     ...{ courseId: lmCourseInfo?.courseId, day },
     ...lmCardInfo,

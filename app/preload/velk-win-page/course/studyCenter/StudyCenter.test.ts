@@ -10,7 +10,7 @@ import StudyCenter from './StudyCenter.vue';
 const FAILED = '哎呀，加载失败了，刷新试一下吧';
 const ROOM = 'https://course.korvani.test/room';
 
-const today = dayjs('2024-05-15');
+const today = dayjs('2024-05-15T00:00+08:00');
 const dayWith = (days: number, ...lessons: object[]) => ({
   exactDate: today.add(days, 'day').unix(),
   lmLessonList: lessons.map((lesson) => ({
@@ -190,9 +190,9 @@ describe('a lesson that waits', () => {
 
   test.each([
     ['begins', '', [1, 2, 2, 3]],
-    ['has begun while the computer slept', '2024-05-15T21:00', [2, 2, 2, 2]],
+    ['has begun while the computer slept', '2024-05-15T21:00+08:00', [2, 2, 2, 2]],
   ])('loads the page once when it %s, and a failure changes nothing', async (_, wakeTime, requests) => {
-    vi.setSystemTime('2024-05-15T18:59');
+    vi.setSystemTime('2024-05-15T18:59+08:00');
     const later = { ...waiting, timeTitle: '19:05-20:00' };
     const page = await open({ lmclasstimetable: timetable(dayWith(0, waiting, later)) });
     page.replies.lmclasstimetable = new Error('time-out');
@@ -206,7 +206,7 @@ describe('a lesson that waits', () => {
   });
 
   test('does not load a page that is hidden before the pupil comes back', async () => {
-    vi.setSystemTime('2024-05-15T18:59');
+    vi.setSystemTime('2024-05-15T18:59+08:00');
     const page = await open({ lmclasstimetable: timetable(dayWith(0, waiting)) });
     const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
     await page.pass(100_000);

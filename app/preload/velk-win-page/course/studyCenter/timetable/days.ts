@@ -1,5 +1,6 @@
 // The fifteen days around today, with their lessons.
-import dayjs, { type Dayjs } from 'dayjs';
+import type { Dayjs } from 'dayjs';
+import { atSchool } from '@kit/schoolClock';
 import { listOf } from '../../answers';
 import { dayId, dayOfSeconds, WEEKDAYS } from '../../lessons/dates';
 import { cardsOf, type LessonCard, type TimeTableData } from '../../lessons/lessonCard';
@@ -19,7 +20,7 @@ export type DayMap = Map<string, LessonCard[]>;
 
 const DAYS_AROUND = 7;
 
-export const todayOf = ({ todayDate }: TimeTableData): Dayjs => (Number(todayDate) ? dayjs.unix(todayDate!) : dayjs());
+export const todayOf = ({ todayDate }: TimeTableData): Dayjs => atSchool(1000 * Number(todayDate) || Date.now());
 
 export function dayMapOf({ lmDateLessonList }: TimeTableData): DayMap {
   const dated = listOf(lmDateLessonList).filter(({ exactDate }) => Number(exactDate));
