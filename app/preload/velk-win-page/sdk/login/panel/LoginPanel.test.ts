@@ -52,14 +52,29 @@ async function puzzleArrives(): Promise<((result: object) => void)[]> {
   return shown;
 }
 
-it('takes passwords of two kinds of characters, and digits into the phone field', () => {
+it('takes passwords of two kinds of characters', () => {
   const passwords = ['abcd1234', 'abcdefg_', '1234567!', 'abcdefgh', '12345678', '!_!_!_!_', 'abcd 123', 'abcd123满'];
   expect(passwords.filter(isStrong)).toEqual(passwords.slice(0, 3));
-  const passes = (keys: KeyboardEventInit, text = '') => passesPhoneFilter(new KeyboardEvent('keydown', keys), text);
-  expect([{ code: 'Numpad1' }, { code: 'KeyV', ctrlKey: true }].map((keys) => passes(keys))).toEqual([true, true]);
-  expect([{ code: 'KeyV' }, { code: 'Digit1', shiftKey: true }].map((keys) => passes(keys))).toEqual([false, false]);
-  expect([passes({ code: 'Digit1' }, PHONE), passes({ key: 'Backspace' }, PHONE)]).toEqual([false, true]);
 });
+
+it.each<[string, KeyboardEventInit, boolean, string?]>([
+  ['a digit', { key: '1', code: 'Digit1' }, true],
+  ['a digit of the numeric pad', { key: '1', code: 'Numpad1' }, true],
+  ['a French digit', { key: '1', code: 'Digit1', shiftKey: true }, true],
+  ['a Lithuanian digit', { key: '1', code: 'Digit1', ctrlKey: true, altKey: true }, true],
+  ['a full-width digit', { key: '１', code: 'Digit1' }, true],
+  ['a digit of an input method', { key: 'Process', code: 'Digit1' }, true],
+  ['a French "&"', { key: '&', code: 'Digit1' }, false],
+  ['an English "!"', { key: '!', code: 'Digit1', shiftKey: true }, false],
+  ['a letter', { key: 'v', code: 'KeyV' }, false],
+  ['pasting', { key: 'v', code: 'KeyV', ctrlKey: true }, true],
+  ['pasting with a Russian keyboard', { key: 'м', code: 'KeyV', ctrlKey: true }, true],
+  ['pasting with a Dvorak keyboard', { key: 'v', code: 'Period', ctrlKey: true }, true],
+  ['a twelfth digit', { key: '1', code: 'Digit1' }, false, PHONE],
+  ['Backspace after eleven digits', { key: 'Backspace' }, true, PHONE],
+])('of %s, the phone field takes what belongs there', (_, keys, isTaken, text = '') =>
+  expect(passesPhoneFilter(new KeyboardEvent('keydown', keys), text)).toBe(isTaken),
+);
 
 it('builds the listed views, and carries nothing but the phone number from one to the next', async () => {
   const changes = vi.fn();

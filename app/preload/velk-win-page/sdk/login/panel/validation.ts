@@ -17,11 +17,16 @@ export const fieldRules = {
 export const isStrong = (text: string): boolean =>
   isPasswordLong(text) && !/[\s\u4e00-\uffff]/.test(text) && !/^(\d+|[a-zA-Z]+|[^a-zA-Z\d]+)$/.test(text);
 
+/** What a key writes counts before its place: on a French keyboard, for example, digits need Shift. */
 export function passesPhoneFilter(
   { key, code, shiftKey, altKey, ctrlKey, metaKey }: KeyboardEvent,
   text: string,
 ): boolean {
   if (key === 'Backspace' || key === 'Tab') return true;
-  if (shiftKey || altKey || text.length >= 11) return false;
-  return ctrlKey || metaKey ? code.startsWith('Key') : /\d/.test(code);
+  if (text.length >= 11) return false;
+  if (/^[\d０-９]$/.test(key)) return true;
+  if (shiftKey || altKey) return false;
+  if (ctrlKey || metaKey) return /^[a-z]$/i.test(key) || code.startsWith('Key');
+  // The keys of an input method do not tell what they write.
+  return /\d/.test(code) && !/^.$/u.test(key);
 }
