@@ -27,6 +27,7 @@ import { Session } from './session/session';
 import { writeCookies } from './session/writeCookies';
 import { Dialogs } from './system/dialogs';
 import { Displays } from './system/displays';
+import { localeForAllNames } from './system/locale';
 import { watchLogind } from './system/logind';
 import { MenuBar } from './system/menu';
 import { Network } from './system/network';
@@ -178,7 +179,7 @@ export class BrowserHost implements Host {
     const look = lookOf(settings);
     const buttons = removeWindowButtons(join(profile, 'desktop'), settings.headless);
     this.buttonsWidth = buttons.width;
-    const [{ port }] = await Promise.all([serveShell(look), earlierBrowserGone(profile)]);
+    const [{ port }, locale] = await Promise.all([serveShell(look), localeForAllNames(), earlierBrowserGone(profile)]);
     const options = {
       browser: found,
       profile,
@@ -186,7 +187,7 @@ export class BrowserHost implements Host {
       install: known === null,
       userAgent: this.userAgent,
       settings,
-      env: { ...buttons.env, ...firstColour(join(profile, 'desktop'), look.ground) },
+      env: { ...locale, ...buttons.env, ...firstColour(join(profile, 'desktop'), look.ground) },
     };
     if (known && known.stamp !== look.stamp) {
       // The client also works with its former name, and the next start tries again.

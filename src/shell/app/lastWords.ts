@@ -2,10 +2,11 @@ import { spawn } from 'node:child_process';
 import { powerShell } from '../system/windows';
 
 /**
- * Arguments are the title and the message. The first of these programs that is installed shows them. The last one shows
- * Chinese only with these settings, and breaks no lines by itself.
+ * Arguments are the title and the message. The first of these programs that is installed shows them. They take Chinese
+ * only with a locale for UTF-8. The last one needs a simple one, and breaks no lines by itself.
  */
 const LINUX = `
+[ "$(locale charmap)" = UTF-8 ] || export LC_ALL=C.UTF-8
 command -v zenity >/dev/null && exec zenity --error --no-markup --title="$1" --text="$2"
 command -v kdialog >/dev/null && exec kdialog --title "$1" --error "$2"
 export LC_ALL=C.UTF-8

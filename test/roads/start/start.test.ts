@@ -143,6 +143,11 @@ test('without a network the offline page comes from the disk, with the home page
   expect(school.requests.filter(({ path }) => path === isHome.path)).toEqual([]);
 });
 
+test.skipIf(isWindows)('the data can be in a folder with a Chinese name, whatever the locale', async () => {
+  const dataDir = join(await testFolder(), '小明');
+  await homeWindow(await startClient({ school, dataDir, env: { LC_ALL: 'C' } }));
+});
+
 test('an error before the home window ends the client with its message', async () => {
   const client = await startClient({ school, runtime: { appHost: 'www.korvani.test' } });
   expect(await client.ended).toMatchObject({ code: 1, stderr: 'Invalid URL\n' });
