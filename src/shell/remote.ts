@@ -99,6 +99,30 @@ export class Remote {
     if (!['move', 'down'].includes(type)) await send('mouseReleased');
   }
 
+  /** Spreads two fingers on a screen or on a touch pad. Returns how many times larger that has made the window. */
+  async pinch(window: HostWindow, x: number, y: number, on: 'screen' | 'pad'): Promise<number> {
+    const session = await (window as Window).shellSession();
+    if (on === 'pad') {
+      const spread = { x, y, scaleFactor: 2, gestureSourceType: 'mouse' } as const;
+      await this.pipe.send('Input.synthesizePinchGesture', spread, session);
+    } else {
+      const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', places: number[]): Promise<void> =>
+        this.pipe.send(
+          'Input.dispatchTouchEvent',
+          { type, touchPoints: places.map((at, id) => ({ x: at, y, id })) },
+          session,
+        );
+      await touch('touchStart', [x - 10, x + 10]);
+      for (let reach = 20; reach <= 100; reach += 10) await touch('touchMove', [x - reach, x + reach]);
+      await touch('touchEnd', []);
+    }
+    // The window has its new size in the second frame.
+    const expression = `new Promise((done) =>
+      requestAnimationFrame(() => requestAnimationFrame(() => done(visualViewport.scale))))`;
+    const scale = { expression, returnByValue: true, awaitPromise: true };
+    return Number((await this.pipe.send('Runtime.evaluate', scale, session)).result.value);
+  }
+
   async type(page: Page, text: string): Promise<void> {
     await this.pipe.send('Input.insertText', { text }, page.session);
   }

@@ -244,8 +244,8 @@ export interface HostPage extends Events<PageEvents> {
   capture(options?: CaptureOptions): Promise<Buffer>;
   setUserAgent(userAgent: string): void;
   userAgent(): string;
+  /** Nothing else enlarges a page: neither two fingers nor the mouse wheel do. */
   setZoom(factor: number): void;
-  setPinchLimits(min: number, max: number): void;
   /** Gives the page the keyboard. When the page ends, the keyboard returns to the page that had it before. */
   focus(): void;
   /** Opens the developer tools for this page, in a window of their own. */

@@ -31,6 +31,8 @@ export interface Commands {
   picture: { args: { window: number; rect?: Rect }; answer: string };
   keys: { args: { page: number } & ({ text: string } | { keys: string }); answer: unknown };
   mouse: { args: { window: number; x: number; y: number; type?: string }; answer: unknown };
+  /** Spreads two fingers. Returns how many times larger that has made the window. */
+  pinch: { args: { window: number; x: number; y: number; on: 'screen' | 'pad' }; answer: number };
   /** Raises an event of the system ("power", "network", "desktop", "plugin", "app") or of an own bus ("hub", "bus"). */
   raise: { args: { where: string; event: string; args?: unknown[] }; answer: unknown };
   /** Answers the next dialog. */

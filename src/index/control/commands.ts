@@ -54,6 +54,8 @@ export const commands: Record<string, (args: Args) => unknown> = {
       : remote.type(remote.page(page as number), text as string),
   mouse: ({ window, x, y, type }) =>
     remote.mouse(remote.window(window as number), x as number, y as number, type as string | undefined),
+  pinch: ({ window, x, y, on }) =>
+    remote.pinch(remote.window(window as number), x as number, y as number, on as 'screen' | 'pad'),
   raise: ({ where, event, args }) => raise(where as string, event as string, (args as unknown[] | undefined) ?? []),
   dialog: ({ answer }) => dialogs.answerNext(answer as string | number | null),
   dialogs: () => dialogs.shown,

@@ -92,6 +92,8 @@ function switches({ browser, profile, shellPort, install, userAgent, settings }:
     '--disable-default-apps',
     '--disable-sync',
     '--disable-quic',
+    // Two fingers on a touch pad would enlarge the whole window beyond its edges.
+    '--disable-pinch',
     '--disable-breakpad',
     '--password-store=basic',
     ...(settings.headless

@@ -54,10 +54,21 @@ function leaveFullScreen(event: KeyboardEvent): void {
 }
 
 /**
+ * Two fingers on a screen would enlarge the whole window beyond its edges. What a page says itself about touches counts
+ * before this, so that pupils can draw with a finger.
+ */
+function keepFromPinching(): void {
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(':where(html) { touch-action: pan-x pan-y }');
+  document.adoptedStyleSheets.push(sheet);
+}
+
+/**
  * Has to run in every document of a window, also in those of strangers: keys and clicks reach only the document that
  * has the focus or lies under the mouse. Pages still get all of these events.
  */
 export function keepBrowserOut(): void {
+  keepFromPinching();
   addEventListener('keydown', leaveFullScreen, true);
   addEventListener('keydown', (event) => isKeyOfBrowser(event) && event.preventDefault(), true);
   addEventListener('contextmenu', refuse, true);

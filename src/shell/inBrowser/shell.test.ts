@@ -12,6 +12,7 @@ beforeAll(async () => {
   vi.stubGlobal('screen', new EventTarget());
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
   document.exitFullscreen = () => Promise.resolve();
+  document.adoptedStyleSheets = [];
   const request = { createWebRequestInterceptor: () => sockets };
   vi.spyOn(document, 'createElement').mockImplementation((name) =>
     Object.assign(document.createElementNS('http://www.w3.org/1999/xhtml', name), { request }),

@@ -231,14 +231,6 @@ export class Page extends Emitter<PageEvents> implements HostPage {
     this.whenReady(() => this.window.shell('zoom', this.name, factor));
   }
 
-  setPinchLimits(min: number, max: number): void {
-    // Nobody pinches a page without a touch screen, so this switches the page's touch screen on or off.
-    const touch = min !== max;
-    this.whenReady(() =>
-      this.services.pipe.tell('Emulation.setTouchEmulationEnabled', { enabled: touch }, this.session),
-    );
-  }
-
   focus(): void {
     this.whenReady(() => this.window.keyboard.give(this));
   }

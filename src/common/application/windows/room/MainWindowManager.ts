@@ -120,7 +120,6 @@ export default class MainWindow {
   setBrowserViewResetZoom(): void {
     this.attempt('setBrowserViewResetZoom', () => {
       this.window.page.setZoom(1);
-      this.window.page.setPinchLimits(1, 1);
       BwmLog.info('BWBV还原页面缩放比例');
     });
   }

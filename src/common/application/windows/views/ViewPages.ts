@@ -86,7 +86,6 @@ export class ViewPages {
   setBrowserViewResetZoom(query: ViewQuery): void {
     const page = this.registry.getBrowserViewWebContent(query);
     page?.setZoom(1);
-    page?.setPinchLimits(1, 1);
     BvmLog.debug(page ? 'BV还原页面缩放比例' : 'BV不存在不还原页面缩放比例');
   }
 

@@ -75,9 +75,7 @@ export const windowHandlers = {
 
   setBrowserWindowResetZoom() {
     IpcLog.info('v1', 'setBrowserWindowResetZoom');
-    const page = getMainWindow()?.page;
-    page?.setZoom(1);
-    page?.setPinchLimits(1, 1);
+    getMainWindow()?.page.setZoom(1);
   },
 
   IsSupportEyepro: (event) => event.reply('RetIsSupportEyepro', { IsSupport: true, EyeState: true }),
