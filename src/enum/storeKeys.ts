@@ -66,6 +66,12 @@ export const LocalDataKey = {
 export type LocalDataKey = (typeof LocalDataKey)[keyof typeof LocalDataKey];
 
 /**
+ * The key of the persistent store for what only a lesson's player needs. Home applications keep it there until the client
+ * has a record of the lesson.
+ */
+export const waitingLesson = (uid: unknown, id: unknown): string => `waiting_lesson_${String(uid)}_${String(id)}`;
+
+/**
  * Entries of the home window's page storage that the client also keeps itself, under the same names. The browser may
  * write page storage minutes late, and the online and the offline home page cannot read each other's.
  */

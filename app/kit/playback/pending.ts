@@ -1,5 +1,6 @@
 // Lessons that the pupil wants to download but that the client does not know yet. All cache pages list them.
 import { isEmpty, omit, pick, union, without } from 'lodash-es';
+import { waitingLesson } from '@/enum/storeKeys';
 import type { CachedLesson } from './lessons';
 import { isRecord, StorageKey, store, storedRecord } from './storage';
 
@@ -8,8 +9,6 @@ import { isRecord, StorageKey, store, storedRecord } from './storage';
  * client's own store keeps them until the client has a record of the lesson.
  */
 export const playerFields = ['mixRoomPlayBackData', 'uiConfigData', 'themeConfigData'] as const;
-
-const keyOf = (uid: string, id: string): string => `waiting_lesson_${uid}_${id}`;
 
 const clientStore = () => window.KCefClient?.localData;
 
@@ -34,12 +33,12 @@ export const pendingOf = (uid: string): CachedLesson[] =>
 
 /** Returns what `savePending` has given to the client's store. */
 export const forPlayer = (uid: string, id: string): object =>
-  (clientStore()?.get(keyOf(uid, id)) as object | undefined) ?? {};
+  (clientStore()?.get(waitingLesson(uid, id)) as object | undefined) ?? {};
 
 /** Returns whether the client has stored them. */
 async function savePlayerFields(uid: string, item: CachedLesson): Promise<boolean> {
   const fields = pick(item, playerFields);
-  return isEmpty(fields) || Boolean(await clientStore()?.set(keyOf(uid, item.id), fields));
+  return isEmpty(fields) || Boolean(await clientStore()?.set(waitingLesson(uid, item.id), fields));
 }
 
 const asListed = (item: CachedLesson): CachedLesson => omit(item, 'extInfo', ...playerFields);
@@ -56,7 +55,7 @@ function saveListed(uid: string, item: CachedLesson): boolean {
 export async function savePending(uid: string, item: CachedLesson): Promise<boolean> {
   const isStored = savePlayerFields(uid, item);
   if (saveListed(uid, item)) return isStored;
-  void clientStore()?.del(keyOf(uid, item.id));
+  void clientStore()?.del(waitingLesson(uid, item.id));
   return false;
 }
 
@@ -73,7 +72,7 @@ export async function makeRoom(uid: string): Promise<void> {
     items.map((item) => (moved.has(item.id) ? asListed(item) : item)),
   );
   // Some lessons may have been deleted in the meantime.
-  for (const id of moved) if (!items.some((item) => item.id === id)) void clientStore()?.del(keyOf(uid, id));
+  for (const id of moved) if (!items.some((item) => item.id === id)) void clientStore()?.del(waitingLesson(uid, id));
 }
 
 export function dropPending(uid: string, ids: readonly string[]): void {
@@ -82,7 +81,7 @@ export function dropPending(uid: string, ids: readonly string[]): void {
   if (dropped.length === 0) return;
   const left = items.filter((item) => !dropped.includes(item));
   keep(StorageKey.pending, uid, left);
-  for (const { id } of dropped) void clientStore()?.del(keyOf(uid, id));
+  for (const { id } of dropped) void clientStore()?.del(waitingLesson(uid, id));
 }
 
 /** Lists of paused lessons that the page's storage had no room for, by user id. The next change stores them. */

@@ -211,6 +211,17 @@ test('without its segments the lesson shows an error, keeps its progress, and pl
   await room.shows(52);
 });
 
+test('a lesson plays that an earlier home application has finished without all that its player needs', async () => {
+  const record = await downloads.record(task.id);
+  const { mixRoomPlayBackData, ...extInfo } = record?.extInfo ?? {};
+  const set = {
+    [`OFFLINE_CACHE_DATA.${UID}.early`]: { ...record, id: 'early', extInfo },
+    [`waiting_lesson_${UID}_early`]: { mixRoomPlayBackData },
+  };
+  await client.do('store', { set });
+  await (await open('early')).plays();
+});
+
 test('a lesson with a damaged record shows an error, and can be left for a live class', async () => {
   const damaged = { ...(await downloads.record(task.id)), id: 'damaged', extInfo: { uid: UID, uiConfig: 'x' } };
   await client.do('store', { set: { [`OFFLINE_CACHE_DATA.${UID}.damaged`]: damaged } });

@@ -111,6 +111,15 @@ it('fetches the segments that are missing or empty, and names them all in the pl
   );
 });
 
+it('adds what another home application has left in the store for the lesson’s player', async () => {
+  const left = { mixRoomPlayBackData: { courseware: 'x' } };
+  localData.set('waiting_lesson_7_a', left);
+  onTestFinished(() => void localData.del('waiting_lesson_7_a'));
+  await ask('startDownload', lesson('a', { lessonId: 1 }));
+  await done('a');
+  expect(storedLesson(7, 'a')?.extInfo).toMatchObject({ ...left, lessonId: 1 });
+});
+
 it('neither the page nor the store gets a report for every segment', async () => {
   const task = lesson('a');
   answer(/many/, { body });

@@ -10,7 +10,9 @@ import {
   ILectureDownloadListStatus as Status,
   LectureDownloadType,
 } from '@/config/records/offlineLecture';
+import { localData } from '@/data/localData';
 import { IpcMainHandleChannel } from '@/enum/ipc';
+import { waitingLesson } from '@/enum/storeKeys';
 import { OfflineLog } from '@/logger';
 import { eventHub } from '@/utils/events/eventHub';
 import { isObject } from '@/utils/kinds';
@@ -42,6 +44,15 @@ interface RunningJob {
   instance: LectureDownloader | RoomsDownloader;
   hasPaused: boolean;
   startTime: number;
+}
+
+/**
+ * An earlier home application does not know that a later one has left a part of the lesson in the store, and requests the
+ * lesson without it.
+ */
+function completed(request: LectureDownloadTask): LectureDownloadTask {
+  const left = localData.get<object>(waitingLesson(request.extInfo?.uid, request.id));
+  return left ? { ...request, extInfo: { ...left, ...request.extInfo } } : request;
 }
 
 /** Runs the downloads of the home page. Lessons wait in a queue; plain files and course material do not. */
@@ -76,8 +87,9 @@ export class LectureDownloadManager {
     for (const off of this.subscriptions.splice(0)) off();
   }
 
-  startDownload(request: LectureDownloadTask): void {
-    if (request.type === LectureDownloadType.NORMAL) return this.startPlainFile(request);
+  startDownload(asked: LectureDownloadTask): void {
+    if (asked.type === LectureDownloadType.NORMAL) return this.startPlainFile(asked);
+    const request = completed(asked);
     const id = String(request.id);
     OfflineLog.info('Starting download ', id);
     this.states.initIDStatus(id, request);

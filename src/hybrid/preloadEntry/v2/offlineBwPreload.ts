@@ -1,4 +1,5 @@
 // Runs in the player of downloaded lessons before its scripts.
+import { waitingLesson } from '@/enum/storeKeys';
 import type { PageLocalData } from '../../render/localData';
 import { krvPlayerOf } from '../../render/media/krvPlayer';
 import { write } from '../../render/pageConsole';
@@ -22,7 +23,10 @@ function offlineLesson(localData: PageLocalData, address: URLSearchParams): Less
   const [uid, id] = [address.get('uid'), address.get('id')];
   const lesson = lessons[String(uid)]?.[String(id)];
   if (!lesson) throw new Error(`no lesson ${id} of ${uid}`);
-  return { ...lesson, id, WinStuKrtc2NewPlayer: switches?.WinStuKrtc2NewPlayer || 0 };
+  // Earlier clients have not added this to lessons that an earlier home application had finished.
+  const left = localData.get(waitingLesson(uid, id)) as object | undefined;
+  const extInfo = { ...left, ...(lesson.extInfo as object) };
+  return { ...lesson, extInfo, id, WinStuKrtc2NewPlayer: switches?.WinStuKrtc2NewPlayer || 0 };
 }
 
 setUp('bw挂载出错', () => {
