@@ -1,4 +1,4 @@
-// The school's one pupil, with teachers, courses and lessons. Every service answers from here, so the lesson on the
+// The school's pupils, with teachers, courses and lessons. Every service answers from here, so the lesson on the
 // timetable is the one that opens, downloads and plays. Times are seconds since 1970, laid around the present.
 import dayjs, { type Dayjs } from 'dayjs';
 import utc from 'dayjs/plugin/utc';
@@ -21,6 +21,17 @@ export const pupil = {
   /** The third year. */
   grade: '13',
   school: '青禾小学',
+};
+
+/** Her brother, who uses the same computer and has the same courses. */
+export const brother: typeof pupil = {
+  ...pupil,
+  uid: 4321,
+  phone: '13800004321',
+  nickname: '小宇',
+  name: '陈小宇',
+  sex: 1,
+  birthday: '2016-02-09',
 };
 
 export const teachers = {

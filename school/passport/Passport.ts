@@ -2,7 +2,7 @@
 // three
 // wrong passwords the end of the ID card's number is needed, too. New accounts last as long as the school runs.
 import { createHash, randomInt } from 'node:crypto';
-import { pupil } from '../world';
+import { brother, pupil } from '../world';
 import { Puzzles } from './Puzzles';
 import { Tickets } from './Tickets';
 
@@ -34,9 +34,12 @@ export class Passport {
   /** The codes that were sent, the latest last. */
   readonly texts: TextMessage[] = [];
   readonly puzzles = new Puzzles();
-  private readonly accounts = new Map<string, { password?: string; cardid?: string }>([
-    [pupil.phone, { password: transformed(pupil.password), cardid: transformed(pupil.idCardTail) }],
-  ]);
+  private readonly accounts = new Map<string, { password?: string; cardid?: string }>(
+    [pupil, brother].map(({ phone, password, idCardTail }) => [
+      phone,
+      { password: transformed(password), cardid: transformed(idCardTail) },
+    ]),
+  );
   private readonly wrongGuesses = new Map<string, number>();
   private readonly codes = new Tickets<string>();
 

@@ -25,8 +25,6 @@ export const picture = <Album extends keyof typeof albums>(
   name: keyof (typeof albums)[Album] & string,
 ): string => `https://${hosts.static}${pathOf(album, name)}`;
 
-export const pupilAvatar = picture('portraits', 'pupil');
-
 export function portraitOf(teacher: Teacher): string {
   const names = Object.keys(teachers) as (keyof typeof teachers)[];
   return picture(

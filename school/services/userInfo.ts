@@ -1,31 +1,27 @@
 // The record of the pupil who is signed in.
-import { pupil } from '../world';
+import { brother, pupil } from '../world';
 import { forPupil, given } from './envelope';
 import { pupilOf } from './passport';
-import { pupilAvatar } from './pictures';
+import { picture } from './pictures';
 import type { Route } from './route';
 
-const known = {
-  uname: pupil.nickname,
-  studentName: pupil.name,
-  avatar: pupilAvatar,
-  sex: pupil.sex,
-  birthday: pupil.birthday,
-  province: pupil.province,
-  city: pupil.city,
-  grade: pupil.grade,
-  schoolName: pupil.school,
+const known = ({ nickname, name, phone, school, sex, birthday, province, city, grade }: typeof pupil) => ({
+  ...{ uname: nickname, studentName: name, schoolName: school, sex, birthday, province, city, grade },
+  avatar: picture('portraits', sex === 1 ? 'boy' : 'pupil'),
   qq: '',
-  pphone: `${pupil.phone.slice(0, 3)}****${pupil.phone.slice(-4)}`,
-};
+  pphone: `${phone.slice(0, 3)}****${phone.slice(-4)}`,
+});
 
 /** The school knows nothing about other pupils. */
-const recordOf = (uid: number) => ({
-  uid,
-  // The offline page needs this to recognise the pupil.
-  isLogin: true,
-  ...(uid === pupil.uid ? known : { uname: `同学${String(uid).slice(-4)}`, avatar: '' }),
-});
+const recordOf = (uid: number) => {
+  const found = [pupil, brother].find((one) => one.uid === uid);
+  return {
+    uid,
+    // The offline page needs this to recognise the pupil.
+    isLogin: true,
+    ...(found ? known(found) : { uname: `同学${String(uid).slice(-4)}`, avatar: '' }),
+  };
+};
 
 export const userInfo: readonly Route[] = [
   {

@@ -62,6 +62,7 @@ export const LocalDataKey = {
   GRAY_CONFIG: 'GRAY_CONFIG',
   EXIT_CLASS_ROOM: 'EXIT_CLASS_ROOM',
   STARTS_AGAIN: 'STARTS_AGAIN',
+  PLACES_IN_LESSONS: 'PLACES_IN_LESSONS',
 } as const;
 export type LocalDataKey = (typeof LocalDataKey)[keyof typeof LocalDataKey];
 
@@ -82,5 +83,9 @@ export const KeptEntry = {
   paused: 'download_paused_list',
   /** How far lessons have been watched, by lesson and room. */
   watched: 'vod_player_record_list',
+  /** The room in which each lesson was left. */
+  lastRooms: 'last_live_room_id_list',
 } as const;
 export const keptEntries: readonly string[] = Object.values(KeptEntry);
+/** The entries among them that do not name the pupil. They change with the pupil. */
+export const ofPresentPupil: readonly string[] = [KeptEntry.watched, KeptEntry.lastRooms];

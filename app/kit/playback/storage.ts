@@ -8,6 +8,8 @@ export const StorageKey = {
   paused: KeptEntry.paused,
   /** How far each room of a lesson has been watched. */
   watched: KeptEntry.watched,
+  /** The room in which each lesson was left. The keys are the lesson's id followed by "last". */
+  lastRooms: KeptEntry.lastRooms,
   /** The lesson that a player is being opened for. */
   opening: 'current_playback_cache',
 } as const;

@@ -1,4 +1,5 @@
 import { homeStorage } from '@/business/BaseLaunchService/homeStorage';
+import { placesFor } from '@/business/BaseLaunchService/placesFor';
 import { getMainWindow } from '@/business/BaseLaunchService/window';
 import { getThemeFileById, getThemePath } from '@/business/download/themeLookup';
 import { reportPage } from '@/common/application/crash-report';
@@ -71,6 +72,7 @@ export const serveHomeStorage = (): void =>
   servePrivate(homeStorageChannels, {
     'homeStorage/take': (sender) => (isHomePage(sender) ? homeStorage.take(sender.frame.url) : null),
     'homeStorage/kept': (sender) => (isHomePage(sender) ? homeStorage.kept() : null),
+    'homeStorage/pupil': (sender, uid, entries) => (isHomePage(sender) ? placesFor(uid, entries) : null),
     'homeStorage/begun': (sender, entries) => {
       if (isHomePage(sender)) homeStorage.begun(sender.frame.url, entries);
     },

@@ -45,6 +45,8 @@ export interface StorageChange {
   val: string | null;
 }
 
+const entry = record({ key: text, val: text });
+
 /**
  * The storage of the pages in the home window. The client carries it from the online page to the offline page and back.
  */
@@ -53,8 +55,10 @@ export const homeStorageChannels = {
   'homeStorage/take': { sync: [], answer: shape<StorageChange[] | null> },
   /** The same for the entries that the client keeps itself. */
   'homeStorage/kept': { sync: [], answer: shape<StorageChange[] | null> },
+  /** The pupil who has signed in, and the entries of the pupil before. The answer replaces them. */
+  'homeStorage/pupil': { sync: [text, listOf(entry)], answer: shape<StorageChange[] | null> },
   /** All entries of the offline page after these changes. */
-  'homeStorage/begun': { told: [listOf(record({ key: text, val: text }))] },
+  'homeStorage/begun': { told: [listOf(entry)] },
 } as const satisfies Table;
 
 // No check is needed: with a wrong kind or room, the client finds nothing.

@@ -57,6 +57,6 @@ if (gc) setInterval(() => void gc(), COLLECT_EVERY_MS);
 
 joinFrames();
 
-window.client_localStorage = openHomeStorage(client, api);
+window.client_localStorage = openHomeStorage(client, api, window.InvokeMethodBody!);
 
 if (client.values.isCoreLayout) markPage(window);

@@ -1,7 +1,8 @@
-import { keptEntries, KeptEntry } from '@/enum/storeKeys';
+import { keptEntries, KeptEntry, ofPresentPupil } from '@/enum/storeKeys';
 import { LOCAL_ORIGIN } from '../../sharedIPC/localAddress';
 import type { PageMessenger } from '../../sharedIPC/messenger';
 import type { StorageChange } from '../../sharedIPC/privateChannels';
+import type { InvokeMethodBody } from './invokeMethods';
 import type { KCefClient } from './KCefClient';
 
 interface StorageEntry {
@@ -53,16 +54,31 @@ function keepEntries({ invokeMethod }: Pick<KCefClient, 'invokeMethod'>): () => 
   return give;
 }
 
+/** After a sign-in, the page goes on only when its storage has this pupil's places in lessons. */
+function changeWithPupil(client: PageMessenger, methods: InvokeMethodBody): void {
+  const { Login } = methods;
+  methods.Login = (tel, uid, ...more) => {
+    Login(tel, uid, ...more);
+    const places = storageEntries().filter(({ key }) => ofPresentPupil.includes(key));
+    if (uid) change(client.callSync('homeStorage/pupil', `${uid as string | number}`, places));
+  };
+}
+
 /**
  * Gives a page of the home window the storage of the page before it. Must run before the page's own scripts. Returns a
  * function that hands the whole storage to the client.
  */
-export function openHomeStorage(client: PageMessenger, api: Pick<KCefClient, 'invokeMethod'>): () => void {
+export function openHomeStorage(
+  client: PageMessenger,
+  api: Pick<KCefClient, 'invokeMethod'>,
+  methods: InvokeMethodBody,
+): () => void {
   const isTop = window.top === window;
   const isHomePage = isTop && client.values.isHomePage === true;
   if (isHomePage) {
     change(client.callSync('homeStorage/take'));
     if (isLocal) client.send('homeStorage/begun', storageEntries());
+    changeWithPupil(client, methods);
   }
   // The built-in players may still be open when the school is back and the offline page is gone.
   const give = isHomePage || (isTop && isLocal) ? keepEntries(api) : undefined;

@@ -15,9 +15,6 @@ export interface Room {
   rank?: number;
 }
 
-/** The storage key for the last watched room of each lesson. Its keys are the lesson's id followed by "last". */
-const LAST_ROOMS = 'last_live_room_id_list';
-
 const rankOfStage: Partial<Record<number, number>> = { 2: 1, 1: 2, 3: 3 };
 
 export const sortPlayback = (rooms: readonly Room[]): Room[] =>
@@ -27,7 +24,7 @@ export const sortPlayback = (rooms: readonly Room[]): Room[] =>
   );
 
 export const rememberRoom = (lessonId: string | null, roomId: number): void =>
-  store(LAST_ROOMS, { ...storedRecord(LAST_ROOMS), [`${lessonId}last`]: roomId });
+  store(StorageKey.lastRooms, { ...storedRecord(StorageKey.lastRooms), [`${lessonId}last`]: roomId });
 
 /** Returns what the record player gets. Without a network, that is only the video on disk. */
 export function sourceOf({ path = '', url }: Room, isOffline: boolean): { url: string; urlList: unknown[] } {
@@ -62,7 +59,7 @@ export function readLesson({ lessonId, liveRoomId, isOffline }: Asked): { rooms:
       : rooms.find((room) => Number(room.liveRoomId) === Number(id));
   const first =
     withId(liveRoomId) ??
-    withId(storedRecord(LAST_ROOMS)[`${lessonId}last`]) ??
+    withId(storedRecord(StorageKey.lastRooms)[`${lessonId}last`]) ??
     rooms.find(({ liveStage }) => liveStage === 1) ??
     rooms.find((room) => room.liveRoomId === files[0].liveRoomId)!;
   return { rooms, first };

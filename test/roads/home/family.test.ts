@@ -1,0 +1,62 @@
+// Children who share a computer.
+import { expect, test, vi } from 'vitest';
+import { recordings } from '@school/recordings';
+import { startSchool } from '@school/server';
+import { brother, courses, lessonById, pupil } from '@school/world';
+import { patience, schoolOfFile } from '@test/support/home';
+import { signInAtStart } from '@test/support/signIn';
+import { PlaybackRoom } from '../playback/playbackRoom';
+import { type HomeApp, startHomeApp } from './homeApp';
+
+vi.setConfig({ testTimeout: 240_000 });
+
+const school = await schoolOfFile(startSchool);
+
+async function signOut(app: HomeApp): Promise<void> {
+  const { person } = app;
+  await app.push('/my');
+  await person.clicks('退出登录');
+  await person.clicks('确认');
+  await person.sees('未登录');
+}
+
+test('each of two pupils keeps an own place in the lesson that they share, whatever the other does', async () => {
+  const { lessonId, rooms } = recordings.single;
+  const { name } = lessonById(lessonId)!;
+  const app = await startHomeApp(school);
+
+  const arrives = async ({ uid, nickname }: typeof pupil): Promise<void> => {
+    await signOut(app);
+    signInAtStart(school, uid);
+    await app.reload('/my');
+    await app.person.sees(nickname);
+  };
+  const keepsLesson = async (): Promise<void> => {
+    await app.push(`/course-detail?courseId=${courses.fractions.id}&lessonId=${lessonId}`);
+    await app.person.clicks('下载课程');
+    await app.person.clicks('下载');
+    await app.until(`document.body.innerText.includes('已下载')`, patience);
+    await app.push('/cache');
+    await app.person.sees('尚未观看');
+  };
+  /** Watches the lesson from its beginning, and leaves it at a share of its length. */
+  const watchesUntil = async (share: number): Promise<void> => {
+    await app.person.clicks(`播放${name}`);
+    const room = await PlaybackRoom.find(app.client);
+    await room.shows(rooms[0].video, 0);
+    await room.stopsAt(rooms[0].video, share);
+    await room.leaves();
+    await app.person.sees(`已观看${100 * share}%`);
+  };
+
+  await keepsLesson();
+  await watchesUntil(0.5);
+  await arrives(brother);
+  await keepsLesson();
+  await watchesUntil(0.75);
+  await app.person.clicks({ role: 'button', name: `删除${name}` });
+  await app.person.clicks({ role: 'button', name: '删除' });
+  await arrives(pupil);
+  await app.push('/cache');
+  await app.person.sees('已观看50%');
+});
