@@ -63,6 +63,7 @@ export const LocalDataKey = {
   EXIT_CLASS_ROOM: 'EXIT_CLASS_ROOM',
   STARTS_AGAIN: 'STARTS_AGAIN',
   PLACES_IN_LESSONS: 'PLACES_IN_LESSONS',
+  HAS_SIGNED_OUT: 'HAS_SIGNED_OUT',
 } as const;
 export type LocalDataKey = (typeof LocalDataKey)[keyof typeof LocalDataKey];
 

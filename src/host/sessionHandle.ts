@@ -108,6 +108,8 @@ export class SessionHandle {
     if (login) this.use(login.value);
   }
 
+  isSignedIn = (): boolean => this.login !== '';
+
   /** Forgets the login, in the browser too. Returns its values, because callers may have to remove them elsewhere. */
   async logOut(): Promise<string[]> {
     const turn = ++this.turn;

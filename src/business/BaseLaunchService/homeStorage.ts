@@ -19,9 +19,9 @@ export interface StorageChange {
 /** How long the client waits for a page to hand over its storage. */
 const PATIENCE_MS = 1500;
 
+/** The entries from which a home page knows that somebody is signed in, and who. */
 const PUPIL = 'win_student_userInfo';
-/** The entries from which a home page knows that somebody is signed in. */
-const ofLogin = [PUPIL, 'is_login'];
+const SIGNED_IN = 'is_login';
 /** The pupil's choice in the login overlay, "true" or "false". */
 const STAYS = 'auto_login';
 
@@ -52,8 +52,8 @@ export class HomeStorage {
   private next: { isLocal: boolean; changes: StorageChange[] } | undefined;
   /** The storage with which the offline page began. Kept until the online page has got the changes since then. */
   private offline: StorageEntry[] | undefined;
-  /** What a sign-out changes in the next online page. Its storage cannot be reached before. */
-  private signOut: readonly StorageChange[] = [];
+  /** What the first online page of this run has to know of the login. Its storage cannot be reached before. */
+  private login: readonly StorageChange[] = [];
   /** True while the offline page begins. The error page is local too, but gets no storage of the pupil. */
   private isOfflineBeginning = false;
 
@@ -102,14 +102,14 @@ export class HomeStorage {
 
   /** Returns the changes that a new page must make to its storage before its first script runs. */
   take(url: string): StorageChange[] {
-    const signOut = host.session.isLocal(url) ? [] : this.signOut;
-    if (signOut.length > 0) this.signOut = [];
-    if (this.next?.isLocal !== host.session.isLocal(url)) return [...signOut, ...this.kept()];
+    const login = host.session.isLocal(url) ? [] : this.login;
+    if (login.length > 0) this.login = [];
+    if (this.next?.isLocal !== host.session.isLocal(url)) return [...login, ...this.kept()];
     const { isLocal, changes } = this.next;
     this.next = undefined;
     this.isOfflineBeginning = isLocal;
     if (!isLocal) this.offline = undefined;
-    return [...signOut, ...changes, ...this.kept()];
+    return [...login, ...changes, ...this.kept()];
   }
 
   /** Returns the entries that the client keeps itself. They are newer than the copy of any page. */
@@ -134,10 +134,24 @@ export class HomeStorage {
     return entries.find(({ key }) => key === STAYS)?.val !== 'false';
   }
 
+  /**
+   * Call this before the first home page loads, if the pupil is still signed in. After a sudden end, the page's storage
+   * can be a minute older than the login.
+   */
+  beginSignedIn(): void {
+    const pupil = this.records.get<{ data?: unknown }>(PUPIL)?.data;
+    if (typeof pupil !== 'string') return;
+    this.login = [
+      { key: PUPIL, val: pupil },
+      { key: SIGNED_IN, val: 'true' },
+    ];
+  }
+
   /** Call this before the first home page loads. Neither the online nor the offline page will know the last pupil. */
   async beginSignedOut(): Promise<void> {
     // If the client was killed soon after the sign-in, the browser has lost the choice, and the box would be ticked again.
-    this.signOut = [...ofLogin.map((key) => ({ key, val: null })), { key: STAYS, val: 'false' }];
+    const choice = (await this.staysSignedIn()) ? [] : [{ key: STAYS, val: 'false' }];
+    this.login = [...[PUPIL, SIGNED_IN].map((key) => ({ key, val: null })), ...choice];
     this.records.del(PUPIL);
     await this.forget([]);
   }

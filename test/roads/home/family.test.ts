@@ -1,10 +1,13 @@
-// Children who share a computer.
+// Children who share a computer, and a power cut.
+import { existsSync, readlinkSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { recordings } from '@school/recordings';
 import { startSchool } from '@school/server';
 import { brother, courses, lessonById, pupil } from '@school/world';
-import { patience, schoolOfFile } from '@test/support/home';
+import { ownFolder, patience, schoolOfFile } from '@test/support/home';
 import { signInAtStart } from '@test/support/signIn';
+import { testFolder } from '@test/support/tracks';
 import { PlaybackRoom } from '../playback/playbackRoom';
 import { type HomeApp, startHomeApp } from './homeApp';
 
@@ -59,4 +62,44 @@ test('each of two pupils keeps an own place in the lesson that they share, whate
   await arrives(pupil);
   await app.push('/cache');
   await app.person.sees('已观看50%');
+});
+
+/** Ends client and browser at once. What the browser has not written yet is lost. */
+async function cutPower({ client }: HomeApp): Promise<void> {
+  const browser = readlinkSync(join(ownFolder(client), 'browser/SingletonLock'))
+    .split('-')
+    .at(-1);
+  const ended = client.kill();
+  process.kill(Number(browser), 'SIGKILL');
+  await ended;
+}
+
+test('after a power cut, who has just signed in is signed in, and who has just signed out is not', async () => {
+  const dataDir = await testFolder();
+  const start = () => startHomeApp(school, { signedIn: false, dataDir });
+  const first = await start();
+  await first.person.clicks('学习');
+  await first.person.clicks('去登录');
+  await first.person.clicks('密码登录');
+  await first.person.types('请输入手机号', pupil.phone);
+  await first.person.types('请输入密码', pupil.password);
+  await first.person.clicks({ role: 'button', name: '登录' });
+  await first.person.sees('我的课程');
+  await first.client.waitFor(() => existsSync(join(ownFolder(first.client), 'login.json')));
+  await cutPower(first);
+
+  const second = await start();
+  await second.person.clicks('学习');
+  await second.person.sees('我的课程');
+  // In the end, the browser writes everything that the pages have stored.
+  await second.client.kill('SIGTERM');
+
+  const third = await start();
+  await signOut(third);
+  await cutPower(third);
+  const fourth = await start();
+  await fourth.person.clicks('学习');
+  await fourth.person.sees('你还没有登录哦～');
+  // Otherwise the page has first taken the pupil for signed in, and the school has refused the login.
+  expect(await fourth.journal('LogOut')).toEqual([]);
 });

@@ -36,6 +36,7 @@ export async function handleLogin(
   [tel, uid, cookie = '']: LoginArguments,
 ): Promise<void> {
   localData.set(LocalDataKey.APP_INFO, { ...localData.get<object>(LocalDataKey.APP_INFO), uid, tel });
+  localData.del(LocalDataKey.HAS_SIGNED_OUT);
   appState._setUserState({ uid, tel });
   globalEventHub.emit(IAppGlobalEventEnum.APP_USER_LOGGED_IN, { uid });
   memoryData.set(MemoryKey.Tel, tel);
@@ -60,7 +61,11 @@ async function endLogin(): Promise<string[]> {
   return logins;
 }
 
-export const handleLogout = async (): Promise<void> => void (await endLogin());
+export async function handleLogout(): Promise<void> {
+  // The browser notes a sign-out up to a minute late. If it ends before, the next start signs out again.
+  localData.set(LocalDataKey.HAS_SIGNED_OUT, true);
+  await endLogin();
+}
 
 /** Ends a login at the school, as a page does when the pupil signs out there. */
 async function endAtSchool(login: string): Promise<void> {
@@ -79,9 +84,12 @@ async function endAtSchool(login: string): Promise<void> {
  * at the sign-in that the next start signs them out. It does not, if the client had to end by itself.
  */
 export async function beginSession(): Promise<void> {
-  const isToEnd = !hasStartedAgain() && !(await homeStorage.staysSignedIn());
+  const isOver = !hasStartedAgain() && !(await homeStorage.staysSignedIn());
+  const isToEnd = isOver || localData.get(LocalDataKey.HAS_SIGNED_OUT) === true;
+  localData.del(LocalDataKey.HAS_SIGNED_OUT);
   if (isToEnd) await homeStorage.beginSignedOut();
   void sessionHandle.restoreLogin();
+  if (sessionHandle.isSignedIn() && !isToEnd) homeStorage.beginSignedIn();
   if (!isToEnd) return;
   // The start does not wait for the browser, nor for the school.
   void endLogin()
