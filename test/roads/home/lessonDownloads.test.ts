@@ -62,10 +62,11 @@ test('a lesson of each kind is downloaded, one after the other, and the school h
   expect(lessons[2].extInfo).toMatchObject({ ...expected, mixRoomPlayBackData: omit(mixRoomPlayBackData, 'skin') });
   expect(lessons[2]).not.toHaveProperty('mixRoomPlayBackData');
 
-  const told = school.requests.filter(({ path }) => path === '/course/student/donedownload');
-  expect(told.map(({ body }) => new URLSearchParams(String(body)).get('lessonId'))).toEqual(
-    all.map(({ lessonId }) => String(lessonId)),
-  );
+  const told = () => school.requests.filter(({ path }) => path === '/course/student/donedownload');
+  // The page shows a lesson as kept a moment before it tells the school.
+  await expect
+    .poll(() => told().map(({ body }) => new URLSearchParams(String(body)).get('lessonId')))
+    .toEqual(all.map(({ lessonId }) => String(lessonId)));
 
   await press('下载');
   await app.person.sees('不支持此类直播间');
